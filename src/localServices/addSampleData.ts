@@ -23,6 +23,16 @@ function addUser(db: StateDb, rights: Rights): void {
   addDaxel(db, { id: organizationId, displayName: "Sample Organization", subClass: "Account" });
   const daxel = { id: sampleDaxelId, displayName: "Sample Project", number: "S-001", parentId: organizationId };
   addDaxel(db, { ...daxel, subClass: "Project" });
+  const details = {
+    ianaTimeZone: "Europe/Berlin",
+    datacenterLocation: "europe",
+    billingCountry: "DE",
+    geographicLocation: "Munich",
+    latitude: 48.14,
+    longitude: 11.58,
+  };
+  const sql = "INSERT INTO daxelDetails VALUES(?,?)";
+  db.write("can't describe the sample project", sql, sampleDaxelId, JSON.stringify(details));
   for (const daxelId of [organizationId, sampleDaxelId]) rights.grant(sampleUserId, daxelId, allRights);
 }
 

@@ -20,7 +20,7 @@ const isAngle =
 /** What people can change of a project. */
 const members: Readonly<Record<string, Check>> = {
   displayName: isFilled,
-  number: isFilled,
+  number: isText,
   billingCountry: isText,
   geographicLocation: isText,
   latitude: isAngle(90),

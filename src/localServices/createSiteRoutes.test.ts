@@ -58,3 +58,12 @@ test("a boundary is saved, read and deleted by those who may change the project"
   await expect(site.setProjectBoundary(sampleDaxelId, outside)).rejects.toMatchObject({ status: 422 });
   expect(await site.getProjectBoundary(sampleDaxelId)).toBeUndefined();
 });
+
+test("finds places by name, and names by place", async () => {
+  const [zurich] = await site.searchPlaces("zuri");
+  expect([zurich.name, zurich.country]).toEqual(["Zürich", "CH"]);
+  expect(await site.getAddress(zurich.location)).toBe("Zürich");
+  // Ships have no address.
+  expect(await site.getAddress({ longitude: -30, latitude: 45 })).toBe("");
+  expect(await site.getAddress({ longitude: -179.95, latitude: 63.06 })).not.toBe("");
+});

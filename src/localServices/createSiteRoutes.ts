@@ -1,12 +1,14 @@
 import type { CoordinateDto, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { type Call, type PublicCall, type Routes, readJson, ServiceError } from "./createRequestListener.ts";
+import { Places } from "./Places.ts";
 import type { Rights } from "./Rights.ts";
 import type { SiteRecordName, Sites } from "./Sites.ts";
 import { readSitePicture } from "./sitePictures.ts";
 
 /** The map service: what the maps of projects' sites show. The chosen coordinate systems of projects are beside it. */
 export function createSiteRoutes(sites: Sites, rights: Rights): Routes {
+  const places = new Places();
   const read = ({ user, params }: Call, name: SiteRecordName) => {
     rights.expect(user, params.id, "daxels_read");
     return sites.read(params.id, name);
@@ -35,6 +37,11 @@ export function createSiteRoutes(sites: Sites, rights: Rights): Routes {
     "GET /map/daxels/{id}/gis": (call) => ({ layers: read(call, "gis") ?? [] }),
     "GET /map/daxels/{id}/gis/data": (call) => read(call, "gis/data"),
     "GET /map/daxels/{id}/gis/options": (call) => read(call, "gis/options") ?? {},
+    "GET /map/daxels/{id}/address": async ({ query }) => {
+      const [longitude, latitude] = ["longitude", "latitude"].map((name) => Number(query.get(name) ?? Number.NaN));
+      return { localName: (await places.findNearest({ longitude, latitude }))?.name ?? "" };
+    },
+    "GET /map/places": async ({ query }) => ({ places: await places.search(query.get("$search") ?? "") }),
 
     "GET /crs/{id}": (call) => read(call, "crs"),
     "PUT /crs/{id}": async (call) => save(call, "crs", await readJson(call.request)),

@@ -25,6 +25,7 @@ type BriefcaseMethods = Omit<
   | "getSessionPlugins"
   | "getFileSizeFromUrl"
   | "findCoordinateSystem"
+  | "getCoordinateReferenceSystems"
 >;
 
 const changeKinds = {

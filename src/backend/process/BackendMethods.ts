@@ -1,9 +1,10 @@
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
 import { resolveAddress } from "#clients/request/createSend.ts";
+import type { CoordinateReferenceSystem } from "#common/geo/CoordinateReferenceSystem.ts";
 import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import type { RootToBackendMethods, SessionPlugin } from "#common/host/RootToBackend.ts";
-import { findSystemDefinition } from "#native/qvf/CoordinateSystem.ts";
+import { CoordinateSystem, findSystemDefinition } from "#native/qvf/CoordinateSystem.ts";
 import { appBackends } from "./appBackends.ts";
 import { backendInitOpts } from "./backendInitOpts.ts";
 
@@ -34,6 +35,10 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
 
   async findCoordinateSystem(epsg: number): Promise<CoordinateSystemDefinition | undefined> {
     return findSystemDefinition(epsg);
+  }
+
+  async getCoordinateReferenceSystems(): Promise<CoordinateReferenceSystem[]> {
+    return CoordinateSystem.list();
   }
 
   async getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined> {

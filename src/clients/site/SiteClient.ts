@@ -1,4 +1,4 @@
-import { request, requestJson } from "#clients/request/requestJson.ts";
+import { requestJson } from "#clients/request/requestJson.ts";
 import type { Send } from "#clients/request/Send.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type {
@@ -10,7 +10,6 @@ import type {
   PinRecord,
   PlaceRecord,
   ProjectBoundaryDto,
-  SnapshotOptions,
 } from "./siteRecords.ts";
 
 /** What the map service knows of the sites of projects, and of places on the earth. */
@@ -63,27 +62,14 @@ export class SiteClient {
     return this.get(`${toRoot(daxelId)}/gis/options`, signal);
   }
 
-  /** A picture of the map around a place. */
-  async getLocationSnapshot(
-    { longitude, latitude }: CoordinateDto,
-    { pinScale = 0, ...options }: SnapshotOptions,
-    signal?: AbortSignal,
-  ): Promise<Blob> {
-    const query = toQuery({ longitude, latitude, ...options, pinScale });
-    const response = await request(this.send, "mapService", `${toRoot(Guid.empty)}/snapshot?${query}`, {
-      accept: "image/png",
-      signal,
-    });
-    return response.blob();
-  }
-
   /** The name of the place nearest to a point; "" where there is none. */
   async getAddress({ longitude, latitude }: CoordinateDto, signal?: AbortSignal): Promise<string> {
-    const path = `${toRoot(Guid.empty)}/address?${toQuery({ longitude, latitude })}`;
+    const query = new URLSearchParams({ longitude: String(longitude), latitude: String(latitude) });
+    const path = `${toRoot(Guid.empty)}/address?${query}`;
     return (await this.get<{ localName: string }>(path, signal)).localName;
   }
 
-  /** Places whose name begins with a text, the best known first. */
+  /** Places whose name begins with a text. */
   async searchPlaces(text: string, signal?: AbortSignal): Promise<readonly PlaceRecord[]> {
     const path = `/places?${new URLSearchParams({ $search: text })}`;
     return (await this.get<{ places: PlaceRecord[] }>(path, signal)).places;
@@ -101,10 +87,4 @@ export function getSiteImageUrl(mapService: string, imageId: string): string {
 
 function toRoot(daxelId: string): string {
   return `/daxels/${encodeURIComponent(daxelId)}`;
-}
-
-function toQuery(values: Readonly<Record<string, number>>): URLSearchParams {
-  const query = new URLSearchParams();
-  for (const [name, value] of Object.entries(values)) query.set(name, String(value));
-  return query;
 }

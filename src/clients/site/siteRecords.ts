@@ -87,20 +87,12 @@ export interface Geometry {
   readonly coordinates: readonly unknown[];
 }
 
-/** A still picture of the map. */
-export interface SnapshotOptions {
-  /** In pixels. */
-  readonly width: number;
-  readonly height: number;
-  readonly zoom: number;
-  /** The size of the pin in the middle; none with 0. */
-  readonly pinScale?: number;
-}
-
 /** A place that was found by its name. */
 export interface PlaceRecord {
   readonly name: string;
   /** Of two letters, as in ISO 3166. */
   readonly country: string;
+  /** The part of the country. */
+  readonly region?: string;
   readonly location: CoordinateDto;
 }

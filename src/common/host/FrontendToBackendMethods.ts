@@ -1,4 +1,5 @@
 import type { SchemaState } from "#common/element/SchemaState.ts";
+import type { CoordinateReferenceSystem } from "#common/geo/CoordinateReferenceSystem.ts";
 import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
@@ -27,6 +28,8 @@ export interface FrontendToBackendMethods {
 
   /** In bytes, of what an address of the cloud services leads to. */
   getFileSizeFromUrl(url: string): Promise<number>;
+  /** The coordinate systems in which models can be surveyed. */
+  getCoordinateReferenceSystems(): Promise<CoordinateReferenceSystem[]>;
 
   /** Finds a coordinate system by its code in the EPSG registry; `undefined` for one that can't be used. */
   findCoordinateSystem(epsg: number): Promise<CoordinateSystemDefinition | undefined>;

@@ -1,10 +1,11 @@
 import { useEffect } from "react";
 import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
-import { describeFailure } from "#product/logging/reportFailure.ts";
+import { describeFailure, reportFailure } from "#product/logging/reportFailure.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
+import { SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { DropdownButton } from "#ui/kit/overlay/DropdownMenu.tsx";
@@ -15,6 +16,7 @@ import { SvgRefresh, SvgUsers } from "./icons.tsx";
 import { type VarnixOrder, varnixList, varnixOrders } from "./lists.ts";
 import { ModelGrid } from "./ModelGrid.tsx";
 import { Nothing } from "./Nothing.tsx";
+import { loadDialogs } from "./ProjectRuns.tsx";
 import { text } from "./texts.ts";
 
 /** The models of the chosen project. */
@@ -38,6 +40,13 @@ export function ProjectModels() {
       <div className="home-title">
         <h2 id="project">{daxel.name}</h2>
         <FavoriteButton kind="daxels" id={daxel.daxelId} name={daxel.name} transparent />
+        <span className="gap" />
+        <Button
+          startIcon={<SvgWindowSettings />}
+          onClick={() => loadDialogs().then(({ openProjectSettings }) => openProjectSettings(daxel), reportFailure)}
+        >
+          {text("projects.settings")}
+        </Button>
       </div>
       <p className="facts">
         {daxel.number && <span>{daxel.number}</span>}

@@ -1,4 +1,3 @@
-import { reportFailure } from "#product/logging/reportFailure.ts";
 import { productGroup, useSidebarState } from "#product/state/useSidebarState.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { SvgFolder, SvgLocation } from "#ui/kit/icons/icons.tsx";
@@ -8,11 +7,8 @@ import { SvgSamples } from "./icons.tsx";
 import { ProjectsScreen } from "./ProjectsScreen.tsx";
 import { SamplesScreen } from "./SamplesScreen.tsx";
 import { SiteMapScreen } from "./SiteMapScreen.tsx";
+import { daxelSelectionFrontstageId, samplesFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
-
-export const daxelSelectionFrontstageId = "lumaro:projects";
-export const siteMapFrontstageId = "lumaro:siteMap";
-export const samplesFrontstageId = "lumaro:samples";
 
 /** What the screens at home are for. The panels and tools of models stay out of them. */
 const homeUsage = "Home";
@@ -42,9 +38,4 @@ export function registerHomeScreens(): () => void {
     const { id, usage } = activatedFrontstageDef ?? {};
     if (id !== undefined && usage === homeUsage) updateSidebarButton({ id, isActive: true }, productGroup);
   });
-}
-
-/** Leads to the projects, or to another screen at home. */
-export function showHome(id: string = daxelSelectionFrontstageId): void {
-  UiFramework.frontstages.setActiveFrontstage(id).catch(reportFailure);
 }

@@ -9,7 +9,8 @@ import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstage
 import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { HomeSidebar } from "./HomeSidebar.tsx";
-import { daxelSelectionFrontstageId, registerHomeScreens, samplesFrontstageId, showHome } from "./homeScreens.tsx";
+import { registerHomeScreens } from "./homeScreens.tsx";
+import { daxelSelectionFrontstageId, samplesFrontstageId, showHome } from "./showHome.ts";
 import { text } from "./texts.ts";
 import { useIsWelcome } from "./useIsWelcome.ts";
 

@@ -1,6 +1,7 @@
 import { ComboBox, type ComboBoxProps } from "#ui/kit/input/ComboBox.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
+import { selectText } from "./selectText.ts";
 
 export interface LabeledComboBoxProps<T> extends Pick<ComboBoxProps<T>, "options" | "value" | "onChange"> {
   /** Names its parts for styles and tests. */
@@ -32,7 +33,14 @@ export function LabeledComboBox<T>({
       <ComboBox
         {...comboBox}
         status={status}
-        inputProps={{ id: `${fieldName}-input`, placeholder, required, disabled, name: fieldName }}
+        inputProps={{
+          id: `${fieldName}-input`,
+          placeholder,
+          required,
+          disabled,
+          name: fieldName,
+          onFocus: selectText,
+        }}
         data-testid={`zpv-${fieldName}-combobox`}
       />
       {message && <StatusMessage status={status}>{message}</StatusMessage>}

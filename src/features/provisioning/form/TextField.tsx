@@ -7,6 +7,7 @@ export interface TextFieldProps {
   readonly label: string;
   readonly value: string;
   readonly onChange: (value: string) => void;
+  readonly onBlur?: () => void;
   readonly required?: boolean;
   readonly disabled?: boolean;
   /** What is wrong with the value. */
@@ -15,7 +16,17 @@ export interface TextFieldProps {
 }
 
 /** A text to type, with what is wrong with it below. */
-export function TextField({ fieldName, label, value, onChange, required, disabled, error, hint }: TextFieldProps) {
+export function TextField({
+  fieldName,
+  label,
+  value,
+  onChange,
+  onBlur,
+  required,
+  disabled,
+  error,
+  hint,
+}: TextFieldProps) {
   return (
     <InputGrid>
       <Label required={required} disabled={disabled}>
@@ -30,6 +41,7 @@ export function TextField({ fieldName, label, value, onChange, required, disable
         maxLength={255}
         status={error ? "negative" : undefined}
         onChange={({ target }) => onChange(target.value)}
+        onBlur={onBlur}
       />
       {(error ?? hint) && <StatusMessage status={error ? "negative" : undefined}>{error ?? hint}</StatusMessage>}
     </InputGrid>

@@ -51,9 +51,9 @@ export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEn
     const { chosen } = templates;
     if (isCreating) return;
     setFailure(undefined);
-    const found = Object.entries(validateForm(form)).map(([field, key]) => [field, text(key)]);
-    setErrors(Object.fromEntries(found));
-    if (found.length > 0 || !chosen?.isAllowed) {
+    const missing = validateForm(form);
+    setErrors(missing);
+    if (Object.keys(missing).length > 0 || !chosen?.isAllowed) {
       focusError();
       return;
     }

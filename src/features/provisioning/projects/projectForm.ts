@@ -13,7 +13,7 @@ import { getCountryShortName } from "#features/provisioning/form/countries.ts";
 import { getDefaultDataCenter } from "#features/provisioning/form/dataCenters.ts";
 import { getBrowserTimeZone } from "#features/provisioning/form/timeZones.ts";
 import type { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
-import type { ProvisioningTextKey } from "#features/provisioning/provisioningTexts.ts";
+import { text } from "#features/provisioning/provisioningTexts.ts";
 
 /** What the startup app lets people set. */
 export interface ProvisioningFeatureFlags {
@@ -92,15 +92,11 @@ export function daxelToForm({ project, boundary, selectedCrs }: LoadedProject): 
   };
 }
 
-/** Returns the keys of texts that say what is wrong. */
-export function validateForm({ name, number, timezone }: ProjectForm): {
-  readonly [Field in keyof ProjectForm]?: ProvisioningTextKey;
-} {
-  return {
-    ...(name.trim() === "" && { name: "validation.name" }),
-    ...(number.trim() === "" && { number: "validation.number" }),
-    ...(timezone === "" && { timezone: "validation.timezone" }),
-  } as const;
+/** Returns texts that say what is missing. What a project was without before, it can stay without. */
+export function validateForm(form: ProjectForm, before?: ProjectForm): ProjectFormErrors {
+  const required = ["name", "number", "timezone"] as const;
+  const missing = required.filter((field) => form[field].trim() === "" && before?.[field] !== "");
+  return Object.fromEntries(missing.map((field) => [field, text(`validation.${field}`)]));
 }
 
 /** The names of a project's members in the form, for what a service says of them. */

@@ -3,6 +3,7 @@ import { ProjectsClient } from "#clients/provisioning/ProjectsClient.ts";
 import { ProvisioningClient } from "#clients/provisioning/ProvisioningClient.ts";
 import type { Send } from "#clients/request/Send.ts";
 import { SiteClient } from "#clients/site/SiteClient.ts";
+import type { CoordinateReferenceSystem } from "#common/geo/CoordinateReferenceSystem.ts";
 
 export interface ProvisioningUser {
   readonly id: string;
@@ -16,6 +17,7 @@ export class ProvisioningServices {
   readonly provisioning: ProvisioningClient;
   readonly projects: ProjectsClient;
   readonly site: SiteClient;
+  readonly getCoordinateSystems: () => Promise<readonly CoordinateReferenceSystem[]>;
   /** Asks also while there is no network: the services may be on this computer. Requests are repeated below it. */
   readonly queries = new QueryClient({
     defaultOptions: {
@@ -23,8 +25,14 @@ export class ProvisioningServices {
     },
   });
 
-  constructor(send: Send, user: ProvisioningUser) {
+  /** `getCoordinateSystems` knows all that models can be surveyed in. */
+  constructor(
+    send: Send,
+    user: ProvisioningUser,
+    getCoordinateSystems: () => Promise<readonly CoordinateReferenceSystem[]>,
+  ) {
     this.user = user;
+    this.getCoordinateSystems = getCoordinateSystems;
     this.provisioning = new ProvisioningClient(send);
     this.projects = new ProjectsClient(send);
     this.site = new SiteClient(send);

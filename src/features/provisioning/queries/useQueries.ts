@@ -10,6 +10,7 @@ import {
   type SelectedCrs,
   type Template,
 } from "#clients/provisioning/provisioningRecords.ts";
+import type { PlaceRecord } from "#clients/site/siteRecords.ts";
 import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import type { ProvisioningServices } from "./ProvisioningServices.ts";
@@ -50,6 +51,22 @@ export function useSelectedCrs(projectId: string) {
   return useServiceQuery<SelectedCrs | null>(
     PssApiKeys.selectedCrs(projectId),
     async ({ projects }, signal) => (await projects.getSelectedCrs(projectId, signal)) ?? null,
+  );
+}
+
+/** Those that models can be surveyed in. They stay the same while the program runs. */
+export function useCoordinateSystems() {
+  const services = useProvisioning();
+  const options = { queryKey: ["coordinateSystems"], queryFn: services.getCoordinateSystems };
+  return useQuery({ ...options, staleTime: Number.POSITIVE_INFINITY }, services.queries);
+}
+
+/** Places whose name begins with a text. */
+export function usePlaces(searched: string) {
+  return useServiceQuery<readonly PlaceRecord[]>(
+    ["places", searched],
+    ({ site }, signal) => site.searchPlaces(searched, signal),
+    searched !== "",
   );
 }
 

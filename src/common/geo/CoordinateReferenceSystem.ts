@@ -1,0 +1,15 @@
+import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
+
+/** A surveyor's coordinate system to choose, as a registry has it. */
+export interface CoordinateReferenceSystem {
+  /** Such as "EPSG:25832". */
+  readonly id: string;
+  readonly name: string;
+  readonly description?: string;
+  /** Of its coordinates: "m", "ft" or the like. */
+  readonly unit?: string;
+  /** Whether another one has taken its place. */
+  readonly deprecated?: boolean;
+  /** Where it is meant to be used, in degrees. Across 180° it goes on eastwards, beyond 180. */
+  readonly crsExtent: LowAndHighXY;
+}

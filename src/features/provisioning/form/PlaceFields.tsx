@@ -1,0 +1,131 @@
+import { useState } from "react";
+import type { CoordinateDto, PlaceRecord } from "#clients/site/siteRecords.ts";
+import { parseLatLong } from "#features/provisioning/geo/parseLatLong.ts";
+import { text } from "#features/provisioning/provisioningTexts.ts";
+import { usePlaces, useProvisioning } from "#features/provisioning/queries/useQueries.ts";
+import { ComboBox } from "#ui/kit/input/ComboBox.tsx";
+import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
+import { selectText } from "./selectText.ts";
+import { TextField } from "./TextField.tsx";
+import { useDebounced } from "./useDebounced.ts";
+
+export interface Place {
+  /** "" when it has none. */
+  readonly name: string;
+  readonly location?: CoordinateDto;
+}
+
+export interface PlaceFieldsProps {
+  readonly value: Place;
+  readonly onChange: (place: Place) => void;
+  /** Called with whether the typed position can be read. */
+  readonly onValidated: (isValid: boolean) => void;
+  readonly disabled?: boolean;
+}
+
+/** Has people find a place by its name, or type where it is. */
+export function PlaceFields({ value, onChange, onValidated, disabled }: PlaceFieldsProps) {
+  const { site } = useProvisioning();
+  const [typed, setTyped] = useState<string>();
+  const isWrong = typed !== undefined && typed.trim() !== "" && !parseLatLong(typed);
+  const readPosition = (position: string) => {
+    setTyped(position);
+    const [latitude, longitude] = parseLatLong(position) ?? [];
+    const isEmpty = position.trim() === "";
+    onValidated(isEmpty || latitude !== undefined);
+    if (isEmpty) onChange({ name: value.name });
+    else if (latitude !== undefined && longitude !== undefined)
+      onChange({ name: value.name, location: { latitude, longitude } });
+  };
+  /** The name of another place would mislead. */
+  const findName = async () => {
+    const { location } = value;
+    if (!location || typed === undefined || isWrong) return;
+    const name = await site.getAddress(location).catch(() => value.name);
+    onChange({ name, location });
+  };
+  return (
+    <>
+      <PlaceSearch
+        value={value}
+        disabled={disabled}
+        onChange={(place) => {
+          setTyped(undefined);
+          onValidated(true);
+          onChange(place);
+        }}
+      />
+      <TextField
+        fieldName="position"
+        label={text("daxelForm.position")}
+        value={typed ?? formatPosition(value.location)}
+        disabled={disabled}
+        error={isWrong ? text("validation.position") : undefined}
+        onChange={readPosition}
+        onBlur={() => void findName()}
+      />
+    </>
+  );
+}
+
+interface PlaceSearchProps {
+  readonly value: Place;
+  readonly onChange: (place: Place) => void;
+  readonly disabled?: boolean;
+}
+
+/** Finds towns by the first letters of their names. */
+export function PlaceSearch({ value, onChange, disabled }: PlaceSearchProps) {
+  const [searched, setSearched] = useState("");
+  const settled = useDebounced(searched.trim(), 200);
+  const { data: places = [], isPending, error } = usePlaces(settled);
+  const isSearching = searched.trim() !== settled || isPending;
+  const emptyText = !searched ? "type" : error ? "failed" : isSearching ? "searching" : "notFound";
+  const known: PlaceOption[] = value.name && !searched ? [{ value: value.name, label: value.name }] : [];
+  const options = [...known, ...places.map(toOption)];
+  return (
+    <InputGrid>
+      <Label disabled={disabled}>{text("daxelForm.location")}</Label>
+      <ComboBox
+        options={options}
+        value={value.name}
+        filterFunction={keep}
+        onSearch={setSearched}
+        emptyStateMessage={text(`place.${emptyText}`)}
+        onChange={(chosen) => {
+          const place = options.find((option) => option.value === chosen)?.place;
+          if (place) onChange({ name: place.name, location: place.location });
+        }}
+        inputProps={{ name: "location", disabled, placeholder: text("place.type"), onFocus: selectText }}
+      />
+    </InputGrid>
+  );
+}
+
+interface PlaceOption {
+  readonly value: string;
+  readonly label: string;
+  readonly sublabel?: string;
+  readonly place?: PlaceRecord;
+}
+
+function toOption(place: PlaceRecord): PlaceOption {
+  const { name, region, country, location } = place;
+  const countryName = new Intl.DisplayNames(document.documentElement.lang || "en", { type: "region" }).of(country);
+  return {
+    // Many places share a name.
+    value: `${name} ${location.latitude} ${location.longitude}`,
+    label: name,
+    sublabel: [region, countryName].filter(Boolean).join(", "),
+    place,
+  };
+}
+
+function formatPosition(location: CoordinateDto | undefined): string {
+  return location ? [location.latitude, location.longitude].map((angle) => String(+angle.toFixed(6))).join(", ") : "";
+}
+
+/** The service has filtered them. */
+function keep<T>(options: T): T {
+  return options;
+}

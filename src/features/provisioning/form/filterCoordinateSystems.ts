@@ -1,0 +1,34 @@
+import type { CoordinateReferenceSystem } from "#common/geo/CoordinateReferenceSystem.ts";
+import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
+
+export interface CoordinateSystemFilters {
+  /** Each of its words has to stand in the name, the description or the unit. */
+  readonly text?: string;
+  readonly excludeDeprecated?: boolean;
+  /** Longitudes and latitudes in degrees, of which the system covers some. */
+  readonly range?: LowAndHighXY;
+  readonly limit?: number;
+}
+
+/** Finds coordinate systems; those that come first in the list stay first. */
+export function filterCoordinateSystems(
+  systems: readonly CoordinateReferenceSystem[],
+  { text = "", excludeDeprecated = false, range, limit = Number.POSITIVE_INFINITY }: CoordinateSystemFilters,
+): readonly CoordinateReferenceSystem[] {
+  const words = text.toLowerCase().split(/\s+/).filter(Boolean);
+  const found: CoordinateReferenceSystem[] = [];
+  for (const system of systems) {
+    if (found.length >= limit) break;
+    if (excludeDeprecated && system.deprecated) continue;
+    if (range && !overlaps(system.crsExtent, range)) continue;
+    const searched = `${system.name} ${system.description ?? ""} ${system.unit ?? ""}`.toLowerCase();
+    if (words.every((word) => searched.includes(word))) found.push(system);
+  }
+  return found;
+}
+
+/** Longitudes repeat after 360°. */
+function overlaps(a: LowAndHighXY, b: LowAndHighXY): boolean {
+  if (a.low.y > b.high.y || b.low.y > a.high.y) return false;
+  return [-360, 0, 360].some((turn) => a.low.x <= b.high.x + turn && b.low.x + turn <= a.high.x);
+}

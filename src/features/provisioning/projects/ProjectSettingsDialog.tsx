@@ -1,0 +1,215 @@
+import { type FormEvent, type ReactNode, useId, useRef, useState } from "react";
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { CoordinateSystemField } from "#features/provisioning/form/CoordinateSystemField.tsx";
+import { PlaceFields } from "#features/provisioning/form/PlaceFields.tsx";
+import { text } from "#features/provisioning/provisioningTexts.ts";
+import {
+  useDaxel,
+  useProjectBoundary,
+  useProvisioning,
+  useSelectedCrs,
+} from "#features/provisioning/queries/useQueries.ts";
+import { Alert } from "#ui/kit/frame/Alert.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { Spinner } from "#ui/kit/progress/ProgressBar.tsx";
+import { describeRefusal } from "./describeRefusal.ts";
+import { ProjectFields } from "./ProjectFields.tsx";
+import {
+  daxelToForm,
+  type LoadedProject,
+  type ProjectForm,
+  type ProjectFormErrors,
+  type ProvisioningFeatureFlags,
+  validateForm,
+} from "./projectForm.ts";
+import { saveProject } from "./saveProject.ts";
+import { TemplateParts } from "./TemplateParts.tsx";
+import { useFocusOnError } from "./useFocusOnError.ts";
+
+export interface ProjectSettingsDialogProps {
+  readonly daxelId: string;
+  readonly flags: ProvisioningFeatureFlags;
+  /** Why nothing can be changed. */
+  readonly readOnly?: "offline" | "readOnly";
+  readonly onClose: () => void;
+  readonly onSaved: () => void;
+  readonly onDelete: () => void;
+  /** Leads to where boundaries are drawn. */
+  readonly onDrawBoundary: () => void;
+  /** Called with a project that gets parts of a template. */
+  readonly onCopying: (projectId: string) => void;
+}
+
+/** Has people change what a project is called, looks like and where it is, and delete it. */
+export function ProjectSettingsDialog(props: ProjectSettingsDialogProps) {
+  const { daxelId, onClose } = props;
+  const queries = [useDaxel(daxelId), useProjectBoundary(daxelId), useSelectedCrs(daxelId)] as const;
+  const [{ data: project }, { data: boundary }, { data: selectedCrs }] = queries;
+  if (project && boundary !== undefined && selectedCrs !== undefined)
+    return <Settings {...props} loaded={{ project, boundary, selectedCrs }} />;
+  const hasFailed = queries.some(({ error }) => error);
+  return (
+    <StandardDialog opened width="58rem" title={text("settings.title")} onClose={onClose}>
+      {hasFailed ? (
+        <Alert type="negative">
+          {text("settings.loadFailed")}{" "}
+          <Button size="small" onClick={() => queries.map((query) => query.error && query.refetch())}>
+            {text("common.retry")}
+          </Button>
+        </Alert>
+      ) : (
+        <Spinner />
+      )}
+    </StandardDialog>
+  );
+}
+
+function Settings({
+  loaded,
+  daxelId,
+  flags,
+  readOnly,
+  onClose,
+  onSaved,
+  onDelete,
+  onDrawBoundary,
+  onCopying,
+}: ProjectSettingsDialogProps & { readonly loaded: LoadedProject }) {
+  const services = useProvisioning();
+  // What others change meanwhile doesn't take away what is typed.
+  const [before] = useState(() => daxelToForm(loaded));
+  const [form, setForm] = useState(before);
+  const [errors, setErrors] = useState<ProjectFormErrors>({});
+  const [isPositionValid, setPositionValid] = useState(true);
+  const [failure, setFailure] = useState<string>();
+  const [isSaving, setSaving] = useState(false);
+  const formId = useId();
+  const element = useRef<HTMLFormElement>(null);
+  const focusError = useFocusOnError(element);
+  const disabled = isSaving || readOnly !== undefined;
+  const change = (changed: Partial<ProjectForm>) => {
+    setForm((current) => ({ ...current, ...changed }));
+    setErrors((current) => Object.fromEntries(Object.entries(current).filter(([field]) => !(field in changed))));
+  };
+  const save = async (event: FormEvent) => {
+    event.preventDefault();
+    if (disabled) return;
+    setFailure(undefined);
+    const missing = validateForm(form, before);
+    setErrors(missing);
+    if (Object.keys(missing).length > 0 || !isPositionValid) {
+      focusError();
+      return;
+    }
+    setSaving(true);
+    try {
+      await saveProject(services, daxelId, before, form);
+      onSaved();
+      onClose();
+    } catch (error) {
+      Logger.logError(LogCategory.Frontend, error);
+      const refused = describeRefusal(error);
+      setErrors(refused);
+      if (Object.keys(refused).length === 0)
+        setFailure(text("settings.saveFailed", { reason: CorvaneError.getErrorMessage(error) }));
+      setSaving(false);
+      focusError();
+    }
+  };
+  const { location, latitude, longitude, boundary } = form;
+  const position = latitude === undefined || longitude === undefined ? undefined : { latitude, longitude };
+  const corners = new Set(boundary?.coordinates.map(String)).size;
+  return (
+    <StandardDialog
+      opened
+      width="58rem"
+      title={text("settings.title")}
+      onClose={onClose}
+      buttonCluster={
+        <>
+          <Button styleType="borderless" className="zpv-delete" disabled={disabled} onClick={onDelete}>
+            {text("deleteProject.action")}
+          </Button>
+          <Button onClick={onClose}>{text(readOnly ? "common.close" : "common.cancel")}</Button>
+          {!readOnly && (
+            <Button type="submit" form={formId} styleType="high-visibility" aria-disabled={isSaving || undefined}>
+              {text(isSaving ? "settings.saving" : "settings.save")}
+            </Button>
+          )}
+        </>
+      }
+    >
+      {readOnly && <Alert>{text(`settings.${readOnly}`)}</Alert>}
+      <form ref={element} id={formId} onSubmit={save} noValidate className="zpv-halves">
+        <Section heading={text("settings.about")}>
+          <ProjectFields form={form} errors={errors} flags={flags} isEdit disabled={disabled} onChange={change} />
+        </Section>
+        <div>
+          <Section heading={text("settings.place")}>
+            <PlaceFields
+              value={{ name: location, location: position }}
+              disabled={disabled}
+              onValidated={setPositionValid}
+              onChange={({ name, location: point }) =>
+                change({ location: name, latitude: point?.latitude, longitude: point?.longitude })
+              }
+            />
+            <CoordinateSystemField
+              value={form.selectedCrs}
+              disabled={disabled}
+              range={position && { low: toXY(position), high: toXY(position) }}
+              onChange={(selectedCrs) => change({ selectedCrs })}
+            />
+            <div>
+              <div className="zpv-label">{text("boundarySelection.boundary")}</div>
+              <div className="zpv-row">
+                <span className="zpv-hint">
+                  {text(boundary ? "boundarySelection.corners" : "boundarySelection.none", { count: corners })}
+                </span>
+                <Button size="small" disabled={disabled} onClick={onDrawBoundary}>
+                  {text("boundarySelection.edit")}
+                </Button>
+                {boundary && (
+                  <Button
+                    size="small"
+                    styleType="borderless"
+                    disabled={disabled}
+                    aria-label={text("boundarySelection.remove")}
+                    onClick={() => change({ boundary: undefined })}
+                  >
+                    {text("common.remove")}
+                  </Button>
+                )}
+              </div>
+            </div>
+          </Section>
+          <Section heading={text("settings.template")}>
+            <TemplateParts project={loaded.project} flags={flags} disabled={disabled} onCopying={onCopying} />
+          </Section>
+        </div>
+        {failure !== undefined && (
+          <Alert type="negative" className="zpv-wide">
+            {failure}
+          </Alert>
+        )}
+      </form>
+    </StandardDialog>
+  );
+}
+
+function Section({ heading, children }: { readonly heading: string; readonly children: ReactNode }) {
+  const id = useId();
+  return (
+    <section aria-labelledby={id}>
+      <h3 id={id}>{heading}</h3>
+      {children}
+    </section>
+  );
+}
+
+function toXY({ longitude: x, latitude: y }: { readonly longitude: number; readonly latitude: number }) {
+  return { x, y };
+}

@@ -1,0 +1,11 @@
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
+
+export const daxelSelectionFrontstageId = "lumaro:projects";
+export const siteMapFrontstageId = "lumaro:siteMap";
+export const samplesFrontstageId = "lumaro:samples";
+
+/** Leads to the projects, or to another screen at home. */
+export function showHome(id: string = daxelSelectionFrontstageId): void {
+  UiFramework.frontstages.setActiveFrontstage(id).catch(reportFailure);
+}
