@@ -1,12 +1,15 @@
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import type { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
 /** Knows the terrain. */
 export interface ElevationProvider {
   /** The height of the ground in metres: above the ellipsoid, or above the sea when `isGeodetic` is false. */
   getHeight(place: Cartographic, isGeodetic?: boolean): Promise<number>;
+  /** Heights at places all over an area, which has longitudes as x and latitudes as y, in degrees. */
+  getHeights?(area: Range2d): Promise<readonly number[] | undefined>;
 }
 
 /** Knows the shape of the sea. */

@@ -246,10 +246,10 @@ export class SelectionTool extends PrimitiveTool {
   // Clicks
 
   override async filterHit(
-    { isElementHit, sourceId }: HitDetail,
+    { isElementHit, isMapHit, sourceId }: HitDetail,
     response?: LocateResponse,
   ): Promise<LocateFilterStatus> {
-    if (!isElementHit && !this.wantPickableDecorations()) return LocateFilterStatus.Reject;
+    if (isMapHit || (!isElementHit && !this.wantPickableDecorations())) return LocateFilterStatus.Reject;
     if (this.selectionMode === SelectionMode.Replace) return LocateFilterStatus.Accept;
     const isSelected = this.varnix.selectionSet.has(sourceId);
     if (isSelected === (this.selectionMode === SelectionMode.Remove)) return LocateFilterStatus.Accept;

@@ -111,9 +111,9 @@ export abstract class Tile implements IDisposable {
     this._maximumSize = params.maximumSize;
     this._contentRange = params.contentRange;
     this._contentId = params.contentId;
-    this._isLeaf = params.isLeaf === true;
-    if (params.maximumSize <= 0) this.contentState = ContentState.Ready;
     const mayHaveChildren = tree.maxDepth === undefined || this.depth < tree.maxDepth;
+    this._isLeaf = params.isLeaf === true || !mayHaveChildren;
+    if (params.maximumSize <= 0) this.contentState = ContentState.Ready;
     this._childrenLoadStatus = mayHaveChildren ? TileTreeLoadStatus.NotLoaded : TileTreeLoadStatus.Loaded;
   }
 

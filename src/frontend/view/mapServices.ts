@@ -89,8 +89,15 @@ export interface BackgroundMapGeometry {
    * null when it doesn't.
    */
   getFrustumDepthRange(frustum: Frustum, heightRange: Range1d): Range1d;
-  /** By the model's surveyor's system where it has one. */
+  /** Returns how high a point lies over the surface, in metres; `undefined` at the centre of the earth. */
+  getPointHeight(point: XYAndZ): number | undefined;
+
+  // By the model's surveyor's system around the project, where the model has one
+
   dbToWGS84CartographicFromGcs(points: readonly XYAndZ[]): Promise<(Cartographic | undefined)[]>;
+  cartographicToDbFromGcs(places: readonly Cartographic[]): Promise<Point3d[]>;
+  /** As `cartographicToDbFromGcs`, but also with the system's own heights. */
+  cartographicToDbFromWgs84Gcs(places: readonly Cartographic[]): Promise<Point3d[]>;
 }
 
 /** Draws a reality model in a view. */

@@ -88,12 +88,15 @@ export class ElementPicker {
         if (!known || distance < known.distance) nearest.set(feature.elementId, { x, y, pixel, feature, distance });
       }
     const models = collectRealityModels(viewport);
+    const maps = new Set(viewport.mapTileTreeRefs.map(({ treeOwner }) => treeOwner.tileTree?.modelId));
     const ratio = viewport.target.devicePixelRatio;
     const hits: HitDetail[] = [];
     for (const { x, y, pixel, feature, distance } of nearest.values()) {
       const { elementId: sourceId, subCategoryId, geometryClass } = feature;
       const isTransient = Id64.isTransientId64(sourceId);
-      const modelId = isTransient && !models.has(sourceId) ? Id64.invalid : pixel.modelId;
+      // A map has its layers as features.
+      const isMap = pixel.modelId !== undefined && maps.has(pixel.modelId);
+      const modelId = isTransient && !isMap && !models.has(sourceId) ? Id64.invalid : pixel.modelId;
       if (modelId === Id64.invalid && !options.allowDecorations) {
         const isSnapping = options.hitSource === HitSource.Ferrix || options.hitSource === HitSource.TentativeSnap;
         if (!isSnapping || getDecorationPoints({ sourceId, viewport }).length === 0) continue;
@@ -105,7 +108,7 @@ export class ElementPicker {
         viewport,
         hitSource: options.hitSource,
         sourceId,
-        priority: getPriority(pixel),
+        priority: isMap ? HitPriority.BackgroundMap : getPriority(pixel),
         distXY: distance / ratio,
         distFraction: pixel.distanceFraction,
         subCategoryId,
@@ -143,8 +146,12 @@ function getPriority({ type, isPlanar }: PixelData): HitPriority {
   return type === PixelGeometryType.Silhouette ? HitPriority.SilhouetteEdge : HitPriority.Unknown;
 }
 
-/** What lies exactly under the cursor comes first, except that lines are easier to miss than surfaces. */
+/**
+ * What lies exactly under the cursor comes first, except that lines are easier to miss than surfaces, and that the ground
+ * is everywhere.
+ */
 function compareHits(a: HitDetail, b: HitDetail): number {
+  if (a.isMapHit !== b.isMapHit) return a.isMapHit ? 1 : -1;
   const isWire = (hit: HitDetail) => hit.priority === HitPriority.WireEdge;
   if (isWire(a) !== isWire(b)) return isWire(a) ? -1 : 1;
   return Math.round(a.distXY) - Math.round(b.distXY) || b.distFraction - a.distFraction || a.priority - b.priority;

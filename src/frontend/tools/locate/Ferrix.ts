@@ -274,7 +274,9 @@ export class Ferrix {
     const { locateManager, toolAdmin } = ToolServices;
     const status = await locateManager.filterHit(hit, LocateAction.AutoLocate, response);
     if (status === LocateFilterStatus.Accept) return true;
-    response.snapStatus = toolAdmin.wantToolTip(hit) ? SnapStatus.FilteredByApp : SnapStatus.FilteredByAppQuietly;
+    // The ground is under the cursor most of the time: nobody means it.
+    const isTold = !hit.isMapHit && toolAdmin.wantToolTip(hit);
+    response.snapStatus = isTold ? SnapStatus.FilteredByApp : SnapStatus.FilteredByAppQuietly;
     return false;
   }
 

@@ -1,0 +1,196 @@
+import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
+import type { Frustum } from "#common/frustum/Frustum.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { getCartesianRange } from "#frontend/tiles/reality/RealityTileTree.ts";
+import type { BackgroundMapGeometry } from "#frontend/view/mapServices.ts";
+import { Ellipsoid } from "#geometry/ellipsoid/Ellipsoid.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
+import { getFrustumPlaneIntersectionDepthRange } from "./getFrustumPlaneIntersectionDepthRange.ts";
+
+const equatorialRadius = 6_378_137;
+const polarRadius = 6_356_752.314_245_179;
+/** Into how many steps the sides of a view are divided, to look for the globe in it. */
+const numRaySteps = 8;
+const mercator = new WebMercatorTilingScheme();
+
+/** The surface that a map lies on: the ellipsoid of the earth, or a plane through the project. */
+export class MapGeometry implements BackgroundMapGeometry {
+  readonly globeMode: GlobeMode;
+  readonly bimElevationBias: number;
+  /** Where the model's surveyor's system is used, in the coordinates of the model. */
+  readonly cartesianRange: Range3d;
+  /** In the coordinates of the model. */
+  readonly earthEllipsoid: Ellipsoid;
+  readonly ecefToDb: Transform;
+  private readonly dbToEcef: Transform;
+  /** From fractions of the web-mercator map, with heights as z. */
+  private readonly mercatorFractionToDb: Transform;
+  private readonly plane: Plane3dByOriginAndUnitNormal;
+  private readonly varnix: VarnixConnection;
+
+  /** `bimElevationBias` is how high the surface lies in the model, in metres. */
+  constructor(bimElevationBias: number, globeMode: GlobeMode, varnix: VarnixConnection) {
+    this.globeMode = globeMode;
+    this.bimElevationBias = bimElevationBias;
+    this.varnix = varnix;
+    this.cartesianRange = getCartesianRange(varnix);
+    this.ecefToDb = varnix.getMapEcefToDb(bimElevationBias);
+    this.dbToEcef = this.ecefToDb.inverse() ?? Transform.createIdentity();
+    const toEllipsoid = Matrix3d.createScale(equatorialRadius, equatorialRadius, polarRadius);
+    this.earthEllipsoid = Ellipsoid.create(this.ecefToDb.multiplyTransformMatrix3d(toEllipsoid));
+    this.mercatorFractionToDb = mercator.computeMercatorFractionToDb(
+      this.ecefToDb,
+      bimElevationBias,
+      varnix.projectExtents,
+      false,
+    );
+    const origin = Point3d.create(0, 0, bimElevationBias);
+    this.plane =
+      Plane3dByOriginAndUnitNormal.create(origin, Vector3d.unitZ()) ?? Plane3dByOriginAndUnitNormal.createXYPlane();
+  }
+
+  /** The plane or the ellipsoid, as `globeMode` says. */
+  get geometry(): Ellipsoid | Plane3dByOriginAndUnitNormal {
+    return this.globeMode === GlobeMode.Plane ? this.plane : this.earthEllipsoid;
+  }
+
+  /** The centre of the earth, in the coordinates of the model. */
+  get globeOrigin(): Point3d {
+    return this.ecefToDb.getOrigin();
+  }
+
+  dbToCartographic(point: XYAndZ, result?: Cartographic): Cartographic {
+    if (this.globeMode === GlobeMode.Plane) {
+      const fraction = this.mercatorFractionToDb.multiplyInversePoint3d(point);
+      if (fraction) return mercator.fractionToCartographic(fraction.x, fraction.y, result, fraction.z);
+    }
+    const ecef = this.dbToEcef.multiplyPoint3d(point, scratchPoint);
+    return Cartographic.fromEcef(ecef, result) ?? new Cartographic(0, 0, -polarRadius);
+  }
+
+  cartographicToDb(place: Cartographic, result?: Point3d): Point3d {
+    if (this.globeMode === GlobeMode.Plane) {
+      const x = mercator.longitudeToXFraction(place.longitude);
+      return this.mercatorFractionToDb.multiplyXYZ(
+        x,
+        mercator.latitudeToYFraction(place.latitude),
+        place.height,
+        result,
+      );
+    }
+    return this.ecefToDb.multiplyPoint3d(place.toEcef(scratchPoint), result);
+  }
+
+  async dbToWGS84CartographicFromGcs(points: readonly XYAndZ[]): Promise<(Cartographic | undefined)[]> {
+    const places: (Cartographic | undefined)[] = points.map((point) =>
+      this.cartesianRange.containsPoint(point) ? undefined : this.dbToCartographic(point),
+    );
+    const near = points.flatMap((_, index) => (places[index] ? [] : [index]));
+    if (near.length === 0) return places;
+    const found = await this.varnix.wgs84CartographicFromSpatial(near.map((index) => points[index]));
+    if (found.length === near.length) for (const [i, index] of near.entries()) places[index] = found[i];
+    return places;
+  }
+
+  async cartographicToDbFromGcs(places: readonly Cartographic[]): Promise<Point3d[]> {
+    return Promise.all(
+      places.map((place) => {
+        const point = this.cartographicToDb(place);
+        return this.isInGcs(point) ? this.varnix.cartographicToSpatialFromGcs(place) : point;
+      }),
+    );
+  }
+
+  async cartographicToDbFromWgs84Gcs(places: readonly Cartographic[]): Promise<Point3d[]> {
+    const points = places.map((place) => this.cartographicToDb(place));
+    const near = points.flatMap((point, index) => (this.isInGcs(point) ? [index] : []));
+    if (near.length === 0) return points;
+    const found = await this.varnix.toSpatialFromGcs(
+      near.map((index) => [places[index].longitudeDegrees, places[index].latitudeDegrees, places[index].height]),
+      { horizontalCRS: { epsg: 4326 }, verticalCRS: { id: "ELLIPSOID" } },
+    );
+    for (const [i, index] of near.entries()) points[index] = found[i];
+    return points;
+  }
+
+  private isInGcs(point: Point3d): boolean {
+    return !this.varnix.noGcsDefined && this.cartesianRange.containsPoint(point);
+  }
+
+  getPointHeight(point: XYAndZ): number | undefined {
+    if (this.globeMode === GlobeMode.Plane) return this.plane.altitude(point);
+    return Cartographic.fromEcef(this.dbToEcef.multiplyPoint3d(point, scratchPoint))?.height;
+  }
+
+  getFrustumDepthRange(frustum: Frustum, heightRange: Range1d): Range1d {
+    const depths = Range1d.createNull();
+    for (const height of [heightRange.low, heightRange.high]) {
+      if (this.globeMode === GlobeMode.Plane) {
+        const plane = this.plane.clone();
+        plane.getOriginRef().z += height;
+        depths.extendRange(getFrustumPlaneIntersectionDepthRange(frustum, plane));
+      } else this.extendByGlobe(depths, frustum, height);
+    }
+    return depths;
+  }
+
+  /** Adds how deep the globe is where rays through a view meet it or, beside it, where its edge is. */
+  private extendByGlobe(depths: Range1d, frustum: Frustum, height: number): void {
+    const rotation = frustum.getRotation();
+    if (!rotation) return;
+    const eye = frustum.getEyePoint();
+    // The globe becomes the unit sphere.
+    const [equatorial, polar] = [equatorialRadius + height, polarRadius + height];
+    const toSphere = (point: Point3d) => {
+      const { x, y, z } = this.dbToEcef.multiplyPoint3d(point, scratchPoint);
+      return Vector3d.create(x / equatorial, y / equatorial, z / polar);
+    };
+    const { points } = frustum;
+    const getFacePoint = (first: number, x: number, y: number) =>
+      points[first]
+        .interpolate(x, points[first + 1])
+        .interpolate(y, points[first + 2].interpolate(x, points[first + 3]));
+    for (let i = 0; i <= numRaySteps; i++)
+      for (let j = 0; j <= numRaySteps; j++) {
+        const from = toSphere(eye ?? getFacePoint(4, i / numRaySteps, j / numRaySteps));
+        const to = toSphere(getFacePoint(0, i / numRaySteps, j / numRaySteps));
+        const seen = findOnSphere(from, to, eye !== undefined);
+        if (!seen) continue;
+        const point = this.ecefToDb.multiplyXYZ(seen.x * equatorial, seen.y * equatorial, seen.z * polar, scratchPoint);
+        depths.extendX(rotation.multiplyPoint(point).z);
+      }
+  }
+}
+
+/**
+ * Returns the point of the unit sphere that is seen along a line or, when the line misses it, the nearest point of its
+ * edge. From within, it is seen only upwards: below there is the other side of the earth.
+ */
+function findOnSphere(from: Vector3d, to: Vector3d, isCamera: boolean): Vector3d | undefined {
+  const direction = to.minus(from).normalize();
+  if (!direction) return undefined;
+  const along = direction.dotProduct(from);
+  const outside = from.dotProduct(from) - 1;
+  const discriminant = along * along - outside;
+  if (discriminant >= 0) {
+    const root = Math.sqrt(discriminant);
+    if (outside >= 0 && (along < 0 || !isCamera)) return from.plusScaled(direction, -along - root);
+    if (outside < 0) return along > 0 ? from.plusScaled(direction, root - along) : undefined;
+  }
+  if (!isCamera) return from.plusScaled(direction, -along);
+  // Where the line from the eye to the edge touches the sphere: in the plane of the ray and the sphere's centre.
+  const distance = Math.sqrt(outside + 1);
+  const up = from.scale(1 / distance);
+  const side = direction.plusScaled(up, -direction.dotProduct(up)).normalize();
+  return side && up.scale(1 / distance).plusScaled(side, Math.sqrt(outside) / distance);
+}
+
+const scratchPoint = Point3d.createZero();

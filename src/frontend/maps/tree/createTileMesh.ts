@@ -1,0 +1,99 @@
+import type { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
+import { WebMercatorProjection } from "#common/geo/WebMercatorProjection.ts";
+import { QParams2d } from "#common/render/QPoint2d.ts";
+import { QParams3d } from "#common/render/QPoint3d.ts";
+import type { RealityMeshParams } from "#frontend/render/RealityMeshParams.ts";
+import type { MapTileProjection } from "#frontend/maps/ground/MapTileProjection.ts";
+import type { TerrainMesh } from "#frontend/maps/terrain/TerrainSource.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+
+export interface TileMeshOptions {
+  readonly rectangle: MapCartoRectangle;
+  readonly projection: MapTileProjection;
+  /** How far the walls below the sides reach down, in metres, which hide the cracks between tiles; 0 for none. */
+  readonly skirtHeight: number;
+  /** How many times the real heights are shown. */
+  readonly exaggeration: number;
+}
+
+export interface TileMesh {
+  /** Relative to `origin`. */
+  readonly params: RealityMeshParams;
+  /** In the coordinates of the model. */
+  readonly origin: Point3d;
+}
+
+const uvParams = QParams2d.fromRange({ low: { x: 0, y: 0 }, high: { x: 1, y: 1 } });
+
+/** Puts the surface of a tile where the tile is. Its texture coordinates go by the web-mercator map, as pictures do. */
+export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): TileMesh {
+  const { projection, skirtHeight, exaggeration } = options;
+  const { minimumHeight, maximumHeight } = mesh;
+  const numVertices = mesh.u.length;
+  const edges = skirtHeight > 0 ? mesh.edges : [];
+  const numSkirtVertices = edges.reduce((sum, edge) => sum + edge.length, 0);
+  const numSkirtTriangles = edges.reduce((sum, edge) => sum + 2 * Math.max(0, edge.length - 1), 0);
+  const count = numVertices + numSkirtVertices;
+  const points = new Float64Array(count * 3);
+  const uvs = new Uint16Array(count * 2);
+  const normals = mesh.normals && new Uint16Array(count);
+  const indices = new (count > 65_536 ? Uint32Array : Uint16Array)(mesh.indices.length + numSkirtTriangles * 3);
+  const toPictureV = createPictureScale(options.rectangle);
+  const origin = projection.getPoint(0.5, 0.5, exaggeration * minimumHeight);
+  const point = Point3d.createZero();
+  const range = Range3d.createNull();
+  const add = (to: number, from: number, drop: number) => {
+    const [u, v] = [mesh.u[from] / 32767, mesh.v[from] / 32767];
+    const height = minimumHeight + (mesh.heights[from] / 32767) * (maximumHeight - minimumHeight);
+    projection.getPoint(u, v, exaggeration * height - drop, point);
+    const [x, y, z] = [point.x - origin.x, point.y - origin.y, point.z - origin.z];
+    points[3 * to] = x;
+    points[3 * to + 1] = y;
+    points[3 * to + 2] = z;
+    range.extendXYZ(x, y, z);
+    uvs[2 * to] = Math.round(65_535 * u);
+    uvs[2 * to + 1] = Math.round(65_535 * toPictureV(v));
+    if (normals && mesh.normals) normals[to] = mesh.normals[from];
+  };
+  for (let i = 0; i < numVertices; i++) add(i, i, 0);
+  indices.set(mesh.indices);
+  let vertex = numVertices;
+  let index = mesh.indices.length;
+  for (const edge of edges)
+    for (let i = 0; i < edge.length; i++, vertex++) {
+      add(vertex, edge[i], skirtHeight);
+      if (i === 0) continue;
+      const [here, before] = [edge[i], edge[i - 1]];
+      for (const corner of [here, before, vertex - 1, here, vertex - 1, vertex]) indices[index++] = corner;
+    }
+  const params = QParams3d.fromRange(range);
+  return {
+    origin,
+    params: {
+      positions: { points: quantize(points, params), params },
+      uvs: { points: uvs, params: uvParams },
+      ...(normals && { normals }),
+      indices,
+    },
+  };
+}
+
+function quantize(points: Float64Array, { origin, scale }: QParams3d): Uint16Array {
+  const [x, y, z] = [origin.x, origin.y, origin.z];
+  const quantized = new Uint16Array(points.length);
+  for (let i = 0; i < points.length; i += 3) {
+    quantized[i] = Math.min(65_535, (points[i] - x) * scale.x + 0.5);
+    quantized[i + 1] = Math.min(65_535, (points[i + 1] - y) * scale.y + 0.5);
+    quantized[i + 2] = Math.min(65_535, (points[i + 2] - z) * scale.z + 0.5);
+  }
+  return quantized;
+}
+
+/** Returns what takes a fraction of a tile's latitudes to that of its pictures. Beyond the edge of the map they end. */
+function createPictureScale({ south, north }: MapCartoRectangle): (v: number) => number {
+  const toAngle = WebMercatorProjection.geodeticLatitudeToMercatorAngle;
+  const low = toAngle(south);
+  const height = toAngle(north) - low;
+  return height > 0 ? (v) => (toAngle(south + v * (north - south)) - low) / height : (v) => v;
+}
