@@ -11,7 +11,7 @@ import type {
   SpatialViewDefinitionProps,
 } from "#common/element/ViewStateProps.ts";
 import { Camera } from "#common/frustum/Camera.ts";
-import { ViewFlags } from "#common/render/ViewFlags.ts";
+import { ViewFlags, type ViewFlagsProperties } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
@@ -25,6 +25,9 @@ export interface ViewContents {
   readonly models: Id64String[];
   readonly categories: Id64String[];
 }
+
+/** The building stands this high above the ellipsoid, on which maps lie otherwise. */
+const groundBias = 520;
 
 /** The saved views of the building. The first one is shown when the model opens. */
 export function insertViews(txn: EditTxn, definitionModel: Id64String, { models, categories }: ViewContents): void {
@@ -45,34 +48,37 @@ export function insertViews(txn: EditTxn, definitionModel: Id64String, { models,
   };
   const codeOf = (spec: FundoCodeSpec, value: string) =>
     new Code({ spec: varnix.codeSpecs.getByName(spec).id, scope: definitionModel, value });
-  const displayStyle: ElementProps = {
-    classFullName: "FundoCore:DisplayStyle3d",
-    model: definitionModel,
-    code: codeOf(FundoCodeSpec.displayStyle, "Rendered"),
-    federationGuid: guidOf("display style"),
-    jsonProperties: {
-      styles: {
-        viewflags: new ViewFlags({ visibleEdges: true, ambientOcclusion: true, shadows: true, grid: true }).toJSON(),
-        backgroundColor: ColorDef.from(243, 247, 251).toJSON(),
-        solarShadows: { color: { r: 178, g: 184, b: 196 } },
-        environment: {
-          sky: {
-            display: true,
-            zenithColor: ColorDef.from(205, 221, 236).toJSON(),
-            skyColor: ColorDef.from(243, 247, 251).toJSON(),
-            groundColor: ColorDef.from(249, 251, 253).toJSON(),
-            nadirColor: ColorDef.from(255, 255, 255).toJSON(),
-          },
+  const insertStyle = (name: string, flags: Partial<ViewFlagsProperties>, settings: DisplayStyle3dSettingsProps) => {
+    const styles: DisplayStyle3dSettingsProps = {
+      viewflags: new ViewFlags({ visibleEdges: true, ambientOcclusion: true, shadows: true, ...flags }).toJSON(),
+      backgroundColor: ColorDef.from(243, 247, 251).toJSON(),
+      solarShadows: { color: { r: 178, g: 184, b: 196 } },
+      environment: {
+        sky: {
+          display: true,
+          zenithColor: ColorDef.from(205, 221, 236).toJSON(),
+          skyColor: ColorDef.from(243, 247, 251).toJSON(),
+          groundColor: ColorDef.from(249, 251, 253).toJSON(),
+          nadirColor: ColorDef.from(255, 255, 255).toJSON(),
         },
-      } satisfies DisplayStyle3dSettingsProps,
-    },
+      },
+      ...settings,
+    };
+    const props: ElementProps = {
+      classFullName: "FundoCore:DisplayStyle3d",
+      model: definitionModel,
+      code: codeOf(FundoCodeSpec.displayStyle, name),
+      federationGuid: guidOf(name === "Rendered" ? "display style" : `display style ${name}`),
+      jsonProperties: { styles },
+    };
+    return { id: txn.insertElement(props) };
   };
   const shared = {
     classFullName: SpatialViewDefinition.classFullName,
     model: definitionModel,
     modelSelector: { id: txn.insertElement(modelSelector) },
     categorySelector: { id: txn.insertElement(categorySelector) },
-    displayStyle: { id: txn.insertElement(displayStyle) },
+    displayStyle: insertStyle("Rendered", { grid: true }, {}),
     // Few lines, with a strong one each 50 m: the grid only shows where the ground is.
     jsonProperties: { viewDetails: { gridSpaceX: 5, gridSpaceY: 5, gridPerRef: 10 } },
   };
@@ -84,6 +90,14 @@ export function insertViews(txn: EditTxn, definitionModel: Id64String, { models,
   const overview = insert("Overview", lookAt(Point3d.create(-19, -31, 20), Point3d.create(16, 7, 6), 46));
   insert("Roof plant", lookAt(Point3d.create(20, -9, 26), Point3d.create(26, 9, 14), 50));
   insert("Open storeys", lookAt(Point3d.create(-3, -15, 13), Point3d.create(10, 8, 8), 55));
+  insert("On the map", {
+    ...lookAt(Point3d.create(-70, -110, 60), Point3d.create(16, 7, 4), 46),
+    displayStyle: insertStyle(
+      "On the map",
+      { backgroundMap: true },
+      { backgroundMap: { groundBias, useDepthBuffer: true } },
+    ),
+  });
   varnix.views.setDefaultViewId(overview);
 }
 

@@ -22,6 +22,7 @@ import { MapLayerFormatRegistry, type MapLayerOptions } from "#frontend/maps/ima
 import { registerImageryFormats } from "#frontend/maps/imagery/registerImageryFormats.ts";
 import type { RealityDataAccess } from "#frontend/maps/reality/RealityDataAccess.ts";
 import type { RealityDataSourceProviderRegistry } from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
+import { startMaps } from "#frontend/maps/startMaps.ts";
 import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
 import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
@@ -223,6 +224,7 @@ export const VarnixApp = {
         viewManager.invalidateViewportScenes();
       });
     });
+    startMaps();
     stopFreeingTextures = VarnixConnection.onClose.addListener((varnix) => renderSystem.disposeTexturesOf(varnix));
     viewManager.onInitialized();
     for (const decorator of [running.ferrix, running.tentativePoint, running.trivec, running.toolAdmin])

@@ -16,6 +16,7 @@ import {
   type BatchOptions,
   type CreateRenderMaterialArgs,
   type CreateTextureArgs,
+  type DrapedPicture,
   type InstancedGraphicParams,
   maxDrapedPictures,
   type PixelImage,
@@ -68,6 +69,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   readonly gpuTimer: GpuTimer;
   readonly lineCodes = new LineCodes();
   readonly lineCodeTexture: DataTexture;
+  private blankTexture: Texture | undefined;
   private readonly targets = new Set<Target>();
   /** The textures that belong to a connection, by their keys. */
   private readonly textures = new Map<object, Map<string, Texture>>();
@@ -199,13 +201,23 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   override createRealityMeshGraphic(args: RealityMeshGraphicArgs): RenderGraphic | undefined {
     const { realityMesh, baseColor, pictures = [], features, tileId, classifierOrDrape, disableClipStyle } = args;
     if (!(realityMesh instanceof MeshGeometry)) return undefined;
-    const layers = new SurfaceLayers(baseColor, pictures.slice(-maxDrapedPictures));
+    const shown = pictures.length > 0 ? pictures.slice(-maxDrapedPictures) : [this.getBlankPicture()];
+    const layers = new SurfaceLayers(baseColor, shown);
     const mesh = new PrimitiveGraphic(realityMesh, undefined, layers);
     const graphic = features ? this.createBatch(mesh, features, realityMesh.computeRange(), { tileId }) : mesh;
     if (!classifierOrDrape && !disableClipStyle) return graphic;
     const branch = new GraphicBranch(true);
     branch.add(graphic);
     return new Branch(branch, Transform.createIdentity(), { classifierOrDrape, disableClipStyle });
+  }
+
+  /** Shaders need a texture also where nothing is laid over the terrain. */
+  private getBlankPicture(): DrapedPicture {
+    this.blankTexture ??= new Texture(this.context, {
+      ownership: "external",
+      image: { source: { data: new Uint8Array(4), width: 1, height: 1 } },
+    });
+    return { texture: this.blankTexture, rectangle: { low: { x: 0, y: 0 }, high: { x: 1, y: 1 } } };
   }
 
   override createPlanarClassifier(): PlanarClassifier {
@@ -293,6 +305,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     this.gpuTimer.dispose();
     this.screenPrograms.dispose();
     this.lineCodeTexture.dispose();
+    this.blankTexture?.dispose();
     this.context.dispose();
   }
 

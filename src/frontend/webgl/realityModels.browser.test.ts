@@ -97,6 +97,11 @@ test("lays pictures over a piece of terrain, each a feature of its own", () => {
     { low: { x: -1, y: 0 }, high: { x: 0.6, y: 1 } },
     { low: { x: 0.4, y: 0 }, high: { x: 1, y: 1 } },
   ];
+  const bare = scene.system.createRealityMeshGraphic({ realityMesh, baseColor: lime });
+  if (!bare) throw new Error("There is no terrain");
+  scene.show(bare);
+  expect(scene.getColor(20, 40), "before there are pictures").toEqual(green);
+  bare.dispose();
   const graphic = scene.system.createRealityMeshGraphic({
     realityMesh,
     baseColor: lime,

@@ -26,12 +26,7 @@ export function createFlatMesh(numCells: number): TerrainMesh {
     minimumHeight: 0,
     maximumHeight: 0,
     indices,
-    edges: [
-      getSide(0, numColumns),
-      getSide(0, 1),
-      getSide(numCells, numColumns),
-      getSide(numCells * numColumns, 1),
-    ],
+    edges: [getSide(0, numColumns), getSide(0, 1), getSide(numCells, numColumns), getSide(numCells * numColumns, 1)],
   };
   meshes.set(numCells, mesh);
   return mesh;

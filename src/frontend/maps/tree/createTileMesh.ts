@@ -1,12 +1,14 @@
 import type { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import { WebMercatorProjection } from "#common/geo/WebMercatorProjection.ts";
+import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { QParams2d } from "#common/render/QPoint2d.ts";
 import { QParams3d } from "#common/render/QPoint3d.ts";
-import type { RealityMeshParams } from "#frontend/render/RealityMeshParams.ts";
 import type { MapTileProjection } from "#frontend/maps/ground/MapTileProjection.ts";
 import type { TerrainMesh } from "#frontend/maps/terrain/TerrainSource.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { RealityMeshParams } from "#frontend/render/RealityMeshParams.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 
 export interface TileMeshOptions {
   readonly rectangle: MapCartoRectangle;
@@ -15,6 +17,8 @@ export interface TileMeshOptions {
   readonly skirtHeight: number;
   /** How many times the real heights are shown. */
   readonly exaggeration: number;
+  /** From the coordinates of the earth, in which normals are given. Without it the surface isn't lit. */
+  readonly normalTransform?: Matrix3d | undefined;
 }
 
 export interface TileMesh {
@@ -28,7 +32,8 @@ const uvParams = QParams2d.fromRange({ low: { x: 0, y: 0 }, high: { x: 1, y: 1 }
 
 /** Puts the surface of a tile where the tile is. Its texture coordinates go by the web-mercator map, as pictures do. */
 export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): TileMesh {
-  const { projection, skirtHeight, exaggeration } = options;
+  const { projection, skirtHeight, exaggeration, normalTransform } = options;
+  const sourceNormals = normalTransform && mesh.normals && transformNormals(mesh.normals, normalTransform);
   const { minimumHeight, maximumHeight } = mesh;
   const numVertices = mesh.u.length;
   const edges = skirtHeight > 0 ? mesh.edges : [];
@@ -37,7 +42,7 @@ export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): Til
   const count = numVertices + numSkirtVertices;
   const points = new Float64Array(count * 3);
   const uvs = new Uint16Array(count * 2);
-  const normals = mesh.normals && new Uint16Array(count);
+  const normals = sourceNormals && new Uint16Array(count);
   const indices = new (count > 65_536 ? Uint32Array : Uint16Array)(mesh.indices.length + numSkirtTriangles * 3);
   const toPictureV = createPictureScale(options.rectangle);
   const origin = projection.getPoint(0.5, 0.5, exaggeration * minimumHeight);
@@ -54,7 +59,7 @@ export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): Til
     range.extendXYZ(x, y, z);
     uvs[2 * to] = Math.round(65_535 * u);
     uvs[2 * to + 1] = Math.round(65_535 * toPictureV(v));
-    if (normals && mesh.normals) normals[to] = mesh.normals[from];
+    if (normals && sourceNormals) normals[to] = sourceNormals[from];
   };
   for (let i = 0; i < numVertices; i++) add(i, i, 0);
   indices.set(mesh.indices);
@@ -79,6 +84,13 @@ export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): Til
   };
 }
 
+function transformNormals(normals: Uint16Array, transform: Matrix3d): Uint16Array {
+  return normals.map((value) => {
+    const normal = transform.multiplyVector(OctEncodedNormal.decodeValue(value, scratchNormal), scratchNormal);
+    return OctEncodedNormal.encode(normal);
+  });
+}
+
 function quantize(points: Float64Array, { origin, scale }: QParams3d): Uint16Array {
   const [x, y, z] = [origin.x, origin.y, origin.z];
   const quantized = new Uint16Array(points.length);
@@ -97,3 +109,5 @@ function createPictureScale({ south, north }: MapCartoRectangle): (v: number) =>
   const height = toAngle(north) - low;
   return height > 0 ? (v) => (toAngle(south + v * (north - south)) - low) / height : (v) => v;
 }
+
+const scratchNormal = Vector3d.create();

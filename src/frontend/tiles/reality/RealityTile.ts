@@ -325,7 +325,7 @@ export class RealityTile extends Tile {
     return this.reprojectedGraphic;
   }
 
-  private disposeReprojectedGraphic(): void {
+  protected disposeReprojectedGraphic(): void {
     this.reprojectedGraphic?.dispose();
     this.reprojectedGraphic = undefined;
   }

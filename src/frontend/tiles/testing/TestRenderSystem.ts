@@ -77,7 +77,8 @@ export class TestRenderSystem extends RenderSystem {
   override createTarget = () => new NullTarget();
   override createOffscreenTarget = () => new NullTarget();
   override createGraphic = () => undefined;
-  override createMeshGeometry = (params: MeshParams): TestGeometry => ({ params }) as TestGeometry;
+  override createMeshGeometry = (params: MeshParams): TestGeometry =>
+    ({ params, collectStatistics: () => {}, dispose: () => {} }) as unknown as TestGeometry;
   override createPolylineGeometry = () => ({}) as TestGeometry;
   override createPointStringGeometry = () => ({}) as TestGeometry;
   override createRenderGraphic = ({ params: mesh }: TestGeometry, instances?: InstancedGraphicParams) =>

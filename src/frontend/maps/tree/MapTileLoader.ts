@@ -1,0 +1,83 @@
+import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
+import { type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
+import type { QuadId } from "#common/geo/QuadId.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import type { MapGeometry } from "#frontend/maps/ground/MapGeometry.ts";
+import { createFlatMesh } from "#frontend/maps/terrain/createFlatMesh.ts";
+import type { TerrainMesh, TerrainSource } from "#frontend/maps/terrain/TerrainSource.ts";
+import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
+import type { RealityTile } from "#frontend/tiles/reality/RealityTile.ts";
+import type { RealityTileContent, RealityTileLoader } from "#frontend/tiles/reality/RealityTileLoader.ts";
+import type { Tile, TileResponse } from "#frontend/tiles/Tile.ts";
+import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
+import { TileLoadPriority } from "#frontend/tiles/TileTree.ts";
+import { MapTile } from "./MapTile.ts";
+
+export interface MapTileLoaderOptions {
+  readonly geometry: MapGeometry;
+  /** Absent for flat ground. */
+  readonly terrain?: TerrainSource | undefined;
+  readonly exaggeration: number;
+  /** Whether the ground is lit by its shape. */
+  readonly isLit: boolean;
+  /** Whether tiles have walls below their sides, which hide cracks. On a map that one sees through, they would show. */
+  readonly hasSkirts: boolean;
+}
+
+/** Below this level a tile is smaller than any picture. */
+const maxLevel = 22;
+/** How far the surface of a tile may be from the round earth, in parts of the tile's width: a fourth of a pixel. */
+const maxBulge = 0.25 / 256;
+
+/** Gives map tiles their shape. It holds what tiles read, as the first of them is made before the tree is ready. */
+export class MapTileLoader implements RealityTileLoader {
+  readonly geometry: MapGeometry;
+  readonly terrain: TerrainSource | undefined;
+  readonly exaggeration: number;
+  readonly isLit: boolean;
+  readonly hasSkirts: boolean;
+  readonly sourceTilingScheme: MapTilingScheme;
+  /** The root stands over the tiles of level 0. */
+  readonly maxDepth = maxLevel + 1;
+
+  constructor({ geometry, terrain, exaggeration, isLit, hasSkirts }: MapTileLoaderOptions) {
+    this.geometry = geometry;
+    this.terrain = terrain;
+    this.exaggeration = exaggeration;
+    this.isLit = isLit;
+    this.hasSkirts = hasSkirts;
+    this.sourceTilingScheme = terrain?.tilingScheme ?? new WebMercatorTilingScheme();
+  }
+
+  get priority(): TileLoadPriority {
+    return this.terrain ? TileLoadPriority.Terrain : TileLoadPriority.Map;
+  }
+
+  async loadChildren(): Promise<Tile[]> {
+    return [];
+  }
+
+  getRequestChannel(): TileRequestChannel {
+    return AppServices.tileAdmin.channels.getForHttp("map-terrain");
+  }
+
+  isTileAvailable(quad: QuadId): boolean {
+    return this.terrain?.isAvailable(quad) ?? true;
+  }
+
+  async requestTileContent(tile: RealityTile): Promise<TileResponse> {
+    return tile instanceof MapTile ? this.terrain?.requestMesh(tile.quadId) : undefined;
+  }
+
+  async loadTileContent(tile: Tile, mesh: TerrainMesh, system: RenderSystem): Promise<RealityTileContent> {
+    if (tile instanceof MapTile) tile.setMesh(mesh, system);
+    return {};
+  }
+
+  /** Returns ground that follows the round earth. */
+  createFlatMesh({ level }: QuadId): TerrainMesh {
+    const angle = (2 * Math.PI) / this.sourceTilingScheme.getNumberOfXTilesAtLevel(level);
+    const isFlat = this.geometry.globeMode === GlobeMode.Plane;
+    return createFlatMesh(isFlat ? 1 : Math.ceil(Math.sqrt(angle / (8 * maxBulge))));
+  }
+}

@@ -1,0 +1,78 @@
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
+import { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { startMaps } from "#frontend/maps/startMaps.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
+import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
+import { mapServices } from "#frontend/view/mapServices.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
+import { MapTile } from "./MapTile.ts";
+
+const munich = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14, height: 520 });
+
+beforeAll(() => {
+  AppServices.set({ renderSystem: new TestRenderSystem(), tileAdmin: new TileAdmin() });
+  startMaps();
+});
+afterAll(() => {
+  AppServices.tileAdmin.onShutDown();
+  AppServices.clear();
+  for (const name of Object.keys(mapServices) as (keyof typeof mapServices)[]) delete mapServices[name];
+});
+
+async function openMap(globeMode: GlobeMode = GlobeMode.Ellipsoid) {
+  const ecefLocation = EcefLocation.createFromCartographicOrigin(munich).toJSON();
+  const varnix = BlankConnection.create({ name: "site", ecefLocation });
+  const view = SpatialViewState.createBlank(varnix, { x: 0, y: 0, z: 0 }, { x: 100, y: 100, z: 20 });
+  view.displayStyle.viewFlags = view.displayStyle.viewFlags.with("backgroundMap", true);
+  view.displayStyle.settings.mapImagery = new MapImagerySettings(ColorDef.white);
+  view.displayStyle.changeBackgroundMapProps({ groundBias: globeMode === GlobeMode.Plane ? 0 : 520, globeMode });
+  const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 800, 800) });
+  await viewport.mapTileTreeRefs[0].treeOwner.loadTree();
+  /** Draws a frame, and returns what it shows of the map. */
+  const draw = (): MapTile[] => {
+    const context = new SceneContext(viewport, AppServices.renderSystem, AppServices.tileAdmin);
+    viewport.mapTileTreeRefs[0].addToScene(context);
+    context.finish();
+    const { ready = [] } = AppServices.tileAdmin.getTilesForUser(viewport) ?? {};
+    return [...ready].filter((tile) => tile instanceof MapTile);
+  };
+  return { view, viewport, draw };
+}
+
+describe("the ground", () => {
+  test.each([true, false])("is whole from 50 sides of the globe, with a camera: %s", async (isCameraOn) => {
+    const { view, viewport, draw } = await openMap();
+    if (isCameraOn) view.turnCameraOn();
+    for (let side = 0; side < 50; side++) {
+      const latitude = Math.asin(1 - (2 * side + 1) / 50);
+      const longitude = Math.atan2(Math.sin(side * 2.4), Math.cos(side * 2.4));
+      view.lookAtGlobalLocation(1.5e7, 0, { center: new Cartographic(longitude, latitude) });
+      viewport.synchWithView();
+      const tiles = draw();
+      expect(tiles.length).toBeLessThan(60);
+      // 65° to all directions is what one sees from there, but for the rim.
+      for (let i = 0; i < 60; i++) {
+        const [angle, distance] = [i * 2.4, (65 * Math.PI * Math.sqrt((i + 0.5) / 60)) / 180];
+        const place = moveOnSphere(latitude, longitude, angle, distance);
+        const covering = tiles.filter(({ rectangle }) => rectangle.containsXY(place.longitude, place.latitude));
+        expect(covering.length, `side ${side}, at ${place.longitudeDegrees}, ${place.latitudeDegrees}`).toBe(1);
+      }
+    }
+  });
+});
+
+function moveOnSphere(latitude: number, longitude: number, bearing: number, distance: number): Cartographic {
+  const sine = Math.sin(latitude) * Math.cos(distance) + Math.cos(latitude) * Math.sin(distance) * Math.cos(bearing);
+  const east = Math.sin(bearing) * Math.sin(distance) * Math.cos(latitude);
+  const turned = longitude + Math.atan2(east, Math.cos(distance) - Math.sin(latitude) * sine);
+  return new Cartographic(Math.atan2(Math.sin(turned), Math.cos(turned)), Math.asin(sine));
+}

@@ -1,0 +1,115 @@
+import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
+import type { Cartographic } from "#common/geo/Cartographic.ts";
+import { Feature } from "#common/render/Feature.ts";
+import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { ImageryTree, MercatorArea } from "#frontend/maps/imagery/ImageryTree.ts";
+import type { DrapedPicture } from "#frontend/render/RenderSystem.ts";
+import type { RealityTile, RealityTileParams } from "#frontend/tiles/reality/RealityTile.ts";
+import { RealityTileTree } from "#frontend/tiles/reality/RealityTileTree.ts";
+import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import type { Tile } from "#frontend/tiles/Tile.ts";
+import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
+import { MapTile } from "./MapTile.ts";
+import type { MapTileLoader } from "./MapTileLoader.ts";
+
+/** A layer of pictures, as a map shows it. */
+export interface DrapedLayer {
+  readonly modelId: Id64String;
+  readonly imagery: ImageryTree;
+  readonly transparency: number;
+}
+
+/** From where the globe is seen. */
+export interface GlobeEye {
+  /** The place that is nearest to the eye or, without a camera, to the viewer. */
+  readonly place: Cartographic;
+  /** `undefined` without a camera. */
+  readonly point: Point3d | undefined;
+  readonly direction: Vector3d;
+}
+
+const earthRadius = 6_378_137;
+
+/** The ground of one map in one viewport. */
+export class MapTileTree extends RealityTileTree {
+  declare readonly loader: MapTileLoader;
+  /** Between which heights all ground lies. */
+  readonly globalHeightRange: Range1d;
+  /** What is seen where no layer has a picture. */
+  baseColor: ColorDef | undefined;
+  /** The map itself, and its layers. */
+  features: PackedFeatureTable;
+  eye: GlobeEye | undefined;
+  private layers: readonly DrapedLayer[] = [];
+
+  constructor(varnix: VarnixConnection, id: string, loader: MapTileLoader) {
+    const center = loader.geometry.globeOrigin;
+    const range = new Range3d(center.x, center.y, center.z, center.x, center.y, center.z);
+    range.expandInPlace(loader.geometry.globeMode === GlobeMode.Plane ? 10 * earthRadius : 1.01 * earthRadius);
+    const modelId = varnix.transientIds.getNext();
+    super({
+      varnix,
+      id,
+      modelId,
+      location: Transform.createIdentity(),
+      priority: loader.priority,
+      loader,
+      rootTile: { contentId: "", maximumSize: 0, range },
+    });
+    this.globalHeightRange = loader.terrain ? Range1d.createXX(-500, 9000) : Range1d.createXX(0, 0);
+    this.features = packFeatures(modelId, []);
+  }
+
+  override createTile(params: RealityTileParams): RealityTile {
+    return MapTile.createRoot(params, this);
+  }
+
+  /** Sets what lies on the ground from the next frame on, the lowest layer first. */
+  setLayers(layers: readonly DrapedLayer[]): void {
+    const isSame =
+      layers.length === this.layers.length && layers.every(({ modelId }, i) => modelId === this.layers[i].modelId);
+    this.layers = layers;
+    if (!isSame) this.features = packFeatures(this.modelId, layers);
+  }
+
+  /** Returns the best pictures that are there for a part of the map, and asks for better ones. */
+  findPictures(area: MercatorArea, context: SceneContext): readonly DrapedPicture[] {
+    return this.layers.flatMap(({ imagery, transparency }, i) =>
+      imagery.findPictures(area, context).map((picture) => ({ ...picture, transparency, featureIndex: i + 1 })),
+    );
+  }
+
+  protected override _selectTiles(args: TileDrawArgs): Tile[] {
+    this.eye = this.findEye(args);
+    return super._selectTiles(args);
+  }
+
+  private findEye({ context: { viewport } }: TileDrawArgs): GlobeEye | undefined {
+    const { geometry } = this.loader;
+    if (geometry.globeMode === GlobeMode.Plane) return undefined;
+    const towardsViewer = viewport.rotation.rowZ();
+    const direction = towardsViewer.scale(-1);
+    if (!viewport.isCameraOn) {
+      const outside = geometry.globeOrigin.plusScaled(towardsViewer, 2 * earthRadius);
+      return { place: geometry.dbToCartographic(outside), point: undefined, direction };
+    }
+    const point = viewport.getWorldFrustum().getEyePoint();
+    const place = point && geometry.dbToCartographic(point);
+    // From below, nothing hides the ground.
+    return place && place.height > 0 ? { place, point, direction } : undefined;
+  }
+}
+
+function packFeatures(modelId: Id64String, layers: readonly DrapedLayer[]): PackedFeatureTable {
+  const features = new FeatureTable(layers.length + 1, modelId);
+  features.insert(new Feature(modelId));
+  for (const layer of layers) features.insert(new Feature(layer.modelId));
+  return PackedFeatureTable.pack(features);
+}

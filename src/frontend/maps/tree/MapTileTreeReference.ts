@@ -1,0 +1,197 @@
+import type { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
+import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
+import type { SceneContext, SceneLayer } from "#frontend/tiles/SceneContext.ts";
+import { PlanarClipMaskPriority, type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
+import {
+  type MapLayerFeatureInfo,
+  type MapLayerInfoFromTileTree,
+  MapTileTreeScaleRangeVisibility,
+  type MapTreeReference,
+} from "#frontend/view/mapServices.ts";
+import type { CartographicArea } from "#frontend/view/ViewState3d.ts";
+import { ImageryMapTileTree } from "./ImageryMapTileTree.ts";
+import { LayerTileTreeReferenceHandler } from "./LayerTileTreeReferenceHandler.ts";
+import type { MapTileTree } from "./MapTileTree.ts";
+import { type MapTreeId, mapTreeSupplier } from "./mapTreeSupplier.ts";
+
+/** Where no layer has a picture yet. */
+const emptyColor = ColorDef.from(242, 240, 233);
+
+/** How one viewport shows the ground with its layers, the layers over its models, or what is laid over reality models. */
+export class MapTileTreeReference extends TileTreeReference implements MapTreeReference {
+  readonly layerHandler: LayerTileTreeReferenceHandler;
+  private readonly style: DisplayStyleState;
+  private readonly viewportId: number;
+  private readonly role: MapTreeId["role"];
+  private imagery: MapImagerySettings | undefined;
+  private owner: TileTreeOwner<MapTileTree, MapTreeId> | undefined;
+  private overrides: { readonly key: string; readonly value: FeatureOverrides } | undefined;
+
+  constructor(style: DisplayStyleState, viewportId: number, role: MapTreeId["role"]) {
+    super();
+    this.style = style;
+    this.viewportId = viewportId;
+    this.role = role;
+    this.layerHandler = new LayerTileTreeReferenceHandler(style.varnix, role === "overlay");
+    this.updateLayers();
+  }
+
+  /** Follows the display style. */
+  private updateLayers(): void {
+    const { mapImagery } = this.style.settings;
+    if (mapImagery === this.imagery) return;
+    this.imagery = mapImagery;
+    const { backgroundBase, backgroundLayers, overlayLayers } = mapImagery;
+    this.layerHandler.setLayerSettings(backgroundBase, this.role === "overlay" ? overlayLayers : backgroundLayers);
+  }
+
+  override get treeOwner(): TileTreeOwner<MapTileTree, MapTreeId> {
+    const { backgroundMap } = this.style.settings;
+    const id: MapTreeId = {
+      viewportId: this.viewportId,
+      role: this.role,
+      elevationBias: this.style.backgroundMapElevationBias ?? 0,
+      globeMode: backgroundMap.globeMode,
+      isTranslucent: this.role !== "background" || this.transparency > 0 || this.layerHandler.baseTransparent,
+    };
+    const known = this.owner;
+    if (known && mapTreeSupplier.compareTileTreeIds(known.id, id) === 0) return known;
+    this.owner = this.style.varnix.tiles.getTileTreeOwner(id, mapTreeSupplier);
+    return this.owner;
+  }
+
+  /** Whether there is something to show. */
+  private get isShown(): boolean {
+    if (!this.style.viewFlags.backgroundMap || !this.style.varnix.isGeoLocated) return false;
+    return this.role !== "overlay" || this.layerHandler.layerTrees.length > 0;
+  }
+
+  private get transparency(): number {
+    return this.style.settings.backgroundMap.transparency || 0;
+  }
+
+  override discloseTileTrees(trees: DisclosedTileTreeSet): void {
+    if (!this.isShown) return;
+    super.discloseTileTrees(trees);
+    for (const layer of this.layerHandler.layerTrees) layer?.discloseTileTrees(trees);
+  }
+
+  override get isLoadingComplete(): boolean {
+    return !this.isShown || super.isLoadingComplete;
+  }
+
+  protected override get _isLoadingComplete(): boolean {
+    return this.layerHandler.layerTrees.every((layer) => !layer?.layerSettings.visible || layer.isLoadingComplete);
+  }
+
+  override get castsShadows(): boolean {
+    return false;
+  }
+
+  override get planarClipMaskPriority(): PlanarClipMaskPriority {
+    return PlanarClipMaskPriority.BackgroundMap;
+  }
+
+  override addToScene(context: SceneContext): void {
+    this.updateLayers();
+    if (!this.isShown) return;
+    const tree = this.treeOwner.load();
+    if (!tree) return;
+    this.prepareTree(tree, context);
+    const layer: SceneLayer = this.role === "overlay" ? "overlay" : this.groundLayer;
+    context.withLayer(layer, () => super.addToScene(context));
+  }
+
+  /** Ground that hides nothing is drawn before the models. */
+  private get groundLayer(): SceneLayer {
+    return this.style.settings.backgroundMap.useDepthBuffer ? "foreground" : "background";
+  }
+
+  private prepareTree(tree: MapTileTree, context: SceneContext): void {
+    const { layerTrees, baseColor, isOverlay } = this.layerHandler;
+    const visible = layerTrees.filter((layer) => layer?.layerSettings.visible);
+    tree.baseColor = isOverlay ? undefined : (baseColor ?? emptyColor);
+    tree.setLayers(
+      visible.flatMap((layer) => {
+        const imagery = layer?.treeOwner.load();
+        if (layer && !imagery && !layer.isLoadingComplete) context.markChildrenLoading();
+        if (!layer || !(imagery instanceof ImageryMapTileTree)) return [];
+        return [{ modelId: imagery.modelId, imagery, transparency: layer.layerSettings.transparency }];
+      }),
+    );
+  }
+
+  protected override getSymbologyOverrides(tree: MapTileTree): FeatureOverrides {
+    const { transparency } = this;
+    const { locatable } = this.style.settings.backgroundMap;
+    const key = JSON.stringify([tree.modelId, transparency, locatable]);
+    if (this.overrides?.key !== key) {
+      // Those of the view are for elements: ground stays when all but some of these are hidden.
+      const value = new FeatureOverrides();
+      if (transparency > 0 || !locatable) {
+        const appearance = FeatureAppearance.fromJSON({
+          ...(transparency > 0 && { transparency }),
+          ...(!locatable && { nonLocatable: true }),
+        });
+        value.override({ modelId: tree.modelId, appearance });
+      }
+      this.overrides = { key, value };
+    }
+    return this.overrides.value;
+  }
+
+  // Questions about layers
+
+  getMapLayerScaleRangeVisibility(_index: number): MapTileTreeScaleRangeVisibility {
+    return MapTileTreeScaleRangeVisibility.Unknown;
+  }
+
+  layerFromTreeModelIds(mapTreeModelId: Id64String, layerTreeModelId: Id64String): readonly MapLayerInfoFromTileTree[] {
+    if (this.owner?.tileTree?.modelId !== mapTreeModelId) return [];
+    const { layerTrees, baseImageryLayerIncluded, isOverlay } = this.layerHandler;
+    return layerTrees.flatMap((layer, position) => {
+      const tree = layer?.treeOwner.tileTree;
+      if (!layer || tree?.modelId !== layerTreeModelId) return [];
+      const isBaseLayer = baseImageryLayerIncluded && position === 0;
+      const index = baseImageryLayerIncluded ? position - 1 : position;
+      const provider = tree instanceof ImageryMapTileTree ? tree.source : undefined;
+      const info: MapLayerInfoFromTileTree = {
+        isBaseLayer,
+        settings: layer.layerSettings,
+        ...(provider && { provider }),
+      };
+      return [isBaseLayer ? info : { ...info, index: { index, isOverlay } }];
+    });
+  }
+
+  async getMapFeatureInfo(_hit: TileHit): Promise<readonly MapLayerFeatureInfo[] | undefined> {
+    return undefined;
+  }
+
+  async getMapLayerRange(index: number): Promise<CartographicArea | undefined> {
+    const tree = await this.layerHandler.getLayerTree(index)?.treeOwner.loadTree();
+    const range = tree instanceof ImageryMapTileTree ? tree.source.cartoRange : undefined;
+    return (
+      range && {
+        southwest: Cartographic.fromRadians({ longitude: range.west, latitude: range.south }),
+        northeast: Cartographic.fromRadians({ longitude: range.east, latitude: range.north }),
+      }
+    );
+  }
+
+  override async addAttributions(cards: HTMLTableElement, viewport: object): Promise<void> {
+    if (!this.isShown) return;
+    const sources = this.layerHandler.layerTrees.flatMap((layer) => {
+      const tree = layer?.layerSettings.visible ? layer.treeOwner.tileTree : undefined;
+      return tree instanceof ImageryMapTileTree ? [tree.source] : [];
+    });
+    await Promise.all(sources.map((source) => source.addAttributions?.(cards, viewport)));
+  }
+}

@@ -1,0 +1,18 @@
+import { ImageMapLayerSettings, type MapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import { ImageryMapLayerTreeReference } from "./ImageryMapLayerTreeReference.ts";
+
+/** A layer of a map: pictures, or what else draws itself. */
+export type MapLayerTreeReference = TileTreeReference & { readonly layerSettings: MapLayerSettings };
+
+/** Returns what a map shows a layer by; `undefined` for kinds of layers that it can't show. */
+export function createMapLayerTreeReference(
+  layerSettings: MapLayerSettings,
+  layerIndex: number,
+  connection: VarnixConnection,
+): MapLayerTreeReference | undefined {
+  if (layerSettings instanceof ImageMapLayerSettings)
+    return new ImageryMapLayerTreeReference({ layerSettings, layerIndex, connection });
+  return undefined;
+}

@@ -1,0 +1,30 @@
+import type { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
+import { compareStrings } from "#core/collections/compare.ts";
+import type { TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
+import { MapGeometry } from "#frontend/maps/ground/MapGeometry.ts";
+import { MapTileLoader } from "./MapTileLoader.ts";
+import { MapTileTree } from "./MapTileTree.ts";
+
+/** What a map's ground depends on. */
+export interface MapTreeId {
+  /** Each viewport has tiles of its own, as they hold the pictures that it shows. */
+  readonly viewportId: number;
+  readonly role: "background" | "overlay" | "drape";
+  readonly elevationBias: number;
+  readonly globeMode: GlobeMode;
+  readonly isTranslucent: boolean;
+}
+
+export const mapTreeSupplier: TileTreeSupplier<MapTreeId, MapTileTree> = {
+  isEcefDependent: true,
+  compareTileTreeIds: (lhs, rhs) => compareStrings(JSON.stringify(lhs), JSON.stringify(rhs)),
+  async createTileTree(id, varnix) {
+    const loader = new MapTileLoader({
+      geometry: new MapGeometry(id.elevationBias, id.globeMode, varnix),
+      exaggeration: 1,
+      isLit: false,
+      hasSkirts: !id.isTranslucent,
+    });
+    return new MapTileTree(varnix, `map ${JSON.stringify(id)}`, loader);
+  },
+};
