@@ -17,7 +17,7 @@ export class GroundProjection implements MapTileProjection {
   getPoint(u: number, v: number, height: number, result?: Point3d): Point3d {
     const { west, south, east, north } = this.rectangle;
     scratchPlace.longitude = west + u * (east - west);
-    scratchPlace.latitude = south + v * (north - south);
+    scratchPlace.latitude = Math.min(Math.max(south + v * (north - south), -Math.PI / 2), Math.PI / 2);
     scratchPlace.height = height;
     return this.geometry.cartographicToDb(scratchPlace, result);
   }

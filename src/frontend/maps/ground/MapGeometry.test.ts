@@ -65,6 +65,18 @@ describe.each([
   });
 });
 
+test("a view of the whole globe begins before it, also between the rays that look for it", () => {
+  const geometry = new MapGeometry(520, GlobeMode.Ellipsoid, varnix);
+  const eye = geometry.cartographicToDb(Cartographic.fromDegrees({ longitude: 3, latitude: 40, height: 2e7 }));
+  const frustum = lookFrom(Point3d.create(eye.x + 1e6, eye.y - 7e5, eye.z), "down");
+  const depths = geometry.getFrustumDepthRange(frustum, Range1d.createXX(0, 0));
+  expect(depths.high).toBeCloseTo(geometry.globeOrigin.z + 6_370_000, -5);
+  for (let i = 0; i < 500; i++) {
+    const place = new Cartographic(Math.sin(i), Math.cos(i * i), 0);
+    expect(geometry.cartographicToDb(place).z).toBeLessThanOrEqual(depths.high + 0.01);
+  }
+});
+
 test("the heights around a project come from whoever knows the ground", async () => {
   const getHeights = vi.fn(async () => [510, 540, 516]);
   const provider = { getHeight: async () => 0, getHeights };

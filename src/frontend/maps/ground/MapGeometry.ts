@@ -167,7 +167,35 @@ export class MapGeometry implements BackgroundMapGeometry {
         const point = this.ecefToDb.multiplyXYZ(seen.x * equatorial, seen.y * equatorial, seen.z * polar, scratchPoint);
         depths.extendX(rotation.multiplyPoint(point).z);
       }
+    // Between the rays the globe may come nearer.
+    const front = this.findFrontPoint(rotation.rowZ(), equatorial, polar);
+    if (isSeen(rotation, frustum, eye, front)) depths.extendX(rotation.multiplyPoint(front).z);
   }
+
+  /** Returns the point of the globe that is furthest in a direction. */
+  private findFrontPoint(direction: Vector3d, equatorial: number, polar: number): Point3d {
+    const { x, y, z } = this.dbToEcef.multiplyVector(direction);
+    const scale = 1 / Math.hypot(x * equatorial, y * equatorial, z * polar);
+    return this.ecefToDb.multiplyXYZ(x * equatorial ** 2 * scale, y * equatorial ** 2 * scale, z * polar ** 2 * scale);
+  }
+}
+
+/** Whether a point lies between the sides of a view, and before its eye. */
+function isSeen(rotation: Matrix3d, { points }: Frustum, eye: Point3d | undefined, point: Point3d): boolean {
+  const [low, high] = [points[0], points[3]].map((corner) => rotation.multiplyPoint(corner));
+  const at = rotation.multiplyPoint(point);
+  const from = eye && rotation.multiplyPoint(eye);
+  // How wide the view is there, in parts of its far side.
+  const size = from ? (from.z - at.z) / (from.z - low.z) : 1;
+  if (size <= 0) return false;
+  const isWithin = (axis: "x" | "y") => {
+    const [start, end] = from
+      ? [(low[axis] - from[axis]) * size, (high[axis] - from[axis]) * size]
+      : [low[axis], high[axis]];
+    const position = from ? at[axis] - from[axis] : at[axis];
+    return position >= start && position <= end;
+  };
+  return isWithin("x") && isWithin("y");
 }
 
 /**

@@ -56,7 +56,10 @@ export class MapTile extends RealityTile {
     const rectangle = getRectangle(parent.tree, quadId);
     const range = computeRange(parent.tree, rectangle, parent.heightRange);
     const isLeaf = parent.depth + 1 >= loader.maxDepth;
-    const params = { parent, contentId: QuadId.getContentId(quadId), maximumSize, range, isLeaf };
+    const params = {
+      ...{ parent, contentId: QuadId.getContentId(quadId), range, isLeaf },
+      maximumSize: quadId.level < firstLevelWithCorners ? getSizeOfBox(parent.tree, quadId, range) : maximumSize,
+    };
     return new MapTile(params, parent.tree, quadId, rectangle);
   }
 
@@ -173,13 +176,14 @@ export class MapTile extends RealityTile {
 
   /** Takes the shape of the ground. */
   setMesh(mesh: TerrainMesh, system: RenderSystem): void {
-    const { geometry, exaggeration, hasSkirts, isLit, terrain } = this.tree.loader;
-    const width = this.corners[0].distance(this.corners[1]);
+    const { geometry, sourceTilingScheme, exaggeration, hasSkirts, isLit, terrain } = this.tree.loader;
+    const width = (2 * Math.PI * earthRadius) / sourceTilingScheme.getNumberOfXTilesAtLevel(this.quadId.level);
     const { params, origin } = createTileMesh(mesh, {
       rectangle: this.rectangle,
       projection: this.projection,
       // Wide enough for what a parent may be off.
       skirtHeight: hasSkirts ? width * (terrain ? 0.02 : 0.002) : 0,
+      width,
       exaggeration,
       normalTransform: isLit ? geometry.ecefToDb.matrix : undefined,
     });
@@ -250,6 +254,12 @@ function getRectangle({ loader }: MapTileTree, { level, column, row }: QuadId): 
   if (row === northRow) rectangle.high.y = Math.PI / 2;
   if (row === southRow) rectangle.low.y = -Math.PI / 2;
   return rectangle;
+}
+
+/** Returns how large the box of a coarse tile is, by its radius, when the tile itself is as large as it may be. */
+function getSizeOfBox({ loader }: MapTileTree, { level }: QuadId, range: Range3d): number {
+  const width = (2 * Math.PI * earthRadius) / loader.sourceTilingScheme.getNumberOfXTilesAtLevel(level);
+  return (maximumSize * range.diagonal().magnitude()) / (2 * width);
 }
 
 /** Returns a box around the ground of a tile at all heights that it may have. */

@@ -61,7 +61,7 @@ describe("the ground", () => {
       expect(tiles.length).toBeLessThan(60);
       // 65° to all directions is what one sees from there, but for the rim.
       for (let i = 0; i < 60; i++) {
-        const [angle, distance] = [i * 2.4, (65 * Math.PI * Math.sqrt((i + 0.5) / 60)) / 180];
+        const [angle, distance] = [i * 2.4 + 0.1, (65 * Math.PI * Math.sqrt((i + 0.5) / 60)) / 180];
         const place = moveOnSphere(latitude, longitude, angle, distance);
         const covering = tiles.filter(({ rectangle }) => rectangle.containsXY(place.longitude, place.latitude));
         expect(covering.length, `side ${side}, at ${place.longitudeDegrees}, ${place.latitudeDegrees}`).toBe(1);

@@ -13,8 +13,13 @@ import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 export interface TileMeshOptions {
   readonly rectangle: MapCartoRectangle;
   readonly projection: MapTileProjection;
-  /** How far the walls below the sides reach down, in metres, which hide the cracks between tiles; 0 for none. */
+  /**
+   * How far the slopes at the sides reach down and outwards, below the neighbours, in metres; 0 for none. They hide the
+   * cracks between tiles.
+   */
   readonly skirtHeight: number;
+  /** In metres. */
+  readonly width: number;
   /** How many times the real heights are shown. */
   readonly exaggeration: number;
   /** From the coordinates of the earth, in which normals are given. Without it the surface isn't lit. */
@@ -32,7 +37,7 @@ const uvParams = QParams2d.fromRange({ low: { x: 0, y: 0 }, high: { x: 1, y: 1 }
 
 /** Puts the surface of a tile where the tile is. Its texture coordinates go by the web-mercator map, as pictures do. */
 export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): TileMesh {
-  const { projection, skirtHeight, exaggeration, normalTransform } = options;
+  const { projection, skirtHeight, width, exaggeration, normalTransform } = options;
   const sourceNormals = normalTransform && mesh.normals && transformNormals(mesh.normals, normalTransform);
   const { minimumHeight, maximumHeight } = mesh;
   const numVertices = mesh.u.length;
@@ -51,7 +56,8 @@ export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): Til
   const add = (to: number, from: number, drop: number) => {
     const [u, v] = [mesh.u[from] / 32767, mesh.v[from] / 32767];
     const height = minimumHeight + (mesh.heights[from] / 32767) * (maximumHeight - minimumHeight);
-    projection.getPoint(u, v, exaggeration * height - drop, point);
+    const reach = drop / width;
+    projection.getPoint(moveOutwards(u, reach), moveOutwards(v, reach), exaggeration * height - drop, point);
     const [x, y, z] = [point.x - origin.x, point.y - origin.y, point.z - origin.z];
     points[3 * to] = x;
     points[3 * to + 1] = y;
@@ -82,6 +88,12 @@ export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): Til
       indices,
     },
   };
+}
+
+/** Moves what lies on a side of a tile away from it. */
+function moveOutwards(fraction: number, distance: number): number {
+  if (fraction === 0) return -distance;
+  return fraction === 1 ? 1 + distance : fraction;
 }
 
 function transformNormals(normals: Uint16Array, transform: Matrix3d): Uint16Array {

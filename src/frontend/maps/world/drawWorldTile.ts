@@ -160,7 +160,11 @@ function toShape(line: readonly LongitudeLatitude[]): Shape {
   let [left, right, top, bottom] = [Infinity, -Infinity, Infinity, -Infinity];
   for (const [i, [longitude, latitude]] of line.entries()) {
     const x = longitude / 360 + 0.5;
-    const y = 0.5 - WebMercatorProjection.geodeticLatitudeToMercatorAngle((latitude * Math.PI) / 180) / (2 * Math.PI);
+    const radians = (latitude * Math.PI) / 180;
+    const angle = WebMercatorProjection.geodeticLatitudeToMercatorAngle(radians);
+    // What lies beyond the map must not look like a coast along its edge.
+    const isBeyond = Math.abs(radians) > WebMercatorProjection.maximumLatitude;
+    const y = 0.5 - angle / (2 * Math.PI) - (isBeyond ? Math.sign(latitude) : 0);
     points[2 * i] = x;
     points[2 * i + 1] = y;
     left = Math.min(left, x);
