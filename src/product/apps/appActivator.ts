@@ -127,6 +127,10 @@ function activateWhenOnline(plugin: SessionPlugin): void {
 async function activatePlugin({ id }: SessionPlugin): Promise<void> {
   Logger.logTrace(LogCategory.Frontend, `Activating plugin: '${id}'`);
   try {
+    const title = await callRoot.getAppTitle(id);
+    callRoot
+      .postTelemetry({ eventName: "DaxelLumaro.PluginUsage", additionalProperties: { plugin: id, title } })
+      .catch(logFailure("Unable to track telemetry"));
     await ipcCall.activateAppBackend(id);
     await activateAppFrontend(id);
     Logger.logTrace(LogCategory.Frontend, `Activated plugin: '${id}' successfully.`);

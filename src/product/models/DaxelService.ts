@@ -5,6 +5,7 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 import { type AppState, useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
@@ -55,6 +56,7 @@ export const DaxelService = {
     // People may have gone on to another one.
     if (DaxelService.daxel?.daxelId !== daxel?.daxelId) return false;
     LumaroIpcApp.callRoot.flushStorageData().catch((error: unknown) => Logger.logError(category, error));
+    if (daxel) trackInternalAnalyticsEvent({ event_name: "Project opened", daxel_id: daxel.daxelId });
     DaxelService.onDaxelSelected.raiseEvent(daxel);
     return true;
   },
@@ -85,6 +87,7 @@ export const DaxelService = {
       }
       useAppState.setState({ daxel });
       await DaxelService.fetchDaxelPermissions(daxelId);
+      trackInternalAnalyticsEvent({ event_name: "Project opened", daxel_id: daxelId });
     } catch (error) {
       report(error, "tryFetchingDaxel: failed to fetch Daxel");
     }

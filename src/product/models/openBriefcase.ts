@@ -6,6 +6,7 @@ import { Guid } from "#core/ids/Guid.ts";
 import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { rememberOpenModel } from "./openModelRecord.ts";
@@ -25,6 +26,7 @@ export async function openBriefcase(props: OpenBriefcaseProps, upgradeSchemas = 
   useAppState.setState({ varnix: id && isShared(connection) ? { id, name } : undefined });
   rememberOpenModel({ name, fileName });
   await ipcCall.setBriefcase(connection.key);
+  trackInternalAnalyticsEvent({ event_name: "Varnix opened", varnix_id: id, daxel_id: connection.daxelId });
   return connection;
 }
 

@@ -5,6 +5,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
+import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 
 export const VARNIX_DESCRIPTION_MAX_LENGTH = 255;
 
@@ -52,9 +53,14 @@ export function checkVarnixProps(
 export async function updateVarnix(varnixId: string, varnixProperties: VarnixUpdateProps): Promise<VarnixRecord> {
   Logger.logInfo(LogCategory.Frontend, `Updating Varnix ${varnixId}`, { varnixId, varnixProperties });
   const { hub } = expectDefined(getCloudClients(), "This build has no cloud services");
+  const track = (status: "success" | "failure", daxelId = "") =>
+    trackInternalAnalyticsEvent({ event_name: "Varnix edited", varnix_id: varnixId, daxel_id: daxelId, status });
   try {
-    return await hub.varnixs.update({ varnixId, varnixProperties });
+    const varnix = await hub.varnixs.update({ varnixId, varnixProperties });
+    track("success", varnix.daxelId);
+    return varnix;
   } catch (error) {
+    track("failure");
     if (!(error instanceof VarnixsErrorImpl)) throw error;
     Logger.logInfo(LogCategory.Frontend, "Normalizing Varnixs API error", { code: error.code, message: error.message });
     throw new ValidationError(error.details?.length ? error.details : [{ message: error.message }]);

@@ -3,6 +3,7 @@ import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
@@ -12,6 +13,7 @@ const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumar
 
 /** Looks for updates because somebody wants to know, and says what came of it. Never rejects. */
 export async function askForUpdates(updateToBlacklisted = false): Promise<void> {
+  trackInternalAnalyticsEvent({ event_name: "Update check" });
   try {
     const state = await callRoot.checkForUpdates({ updateToBlacklisted });
     if (state === "update-blacklisted") offerLeftVersion();

@@ -41,7 +41,7 @@ export class BackendToRootHandlers implements BackendToRootMethods {
   }
 
   async logMessage(record: LogRecordProps): Promise<void> {
-    RootLogger.logMessage(expectLogRecord(record));
+    RootLogger.logMessage(expectLogRecord(record), "backend");
   }
 
   async reportUnhandledError(error: unknown): Promise<void> {

@@ -95,7 +95,7 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   }
 
   async logMessage(record: LogRecordProps): Promise<void> {
-    RootLogger.logMessage(expectLogRecord(record));
+    RootLogger.logMessage(expectLogRecord(record), "frontend");
   }
 
   async collectLogs(): Promise<{ readonly canceled: boolean; readonly filePath?: string }> {

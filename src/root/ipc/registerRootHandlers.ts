@@ -46,7 +46,7 @@ export function registerRootHandlers({ localServices, onFirstPaint }: RootHandle
     connection.messages.handle(rootChannel, createDispatcher(backendHandlers));
   });
   LocalServices.onNewConnection.addListener(({ messages }) => {
-    const logMessage = async (record: LogRecordProps) => RootLogger.logMessage(expectLogRecord(record));
+    const logMessage = async (record: LogRecordProps) => RootLogger.logMessage(expectLogRecord(record), "backend");
     messages.handle(rootChannel, createDispatcher({ logMessage }));
   });
 

@@ -22,7 +22,7 @@ test("records of all processes go to the day's file, and a profile's oldest file
 
   RootLogger.initialize("a");
   Logger.logWarning("Root", "here", { number: 1 });
-  RootLogger.logMessage({ level: LogLevel.Trace, category: "Backend", message: "there" });
+  RootLogger.logMessage({ level: LogLevel.Trace, category: "Backend", message: "there" }, "backend");
   const lines = (await readFile(today, "utf8")).trimEnd().split("\n");
   expect(lines.map((line) => line.replace(/^\S+ /, ""))).toEqual([
     'warn  Root | here {"number":1}',
@@ -31,7 +31,8 @@ test("records of all processes go to the day's file, and a profile's oldest file
 
   // More than a day's file may hold.
   const message = "x".repeat(100_000);
-  for (let i = 0; i < 3000; i++) RootLogger.logMessage({ level: LogLevel.Error, category: "Backend", message });
+  for (let i = 0; i < 3000; i++)
+    RootLogger.logMessage({ level: LogLevel.Error, category: "Backend", message }, "backend");
   const full = await readFile(today, "utf8");
   expect(full.length).toBeLessThan(60 * 2 ** 20);
   expect(full).toMatch(/full for today\n$/);

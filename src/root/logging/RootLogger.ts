@@ -33,8 +33,8 @@ const recent: LogRecordProps[] = [];
  * A record is on its way to the disk when `logMessage` returns, so that none is lost when the root is killed.
  */
 export const RootLogger = {
-  /** Raised with each record that was written. */
-  onRecord: new QoEvent<(record: LogRecordProps) => void>(),
+  /** Raised with each record that was written, and the process that it comes from. */
+  onRecord: new QoEvent<(record: LogRecordProps, origin: string) => void>(),
 
   /** Has the logger of this process write here too; with `echo` the records also appear in the terminal. */
   initialize(profileName: string, { echo = false } = {}): void {
@@ -49,8 +49,8 @@ export const RootLogger = {
   },
 
   /** Writes a record of another process, if the levels of this one let it through. */
-  logMessage(record: LogRecordProps): void {
-    if (profile !== undefined && Logger.isEnabled(record.category, record.level)) write(record);
+  logMessage(record: LogRecordProps, origin: "frontend" | "backend"): void {
+    if (profile !== undefined && Logger.isEnabled(record.category, record.level)) write(record, origin);
   },
 
   /** The latest records, the last one at the end. */
@@ -64,7 +64,7 @@ export const RootLogger = {
   },
 };
 
-function write(record: LogRecordProps): void {
+function write(record: LogRecordProps, origin = "root"): void {
   const levelName = levelNames.get(record.level);
   if (profile === undefined || !levelName) return;
   const { category } = record;
@@ -90,7 +90,7 @@ function write(record: LogRecordProps): void {
   }
   const written = { ...record, message, metadata };
   if (recent.push(written) > recentCount) recent.shift();
-  RootLogger.onRecord.raiseEvent(written);
+  RootLogger.onRecord.raiseEvent(written, origin);
 }
 
 function cut(text: string): string {

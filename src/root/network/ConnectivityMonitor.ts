@@ -2,7 +2,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { ProfileReceivers } from "#root/ProfileReceivers.ts";
-import { postTelemetry, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
+import { followConnectivity, postTelemetry, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
 
 /** Changes that follow each other faster than this count as one. */
 const analyticsDelayMs = 3000;
@@ -95,6 +95,7 @@ export class ConnectivityMonitor {
   private announceChange(wasOnline: boolean): void {
     const { isOnline } = this;
     this.onConnectivityChanged.raiseEvent(isOnline);
+    followConnectivity(isOnline);
     this.trackConnectivityChangeDebounced(wasOnline);
     if (isOnline) Logger.logInfo(LogCategory.RootConnectivity, "Application came back online");
     else Logger.logWarning(LogCategory.RootConnectivity, "Application is offline");

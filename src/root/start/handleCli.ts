@@ -17,6 +17,7 @@ import { RootLogger } from "#root/logging/RootLogger.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
 import { type LaunchArgs, tryInitializeRootProcess } from "./initializeRootProcess.ts";
 import { openMarketplace } from "./openMarketplace.ts";
+import { startTelemetry } from "./startTelemetry.ts";
 
 interface StartOptions extends AdditionalCliArgs {
   readonly profile: string;
@@ -27,6 +28,7 @@ export async function handleCli(): Promise<void> {
   await RootLocalization.initializeSingleton();
   await RootLocalization.instance?.initialize(knownLocalizationNamespaces);
   handleEnvOptions();
+  await startTelemetry();
   let status: ExitStatus = ExitStatus.COMPLETED;
   const program = createProgram((newStatus) => {
     status = newStatus;

@@ -15,6 +15,8 @@ export interface TelemetrySink {
   /** `activity` says where the event comes from, such as "root" or "backend". */
   postTelemetry(event: TelemetryEvent, activity: string): Promise<void>;
   trackInternalAnalyticsEvent(event: AnalyticsEvent): Promise<void>;
+  /** Sends what is there, if the product is online. */
+  flushOperations?(isOnline: boolean): Promise<void>;
 }
 
 let sink: TelemetrySink | undefined;
@@ -35,6 +37,11 @@ export function postMetric(metric: TelemetryMetric, activity: string): void {
 /** Returns at once; a failure is only logged. */
 export function trackInternalAnalyticsEvent(event: AnalyticsEvent): void {
   sink?.trackInternalAnalyticsEvent(event).catch((error: unknown) => logFailure(event.event_name, error));
+}
+
+/** Sends what has waited for the network, or has the rest wait for it. */
+export function followConnectivity(isOnline: boolean): void {
+  sink?.flushOperations?.(isOnline).catch((error: unknown) => logFailure("flush", error));
 }
 
 function logFailure(eventName: string, error: unknown): void {

@@ -1,0 +1,63 @@
+import type { AnalyticsEvent, TelemetryEvent } from "#common/host/telemetryRecords.ts";
+import type { OpenTelemetryCache } from "./OpenTelemetryCache.ts";
+import type { ExceptionRecord, TelemetryOperation } from "./TelemetryOperation.ts";
+import type { TelemetryMetric, TelemetrySink } from "./TelemetrySink.ts";
+
+/** Sends operations to a collector. Returns those that it may take another time. */
+export type ExportOperations = (operations: readonly TelemetryOperation[]) => Promise<readonly TelemetryOperation[]>;
+
+/** Records what the product's processes tell, and sends it as long as there is a network. */
+export class OpenTelemetryService implements TelemetrySink {
+  private readonly cache: OpenTelemetryCache;
+  private readonly exportOperations: ExportOperations;
+  private isOnline = true;
+  private flushing: Promise<void> | undefined;
+  /** Left the cache, but may not have arrived. */
+  private underWay: readonly TelemetryOperation[] = [];
+
+  constructor(cache: OpenTelemetryCache, exportOperations: ExportOperations) {
+    this.cache = cache;
+    this.exportOperations = exportOperations;
+  }
+
+  async postTelemetry(telemetry: TelemetryEvent, origin: string): Promise<void> {
+    this.cache.push({ type: "telemetry", telemetry, origin, time: Date.now() });
+  }
+
+  postMetric(metric: TelemetryMetric, origin: string): void {
+    this.cache.push({ type: "metric", metric, origin, time: Date.now() });
+  }
+
+  postException(exception: ExceptionRecord, origin: string): void {
+    this.cache.push({ type: "exception", exception, origin, time: Date.now() });
+  }
+
+  async trackInternalAnalyticsEvent({ event_name, ...additionalProperties }: AnalyticsEvent): Promise<void> {
+    await this.postTelemetry({ eventName: `Daxel Lumaro | ${event_name}`, additionalProperties }, "analytics");
+  }
+
+  /** Sends what is there, unless there is no network. Calls at the same time share one run. */
+  flushOperations(isOnline = this.isOnline): Promise<void> {
+    this.isOnline = isOnline;
+    if (!isOnline) return Promise.resolve();
+    this.flushing ??= this.flush().finally(() => {
+      this.flushing = undefined;
+    });
+    return this.flushing;
+  }
+
+  /** Keeps for the next start what hasn't been sent. It happens at once: the process may be about to end. */
+  shutdown(): void {
+    this.cache.push(...this.underWay);
+    this.underWay = [];
+    this.cache.persistAllPendingOperations();
+  }
+
+  private async flush(): Promise<void> {
+    this.underWay = this.cache.takeAll();
+    if (this.underWay.length === 0) return;
+    const remaining = await this.exportOperations(this.underWay);
+    this.underWay = [];
+    this.cache.push(...remaining);
+  }
+}
