@@ -9,11 +9,14 @@ import { RealityTreeReference } from "./reality/RealityTreeReference.ts";
 import { realityServices } from "./reality/realityServices.ts";
 
 /** Has views show photographed surfaces and point clouds. Returns the registry of their sources. */
-export function startRealityModels(
-  services: Omit<typeof realityServices, "sourceProviders">,
-): RealityDataSourceProviderRegistry {
+export function startRealityModels({
+  access,
+  getAccessToken,
+  orreryUrl,
+  findCoordinateSystem,
+}: Omit<typeof realityServices, "sourceProviders">): RealityDataSourceProviderRegistry {
   const sourceProviders = new RealityDataSourceProviderRegistry();
-  Object.assign(realityServices, { ...services, sourceProviders });
+  Object.assign(realityServices, { access, getAccessToken, orreryUrl, findCoordinateSystem, sourceProviders });
   Downloader.INSTANCE ??= new FetchDownloader();
   mapServices.createRealityModelReference = (props) => {
     const key = props.rdSourceKey ?? RealityDataSource.createKeyFromUrl(props.url ?? "", RealityDataProvider.Pellora);

@@ -21,9 +21,10 @@ export interface PointSource {
   readonly attributes?: readonly { readonly attribute: PointAttribute; readonly bytes: Uint8Array }[];
   /** How far apart the points are, about. */
   readonly spacing: number;
+  /** How many points a tile may have; 50,000 unless given. */
+  readonly maxTilePoints?: number;
 }
 
-const maxTilePoints = 50_000;
 /** How many points may be drawn from far away. */
 const maxFirstPoints = 2000;
 /** How many tiles a block has along each side. */
@@ -31,14 +32,14 @@ const tilesPerBlock = 4;
 
 /** Writes a point cloud with all its levels. Each is a thinned copy of the one before, with cells twice as large. */
 export function writeTPC(source: PointSource): Uint8Array<ArrayBuffer> {
-  const { positions, spacing } = source;
+  const { positions, spacing, maxTilePoints = 50_000 } = source;
   const bounds = getBounds(positions);
   const blocks = collectAttributes(source);
   const [blockStream, tileStream] = [new BytesOutStream(), new BytesOutStream()];
   const points = new PointWriter(source, blocks);
   const levels: LevelRecord[] = [];
   let indices: Uint32Array = Uint32Array.from({ length: positions.length / 3 }, (_, i) => i);
-  let cellSize = findCellSize(positions, bounds, spacing);
+  let cellSize = findCellSize(positions, bounds, spacing, maxTilePoints);
   const counters = { blocks: 0, tiles: 0 };
   let isFirstPicture = false;
   for (let level = 0; ; level++) {
@@ -195,7 +196,7 @@ function getBounds(positions: Float64Array): Bounds {
 }
 
 /** Returns the largest size of tiles at which none has too many points. */
-function findCellSize(positions: Float64Array, bounds: Bounds, spacing: number): number {
+function findCellSize(positions: Float64Array, bounds: Bounds, spacing: number, maxTilePoints: number): number {
   const { low, high } = bounds;
   let cellSize = Math.max(high.x - low.x, high.y - low.y, high.z - low.z, spacing) * (1 + 1e-9);
   while (cellSize > spacing && countFullest(positions, low, createGrid(bounds, cellSize)) > maxTilePoints)

@@ -1,0 +1,130 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { RealityDataFormat, RealityDataProvider } from "#common/display/RealityDataSourceKey.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
+import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
+import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
+import { assembleUrl } from "./expandSubTree.ts";
+import { isValidSASToken } from "./isValidSASToken.ts";
+import { OrreryIonAssetProvider } from "./OrreryIonAssetProvider.ts";
+import type { RealityDataAccess } from "./RealityDataAccess.ts";
+import { RealityDataSource } from "./RealityDataSource.ts";
+import type { RealityModelTile } from "./RealityModelTile.ts";
+import { RealityModelTileTree } from "./RealityModelTileTree.ts";
+
+const { Pellora, TilesetUrl } = RealityDataProvider;
+const { ThreeDTile } = RealityDataFormat;
+let varnix: BlankConnection;
+let requests: { readonly url: string; readonly headers: unknown }[] = [];
+
+beforeAll(() => {
+  AppServices.set({ tileAdmin: new TileAdmin(), renderSystem: new TestRenderSystem() });
+  varnix = BlankConnection.create({ name: "test" });
+  startRealityModels({});
+});
+afterEach(() => {
+  requests = [];
+  vi.unstubAllGlobals();
+  vi.useRealTimers();
+});
+afterAll(async () => {
+  await varnix.close();
+  AppServices.tileAdmin.onShutDown();
+  AppServices.clear();
+});
+
+function serve(files: Readonly<Record<string, unknown>>): void {
+  vi.stubGlobal("fetch", async (url: URL, init?: RequestInit) => {
+    requests.push({ url: String(url), headers: init?.headers });
+    const file = files[url.pathname];
+    return file ? Response.json(file) : new Response(null, { status: 404 });
+  });
+}
+
+const box = (x: number) => ({ box: [x, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1] });
+const moveBy = (x: number) => [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, 0, 1];
+
+test("a nested tileset keeps the transforms of both documents; its files belong to its folder", async () => {
+  const inner = { boundingVolume: box(1), transform: moveBy(10), content: { uri: "../a.b3dm" } };
+  const far = { boundingVolume: box(0), content: { uri: "https://else.test/b.b3dm" } };
+  const nested = { ...inner, content: undefined, children: [{ ...inner, transform: undefined }, far] };
+  const root = {
+    boundingVolume: { sphere: [0, 0, 0, 2000] },
+    refine: "ADD",
+    children: [{ boundingVolume: box(11), transform: moveBy(100), content: { uri: "sub/x/tileset.json" } }],
+  };
+  serve({ "/t/tileset.json": { root }, "/t/sub/x/tileset.json": { root: nested } });
+  const key = { provider: TilesetUrl, format: ThreeDTile, id: "https://own.test/t/tileset.json?sig=secret" };
+  const tree = await RealityModelTileTree.createRealityModelTileTree(key, varnix, "0x1", undefined);
+  if (!tree) throw new Error("There is no tree");
+  const [outer] = (await tree.loader.loadChildren(tree.rootTile as RealityModelTile)) as RealityModelTile[];
+  const [middle] = (await tree.loader.loadChildren(outer)) as RealityModelTile[];
+  const leaves = (await tree.loader.loadChildren(middle)) as RealityModelTile[];
+  expect(leaves[0].range.center.x).toBe(111);
+  expect(leaves.map(({ contentUrl }) => contentUrl)).toEqual(["sub/a.b3dm", "https://else.test/b.b3dm"]);
+  for (const leaf of leaves) await tree.loader.requestTileContent(leaf).catch(() => {});
+  expect(requests.map(({ url }) => url)).toEqual([
+    "https://own.test/t/tileset.json?sig=secret",
+    "https://own.test/t/sub/x/tileset.json?sig=secret",
+    "https://own.test/t/sub/a.b3dm?sig=secret",
+    "https://else.test/b.b3dm",
+  ]);
+  tree.dispose();
+});
+
+test.each([
+  ["a/b/", "x.b3dm", "a/b/x.b3dm"],
+  ["a/b/c/", "../x.b3dm", "a/b/x.b3dm"],
+  ["a/b/", "/x.b3dm", "x.b3dm"],
+  ["a/b/tileset.json", "x.b3dm", "a/b/x.b3dm"],
+  ["a/", "./x.b3dm", "a/x.b3dm"],
+  ["a/b/c/", "../../x.b3dm", "a/x.b3dm"],
+])("%s with %s", (prefix, url, expected) => {
+  expect(assembleUrl(prefix, url)).toBe(expected);
+});
+
+test("data of the cloud get another signature once the first one has run out", async () => {
+  vi.useFakeTimers({ now: Date.UTC(2030, 0, 1) });
+  let signatures = 0;
+  const access: RealityDataAccess = {
+    getRealityDataUrl: async (daxelId, id) => `https://api.test/${daxelId}/${id}`,
+    getRealityData: async (_token, _daxelId, id) => ({
+      id,
+      rootDocument: "a/root.json",
+      getBlobUrl: async (_, path) => {
+        const end = new Date(Date.now() + 3_600_000).toISOString();
+        return new URL(`https://blobs.test/${path}?se=${end}&sig=${++signatures}`);
+      },
+    }),
+  };
+  startRealityModels({ access, getAccessToken: async () => "token" });
+  serve({ "/a/root.json": { root: {} }, "/a/b.json": {} });
+  const source = await RealityDataSource.fromKey({ provider: Pellora, format: ThreeDTile, id: "7" }, "project");
+  expect(await source?.getServiceUrl()).toBe("https://api.test/project/7");
+  await source?.getRootDocument();
+  await source?.getTileJson("b.json");
+  vi.advanceTimersByTime(3_700_000);
+  await source?.getTileJson("b.json");
+  expect(requests.map(({ url }) => new URL(url).searchParams.get("sig"))).toEqual(["1", "1", "2"]);
+  startRealityModels({});
+  expect(await RealityDataSource.fromKey({ provider: Pellora, format: ThreeDTile, id: "7" })).toBeUndefined();
+});
+
+test.each([
+  ["https://blobs.test/x?se=2020-01-01T00:00:00Z", false],
+  ["?se=2999-01-01T00:00:00Z", true],
+  ["sig=1", false],
+  ["https://blobs.test/x?se=soon", false],
+])("whether %s is still good", (address, expected) => {
+  expect(isValidSASToken(address)).toBe(expected);
+});
+
+test.each([
+  ["$OrreryIonAsset=123:key", { id: 123, key: "key" }],
+  ["$OrreryIonAsset=123", undefined],
+  ["$OrreryIonAsset=1:2:3", undefined],
+  ["$OrreryIonAsset=x1:key", undefined],
+])("the asset in %s", (url, expected) => {
+  expect(OrreryIonAssetProvider.parseOrreryUrl(url)).toEqual(expected);
+});
