@@ -2,7 +2,9 @@ import { QuadId } from "#common/geo/QuadId.ts";
 import { ImageSource } from "#common/render/ImageSource.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
-import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
+import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { TileTreeLoadStatus } from "#frontend/connection/TileTreeRegistry.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
@@ -26,6 +28,9 @@ export class ImageryMapTile extends Tile {
   texture: RenderTexture | undefined;
   /** The texture reads it whenever the graphics card needs it. */
   private picture: Picture | undefined;
+  private numFailures = 0;
+  /** When a server is asked again that couldn't answer. */
+  private retryTime: QoTimePoint | undefined;
 
   constructor(tree: ImageryMapTileTree, quadId: QuadId, parent?: ImageryMapTile) {
     const size = 2 ** -quadId.level;
@@ -50,7 +55,23 @@ export class ImageryMapTile extends Tile {
 
   override async requestContent(): Promise<TileResponse> {
     const { level, column, row } = this.quadId;
-    return { image: await this.tree.source.loadTile(row, column, level) };
+    this.retryTime = undefined;
+    try {
+      const image = await this.tree.source.loadTile(row, column, level);
+      this.numFailures = 0;
+      return { image };
+    } catch (error) {
+      Logger.logWarning("frontend.maps", `A picture of a map can't be loaded now: ${error}`, this.getLogIds());
+      const delay = QoDuration.fromSeconds(Math.min(60, 5 * 2 ** this.numFailures++));
+      this.retryTime = QoTimePoint.fromNow(delay);
+      setTimeout(() => !this.tree.isDisposed && this.tree.tileAdmin.notifyUsersOfTree(this.tree), delay.milliseconds);
+      return {};
+    }
+  }
+
+  /** Has a picture loaded again that its server couldn't give, if the time for that has come. */
+  retryIfDue(now: QoTimePoint): void {
+    if (this.retryTime?.before(now)) this.disposeContents();
   }
 
   override async readContent(response: NonNullable<TileResponse>): Promise<ImageryContent> {
@@ -73,6 +94,7 @@ export class ImageryMapTile extends Tile {
   }
 
   override disposeContents(): void {
+    this.retryTime = undefined;
     this.disposePicture();
     super.disposeContents();
   }

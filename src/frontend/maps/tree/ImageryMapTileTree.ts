@@ -1,4 +1,6 @@
+import type { CartographicProps } from "#common/geo/Cartographic.ts";
 import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
+import type { QuadId } from "#common/geo/QuadId.ts";
 import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
@@ -113,6 +115,7 @@ export class ImageryMapTileTree extends TileTree implements ImageryTree {
       tile.usageMarker.mark(context.viewport, this.lastDrawn);
       if (tile.texture) best = tile;
       if (depth === level) {
+        tile.retryIfDue(this.lastDrawn);
         context.insertMissingTile(tile);
         break;
       }
@@ -125,6 +128,31 @@ export class ImageryMapTileTree extends TileTree implements ImageryTree {
     }
     if (best) context.markTouched(best);
     return best;
+  }
+
+  /** Returns the finest tile at a place whose picture a viewport shows. */
+  findShownTile({ longitude, latitude }: CartographicProps): ImageryMapTile | undefined {
+    const { x, y } = scheme.cartographicToFraction(latitude, longitude);
+    let shown: ImageryMapTile | undefined;
+    let tile: ImageryMapTile | undefined = this.rootTile;
+    while (tile?.usageMarker.getIsTileInUse()) {
+      if (tile.texture) shown = tile;
+      const numTiles: number = 2 ** (tile.quadId.level + 1);
+      tile = tile.children && tile.getChild(Math.floor(x * numTiles), Math.floor(y * numTiles));
+    }
+    return shown;
+  }
+
+  /** Returns the tiles whose pictures viewports show, and those that they lie in. */
+  getShownQuads(): QuadId[] {
+    const quads: QuadId[] = [];
+    const visit = (tile: ImageryMapTile) => {
+      if (!tile.usageMarker.getIsTileInUse()) return;
+      if (tile.texture) quads.push(tile.quadId);
+      for (const child of tile.children ?? []) if (child instanceof ImageryMapTile) visit(child);
+    };
+    visit(this.rootTile);
+    return quads;
   }
 
   protected override _selectTiles(): Tile[] {

@@ -1,15 +1,20 @@
 import type { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
+import type { QuadId } from "#common/geo/QuadId.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
+import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
+import { makeHTMLElement } from "#frontend/services/pageElements.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import type { SceneContext, SceneLayer } from "#frontend/tiles/SceneContext.ts";
 import { PlanarClipMaskPriority, type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import {
+  type MapFeatureInfoOptions,
+  type MapHit,
   type MapLayerFeatureInfo,
   type MapLayerInfoFromTileTree,
   MapTileTreeScaleRangeVisibility,
@@ -171,8 +176,50 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     });
   }
 
-  async getMapFeatureInfo(_hit: TileHit): Promise<readonly MapLayerFeatureInfo[] | undefined> {
-    return undefined;
+  async getMapFeatureInfo(
+    hit: TileHit,
+    options?: MapFeatureInfoOptions,
+  ): Promise<readonly MapLayerFeatureInfo[] | undefined> {
+    const place = await this.findPlace(hit);
+    if (!place) return undefined;
+    const found: MapLayerFeatureInfo[] = [];
+    // A layer that fails adds nothing.
+    await Promise.allSettled(
+      this.findPictures(hit, place).map(({ source, quadId }) => source.getFeatureInfo?.(found, quadId, place, options)),
+    );
+    return found;
+  }
+
+  override canSupplyToolTip({ modelId }: TileHit): boolean {
+    return modelId !== undefined && modelId === this.owner?.tileTree?.modelId;
+  }
+
+  override async getToolTip(hit: TileHit): Promise<HTMLElement | string | undefined> {
+    const place = this.canSupplyToolTip(hit) ? await this.findPlace(hit) : undefined;
+    if (!place) return undefined;
+    const strings: string[] = [];
+    await Promise.allSettled(
+      this.findPictures(hit, place).map(({ source, quadId }) => source.getToolTip?.(strings, quadId, place)),
+    );
+    if (strings.length === 0) return undefined;
+    return makeHTMLElement("div", { innerHTML: strings.join("<br>") });
+  }
+
+  /** Resolves to where on the earth a hit is; to `undefined` for a hit on something else. */
+  private async findPlace(hit: TileHit): Promise<Cartographic | undefined> {
+    if (!isMapHit(hit) || !this.canSupplyToolTip(hit) || hit.varnix !== this.style.varnix) return undefined;
+    const [place] = (await this.style.getBackgroundMapGeometry()?.dbToWGS84CartographicFromGcs([hit.hitPoint])) ?? [];
+    return place;
+  }
+
+  /** Returns where the pictures come from that lie at a place, of the layer that was hit. */
+  private findPictures({ sourceId }: TileHit, place: Cartographic): { source: ImagerySource; quadId: QuadId }[] {
+    return this.layerHandler.layerTrees.flatMap((layer) => {
+      const tree = layer?.treeOwner.tileTree;
+      if (!(tree instanceof ImageryMapTileTree) || tree.modelId !== sourceId) return [];
+      const tile = tree.findShownTile(place);
+      return tile ? [{ source: tree.source, quadId: tile.quadId }] : [];
+    });
   }
 
   async getMapLayerRange(index: number): Promise<CartographicArea | undefined> {
@@ -188,10 +235,18 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
 
   override async addAttributions(cards: HTMLTableElement, viewport: object): Promise<void> {
     if (!this.isShown) return;
-    const sources = this.layerHandler.layerTrees.flatMap((layer) => {
+    const trees = this.layerHandler.layerTrees.flatMap((layer) => {
       const tree = layer?.layerSettings.visible ? layer.treeOwner.tileTree : undefined;
-      return tree instanceof ImageryMapTileTree ? [tree.source] : [];
+      return tree instanceof ImageryMapTileTree ? [tree] : [];
     });
-    await Promise.all(sources.map((source) => source.addAttributions?.(cards, viewport)));
+    await Promise.all([
+      this.owner?.tileTree?.loader.terrain?.addAttributions?.(cards, viewport),
+      ...trees.map((tree) => tree.source.addAttributions?.(cards, viewport, tree.getShownQuads())),
+    ]);
   }
+}
+
+/** Whether a hit says where it is. */
+function isMapHit(hit: TileHit): hit is MapHit {
+  return "hitPoint" in hit;
 }

@@ -1,4 +1,9 @@
-import { ImageMapLayerSettings, type MapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import {
+  BaseMapLayerSettings,
+  ImageMapLayerSettings,
+  type MapLayerSettings,
+} from "#common/display/MapLayerSettings.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import { ImageryMapLayerTreeReference } from "./ImageryMapLayerTreeReference.ts";
@@ -12,7 +17,11 @@ export function createMapLayerTreeReference(
   layerIndex: number,
   connection: VarnixConnection,
 ): MapLayerTreeReference | undefined {
-  if (layerSettings instanceof ImageMapLayerSettings)
+  if (!(layerSettings instanceof ImageMapLayerSettings)) return undefined;
+  const { mapLayerFormatRegistry: registry } = AppServices;
+  // A base layer of an unknown format has something to stand in for it.
+  if (layerSettings instanceof BaseMapLayerSettings && !registry.isRegistered(layerSettings.formatId))
     return new ImageryMapLayerTreeReference({ layerSettings, layerIndex, connection });
-  return undefined;
+  const reference = registry.createImageryMapLayerTree(layerSettings, layerIndex, connection);
+  return reference && Object.assign(reference, { layerSettings });
 }

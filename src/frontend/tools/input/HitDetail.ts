@@ -1,6 +1,7 @@
 import type { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -88,6 +89,11 @@ export class HitDetail implements HitDetailProps {
     this.tileId = props.tileId;
     this.viewAttachmentId = props.viewAttachmentId;
     this.inSectionDrawingAttachment = props.inSectionDrawingAttachment;
+  }
+
+  /** The model that the view is of. */
+  get varnix(): VarnixConnection {
+    return this.viewport.varnix;
   }
 
   get isElementHit(): boolean {

@@ -1,0 +1,111 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
+import { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+import { BaseMapLayerSettings, ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { HitSource } from "#frontend/tools/input/HitDetail.ts";
+import { LocateOptions } from "#frontend/tools/locate/LocateOptions.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
+
+const place = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14, height: 520 });
+const parent = document.createElement("div");
+let varnix: BlankConnection;
+let view: SpatialViewState;
+let viewport: ScreenViewport;
+
+const createLayer = (formatId: string, path: string, subLayer?: string) =>
+  new ImageMapLayerSettings({
+    ...{ formatId, name: path, url: `${mapServerOrigin}/maps/${path}` },
+    ...(subLayer && { subLayers: [{ name: subLayer, visible: true }] }),
+  });
+const tiles = createLayer("TileURL", "tiles");
+const corners = createLayer("WMS", "wms", "corners");
+
+beforeAll(async () => {
+  await VarnixApp.startup();
+  Object.assign(parent.style, { width: "500px", height: "400px", position: "relative" });
+  document.body.append(parent);
+  const ecefLocation = EcefLocation.createFromCartographicOrigin(place).toJSON();
+  varnix = BlankConnection.create({ name: "site", ecefLocation });
+});
+afterAll(async () => {
+  await VarnixApp.shutdown();
+  parent.remove();
+});
+
+beforeEach(async () => {
+  const range = new Range3d(-15, -12, 0, 15, 12, 10);
+  const rotation = StandardView.getStandardRotation(StandardViewId.Top);
+  view = SpatialViewState.createBlank(varnix, range.low, range.diagonal(), rotation);
+  view.displayStyle.viewFlags = view.displayStyle.viewFlags.with("backgroundMap", true);
+  view.displayStyle.changeBackgroundMapProps({ groundBias: 520 });
+  if (viewport) VarnixApp.viewManager.dropViewport(viewport);
+});
+
+async function show(...layers: ImageMapLayerSettings[]): Promise<void> {
+  const imagery = new MapImagerySettings(ColorDef.white);
+  imagery.backgroundLayers.push(...layers);
+  view.displayStyle.settings.mapImagery = imagery;
+  viewport = ScreenViewport.create(parent, view);
+  VarnixApp.viewManager.addViewport(viewport);
+  await viewport.waitForSceneCompletion();
+}
+
+/** Returns how far the red mark in the middle of the view is from the corner of the building, in pixels. */
+function measureMark(): number {
+  const { data, width, height } = viewport.readImageBuffer() ?? { data: [], width: 0, height: 0 };
+  const corner = viewport.worldToView({ x: 0, y: 0, z: 0 });
+  let [sumX, sumY, count] = [0, 0, 0];
+  for (let y = 0; y < height; y++)
+    for (let x = 0; x < width; x++) {
+      const at = 4 * (y * width + x);
+      if (Math.hypot(x - corner.x, y - corner.y) > 30 || data[at] < 150 || data[at + 1] > 110) continue;
+      sumX += x + 0.5;
+      sumY += y + 0.5;
+      count++;
+    }
+  return count === 0 ? Number.POSITIVE_INFINITY : Math.hypot(sumX / count - corner.x, sumY / count - corner.y);
+}
+
+test.each([
+  ["globe", GlobeMode.Ellipsoid, 520],
+  ["plane", GlobeMode.Plane, 0],
+])("pictures lie where they belong on the %s", async (_, globeMode, groundBias) => {
+  view.displayStyle.changeBackgroundMapProps({ globeMode, groundBias });
+  await show(tiles);
+  expect(measureMark()).toBeLessThan(1.5);
+});
+
+test("a click names the layer that is seen, wherever it has moved", async () => {
+  await show(tiles, corners);
+  const getLayer = async () => {
+    await viewport.waitForSceneCompletion();
+    const options = Object.assign(new LocateOptions(), { allowDecorations: true, hitSource: HitSource.DataPoint });
+    const { picker } = VarnixApp.locateManager;
+    if (picker.doPick(viewport, { x: 0, y: 0, z: 0 }, 1, options) === 0) return undefined;
+    const [hit] = picker.getHitList(true).hits;
+    expect(hit?.isMapHit).toBe(true);
+    const [layer] = hit ? view.mapLayerFromHit(hit) : [];
+    return layer && [layer.isBaseLayer, layer.index?.index, layer.settings.name];
+  };
+  const { displayStyle: style } = view;
+  expect(await getLayer()).toEqual([false, 1, "wms"]);
+  style.moveMapLayerToIndex(1, 0, false);
+  expect(await getLayer()).toEqual([false, 1, "tiles"]);
+  style.changeMapLayerProps({ visible: false }, { index: 1, isOverlay: false });
+  expect(await getLayer()).toEqual([false, 0, "wms"]);
+  style.backgroundMapBase = BaseMapLayerSettings.fromJSON(tiles.toJSON());
+  style.detachMapLayerByIndex({ index: 0, isOverlay: false });
+  expect(await getLayer()).toEqual([true, undefined, "tiles"]);
+  style.backgroundMapBase = ColorDef.white;
+  style.detachMapLayerByIndex({ index: 0, isOverlay: false });
+  expect(await getLayer()).toBeUndefined();
+});
