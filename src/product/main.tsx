@@ -61,6 +61,7 @@ const [
   { UiVarnixComponents },
   { TreeWidget },
   { PropertyGridManager },
+  { MapLayersFormats },
   { openSample },
   { startPage },
 ] = await Promise.all([
@@ -82,6 +83,7 @@ const [
   import("#ui/property/UiVarnixComponents.ts"),
   import("#features/panels/treeWidgetTexts.ts"),
   import("#features/panels/properties/propertyGridTexts.ts"),
+  import("#features/maps/MapLayersFormats.ts"),
   import("./models/openSample.ts"),
   import("./start/startPage.ts"),
   loading,
@@ -111,6 +113,9 @@ for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridMan
   kit.initialize(localization).catch(UnexpectedErrors.handle);
 // Its texts may come after the screens.
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
+const { mapLayerFormatRegistry } = VarnixApp;
+mapLayerFormatRegistry.servers.openRoute = LumaroIpcApp.callRoot.allowMapServer;
+MapLayersFormats.initialize(mapLayerFormatRegistry, { localization }).catch(UnexpectedErrors.handle);
 initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
 startPage();
 createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);

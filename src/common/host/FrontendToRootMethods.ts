@@ -85,6 +85,11 @@ export interface FrontendToRootMethods {
   checkConnection(): Promise<boolean>;
   /** The address of a cloud service. */
   getRovaUrl(key: string, region?: string): Promise<string>;
+  /**
+   * Has the page's server fetch from a server of maps, which people have allowed, for the page. Returns the path to ask:
+   * the address follows as `?url=`.
+   */
+  allowMapServer(origin: string): Promise<string>;
   /** The recent projects, the latest first. */
   getCachedDaxels(): Promise<DaxelCacheEntry[]>;
   /** The recent models of a project, the latest first. */

@@ -16,6 +16,7 @@ import { type AppResources, hostServices, type UpdateService } from "#root/HostS
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import type { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
+import { mapServerRoute } from "#root/pages/MapServerRoute.ts";
 import { UserPreferences } from "#root/preferences/UserPreferences.ts";
 import type { ProfileInvocation } from "#root/profiles/ProfileInvocation.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
@@ -204,6 +205,10 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   async getRovaUrl(key: string, region?: string): Promise<string> {
     if (!hostServices.signIn) throw new Error(`The address of "${key}" is unknown: this build has no cloud services`);
     return hostServices.signIn.getRovaUrl(key, region);
+  }
+
+  async allowMapServer(origin: string): Promise<string> {
+    return mapServerRoute.allow(expectText("origin", origin));
   }
 
   getCachedDaxels(): Promise<DaxelCacheEntry[]> {

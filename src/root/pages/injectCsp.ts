@@ -5,6 +5,7 @@ import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import type { PageServer } from "#shell/PageServer.ts";
 import { getHashSource, injectCspHeader } from "./contentSecurityPolicy.ts";
+import { mapServerRoute } from "./MapServerRoute.ts";
 import { registerHttpProtocol, registerPageProtocol } from "./urlProtocolHandlers.ts";
 
 /** Serves the page of a profile, each document with its policy. */
@@ -15,6 +16,7 @@ export function injectCsp(profileName: string, server: PageServer): void {
   // Those elsewhere are allowed by "https:".
   const local = services?.api.startsWith("http:") ? [new URL(services.api).origin] : [];
   const sources = { "connect-src": local, "img-src": local };
+  mapServerRoute.addTo(server);
   const devServerUrl = isPackaged() ? undefined : process.env.LUMARO_DEV_SERVER;
   if (devServerUrl)
     registerHttpProtocol(server, devServerUrl, (html) => injectDevelopmentCsp(html, devServerUrl, sources));

@@ -3,6 +3,12 @@ import type { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import type { ImageSource } from "#common/render/ImageSource.ts";
 import type { MapFeatureInfoOptions, MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
+
+export interface ImageryFeatureInfoOptions extends MapFeatureInfoOptions {
+  /** Takes places to the coordinates of the model. Without it features come without their geometry. */
+  readonly toSpatial?: (place: Cartographic) => Point3d;
+}
 
 /**
  * What the pictures of a map layer come from: square ones that each cover a tile of the web-mercator map, which has one
@@ -36,7 +42,7 @@ export interface ImagerySource {
     found: MapLayerFeatureInfo[],
     quad: QuadId,
     place: Cartographic,
-    options?: MapFeatureInfoOptions,
+    options?: ImageryFeatureInfoOptions,
   ): Promise<void>;
   /** `tiles` are those whose pictures the viewport shows. */
   addAttributions?(cards: HTMLTableElement, viewport: object, tiles?: readonly QuadId[]): Promise<void>;

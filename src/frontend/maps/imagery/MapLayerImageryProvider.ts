@@ -12,11 +12,11 @@ import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { HttpResponseError } from "#frontend/services/request.ts";
-import type { MapFeatureInfoOptions, MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
+import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { appendQueryParams } from "./appendQueryParams.ts";
 import { headersIncludeAuthMethod, setBasicAuthorization, ssoMethods } from "./basicAuthorization.ts";
 import { getHttpOrigin } from "./httpOrigin.ts";
-import type { ImagerySource } from "./ImagerySource.ts";
+import type { ImageryFeatureInfoOptions, ImagerySource } from "./ImagerySource.ts";
 import type { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
 import { getTileExtent3857, getTileExtent4326, type TileExtent3857, type TileExtent4326 } from "./tileExtents.ts";
 
@@ -83,7 +83,7 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
     _found: MapLayerFeatureInfo[],
     _quadId: QuadId,
     _carto: Cartographic,
-    _options?: MapFeatureInfoOptions,
+    _options?: ImageryFeatureInfoOptions,
   ): Promise<void> {}
 
   // Pictures

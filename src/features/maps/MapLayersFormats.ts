@@ -1,0 +1,25 @@
+import type { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
+import type { Localization } from "#localization/Localization.ts";
+import { ArcGisAccessClient, type ArcGisAccessClientOptions } from "./access/ArcGisAccessClient.ts";
+import { rememberMapServers } from "./access/rememberMapServers.ts";
+import { ArcGisFeatureMapLayerFormat } from "./formats/ArcGisFeatureProvider.ts";
+import { mapLayersTexts } from "./mapLayersTexts.ts";
+
+export interface MapLayersFormatsOptions {
+  readonly localization: Localization;
+  /** With what the app is known to ArcGIS servers. */
+  readonly arcGis?: ArcGisAccessClientOptions;
+}
+
+/** Formats of map layers beyond plain pictures, and the ways to sign in to their servers. */
+export const MapLayersFormats = {
+  /** Adds the formats to those of an app that has started. */
+  async initialize(registry: MapLayerFormatRegistry, { localization, arcGis }: MapLayersFormatsOptions): Promise<void> {
+    for (const format of [ArcGisFeatureMapLayerFormat]) registry.register(format);
+    const accessClient = new ArcGisAccessClient(arcGis);
+    for (const formatId of ["ArcGIS", ArcGisFeatureMapLayerFormat.formatId])
+      registry.setAccessClient(formatId, accessClient);
+    rememberMapServers(registry.servers);
+    await mapLayersTexts.initialize(localization);
+  },
+};

@@ -1,0 +1,65 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { PageServer } from "#shell/PageServer.ts";
+
+const path = "/map-server";
+const timeoutMs = 60_000;
+/** The only headers that go on, in either direction. */
+const sentHeaders = ["accept", "authorization"];
+const returnedHeaders = ["content-type", "cache-control", "etag", "expires", "last-modified"];
+
+/**
+ * Fetches maps for the page from servers that it can't read itself: those on plain `http:`, and those that don't allow
+ * pages of others. It asks only servers that people have allowed.
+ */
+export class MapServerRoute {
+  private readonly origins = new Set<string>();
+
+  /** Returns the path at which the page's server answers for another one. The address asked for follows as `?url=`. */
+  allow(origin: string): string {
+    const url = URL.parse(origin);
+    if (!url || !/^https?:$/.test(url.protocol)) throw new TypeError(`"${origin}" is no web server`);
+    this.origins.add(url.origin);
+    return path;
+  }
+
+  addTo(server: PageServer): void {
+    server.handle(path, (request) => this.answer(request));
+  }
+
+  async answer({ method, url, headers }: Request): Promise<Response> {
+    const target = URL.parse(new URL(url).searchParams.get("url") ?? "");
+    if (method !== "GET" || !target || target.username !== "") return new Response(null, { status: 400 });
+    // What comes from elsewhere is data: it must never get into the page as a script, a style or a frame of its own.
+    const isData = headers.get("sec-fetch-dest") === "empty";
+    if (!isData || !this.origins.has(target.origin)) return new Response(null, { status: 403 });
+    try {
+      const answer = await fetch(target, {
+        headers: pick(headers, sentHeaders),
+        // Another server may not be allowed.
+        redirect: "manual",
+        signal: AbortSignal.timeout(timeoutMs),
+      });
+      const isRedirect = answer.status >= 300 && answer.status < 400 && answer.status !== 304;
+      return new Response(isRedirect ? null : answer.body, {
+        status: isRedirect ? 502 : answer.status,
+        headers: {
+          ...pick(answer.headers, returnedHeaders),
+          "Content-Security-Policy": "sandbox; default-src 'none'",
+          "X-Content-Type-Options": "nosniff",
+        },
+      });
+    } catch (error) {
+      const details = { error: CorvaneError.getErrorMessage(error) };
+      Logger.logWarning(LogCategory.Root, `The map server ${target.origin} doesn't answer`, details);
+      return new Response(null, { status: 502 });
+    }
+  }
+}
+
+export const mapServerRoute = new MapServerRoute();
+
+function pick(headers: Headers, names: readonly string[]): Record<string, string> {
+  return Object.fromEntries(names.map((name) => [name, headers.get(name) ?? ""]).filter(([, value]) => value !== ""));
+}
