@@ -1,12 +1,12 @@
 // Runs the benchmarks and prints one table: how long each of our fast paths takes, as a multiple of its peer's time in
 // the same run. Arguments are areas or parts of file names: `npm run bench -- geometry`.
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
 /** @typedef {{ readonly name: string, readonly latency: { readonly p50: number } }} Task */
-/** @typedef {{ readonly title: string, readonly benchmarks?: readonly { readonly tasks: readonly Task[] }[] }} Test */
+/** @typedef {{ readonly title: string, readonly failureMessages?: readonly string[], readonly benchmarks?: readonly { readonly tasks: readonly Task[] }[] }} Test */
 
 const folder = mkdtempSync(join(tmpdir(), "bench-"));
 const report = join(folder, "report.json");
@@ -22,25 +22,33 @@ const options = [
 ];
 const filters = process.argv.slice(2).map((name) => (/[./]/.test(name) ? name : `src/${name}/`));
 try {
-  const { status, stdout, stderr } = spawnSync(
-    process.execPath,
-    ["node_modules/vitest/vitest.mjs", ...options, ...filters],
-    { encoding: "utf8", env: { ...process.env, NODE_ENV: "production" } },
-  );
-  if (status !== 0) {
-    console.error(stdout, stderr);
-    process.exitCode = 1;
-  } else printTable(JSON.parse(readFileSync(report, "utf8")));
+  const { status, stdout } = spawnSync(process.execPath, ["node_modules/vitest/vitest.mjs", ...options, ...filters], {
+    encoding: "utf8",
+    env: { ...process.env, NODE_ENV: "production" },
+    stdio: ["ignore", "pipe", "inherit"],
+  });
+  if (status !== 0) process.exitCode = 1;
+  if (existsSync(report)) printTable(JSON.parse(readFileSync(report, "utf8")));
+  else console.error(stdout);
 } finally {
   rmSync(folder, { recursive: true });
 }
 
-/** @param {{ readonly testResults: readonly { readonly assertionResults: readonly Test[] }[] }} results */
+/**
+ * Names the benchmarks that failed after the results of the others.
+ * @typedef {{ readonly name: string, readonly message?: string, readonly assertionResults: readonly Test[] }} File
+ * @param {{ readonly testResults: readonly File[] }} results
+ */
 function printTable({ testResults }) {
   const rows = testResults.flatMap(({ assertionResults }) => assertionResults.flatMap(compare));
   rows.sort((a, b) => b.ratio - a.ratio);
   for (const { ratio, text } of rows)
     console.log(`${Number.isFinite(ratio) ? ratio.toFixed(2).padStart(8) : "        "}  ${text}`);
+  for (const { name, message, assertionResults } of testResults) {
+    if (message) console.error(`  failed  ${name}: ${message}`);
+    for (const { title, failureMessages = [] } of assertionResults)
+      if (failureMessages.length > 0) console.error(`  failed  ${title}: ${failureMessages[0].split("\n")[0]}`);
+  }
 }
 
 /**

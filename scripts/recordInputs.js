@@ -1,5 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 
 /** Files that change every bundle. */
 const common = ["package-lock.json", "vite.config.ts", "rolldown.config.ts"];
@@ -23,7 +23,10 @@ export function recordInputs(name, copiedFolder) {
     /** @this {{ getModuleIds(): Iterable<string> }} */
     writeBundle() {
       const modules = Array.from(this.getModuleIds(), (id) => id.split("?")[0]);
-      const files = modules.filter((id) => id.startsWith(folder) && !id.includes("node_modules"));
+      // Relative, so that a copy of the project looks at its own files.
+      const files = modules
+        .filter((id) => id.startsWith(folder) && !id.includes("node_modules"))
+        .map((id) => relative(folder, id));
       if (copiedFolder) files.push(...readdirSync(copiedFolder).map((file) => join(copiedFolder, file)));
       mkdirSync(join(folder, "dist"), { recursive: true });
       writeFileSync(join(folder, getRecordPath(name)), JSON.stringify({ start, files: [...common, ...files] }));

@@ -1,10 +1,11 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import { BackgroundMapProvider } from "#common/display/BackgroundMapProvider.ts";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { Interpolation } from "#common/schedule/RenderScheduleProps.ts";
+import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
@@ -106,4 +107,23 @@ test("an animation of the style itself is kept with it", () => {
   expect(style.clone().scheduleScriptReference).toBe(style.scheduleScriptReference);
   style.scheduleScript = undefined;
   expect([style.settings.scheduleScriptProps, style.scheduleScript]).toEqual([undefined, undefined]);
+});
+
+test.each<[string, () => unknown]>([
+  ["brings another animation", () => [{ script: "[]" }]],
+  ["fails", () => Promise.reject(new Error("offline"))],
+])("an animation that is set while a timeline loads stays when that %s", async (_, load) => {
+  const answer = Promise.withResolvers<void>();
+  vi.spyOn(style.varnix.elements, "loadProps").mockImplementation(async () => {
+    await answer.promise;
+    return load() as never;
+  });
+  style.settings.renderTimeline = "0x99";
+  const script = RenderScheduleScript.fromJSON([
+    { modelId: "0x5", elementTimelines: [], visibilityTimeline: [{ time: 1, interpolation: Interpolation.Linear }] },
+  ]);
+  style.scheduleScript = script;
+  answer.resolve();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(style.scheduleScript).toBe(script);
 });

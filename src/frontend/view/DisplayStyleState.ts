@@ -29,8 +29,8 @@ export abstract class DisplayStyleState extends MapDisplayState {
   readonly onScheduleScriptChanged = new QoEvent<(script: RenderScheduleScript | undefined) => void>();
   abstract override readonly settings: DisplayStyleSettings;
   private scriptReference: RenderScheduleScriptReference | undefined;
-  /** The last one started: only that counts. */
-  private pendingTimeline: Promise<ElementProps | undefined> | undefined;
+  /** Stands for the last script that was asked for. What earlier requests bring doesn't count. */
+  private lastRequest = {};
   private isAssigningScript = false;
 
   /** A style that is made from another one shares its animation. */
@@ -51,7 +51,6 @@ export abstract class DisplayStyleState extends MapDisplayState {
       if (!this.isAssigningScript) void this.loadScript(props, settings.renderTimeline);
     });
     settings.onRenderTimelineChanged.addListener((timelineId) => {
-      this.pendingTimeline = undefined;
       if (!settings.scheduleScriptProps) void this.loadScript(undefined, timelineId);
     });
   }
@@ -117,6 +116,7 @@ export abstract class DisplayStyleState extends MapDisplayState {
 
   /** Keeps a script with the style. Without one, that of the style's timeline counts. */
   set scheduleScript(script: RenderScheduleScript | undefined) {
+    this.lastRequest = {};
     if (script === this.scheduleScript) return;
     this.setScriptReference(script && new RenderScheduleScriptReference(this.id, script));
     this.isAssigningScript = true;
@@ -129,23 +129,22 @@ export abstract class DisplayStyleState extends MapDisplayState {
   }
 
   private async loadScript(props: RenderScheduleScriptProps | undefined, timelineId?: Id64String): Promise<void> {
+    const request = {};
+    this.lastRequest = request;
+    let reference: RenderScheduleScriptReference | undefined;
     try {
-      if (props) this.setScriptReference(this.readScript(this.id, props));
-      else if (Id64.isValid(timelineId)) await this.loadTimeline(timelineId as Id64String);
-      else this.setScriptReference(undefined);
+      if (props) reference = this.readScript(this.id, props);
+      else if (timelineId !== undefined && Id64.isValid(timelineId)) reference = await this.loadTimeline(timelineId);
     } catch (error) {
       Logger.logError(FrontendLoggerCategory.ViewState, error);
-      this.setScriptReference(undefined);
     }
+    if (this.lastRequest === request) this.setScriptReference(reference);
   }
 
-  private async loadTimeline(timelineId: Id64String): Promise<void> {
-    const pending = this.varnix.elements.loadProps(timelineId);
-    this.pendingTimeline = pending;
-    const timeline = (await pending) as (ElementProps & { readonly script?: string }) | undefined;
-    if (this.pendingTimeline !== pending) return;
-    this.pendingTimeline = undefined;
-    this.setScriptReference(timeline?.script ? this.readScript(timelineId, JSON.parse(timeline.script)) : undefined);
+  private async loadTimeline(timelineId: Id64String): Promise<RenderScheduleScriptReference | undefined> {
+    const timeline: (ElementProps & { readonly script?: string }) | undefined =
+      await this.varnix.elements.loadProps(timelineId);
+    return timeline?.script ? this.readScript(timelineId, JSON.parse(timeline.script)) : undefined;
   }
 
   private readScript(

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { Feature } from "#common/render/Feature.ts";
+import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -61,6 +62,9 @@ describe("a second selection of as many elements", () => {
       expect([appearanceOf(id)?.transparency, appearanceOf("0x3")?.transparency]).toEqual([undefined, 0.8]);
     }
     expect(emphasize.emphasizeElements("0x2", viewport, undefined, false)).toBe(false);
+    const glass = FeatureAppearance.fromJSON({ transparency: 0.9 });
+    expect(emphasize.emphasizeElements("0x2", viewport, glass), "another look is a change").toBe(true);
+    expect(appearanceOf("0x3")?.transparency).toBe(0.9);
     for (const id of ["0x1", "0x2"]) {
       expect(emphasize.isolateElements(id, viewport)).toBe(true);
       expect([...(emphasize.getIsolatedElements(viewport) ?? [])]).toEqual([id]);

@@ -167,16 +167,19 @@ export class EmphasizeElements implements FeatureOverrideProvider {
     defaultAppearance: FeatureAppearance = EmphasizeElements.createDefaultAppearance(),
     replace = true,
   ): boolean {
+    if (Id64.sizeOf(ids) === 0) return false;
+    let hasChanged = !this._defaultAppearance?.equals(defaultAppearance);
     if (viewport.isAlwaysDrawnExclusive) {
       const emphasized = updateIdSet(ids, replace, this.emphasizedIsolated);
-      if (!emphasized) return false;
-      this.emphasizedIsolated = emphasized;
-      viewport.setFeatureOverrideProviderChanged();
+      this.emphasizedIsolated = emphasized ?? this.emphasizedIsolated;
+      hasChanged ||= emphasized !== undefined;
     } else {
       this.emphasizedIsolated = undefined;
-      if (!this.setAlwaysDrawnElements(ids, viewport, false, replace)) return false;
+      if (this.setAlwaysDrawnElements(ids, viewport, false, replace)) hasChanged = true;
     }
+    if (!hasChanged) return false;
     this._defaultAppearance = defaultAppearance;
+    viewport.setFeatureOverrideProviderChanged();
     return true;
   }
 

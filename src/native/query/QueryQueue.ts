@@ -41,7 +41,6 @@ export class QueryQueue {
     const index = this.tasks.findIndex(({ task }) => task.request.restartToken === restartToken);
     if (index >= 0) {
       const [{ task, finish }] = this.tasks.splice(index, 1);
-      task.closeCursor();
       finish(task.cancel());
     }
     this.cursors.close(restartToken);

@@ -25,10 +25,10 @@ import { ViewStoreRpc } from "#common/rpc/model/ViewStoreRpc.ts";
 import type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
 import type { OpenMode } from "#core/database/OpenMode.ts";
 import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { JsonUtils } from "#core/json/JsonUtils.ts";
 import type { NativeCloudContainer } from "#native/VarnixNative.ts";
-import { GuidRows, parseRow, type RowId } from "./GuidRows.ts";
+import { GuidRows, isGuidRowString, parseRow, type RowId } from "./GuidRows.ts";
 
 export const tableName = {
   guids: "guids",
@@ -274,19 +274,40 @@ export class ViewDb extends SQLiteDb implements ViewStoreReads, ViewStoreWrites 
     for (const [member, key] of [
       ["subCategoryOvr", "subCategory"],
       ["modelOvr", "modelId"],
+      ["planarClipOvr", "modelId"],
     ]) {
       const overrides = settings[member];
-      if (!Array.isArray(overrides)) continue;
-      settings[member] = overrides.filter((override: object) => {
-        try {
-          if (direction === "to") guids.toGuidRowMember(override, key);
-          else guids.fromGuidRowMember(override, key);
-          return true;
-        } catch (error) {
-          if (!ViewStoreError.isError(error, "invalid-member")) throw error;
-          return false;
-        }
-      });
+      if (Array.isArray(overrides))
+        settings[member] = overrides.filter((override: object) => this.convertMember(override, key, direction));
+    }
+    for (const mask of (settings.planarClipOvr ?? []) as Record<string, unknown>[])
+      for (const key of ["modelIds", "subCategoryIds", "elementIds"])
+        if (typeof mask[key] === "string")
+          mask[key] =
+            direction === "to" ? guids.toCompressedGuidRows(mask[key]) : guids.fromCompressedGuidRows(mask[key]);
+    if (settings.planProjections)
+      settings.planProjections = Object.fromEntries(
+        Object.entries(settings.planProjections).flatMap(([modelId, projection]) => {
+          const key = { modelId };
+          return this.convertMember(key, "modelId", direction) ? [[key.modelId, projection]] : [];
+        }),
+      );
+    // Timelines of the store have ids of their own.
+    const { renderTimeline } = settings;
+    const isOfModel =
+      direction === "from" ? isGuidRowString(renderTimeline) : Id64.isValid(renderTimeline as Id64String);
+    if (isOfModel && !this.convertMember(settings, "renderTimeline", direction)) delete settings.renderTimeline;
+  }
+
+  /** Returns whether the member refers to an element that there is. */
+  private convertMember(base: object, key: string, direction: "to" | "from"): boolean {
+    try {
+      if (direction === "to") this.guids.toGuidRowMember(base, key);
+      else this.guids.fromGuidRowMember(base, key);
+      return true;
+    } catch (error) {
+      if (!ViewStoreError.isError(error, "invalid-member")) throw error;
+      return false;
     }
   }
 
@@ -438,7 +459,8 @@ export class ViewDb extends SQLiteDb implements ViewStoreReads, ViewStoreWrites 
 
   updateViewShared({ viewId, isShared, owner }: Parameters<ViewStoreWrites["updateViewShared"]>[0]): void {
     const row = toRowId(viewId);
-    const newOwner = this.requireView(row).owner ?? ownerOf(owner);
+    this.requireView(row);
+    const newOwner = ownerOf(owner);
     if (!isShared && newOwner === undefined) throw noOwner();
     this.run("UPDATE views SET private=?,owner=? WHERE Id=?", !isShared, newOwner, row);
   }

@@ -8,6 +8,7 @@ import type { ViewDefinitionProps } from "#common/element/ViewStateProps.ts";
 import { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { ViewStore } from "./ViewStore.ts";
 
@@ -112,10 +113,22 @@ describe("a store of shared views", () => {
     ]);
     const settings = {
       subCategoryOvr: [{ subCategory, color: 3 }],
+      planarClipOvr: [{ modelId, mode: 3, modelIds: CompressedId64Set.compressArray([modelId]) }],
+      planProjections: { [modelId]: { transparency: 0.5 } },
+      renderTimeline: modelId,
       scheduleScript: [{ modelId, elementTimelines: [{ batchId: 1, elementIds }] }],
     };
     const id = await call("addDisplayStyle", { className: "FundoCore:DisplayStyle3d", settings });
     expect((await call("getDisplayStyle", { id })).jsonProperties?.styles).toEqual(settings);
+    // What counts is the GUID: another element with the same id isn't meant.
+    const props = db.elements.getElementProps(modelId);
+    withEditTxn(db, (txn) => txn.updateElement({ ...props, federationGuid: Guid.createValue() }));
+    expect((await call("getDisplayStyle", { id })).jsonProperties?.styles).toEqual({
+      subCategoryOvr: settings.subCategoryOvr,
+      scheduleScript: [],
+      planarClipOvr: [],
+      planProjections: {},
+    });
   });
 
   test("refuses what makes no sense", async () => {
@@ -130,8 +143,9 @@ describe("a store of shared views", () => {
     const viewId = await addView("mine");
     await expect(call("updateViewShared", { viewId, isShared: false })).rejects.toThrow("owner must be defined");
     await call("updateViewShared", { viewId, isShared: false, owner: "Ann" });
-    await call("updateViewShared", { viewId, isShared: true });
-    expect(await call("findViewsByOwner", { owner: "Ann" })).toMatchObject([{ id: viewId, isPrivate: false }]);
+    await call("updateViewShared", { viewId, isShared: true, owner: "Ben" });
+    expect(await call("findViewsByOwner", { owner: "Ann" })).toEqual([]);
+    expect(await call("findViewsByOwner", { owner: "Ben" })).toMatchObject([{ id: viewId, isPrivate: false }]);
     const callAnything = call as (name: string) => Promise<unknown>;
     await expect(callAnything("closeDb")).rejects.toMatchObject({ errorNumber: VarnixStatus.FunctionNotFound });
   });
