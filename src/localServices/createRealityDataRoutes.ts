@@ -10,7 +10,7 @@ const records = [
     id: sampleRealityData.scan.id,
     displayName: sampleRealityData.scan.name,
     type: DefaultSupportedTypes.TPC,
-    rootDocument: "building.tpc",
+    rootDocument: "site.tpc",
     folder: "/maps/clouds",
   },
   {

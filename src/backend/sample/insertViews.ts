@@ -20,6 +20,7 @@ import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { guidOf } from "./guidOf.ts";
+import { sampleRealityModels } from "./realityData.ts";
 
 export interface ViewContents {
   readonly models: Id64String[];
@@ -95,7 +96,7 @@ export function insertViews(txn: EditTxn, definitionModel: Id64String, { models,
     displayStyle: insertStyle(
       "On the map",
       { backgroundMap: true },
-      { backgroundMap: { groundBias, useDepthBuffer: true } },
+      { backgroundMap: { groundBias, useDepthBuffer: true }, contextRealityModels: [...sampleRealityModels] },
     ),
   });
   varnix.views.setDefaultViewId(overview);

@@ -3,7 +3,7 @@ import { RealityDataFormat, RealityDataProvider } from "#common/display/RealityD
 
 /** What was measured around the building, as the cloud service keeps it. The local services have it. */
 export const sampleRealityData = {
-  scan: { id: "6b1f7f0a-2f5d-4a39-9d55-1c8f0c4e7a01", name: "Scan of the building" },
+  scan: { id: "6b1f7f0a-2f5d-4a39-9d55-1c8f0c4e7a01", name: "Scan of the site" },
   houses: { id: "6b1f7f0a-2f5d-4a39-9d55-1c8f0c4e7a02", name: "Neighbouring houses" },
 } as const;
 

@@ -1,3 +1,4 @@
+import { PlanarClipMaskPriority } from "#common/display/PlanarClipMaskSettings.ts";
 import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
@@ -20,14 +21,6 @@ export interface TileHit {
   readonly sourceId: string;
   readonly varnix: object;
 }
-
-/** Which features of a tree cut holes into a ground or a reality model below them. */
-export const PlanarClipMaskPriority = {
-  RealityModel: -2048,
-  BackgroundMap: 0,
-  DesignModel: 2048,
-} as const;
-export type PlanarClipMaskPriority = number;
 
 /** How one view draws one tile tree. Views hold references; the trees are shared by all views of a connection. */
 export abstract class TileTreeReference implements TileTreeDiscloser {
@@ -120,7 +113,7 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
   }
 
   /** Which clip masks hide the tree's content: those of references with a greater number. */
-  get planarClipMaskPriority(): PlanarClipMaskPriority {
+  get planarClipMaskPriority(): number {
     return PlanarClipMaskPriority.DesignModel;
   }
 

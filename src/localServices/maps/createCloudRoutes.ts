@@ -4,7 +4,8 @@ import type { CRS } from "#pointcloud/crs/CRS.ts";
 import { createKnownCRS } from "#pointcloud/crs/createKnownCRS.ts";
 import { WellKnownText } from "#pointcloud/crs/WellKnownText.ts";
 import { writeTPC } from "#pointcloud/file/writeTPC.ts";
-import { type BuildingScan, scanBuilding, scanSpacing, toCoordinateSystem } from "./scanBuilding.ts";
+import { type Scan, scanBuilding, scanSpacing, toCoordinateSystem } from "./scanBuilding.ts";
+import { scanSite, siteSpacing } from "./scanSite.ts";
 
 const usFoot = 12 / 39.37;
 
@@ -14,34 +15,51 @@ const feetSystem = `PROJCS["Site grid in feet",GEOGCS["ETRS89",DATUM["ETRS89",SP
   PARAMETER["latitude_of_origin",48],PARAMETER["central_meridian",11.5],PARAMETER["scale_factor",1],
   PARAMETER["false_easting",100000],PARAMETER["false_northing",0],UNIT["US survey foot",${usFoot}]]`;
 
-/** The surfaces of the building as point clouds: in a system of the registry, and in feet. */
-const clouds: Readonly<Record<string, { readonly crs: string; readonly unit: number; readonly findCRS: () => CRS }>> = {
-  "building.tpc": {
-    ...{ crs: "EPSG:25832", unit: 1 },
-    findCRS: () =>
-      createKnownCRS(25832, { name: "ETRS89 / UTM zone 32N", proj4: "+proj=utm +zone=32 +ellps=GRS80 +units=m" }),
-  },
+interface CloudSource {
+  readonly crs: string;
+  findCRS(): CRS;
+  readonly scan: () => Scan;
+  /** In units of the system. */
+  readonly spacing: number;
+}
+
+const registered = {
+  crs: "EPSG:25832",
+  findCRS: () =>
+    createKnownCRS(25832, { name: "ETRS89 / UTM zone 32N", proj4: "+proj=utm +zone=32 +ellps=GRS80 +units=m" }),
+};
+
+let building: Scan | undefined;
+const getBuilding = () => {
+  building ??= scanBuilding();
+  return building;
+};
+
+/** The surfaces of the building, in a system of the registry and in feet, and what is around it. */
+const clouds: Readonly<Record<string, CloudSource>> = {
+  "building.tpc": { ...registered, scan: getBuilding, spacing: scanSpacing },
   "building-feet.tpc": {
-    ...{ crs: feetSystem, unit: usFoot },
+    crs: feetSystem,
     findCRS: () => {
       const crs = WellKnownText.parseSpatialReferenceSystem(1, feetSystem);
       if (!crs) throw new Error("The site has no grid");
       return crs;
     },
+    scan: getBuilding,
+    spacing: scanSpacing / usFoot,
   },
+  "site.tpc": { ...registered, scan: scanSite, spacing: siteSpacing },
 };
 
-let scan: BuildingScan | undefined;
 const files = new Map<string, Uint8Array>();
 
-/** Made when somebody first asks for it: that takes a second. */
-export function getCloudFile(name: string): Uint8Array | undefined {
+/** Made when somebody first asks for it: that takes a second or two. */
+function getCloudFile(name: string): Uint8Array | undefined {
   const known = files.get(name);
   if (known || !Object.hasOwn(clouds, name)) return known;
-  const { crs, unit, findCRS } = clouds[name];
-  scan ??= scanBuilding();
-  const positions = toCoordinateSystem(scan.positions, findCRS());
-  const file = writeTPC({ crs, positions, colors: scan.colors, spacing: scanSpacing / unit });
+  const { crs, findCRS, scan, spacing } = clouds[name];
+  const { positions, colors } = scan();
+  const file = writeTPC({ crs, positions: toCoordinateSystem(positions, findCRS()), colors, spacing });
   files.set(name, file);
   return file;
 }

@@ -27,14 +27,14 @@ const colors: Partial<Record<BuildingPart["className"], readonly [number, number
   Canopy: [150, 150, 150],
 };
 
-export interface BuildingScan {
+export interface Scan {
   /** Three for each point, in metres from the corner of the building. */
   readonly positions: Float64Array;
   readonly colors: Uint8Array;
 }
 
 /** Measures the surfaces of the building, as a scanner does that sees everything. */
-export function scanBuilding(): BuildingScan {
+export function scanBuilding(): Scan {
   const positions: number[] = [];
   const rgb: number[] = [];
   const { Structure, Envelope } = layOutBuilding();

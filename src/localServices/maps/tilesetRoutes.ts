@@ -38,11 +38,13 @@ function createBox(houses: readonly Pick<House, "low" | "high">[]) {
   return { box: [...low.map((value, axis) => value + half[axis]), x, 0, 0, 0, y, 0, 0, 0, z] };
 }
 
-const trees = Array.from({ length: 4000 }, (_, i): [number, number, number] => {
-  // A spiral over a ball, for each of the four trees.
-  const [angle, up] = [i * 2.4, ((i >> 2) / 500 - 1) * 0.98];
-  const radius = 3 * Math.sqrt(1 - up * up) * (0.85 + 0.15 * Math.sin(i));
-  return [-8 + radius * Math.cos(angle), -24 - 12 * (i & 3) + radius * Math.sin(angle), 6 + 3 * up];
+/** In front of the houses. */
+const hedge = { low: [-45, 27, 0], high: [-12, 28.2, 1.4] } as const;
+const hedgePoints = Array.from({ length: 6000 }, (_, i): [number, number, number] => {
+  const { low, high } = hedge;
+  // Evenly over the box.
+  const [x, y, z] = [0.8191725134, 0.6710436067, 0.5497004779].map((step) => (i * step) % 1);
+  return [low[0] + x * (high[0] - low[0]), low[1] + y * (high[1] - low[1]), z * high[2]];
 });
 
 /** Documents, and files made when somebody first asks for them. */
@@ -51,16 +53,16 @@ const files: Readonly<Record<string, object | (() => Buffer)>> = {
     asset: { version: "1.0" },
     geometricError: 100,
     root: {
-      boundingVolume: createBox([...neighbours, annex, { low: [-12, -64, 0], high: [-4, -20, 10] }]),
+      boundingVolume: createBox([...neighbours, annex, hedge]),
       geometricError: 50,
       refine: "ADD",
       transform: toColumns(buildingToEcef),
       children: [
         { boundingVolume: createBox(neighbours), geometricError: 0, content: { uri: "houses.b3dm" } },
         {
-          boundingVolume: createBox([{ low: [-12, -64, 0], high: [-4, -20, 10] }]),
+          boundingVolume: createBox([hedge]),
           geometricError: 0,
-          content: { uri: "trees.pnts" },
+          content: { uri: "hedge.pnts" },
         },
         {
           // In the coordinates that the transform leads from.
@@ -84,7 +86,7 @@ const files: Readonly<Record<string, object | (() => Buffer)>> = {
   },
   "houses.b3dm": () => writeB3dm(neighbours),
   "annex/annex.b3dm": () => writeB3dm(annexHalves),
-  "trees.pnts": () => writePnts(trees, [86, 122, 60]),
+  "hedge.pnts": () => writePnts(hedgePoints, [70, 104, 52]),
 };
 
 const send = ({ response, url }: PublicCall) => {

@@ -31,6 +31,8 @@ import { TileSortProjector } from "./TileSortProjector.ts";
 
 /** How many points a view shows at most. Without a graphics card, they cost as much as everything else together. */
 const maxPoints = { card: 3_000_000, software: 200_000 };
+/** How wide points are, in distances between them: where they don't lie evenly, the surface is to look closed. */
+const pointSize = 1.5;
 /** How many pixels points may be apart. */
 const maxSpacing = 1.5;
 /** Up to this size, in metres, one transform places a cloud to a millimetre. */
@@ -201,7 +203,7 @@ export class TarsiTileTree extends TileTree {
     const { low } = this.toRange(bounds);
     const size = bounds.high.subtract(bounds.low);
     const range = new Range3d(0, 0, 0, size.x, size.y, size.z);
-    const voxelSize = this.unit * this.manager.getLevelSpacing(tileIndex.level);
+    const voxelSize = pointSize * this.unit * this.manager.getLevelSpacing(tileIndex.level);
     const cloud = renderSystem.createPointCloud({
       points: positions,
       colors,

@@ -1,4 +1,5 @@
 import type { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+import { PlanarClipMaskPriority } from "#common/display/PlanarClipMaskSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
@@ -10,7 +11,7 @@ import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 import { makeHTMLElement } from "#frontend/services/pageElements.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import type { SceneContext, SceneLayer } from "#frontend/tiles/SceneContext.ts";
-import { PlanarClipMaskPriority, type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import { type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import {
   type MapFeatureInfoOptions,
@@ -100,7 +101,7 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     return false;
   }
 
-  override get planarClipMaskPriority(): PlanarClipMaskPriority {
+  override get planarClipMaskPriority(): number {
     return PlanarClipMaskPriority.BackgroundMap;
   }
 

@@ -7,7 +7,7 @@ import { Tile, type TileContent } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import { TileLoadPriority, TileTree } from "#frontend/tiles/TileTree.ts";
-import { type PlanarClipMaskPriority, type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import { type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 
@@ -94,7 +94,7 @@ const graphicTreeSupplier: TileTreeSupplier<GraphicTreeArgs, GraphicTree> = {
 
 export interface GraphicRefOptions {
   readonly getToolTip?: (hit: TileHit) => Promise<HTMLElement | string | undefined>;
-  readonly planarClipMaskPriority?: PlanarClipMaskPriority;
+  readonly planarClipMaskPriority?: number;
 }
 
 /** Shows one graphic in a view, like a model. */
@@ -110,7 +110,7 @@ export class GraphicRef extends TileTreeReference {
     this.options = options;
   }
 
-  override get planarClipMaskPriority(): PlanarClipMaskPriority {
+  override get planarClipMaskPriority(): number {
     return this.options.planarClipMaskPriority ?? super.planarClipMaskPriority;
   }
 
