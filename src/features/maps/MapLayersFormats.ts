@@ -1,8 +1,11 @@
 import type { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
+import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { Localization } from "#localization/Localization.ts";
 import { ArcGisAccessClient, type ArcGisAccessClientOptions } from "./access/ArcGisAccessClient.ts";
 import { rememberMapServers } from "./access/rememberMapServers.ts";
 import { ArcGisFeatureMapLayerFormat } from "./formats/ArcGisFeatureProvider.ts";
+import { OgcApiFeaturesMapLayerFormat } from "./formats/OgcApiFeaturesProvider.ts";
+import { MapFeatureInfoTool } from "./info/MapFeatureInfoTool.ts";
 import { mapLayersTexts } from "./mapLayersTexts.ts";
 
 export interface MapLayersFormatsOptions {
@@ -15,11 +18,12 @@ export interface MapLayersFormatsOptions {
 export const MapLayersFormats = {
   /** Adds the formats to those of an app that has started. */
   async initialize(registry: MapLayerFormatRegistry, { localization, arcGis }: MapLayersFormatsOptions): Promise<void> {
-    for (const format of [ArcGisFeatureMapLayerFormat]) registry.register(format);
+    for (const format of [ArcGisFeatureMapLayerFormat, OgcApiFeaturesMapLayerFormat]) registry.register(format);
     const accessClient = new ArcGisAccessClient(arcGis);
     for (const formatId of ["ArcGIS", ArcGisFeatureMapLayerFormat.formatId])
       registry.setAccessClient(formatId, accessClient);
     rememberMapServers(registry.servers);
+    ToolServices.tools.register(MapFeatureInfoTool, mapLayersTexts.namespace);
     await mapLayersTexts.initialize(localization);
   },
 };

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { MapToolsUiItemsProvider } from "#features/maps/info/MapToolsUiItemsProvider.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { settingsPages } from "#product/settings/settingsPages.tsx";
@@ -62,6 +63,7 @@ function useScreens(contents: ModelContents | undefined): void {
       new StandardNavigationToolsUiItemsProvider({ horizontal: {} }),
       new EmphasizeToolsUiItemsProvider(),
       new MarkupToolsUiItemsProvider(),
+      new MapToolsUiItemsProvider(),
     ];
     for (const provider of providers) UiItemsManager.register(provider, { stageUsages: [StageUsage.General] });
     const withdrawSettings = offerSettings(settingsPages);

@@ -10,6 +10,7 @@ import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
 import { ArcGisFeatureMapLayerFormat, ArcGisFeatureProvider } from "./ArcGisFeatureProvider.ts";
+import { OgcApiFeaturesProvider } from "./OgcApiFeaturesProvider.ts";
 
 const url = `${mapServerOrigin}/maps/arcgis/rest/services/Marks/FeatureServer`;
 const registry = new MapLayerFormatRegistry();
@@ -128,4 +129,35 @@ test("a map service is no feature service", async () => {
     MapLayerSourceStatus.Valid,
     MapLayerSourceStatus.IncompatibleFormat,
   ]);
+});
+
+test("collections of features are loaded page by page, whole or for each tile", async () => {
+  const settings = (id: string) =>
+    new ImageMapLayerSettings({ formatId: "OgcApiFeatures", url: `${mapServerOrigin}/maps/ogc/collections/${id}` });
+  const place = Cartographic.fromDegrees(corner);
+  const ask = async (provider: OgcApiFeaturesProvider) => {
+    const found: MapLayerFeatureInfo[] = [];
+    await provider.getFeatureInfo(found, findTile(18), place);
+    const features = found.flatMap(({ subLayerInfos }) => subLayerInfos as readonly MapSubLayerFeatureInfo[]);
+    return features.flatMap((layer) =>
+      layer.features.map(({ attributes: [id] }) => "value" in id.value && id.value.value),
+    );
+  };
+  // 1,600 stakes in pages of 250.
+  const stakes = new OgcApiFeaturesProvider(settings("stakes"));
+  await stakes.initialize();
+  expect(await ask(stakes)).toEqual([821]);
+  const plots = new OgcApiFeaturesProvider(settings("plots"));
+  await plots.initialize();
+  expect(await ask(plots)).toEqual([1]);
+  const whole = await plots.loadTile(findTile(17).row, findTile(17).column, 17);
+  Object.assign(plots, { staticData: undefined });
+  const part = await plots.loadTile(findTile(17).row, findTile(17).column, 17);
+  const [a, b] = [whole, part].map((picture) => {
+    const context = new OffscreenCanvas(256, 256).getContext("2d");
+    if (picture) context?.drawImage(picture, 0, 0);
+    return context?.getImageData(0, 0, 256, 256).data ?? [];
+  });
+  expect(a.some((value) => value > 0)).toBe(true);
+  expect(a).toEqual(b);
 });

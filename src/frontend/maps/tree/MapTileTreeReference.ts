@@ -184,9 +184,12 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     const place = await this.findPlace(hit);
     if (!place) return undefined;
     const found: MapLayerFeatureInfo[] = [];
+    const geometry = this.style.getBackgroundMapGeometry();
+    const toSpatial = geometry && ((position: Cartographic) => geometry.cartographicToDb(position));
+    const request = { ...options, ...(toSpatial && { toSpatial }) };
     // A layer that fails adds nothing.
     await Promise.allSettled(
-      this.findPictures(hit, place).map(({ source, quadId }) => source.getFeatureInfo?.(found, quadId, place, options)),
+      this.findPictures(hit, place).map(({ source, quadId }) => source.getFeatureInfo?.(found, quadId, place, request)),
     );
     return found;
   }
