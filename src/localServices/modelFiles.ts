@@ -3,7 +3,12 @@ import { mkdirSync, readFileSync, rmSync } from "node:fs";
 import { findPackageJSON } from "node:module";
 import { dirname, join } from "node:path";
 import type { NewVarnixRecord } from "#clients/models/hubRecords.ts";
+import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
+import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
+import { CoordinateSystem } from "#native/qvf/CoordinateSystem.ts";
 
 // The classes of models take longer to load than all else here, and most requests don't need them.
 const loadSnapshotDb = async () => {
@@ -38,13 +43,22 @@ export async function createEmptyModel(path: string, props: NewVarnixRecord): Pr
     longitude: (extent.west + extent.east) / 2,
     latitude: (extent.south + extent.north) / 2,
   };
+  const globalOrigin = center && findOrigin(creationMode === "empty" ? geographicCoordinateSystem : undefined, center);
   SnapshotDb.createEmpty(path, {
     rootSubject: { name, description },
+    ...(globalOrigin && { globalOrigin }),
     ...(center && {
       ecefLocation: EcefLocation.createFromCartographicOrigin(Cartographic.fromDegrees(center)).toJSON(),
     }),
     ...(creationMode === "empty" && { geographicCoordinateSystem }),
   }).close();
+}
+
+/** The place of the model's own origin in a surveyor's coordinates; `undefined` where these don't reach. */
+function findOrigin(crs: GeographicCRSProps | undefined, { longitude, latitude }: CoordinateDto): XYZProps | undefined {
+  const system = crs && CoordinateSystem.find(crs);
+  const origin = system instanceof CoordinateSystem && system.fromGeographic({ x: longitude, y: latitude, z: 0 });
+  return origin instanceof Point3d ? { x: origin.x, y: origin.y, z: 0 } : undefined;
 }
 
 /** Gives the default view of a model file one of the page's own pictures. */

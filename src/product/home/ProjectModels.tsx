@@ -5,7 +5,7 @@ import { describeFailure, reportFailure } from "#product/logging/reportFailure.t
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
-import { SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
+import { SvgAdd, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { DropdownButton } from "#ui/kit/overlay/DropdownMenu.tsx";
@@ -17,6 +17,7 @@ import { type VarnixOrder, varnixList, varnixOrders } from "./lists.ts";
 import { ModelGrid } from "./ModelGrid.tsx";
 import { Nothing } from "./Nothing.tsx";
 import { loadDialogs } from "./ProjectRuns.tsx";
+import { newModelFrontstageId, showHome } from "./showHome.ts";
 import { text } from "./texts.ts";
 
 /** The models of the chosen project. */
@@ -47,6 +48,17 @@ export function ProjectModels() {
         >
           {text("projects.settings")}
         </Button>
+        {canWrite && (
+          <Button
+            styleType="high-visibility"
+            startIcon={<SvgAdd />}
+            aria-disabled={isOffline || undefined}
+            title={isOffline ? text("needsConnection") : undefined}
+            onClick={() => !isOffline && showHome(newModelFrontstageId)}
+          >
+            {text("createVarnix.title")}
+          </Button>
+        )}
       </div>
       <p className="facts">
         {daxel.number && <span>{daxel.number}</span>}

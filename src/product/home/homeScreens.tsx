@@ -1,13 +1,25 @@
+import { lazy, type ReactElement, Suspense } from "react";
+import type { VarnixRecord } from "#clients/models/hubRecords.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { openSharedModel } from "#product/models/openSharedModel.ts";
 import { productGroup, useSidebarState } from "#product/state/useSidebarState.ts";
+import { showWorkspace } from "#product/viewer/showWorkspace.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { SvgFolder, SvgLocation } from "#ui/kit/icons/icons.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import { SvgSamples } from "./icons.tsx";
+import { varnixList } from "./lists.ts";
 import { ProjectsScreen } from "./ProjectsScreen.tsx";
 import { SamplesScreen } from "./SamplesScreen.tsx";
 import { SiteMapScreen } from "./SiteMapScreen.tsx";
-import { daxelSelectionFrontstageId, samplesFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
+import {
+  daxelSelectionFrontstageId,
+  newModelFrontstageId,
+  samplesFrontstageId,
+  showHome,
+  siteMapFrontstageId,
+} from "./showHome.ts";
 import { text } from "./texts.ts";
 
 /** What the screens at home are for. The panels and tools of models stay out of them. */
@@ -24,18 +36,47 @@ const screens = [
   { id: samplesFrontstageId, name: "samples.title", icon: <SvgSamples />, layout: <SamplesScreen /> },
 ] as const;
 
+/** Few people make models, and the map control is large. */
+const NewModelScreen = lazy(async () => {
+  const [screen, { loadProvisioningTexts }] = await Promise.all([
+    import("./NewModelScreen.tsx"),
+    import("./provisioningServices.ts"),
+  ]);
+  await loadProvisioningTexts();
+  return { default: screen.NewModelScreen };
+});
+
+/** Puts a new model into the list of its project, and opens it. */
+async function openNewModel(varnix: VarnixRecord): Promise<void> {
+  showHome();
+  void varnixList.refresh();
+  if (await openSharedModel(varnix)) showWorkspace();
+}
+
 /** Offers the screens in which people choose a model, with their buttons in the sidebar. Returns what ends that. */
 export function registerHomeScreens(): () => void {
   const { frontstages } = UiFramework;
   const { addSidebarButton, updateSidebarButton } = useSidebarState.getState();
-  for (const { id, name, icon, layout } of screens) {
+  const add = (id: string, layout: ReactElement) => {
     const contentGroup = new ContentGroup({ id, layout: StandardContentLayouts.singleView, contents: [] });
     frontstages.addFrontstage({ id, version: 1, usage: homeUsage, contentGroup, layout });
+  };
+  add(
+    newModelFrontstageId,
+    <Suspense>
+      <NewModelScreen onClose={() => showHome()} onCreated={(varnix) => openNewModel(varnix).catch(reportFailure)} />
+    </Suspense>,
+  );
+  for (const { id, name, icon, layout } of screens) {
+    add(id, layout);
     const open = () => frontstages.setActiveFrontstage(id);
     addSidebarButton({ id, label: text(name), iconNode: icon, onClick: open }, productGroup);
   }
   return frontstages.onFrontstageActivatedEvent.addListener(({ activatedFrontstageDef }) => {
     const { id, usage } = activatedFrontstageDef ?? {};
-    if (id !== undefined && usage === homeUsage) updateSidebarButton({ id, isActive: true }, productGroup);
+    if (id === undefined || usage !== homeUsage) return;
+    // A new model belongs to the chosen project.
+    const buttonId = id === newModelFrontstageId ? daxelSelectionFrontstageId : id;
+    updateSidebarButton({ id: buttonId, isActive: true }, productGroup);
   });
 }

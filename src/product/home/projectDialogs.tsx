@@ -1,18 +1,12 @@
 import type { ReactNode } from "react";
 import { type Daxel, toDaxel } from "#clients/projects/DaxelRecord.ts";
-import { expectDefined } from "#core/expectDefined.ts";
 import { MakingDialog } from "#features/provisioning/projects/MakingDialog.tsx";
 import { NewProjectDialog } from "#features/provisioning/projects/NewProjectDialog.tsx";
 import { ProjectDeleteDialog } from "#features/provisioning/projects/ProjectDeleteDialog.tsx";
 import { ProjectSettingsDialog } from "#features/provisioning/projects/ProjectSettingsDialog.tsx";
 import { type ProjectRun, removeRun } from "#features/provisioning/projects/projectRuns.ts";
-import { provisioningTexts } from "#features/provisioning/provisioningTexts.ts";
 import { deleteDaxel } from "#features/provisioning/queries/changeProject.ts";
-import { ProvisioningServices } from "#features/provisioning/queries/ProvisioningServices.ts";
 import { ProvisioningContext } from "#features/provisioning/queries/useQueries.ts";
-import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
-import { getCloudClients } from "#product/account/cloudClients.ts";
-import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { useAppState } from "#product/state/useAppState.ts";
@@ -22,33 +16,15 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { getDaxelProvisioningFeatureFlags, getDaxelProvisioningProjectTypes } from "./daxelProvisioning.ts";
 import { addToRecents } from "./favorites.ts";
 import { daxelList, varnixList } from "./lists.ts";
+import { getProvisioningServices, loadProvisioningTexts } from "./provisioningServices.ts";
 import { showHome, siteMapFrontstageId } from "./showHome.ts";
-
-let services: ProvisioningServices | undefined;
-
-/** The services of the signed-in person. Somebody else begins without what was cached. */
-function getServices(): ProvisioningServices {
-  const { user, orgPermissions } = useAppState.getState();
-  const id = user?.id ?? "";
-  const isAdministrator = orgPermissions.includes("daxels_modify");
-  if (services?.user.id !== id || services.user.isAdministrator !== isAdministrator)
-    services = new ProvisioningServices(
-      expectDefined(getCloudClients(), "This build has no cloud services").send,
-      { id, isAdministrator },
-      () => LumaroIpcApp.ipcCall.getCoordinateReferenceSystems(),
-    );
-  return services;
-}
 
 /** Opens a dialog about projects once its texts are there. `render` gets what closes it. */
 async function open(id: string, render: (close: () => void) => ReactNode): Promise<void> {
-  const localization = DaxelLumaroLocalization.instance;
-  // Without them it speaks English.
-  if (localization && !provisioningTexts.initialized)
-    await provisioningTexts.initialize(localization).catch(reportFailure);
+  await loadProvisioningTexts();
   const { modal } = UiFramework.dialogs;
   const close = () => void modal.closeById(id);
-  modal.open(<ProvisioningContext value={getServices()}>{render(close)}</ProvisioningContext>, id);
+  modal.open(<ProvisioningContext value={getProvisioningServices()}>{render(close)}</ProvisioningContext>, id);
 }
 
 export async function openNewProject(): Promise<void> {
@@ -113,7 +89,7 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
     // A model of it that is open is closed first. Somebody may object to that.
     if (!(await DaxelService.setDaxel(undefined))) return;
     try {
-      await deleteDaxel(getServices(), daxelId);
+      await deleteDaxel(getProvisioningServices(), daxelId);
     } catch (error) {
       await DaxelService.setDaxel(daxel);
       throw error;
@@ -138,7 +114,7 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
 /** Puts a new project into the list, and chooses it unless people are at work in a model. */
 async function endRun({ projectId, state }: ProjectRun): Promise<void> {
   addToRecents("daxels", projectId);
-  const daxel = await getServices().projects.getDaxel(projectId);
+  const daxel = await getProvisioningServices().projects.getDaxel(projectId);
   if (!UiFramework.getVarnixConnection()) await DaxelService.setDaxel(toDaxel(daxel));
   // What has failed stays to be read.
   if (state === "succeeded") removeRun(projectId);

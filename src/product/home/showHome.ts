@@ -3,6 +3,7 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 
 export const daxelSelectionFrontstageId = "lumaro:projects";
 export const siteMapFrontstageId = "lumaro:siteMap";
+export const newModelFrontstageId = "lumaro:newModel";
 export const samplesFrontstageId = "lumaro:samples";
 
 /** Leads to the projects, or to another screen at home. */

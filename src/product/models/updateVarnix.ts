@@ -6,8 +6,7 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
-
-export const VARNIX_DESCRIPTION_MAX_LENGTH = 255;
+import { VARNIX_DESCRIPTION_MAX_LENGTH } from "./VARNIX_DESCRIPTION_MAX_LENGTH.ts";
 
 export interface VarnixUpdateProps {
   readonly name: string;

@@ -126,7 +126,7 @@ function Controls({ isOnline, canEdit, onPopupClick }: GeoIndexingServiceMapProp
         <OfflineIndicator isOnline={isOnline} />
       </div>
       <div className="mapls-bottom-right">
-        <ZoomControl />
+        <ZoomControl map={siteMap.map} />
       </div>
     </>
   );

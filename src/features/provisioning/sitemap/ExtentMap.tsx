@@ -1,0 +1,111 @@
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import type { CoordinateDto, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
+import { ZoomControl } from "./controls/ZoomControl.tsx";
+import { drawCornerBrackets } from "./drawCornerBrackets.ts";
+import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
+import { createGroundStyle, Ground } from "./layers/Ground.ts";
+import { readMapColors } from "./layers/readMapColors.ts";
+import { toPolygon } from "./layers/toPolygon.ts";
+import { ExtendedMap } from "./model/ExtendedMap.ts";
+import "./GeoIndexingServiceMap.css";
+import "./ExtentMap.css";
+
+/** How much of the map stays outside of the frame at each side. */
+const margin = 0.15;
+const bracketLength = 24;
+
+export interface ExtentMapProps {
+  readonly label: string;
+  /** What the map shows first, and each time that it changes. The world without any. */
+  readonly places: readonly CoordinateDto[];
+  /** The outline of the project's site, to find one's way. The map keeps the first one. */
+  readonly boundary?: ProjectBoundaryDto;
+  /** Called with what lies in the frame, in degrees, whenever the map has moved. */
+  readonly onExtentChange: (range: LowAndHighXY) => void;
+  /** Lies over the map. */
+  readonly children?: ReactNode;
+}
+
+/** Has people choose a rectangle on the earth: they move the map below a frame that stays. */
+export function ExtentMap({ label, places, boundary, onExtentChange, children }: ExtentMapProps) {
+  const container = useRef<HTMLDivElement>(null);
+  const frame = useRef<HTMLCanvasElement>(null);
+  const [map, setMap] = useState<ExtendedMap>();
+  const latest = useRef({ boundary, onExtentChange });
+  latest.current = { boundary, onExtentChange };
+  useEffect(() => {
+    const { current: element } = container;
+    if (!element) return;
+    const ending = new AbortController();
+    createMap(element, ending.signal, latest.current.boundary).then(setMap, (error: unknown) => {
+      if (!ending.signal.aborted) UnexpectedErrors.handle(error);
+    });
+    return () => ending.abort();
+  }, []);
+  useEffect(() => {
+    if (!map) return;
+    const { control } = map;
+    const tell = () => latest.current.onExtentChange(readExtent(map));
+    const draw = () => {
+      if (frame.current) drawFrame(frame.current, readMapColors(control.getContainer()).accent);
+    };
+    const subscriptions = [control.on("moveend", tell), control.on("resize", draw)];
+    draw();
+    tell();
+    return () => {
+      for (const subscription of subscriptions) subscription.unsubscribe();
+    };
+  }, [map]);
+  useEffect(() => map?.showPlaces(places, { animate: false }), [map, places]);
+  return (
+    <section className="mapls-map-wrapper mapls-extent-map" aria-label={label}>
+      <div ref={container} className="mapls-canvas" data-ready={map !== undefined || undefined} />
+      <canvas ref={frame} />
+      {map && (
+        <div className="mapls-bottom-right">
+          <ZoomControl map={map} />
+        </div>
+      )}
+      {children}
+    </section>
+  );
+}
+
+async function createMap(
+  container: HTMLElement,
+  signal: AbortSignal,
+  boundary?: ProjectBoundaryDto,
+): Promise<ExtendedMap> {
+  const colors = readMapColors(container);
+  const map = await ExtendedMap.create(
+    { container, style: createGroundStyle(colors), center: [10, 30], zoom: 1.5 },
+    signal,
+  );
+  new Ground(map, colors, signal);
+  if (boundary)
+    new GeoJsonLayer(map, "boundary", 1, { strokeColor: colors.accent }).setData(toPolygon(boundary.coordinates));
+  return map;
+}
+
+function readExtent({ control }: ExtendedMap): LowAndHighXY {
+  const { clientWidth: width, clientHeight: height } = control.getContainer();
+  const low = control.unproject([width * margin, height * (1 - margin)]);
+  const high = control.unproject([width * (1 - margin), height * margin]);
+  return { low: { x: low.lng, y: low.lat }, high: { x: high.lng, y: high.lat } };
+}
+
+function drawFrame(canvas: HTMLCanvasElement, color: string): void {
+  const { clientWidth: width, clientHeight: height } = canvas;
+  const scale = devicePixelRatio;
+  canvas.width = width * scale;
+  canvas.height = height * scale;
+  const context = canvas.getContext("2d");
+  if (!context) return;
+  context.scale(scale, scale);
+  context.strokeStyle = color;
+  context.lineWidth = 3;
+  const [x, y] = [width * margin, height * margin];
+  drawCornerBrackets(context, x, y, width - x, height - y, bracketLength);
+}
