@@ -270,10 +270,31 @@ describe("System", () => {
     }
     const [beforeWall, beforeWhite] = colors;
     expect(colors).toEqual([1, 2, 3].flatMap(() => [beforeWall, beforeWhite]));
-    // Half of each pane's two sides lets a sixteenth of the wall through; the nearer pane prevails.
+    // Two half transparent panes, whose backs don't count, let a quarter of the wall through; the nearer pane prevails.
     expect(beforeWhite[0]).toBeGreaterThan(beforeWhite[1]);
-    expect(beforeWhite[2]).toBeCloseTo(16, -1);
-    expect(beforeWall[2]).toBeCloseTo(16, -1);
+    expect(beforeWhite[2]).toBeCloseTo(64, -1);
+    expect(beforeWall[2]).toBeCloseTo(64, -1);
+  });
+
+  test("shows always the same one of two models where their surfaces lie in one plane", () => {
+    using scene = createScene();
+    const [first, second] = (["0x1", "0x2"] as const).map((modelId, i) =>
+      scene.createBoxes(
+        [box(`0x2${i}`, [1, 2, 1], [9, 3, 7], i === 0 ? ColorDef.red : ColorDef.blue)],
+        undefined,
+        i === 0,
+        undefined,
+        modelId,
+      ),
+    );
+    const colors = [
+      [first, second],
+      [second, first],
+    ].map((order) => {
+      scene.show(...order);
+      return scene.getColor(50, 40);
+    });
+    expect(colors).toEqual([red, red]);
   });
 
   test("draws glass in two tiles as in one", () => {
@@ -369,7 +390,7 @@ describe("System", () => {
         [red, "0x25"],
       ]);
       expect(transparent[1]).toBe("0x23");
-      expect((transparent[0] as number[])[1]).toBeCloseTo(64, -1);
+      expect((transparent[0] as number[])[1]).toBeCloseTo(128, -1);
       // Also where the view draws glass as if it were opaque, unless the appearance leaves that to the view.
       scene.changeFlags({ transparency: false });
       expect(look(scene)[2]).toEqual(transparent);

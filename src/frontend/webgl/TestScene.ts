@@ -133,6 +133,7 @@ export class TestScene implements Disposable {
     origin: XYAndZ = { x: 0, y: 0, z: 0 },
     isQuantized = true,
     type?: BatchType,
+    modelId?: string,
   ): RenderGraphic {
     const params = createMeshParams(createBoxMesh(boxes, isQuantized), this.system.maxTextureSize);
     const mesh = params && this.system.createMesh(params);
@@ -142,6 +143,7 @@ export class TestScene implements Disposable {
       boxes.map(({ id }) => id),
       origin,
       type,
+      modelId,
     );
   }
 
@@ -151,8 +153,9 @@ export class TestScene implements Disposable {
     ids: readonly string[],
     origin: XYAndZ = { x: 0, y: 0, z: 0 },
     type?: BatchType,
+    modelId = "0x1",
   ): RenderGraphic {
-    const features = new FeatureTable(ids.length, "0x1", type);
+    const features = new FeatureTable(ids.length, modelId, type);
     for (const id of ids) features.insert(new Feature(id, "0x10"));
     const range = Range3d.createNull();
     graphic.unionRange(range);

@@ -229,18 +229,13 @@ function getThematicColors(
   return branch.viewFlags.thematicDisplay ? frame.thematic : undefined;
 }
 
-/** Returns whether nobody can see the backs of the triangles: of closed bodies that are neither cut nor seen through. */
-function isCullable({ command, clip, lookup, frame, classification }: Omit<DrawParams, "isCulled">): boolean {
+/** Returns whether only the fronts of the triangles are drawn: those of closed bodies that aren't cut, also of glass. */
+function isCullable({ command, clip, frame, classification }: Omit<DrawParams, "isCulled">): boolean {
+  // The backs of bodies count when these classify others.
   if (frame.output === ProgramOutput.Classifier || classification) return false;
   const { primitive, branch } = command;
   const { geometry, instances } = primitive;
-  if (!(geometry instanceof SurfaceGeometry) || !geometry.surface.isClosed) return false;
-  // The backs of bodies count when these classify others. Mirrored bodies show their backs. Instances may be mirrored each for itself.
-  return (
-    !clip &&
-    !instances &&
-    !lookup?.anyTranslucent &&
-    !branch.isMirrored &&
-    geometry.getPass(branch.viewFlags) === "opaque"
-  );
+  const isClosed = geometry instanceof SurfaceGeometry && geometry.surface.isClosed === true;
+  // Mirrored bodies show their backs. Instances may be mirrored each for itself.
+  return isClosed && !clip && !instances && !branch.isMirrored;
 }

@@ -1,3 +1,4 @@
+import { compareStrings } from "#core/collections/compare.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { FlashMode } from "#frontend/render/FlashSettings.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
@@ -27,6 +28,9 @@ export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdg
 
 /** Runs a step of a frame, and may time it. */
 export type RunStep = (name: string, draw: () => void) => void;
+
+/** So many models give way to the one before, others as the last of them: surfaces must not sink below what lies behind. */
+const maxModelSteps = 4;
 
 /**
  * Draws a frame step by step. The scene has a picture and depths of its own, which stay: what stands out and what lies
@@ -264,9 +268,16 @@ export class SceneCompositor implements IDisposable {
     }
     const surfaces = fills.length > 0 ? commands.filter((command) => !isBackgroundFill(command)) : commands;
     const isMixed = (command: DrawCommand) => this.hasTranslucentFeatures(command);
-    const plain = surfaces.filter((command) => !isMixed(command));
-    this.drawer.draw(plain, frame, { alphaTest });
-    if (plain.length < surfaces.length) this.drawer.draw(surfaces.filter(isMixed), frame, { alphaTest: 1 });
+    // Where surfaces of two models lie in one plane, always the same one is seen.
+    const byModel = [...Map.groupBy(surfaces, ({ batch }) => batch?.features.batchModelId ?? "")];
+    byModel.sort(([a], [b]) => compareStrings(a, b));
+    for (const [rank, [, ofModel]] of byModel.entries()) {
+      const steepness = 1 + Math.min(rank, maxModelSteps) / 2;
+      gl.polygonOffset(steepness * slope, steepness * steps);
+      const plain = ofModel.filter((command) => !isMixed(command));
+      this.drawer.draw(plain, frame, { alphaTest });
+      if (plain.length < ofModel.length) this.drawer.draw(ofModel.filter(isMixed), frame, { alphaTest: 1 });
+    }
     gl.disable(gl.POLYGON_OFFSET_FILL);
   }
 
