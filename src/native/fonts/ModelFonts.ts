@@ -75,7 +75,7 @@ export class ModelFonts {
     const bytes = rows.at(0)?.[0];
     if (!(bytes instanceof Uint8Array)) return undefined;
     try {
-      return new TrueTypeFont(bytes);
+      return new TrueTypeFont(bytes, () => [getShippedFace(isBold, isItalic), getSignsFace()]);
     } catch (error) {
       Logger.logWarning("VarnixNative.Fonts", `The embedded font "${String(font[0])}" can't be read: ${String(error)}`);
       return undefined;
@@ -86,12 +86,21 @@ export class ModelFonts {
 const shippedFaces = new Map<string, TrueTypeFont>();
 const require = createRequire(import.meta.url);
 
+/** Arrows and other signs that texts rarely have. */
+function getSignsFace(): TrueTypeFont {
+  return readShippedFace("noto-sans-math/400Regular/NotoSansMath_400Regular.ttf");
+}
+
 function getShippedFace(isBold: boolean, isItalic: boolean): TrueTypeFont {
   const name = `${isBold ? "700Bold" : "400Regular"}${isItalic ? "_Italic" : ""}`;
-  let face = shippedFaces.get(name);
+  return readShippedFace(`noto-sans/${name}/NotoSans_${name}.ttf`, () => [getSignsFace()]);
+}
+
+function readShippedFace(path: string, getOthers?: () => readonly TrueTypeFont[]): TrueTypeFont {
+  let face = shippedFaces.get(path);
   if (!face) {
-    face = new TrueTypeFont(readFileSync(require.resolve(`@expo-google-fonts/noto-sans/${name}/NotoSans_${name}.ttf`)));
-    shippedFaces.set(name, face);
+    face = new TrueTypeFont(readFileSync(require.resolve(`@expo-google-fonts/${path}`)), getOthers);
+    shippedFaces.set(path, face);
   }
   return face;
 }

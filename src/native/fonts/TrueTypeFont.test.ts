@@ -3,7 +3,7 @@ import { createRequire } from "node:module";
 import opentype from "opentype.js";
 import { expect, test } from "vitest";
 import { ModelFonts } from "./ModelFonts.ts";
-import { computeRangesForText } from "./measureText.ts";
+import { computeRangesForText, placeGlyphs } from "./measureText.ts";
 import { TrueTypeFont } from "./TrueTypeFont.ts";
 
 const path = createRequire(import.meta.url).resolve("@expo-google-fonts/noto-sans/400Regular/NotoSans_400Regular.ttf");
@@ -55,4 +55,11 @@ test("texts are as wide as their letters, and capitals as high as was asked for"
   expect(layout.xLength()).toBeGreaterThan(justification.xLength());
   expect([layout.low.y, layout.high.y]).toEqual([expect.closeTo(-0.82, 2), expect.closeTo(2.99, 2)]);
   expect(computeRangesForText(fonts, { chars: "", fontId: 1, textHeight: 2 }).layout.isNull).toBe(true);
+});
+
+test("letters that a font lacks come from another one, as large as its own", () => {
+  const [placed] = placeGlyphs(new ModelFonts().getFace(1, true, false), "→");
+  expect(placed.glyph).not.toBe(0);
+  expect(placed.font.familyName).toBe("Noto Sans Math");
+  expect(placed.end).toBeGreaterThan(0);
 });

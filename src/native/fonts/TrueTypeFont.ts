@@ -44,9 +44,14 @@ export class TrueTypeFont {
   private readonly characters: CharacterMap;
   private readonly glyphs = new Map<number, number>();
   private readonly widths = new Map<number, number>();
+  private readonly getOthers: () => readonly TrueTypeFont[];
 
-  /** Throws for bytes that are no TrueType font. */
-  constructor(bytes: Uint8Array) {
+  /**
+   * Throws for bytes that are no TrueType font.
+   * @param getOthers returns fonts for the characters that this one lacks; called when there is one
+   */
+  constructor(bytes: Uint8Array, getOthers: () => readonly TrueTypeFont[] = () => []) {
+    this.getOthers = getOthers;
     const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     this.view = view;
     const tables = readDirectory(view);
@@ -88,17 +93,24 @@ export class TrueTypeFont {
     return glyph;
   }
 
+  /** This font, or another one that has the character if this one lacks it. */
+  findFont(codePoint: number): TrueTypeFont {
+    if (this.getGlyph(codePoint) !== 0) return this;
+    return this.getOthers().find((font) => font.getGlyph(codePoint) !== 0) ?? this;
+  }
+
   /** How far the next glyph is from this one. */
   getAdvance(glyph: number): number {
     const metric = Math.min(glyph, this.metricCount - 1);
     return metric < 0 ? 0 : (tryRead(() => this.view.getUint16(this.tables.hmtx + 4 * metric)) ?? 0);
   }
 
-  /** How far the next character is from this one. */
+  /** How far the next character is from this one, whichever font it comes from. */
   getWidth(codePoint: number): number {
     let width = this.widths.get(codePoint);
     if (width === undefined) {
-      width = this.getAdvance(this.getGlyph(codePoint));
+      const font = this.findFont(codePoint);
+      width = (font.getAdvance(font.getGlyph(codePoint)) * this.capHeight) / font.capHeight;
       this.widths.set(codePoint, width);
     }
     return width;

@@ -44,15 +44,27 @@ function isControl(codePoint: number): boolean {
   return codePoint < 0x20 || codePoint === 0x7f;
 }
 
-/** The glyphs of a text with their places on the base line, in units of the font. */
-export function* placeGlyphs(font: TrueTypeFont, text: string): Generator<{ glyph: number; x: number }> {
+export interface PlacedGlyph {
+  /** The one that has the glyph. */
+  readonly font: TrueTypeFont;
+  readonly glyph: number;
+  /** How many units of the text's font one of `font` has. */
+  readonly scale: number;
+  /** Where it begins on the base line, and where the next one does, in units of the text's font. */
+  readonly x: number;
+  readonly end: number;
+}
+
+/** The glyphs of a text. Those that its font lacks come from others, as large as its own. */
+export function* placeGlyphs(font: TrueTypeFont, text: string): Generator<PlacedGlyph> {
   let x = 0;
   for (const character of text.normalize("NFC")) {
     const codePoint = character.codePointAt(0) ?? 0;
     if (isControl(codePoint)) continue;
-    const glyph = font.getGlyph(codePoint);
-    yield { glyph, x };
-    x += font.getAdvance(glyph);
+    const own = font.findFont(codePoint);
+    const end = x + font.getWidth(codePoint);
+    yield { font: own, glyph: own.getGlyph(codePoint), scale: font.capHeight / own.capHeight, x, end };
+    x = end;
   }
 }
 
@@ -63,12 +75,12 @@ export function measureGlyphs(fonts: TextFonts, textString: TextStringProps): Ra
   const scale = height / font.capHeight;
   const range = Range2d.createNull();
   let end = 0;
-  for (const { glyph, x } of placeGlyphs(font, text)) {
-    end = x + font.getAdvance(glyph);
-    const box = font.getBox(glyph);
+  for (const placed of placeGlyphs(font, text)) {
+    end = placed.end;
+    const box = placed.font.getBox(placed.glyph)?.map((value) => value * placed.scale);
     if (!box) continue;
-    range.extendXY((x + box[0]) * scale * widthFactor, box[1] * scale);
-    range.extendXY((x + box[2]) * scale * widthFactor, box[3] * scale);
+    range.extendXY((placed.x + box[0]) * scale * widthFactor, box[1] * scale);
+    range.extendXY((placed.x + box[2]) * scale * widthFactor, box[3] * scale);
   }
   if (underline && end > 0) {
     const [low, high] = underlineOf(font);

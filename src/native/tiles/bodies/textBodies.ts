@@ -42,19 +42,20 @@ function createTextShape(props: TextStringProps, fonts: TextFonts, tolerance: nu
   const scale = height / font.capHeight;
   const points: number[] = [];
   const triangles: number[] = [];
-  const add = ({ xy, triangles: corners }: GlyphMesh, x: number) => {
+  const add = ({ xy, triangles: corners }: GlyphMesh, x: number, size: number) => {
     const first = points.length / 3;
-    for (let i = 0; i < xy.length; i += 2) points.push((x + xy[i]) * scale * widthFactor, xy[i + 1] * scale, 0);
+    for (let i = 0; i < xy.length; i += 2)
+      points.push((x + size * xy[i]) * scale * widthFactor, size * xy[i + 1] * scale, 0);
     for (const corner of corners) triangles.push(first + corner);
   };
   let end = 0;
-  for (const { glyph, x } of placeGlyphs(font, text.slice(0, longestText))) {
-    add(getGlyphMesh(font, glyph, tolerance / scale), x);
-    end = x + font.getAdvance(glyph);
+  for (const placed of placeGlyphs(font, text.slice(0, longestText))) {
+    add(getGlyphMesh(placed.font, placed.glyph, tolerance / (scale * placed.scale)), placed.x, placed.scale);
+    end = placed.end;
   }
   if (underline) {
     const [low, high] = underlineOf(font);
-    add({ xy: [0, low, end, low, end, high, 0, high], triangles: [0, 1, 2, 0, 2, 3] }, 0);
+    add({ xy: [0, low, end, low, end, high, 0, high], triangles: [0, 1, 2, 0, 2, 3] }, 0, 1);
   }
   return {
     points: Float64Array.from(points),
