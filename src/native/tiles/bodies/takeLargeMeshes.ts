@@ -50,7 +50,7 @@ function readMesh(reader: ListReader): MeshLists | undefined {
   const [points, indices] = [lists.get("point"), lists.get("pointIndex")];
   // The ends of the mesh and of its entry.
   if (!points || !indices || !reader.skip(closingBrace) || !reader.skip(closingBrace)) return undefined;
-  return { points, pointIndex: Int32Array.from(indices), hasNormals: lists.has("normal") };
+  return { points, pointIndex: new Int32Array(indices), hasNormals: lists.has("normal") };
 }
 
 const noNumbers = new Float64Array();

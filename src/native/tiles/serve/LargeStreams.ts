@@ -9,8 +9,8 @@ import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 
 /** Streams with more bytes are read by `LargeStreams`. */
 export const largeStreamSize = 200_000;
-/** Streams with more bytes aren't shown: to read them takes up to ten times as much memory. */
-const longestStream = 400 * 2 ** 20;
+/** Streams with more bytes aren't shown: to read them takes eight times as much memory. */
+const longestStream = 256 * 2 ** 20;
 /** How many are kept in memory. Their meshes are on the disk. */
 const maxKept = 32;
 

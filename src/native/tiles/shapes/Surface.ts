@@ -176,9 +176,15 @@ function toGrid(points: Float64Array): Float32Array {
   return floats;
 }
 
-/** The triangles with those points alone that they use. */
-export function takeUsedPoints(points: Float64Array, triangles: Uint32Array): Pick<Surface, "points" | "triangles"> {
-  const numbers = new Uint32Array(points.length / 3);
+/**
+ * The triangles with those points alone that they use.
+ * @param numbers a zero for each point. They are zeros again afterwards, for the next call.
+ */
+export function takeUsedPoints(
+  points: Float64Array,
+  triangles: Uint32Array,
+  numbers: Uint32Array = new Uint32Array(points.length / 3),
+): Pick<Surface, "points" | "triangles"> {
   const renumbered = new Uint32Array(triangles.length);
   let count = 0;
   for (let i = 0; i < triangles.length; i++) {
@@ -192,6 +198,7 @@ export function takeUsedPoints(points: Float64Array, triangles: Uint32Array): Pi
     taken[to] = points[from];
     taken[to + 1] = points[from + 1];
     taken[to + 2] = points[from + 2];
+    numbers[triangles[i]] = 0;
   }
   return { points: taken, triangles: renumbered };
 }

@@ -13,6 +13,7 @@ export interface SurfacePiece {
 export function divideSurface({ points, triangles, isClosed, shownEdges }: Surface): SurfacePiece[] {
   const middles = computeMiddles(points, triangles);
   const pieces: SurfacePiece[] = [];
+  const numbers = new Uint32Array(points.length / 3);
   const divide = (chosen: Uint32Array) => {
     if (chosen.length <= maxTriangles) {
       const corners = new Uint32Array(3 * chosen.length);
@@ -22,7 +23,7 @@ export function divideSurface({ points, triangles, isClosed, shownEdges }: Surfa
         corners[i] = triangles[from];
         if (edges) edges[i] = shownEdges[from];
       }
-      const taken = takeUsedPoints(points, corners);
+      const taken = takeUsedPoints(points, corners, numbers);
       pieces.push({ box: measureBox(taken.points), surface: { ...taken, isClosed, shownEdges: edges } });
       return;
     }
@@ -30,7 +31,9 @@ export function divideSurface({ points, triangles, isClosed, shownEdges }: Surfa
     divide(lower);
     divide(upper);
   };
-  divide(Uint32Array.from({ length: triangles.length / 3 }, (_, i) => i));
+  const all = new Uint32Array(triangles.length / 3);
+  for (let i = 0; i < all.length; i++) all[i] = i;
+  divide(all);
   return pieces;
 }
 
@@ -44,28 +47,27 @@ function computeMiddles(points: Float64Array, triangles: Uint32Array): Float64Ar
   return middles;
 }
 
-/** Across the longest side of the box around the middles, into as many on both sides. */
+/** In the middle of the longest side of the box around them. */
 function halve(chosen: Uint32Array, middles: Float64Array): [Uint32Array, Uint32Array] {
-  const box = [0, 1, 2].map((axis) => {
+  let [axis, length, half] = [0, -1, 0];
+  for (let i = 0; i < 3; i++) {
     let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-    for (let i = 0; i < chosen.length; i++) {
-      const value = middles[3 * chosen[i] + axis];
+    for (let j = 0; j < chosen.length; j++) {
+      const value = middles[3 * chosen[j] + i];
       if (value < low) low = value;
       if (value > high) high = value;
     }
-    return high - low;
-  });
-  const axis = box.indexOf(Math.max(...box));
-  const sorted = new Float64Array(chosen.length);
-  for (let i = 0; i < chosen.length; i++) sorted[i] = middles[3 * chosen[i] + axis];
-  sorted.sort();
-  const half = sorted[sorted.length >> 1];
-  const lower = chosen.filter((triangle) => middles[3 * triangle + axis] < half);
-  const upper = chosen.filter((triangle) => !(middles[3 * triangle + axis] < half));
+    if (high - low > length) [axis, length, half] = [i, high - low, (low + high) / 2];
+  }
+  const sorted = new Uint32Array(chosen.length);
+  let [start, end] = [0, chosen.length];
+  for (let i = 0; i < chosen.length; i++) {
+    if (middles[3 * chosen[i] + axis] < half) sorted[start++] = chosen[i];
+    else sorted[--end] = chosen[i];
+  }
   // Triangles in the same place.
-  if (lower.length === 0 || upper.length === 0)
-    return [chosen.slice(0, chosen.length >> 1), chosen.slice(chosen.length >> 1)];
-  return [lower, upper];
+  const cut = start === 0 || start === sorted.length ? sorted.length >> 1 : start;
+  return [sorted.subarray(0, cut), sorted.subarray(cut)];
 }
 
 function measureBox(points: Float64Array): number[] {
