@@ -46,6 +46,12 @@ describe("CompressedId64Set", () => {
     expect([...iterable(sortAndCompress(ids))]).toEqual(OrderedId64Iterable.sortArray(ids));
   });
 
+  test("gives numbers, as long as these can hold the ids", () => {
+    const text = compressIds(["0x1", "0x2", "0x1f", "0x10000000001"]);
+    expect(CompressedId64Set.toNumbers(text)).toEqual([1, 2, 31, 2 ** 40 + 1]);
+    expect(CompressedId64Set.toNumbers(compressIds(["0x1", "0x20000000000001"]))).toBeUndefined();
+  });
+
   test("refuses ids out of order", () => {
     expect(() => compressIds(["0x2", "0x1"])).toThrow(
       "CompressedId64Set.compressArray requires a sorted array as input",

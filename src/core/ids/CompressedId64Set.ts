@@ -27,6 +27,8 @@ export const CompressedId64Set = {
   /** The ids in ascending order. Throws where the text is damaged. */
   iterable: (text: CompressedId64Set): OrderedId64Iterable => ({ [Symbol.iterator]: () => new IdReader(text) }),
   decompressSet,
+  /** The ids as numbers, many times faster than as texts; `undefined` where one is too large for that. */
+  toNumbers: (text: CompressedId64Set): number[] | undefined => new IdReader(text).readNumbers(),
   /** How many ids there are, without reading them one by one. Throws where the text is damaged. */
   count: (text: CompressedId64Set): number => new IdReader(text).countRest(),
 } as const;
@@ -218,6 +220,21 @@ class IdReader implements Iterator<Id64String, undefined> {
       total += this.count;
     }
     return total;
+  }
+
+  readNumbers(): number[] | undefined {
+    const numbers: number[] = [];
+    let last = 0;
+    while (this.position < this.text.length) {
+      this.readRun();
+      const step = this.stepUpper * 0x100000000 + this.stepLower;
+      if (last + step * this.count > Number.MAX_SAFE_INTEGER) return undefined;
+      for (let i = this.count; i > 0; i--) {
+        last += step;
+        numbers.push(last);
+      }
+    }
+    return numbers;
   }
 
   /** Reads the next distance and how often it comes. */

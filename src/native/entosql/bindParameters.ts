@@ -104,17 +104,14 @@ const largestSet = 5_000_000;
 
 /** The ids as a JSON list of integers, which the query reads as rows. */
 function bindSet(key: string, text: string): string {
-  let list = "";
   try {
     if (CompressedId64Set.count(text) > largestSet) throw new Error("Too many ids");
-    for (const id of CompressedId64Set.iterable(text)) {
-      // Up to 13 digits, a number holds an id exactly, and is much faster.
-      list += `${list && ","}${id.length <= 15 ? Number(id) : idToInteger(id)}`;
-    }
+    const numbers = CompressedId64Set.toNumbers(text);
+    if (numbers) return JSON.stringify(numbers);
+    return `[${Array.from(CompressedId64Set.iterable(text), idToInteger).join()}]`;
   } catch {
     throw new BindingError(key, `is a damaged set of ids, or has more than ${largestSet} of them`);
   }
-  return `[${list}]`;
 }
 
 function isBase64(text: string): boolean {

@@ -2,12 +2,14 @@ import { describe, expect, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { PresentationRpcImpl } from "#backend/presentation/PresentationRpcImpl.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import { Code } from "#common/element/Code.ts";
 import type { ItemProps } from "#common/presentation/ContentProps.ts";
 import type { FieldDescriptor } from "#common/presentation/DescriptorProps.ts";
 import type { KeySetProps } from "#common/presentation/KeySetProps.ts";
 import type { ContentRequest } from "#common/presentation/PresentationRequests.ts";
 import type { Ruleset } from "#common/presentation/Ruleset.ts";
 import { HILITE_RULESET } from "#common/presentation/rulesets/HILITE_RULESET.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 
 const rpc = new PresentationRpcImpl();
 const pane = { rulesetOrId: "ElementProperties", locale: "en", descriptor: { displayType: "PropertyPane" } };
@@ -64,6 +66,22 @@ test("merges what instances have in common, and names what differs", async () =>
   const names = [...Object.keys(merged.values), ...merged.mergedFieldNames];
   expect(names.filter((name) => /Diameter|FireRating/.test(name))).toEqual([]);
   expect(merged.classInfo).toBeUndefined();
+});
+
+test("finds all fields in which hundreds of instances differ, and one that a single instance has changed", async () => {
+  const { db, readItems } = openContent();
+  const ids = [...db.queryEntityIds({ from: "SampleBuilding.Part" })];
+  const keys: KeySetProps = {
+    instanceKeys: [["FundoCore:Element", CompressedId64Set.sortAndCompress(ids)]],
+    nodeKeys: [],
+  };
+  const merge = async () => new Set((await readItems({ keys }))[0].mergedFieldNames);
+  const code = "FundoCore.Element.CodeValue";
+  const differing = await merge();
+  expect([differing.has("SampleBuilding.Part.Storey"), differing.has(code)]).toEqual([true, false]);
+  const changed = ids[Math.floor(ids.length / 2) + 1];
+  withEditTxn(db, (txn) => txn.updateElement({ id: changed, code: { ...Code.createEmpty(), value: "A1" } }));
+  expect(await merge()).toEqual(differing.add(code));
 });
 
 test("names the instances that properties lead to by their own classes", async () => {

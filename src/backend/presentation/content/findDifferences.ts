@@ -1,6 +1,8 @@
-import { entoSql, joinTexts, type QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
-import { writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
+import { entoSql, IdSet, joinTexts, type QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
+import { type InstanceSet, writeFrom, writeIdTest } from "#backend/presentation/queries/InstanceSet.ts";
 import type { QueriedModel } from "#backend/presentation/queries/QueriedModel.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import {
@@ -12,10 +14,29 @@ import {
 import type { PropertyField } from "./createFields.ts";
 import type { ContentSource } from "./RequestedContent.ts";
 
-/** Finds the fields in which instances differ: the file itself compares, and only the result is read. */
+/**
+ * Finds the fields in which instances differ: the file itself compares, and only the result is read. In most fields a few
+ * of many instances differ already, and only the others are compared in all.
+ */
 export async function findDifferences(
   model: QueriedModel,
   sources: readonly ContentSource[],
+  fields: readonly PropertyField[],
+): Promise<ReadonlySet<string>> {
+  const samples = sources.flatMap(({ set, counts }) => {
+    const sample = takeSample(set);
+    return sample ? [{ set: sample, counts }] : [];
+  });
+  const found = samples.length > 0 ? await compareAll(model, samples, fields) : new Set<string>();
+  const others = fields.filter(({ props }) => !found.has(props.name));
+  return new Set([...found, ...(await compareAll(model, sources, others))]);
+}
+
+type ComparedSource = Pick<ContentSource, "set" | "counts">;
+
+async function compareAll(
+  model: QueriedModel,
+  sources: readonly ComparedSource[],
   fields: readonly PropertyField[],
 ): Promise<ReadonlySet<string>> {
   const values = new Map<string, Set<string | undefined>>(fields.map(({ props }) => [props.name, new Set()]));
@@ -33,6 +54,22 @@ export async function findDifferences(
   await Promise.all(comparing);
   const differing = [...values].filter(([, found]) => found.size > 1 || found.has(undefined));
   return new Set(differing.map(([name]) => name));
+}
+
+const sampleSize = 50;
+
+/** Returns some instances of a large set that is given by its ids, from all over it; `undefined` for other sets. */
+function takeSample({ root, condition: { text, values } }: InstanceSet): InstanceSet | undefined {
+  const [ids] = values;
+  const isPlain = text.replaceAll(/[()]/g, "") === writeIdTest([]).text.replaceAll(/[()]/g, "");
+  if (!isPlain || !(ids instanceof IdSet)) return undefined;
+  const step = Math.floor(CompressedId64Set.count(ids.ids) / sampleSize);
+  // Few instances are compared faster without that.
+  if (step < 5) return undefined;
+  const sample: Id64String[] = [];
+  let index = 0;
+  for (const id of CompressedId64Set.iterable(ids.ids)) if (index++ % step === 0) sample.push(id);
+  return { root, condition: writeIdTest(sample) };
 }
 
 /** Properties that one query compares. */

@@ -10,7 +10,6 @@ import type { InstanceKeyProps } from "#common/presentation/KeySetProps.ts";
 import type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
 import { markLocalizationKey } from "#common/presentation/localizationKeys.ts";
 import { maxItemsOfAnswer, type Paged, type PageOptions } from "#common/presentation/PresentationRequests.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
 import { findDifferences } from "./findDifferences.ts";
 import { type ContentSource, countInstances, type RequestedContent } from "./RequestedContent.ts";
 import { readRecords } from "./readRecords.ts";
@@ -77,7 +76,7 @@ async function readMergedRecord(content: RequestedContent): Promise<ItemProps> {
     findDifferences(model, sources, fields.properties),
     Promise.all(sources.map(({ set }) => readKeys(content, set))),
   ]);
-  const primaryKeys = keys.flat();
+  const primaryKeys = keys.length === 1 ? keys[0] : keys.flat();
   const [first] = primaryKeys;
   const shared = { properties: fields.properties.filter(({ props }) => !differences.has(props.name)), related: [] };
   const { root } = sources[0].set;
@@ -100,16 +99,34 @@ async function readMergedRecord(content: RequestedContent): Promise<ItemProps> {
 async function readKeys({ context }: RequestedContent, set: InstanceSet): Promise<InstanceKeyProps[]> {
   const query = entoSql`SELECT this.EntoClassId, group_concat(this.EntoInstanceId) ${writeFrom(set)} GROUP BY 1`;
   const rows = await context.model.query<[className: string, ids: string]>(query);
-  return rows.flatMap(([queriedClass, ids]) => {
-    const className = toFullName(queriedClass);
-    return ids.split(",").map((id) => ({ className, id: writeId(id) }));
-  });
+  const keys: InstanceKeyProps[] = [];
+  for (const [queriedClass, ids] of rows) addKeys(keys, toFullName(queriedClass), ids);
+  return keys;
 }
 
-/** Up to 15 digits, a number holds an id exactly, and is much faster. */
-function writeId(decimal: string): Id64String {
-  const value = decimal.length <= 15 ? Number(decimal) : BigInt.asUintN(64, BigInt(decimal));
-  return `0x${value.toString(16)}`;
+/** The last digits of an id: neighbours share all others. */
+const tails = Array.from({ length: 0x1000 }, (_, value) => value.toString(16).padStart(3, "0"));
+
+/** Adds the keys of ids that are given in decimal digits, with "," between them. */
+function addKeys(keys: InstanceKeyProps[], className: string, decimals: string): void {
+  const ids = JSON.parse(`[${decimals}]`) as number[];
+  if (!ids.every((id) => id >= 0 && id <= Number.MAX_SAFE_INTEGER)) {
+    // A number can't hold the ids of some briefcases.
+    for (const id of decimals.split(","))
+      keys.push({ className, id: `0x${BigInt.asUintN(64, BigInt(id)).toString(16)}` });
+    return;
+  }
+  let lastHead = 0;
+  let head = "0x";
+  for (const id of ids) {
+    const tail = id % 0x1000;
+    const idHead = (id - tail) / 0x1000;
+    if (idHead !== lastHead) {
+      lastHead = idHead;
+      head = `0x${idHead.toString(16)}`;
+    }
+    keys.push({ className, id: idHead === 0 ? `0x${tail.toString(16)}` : head + tails[tail] });
+  }
 }
 
 function createCountLabel(count: number, areElements: boolean): LabelDefinition {

@@ -1,4 +1,5 @@
 import type { Classes } from "#common/presentation/Ruleset.ts";
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import { ClassType } from "#schema/view/SchemaViewData.ts";
@@ -32,7 +33,7 @@ export function writeFrom({ root, condition }: InstanceSet, { onlyClass, joins }
 }
 
 /** Writes the condition that an instance is one of some. */
-export function writeIdTest(ids: Iterable<Id64String>): QueryText {
+export function writeIdTest(ids: Iterable<Id64String> | CompressedId64Set): QueryText {
   return entoSql`InVirtualSet(${new IdSet(ids)}, this.EntoInstanceId)`;
 }
 

@@ -6,8 +6,9 @@ import type { Id64String } from "#core/ids/Id64.ts";
 export class IdSet {
   readonly ids: CompressedId64Set;
 
-  constructor(ids: Iterable<Id64String>) {
-    this.ids = CompressedId64Set.sortAndCompress(ids);
+  /** Takes a compressed set as it is. */
+  constructor(ids: Iterable<Id64String> | CompressedId64Set) {
+    this.ids = typeof ids === "string" ? ids : CompressedId64Set.sortAndCompress(ids);
   }
 }
 
