@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
-import { neighbours } from "./maps/tilesetRoutes.ts";
+import { neighbours } from "./maps/createTilesetRoutes.ts";
 
 // Runs in the page: the view looks along the axes of the world, without a camera.
 const tools = `
@@ -111,4 +111,21 @@ test("the houses of a tileset are picked one by one, also those of a nested one 
     for (const [i, value] of box.entries()) expect(Math.abs(boxes[name][i] - value), `${name} ${i}`).toBeLessThan(2);
     expect(boxes[name][4], name).toBeCloseTo(box[4], 1);
   }
+});
+
+test("the buildings of the earth are shown with the key of their service, and taken away again", async () => {
+  const numTiles = await run(`
+    _exposedForE2eTest.VarnixApp.tileAdmin.orreryIonKey = "key";
+    const { displayStyle } = viewport;
+    for (const state of displayStyle.contextRealityModelStates) displayStyle.detachRealityModel(state);
+    const count = () => [..._exposedForE2eTest.VarnixApp.tileAdmin.getTilesForUser(viewport).ready]
+      .filter(({ tree }) => tree.id.startsWith("OrreryIonAsset")).length;
+    displayStyle.setOSMBuildingDisplay({ onOff: true });
+    await viewport.waitForSceneCompletion();
+    const shown = count();
+    displayStyle.setOSMBuildingDisplay({ onOff: false });
+    await viewport.waitForSceneCompletion();
+    return [shown > 0, count()];
+  `);
+  expect(numTiles).toEqual([true, 0]);
 });

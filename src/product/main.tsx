@@ -7,6 +7,7 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { expectDefined, expectNotNull } from "#core/expectDefined.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { followServiceKeys } from "./account/followServiceKeys.ts";
 import { getAuthorizationClient } from "./account/getAuthorizationClient.ts";
 import { prefetchAppModule } from "./apps/prefetchAppModule.ts";
 import { exposeForE2eTest } from "./exposeForE2eTest.ts";
@@ -18,7 +19,7 @@ import { loadTexts } from "./texts.ts";
 import { type Theme, ThemeService } from "./theme/ThemeService.ts";
 import "./page.css";
 
-const { loggerLevels, versions } = getHostBridge()._rootProcess.initOptions;
+const { loggerLevels, services, versions } = getHostBridge()._rootProcess.initOptions;
 const windowSettings = readWindowSettings();
 ThemeService.initialize(windowSettings.theme, (theme) => {
   LumaroIpcApp.callRoot.onThemeChanged(theme).catch(UnexpectedErrors.handle);
@@ -102,7 +103,11 @@ await VarnixApp.startup({
   authorizationClient: getAuthorizationClient(),
   hubAccess: getCloudClients()?.hubAccess,
   realityDataAccess: getCloudClients()?.realityData,
+  orreryUrl: services?.orrery,
   findCoordinateSystem: (code) => LumaroIpcApp.ipcCall.findCoordinateSystem(code),
+});
+followServiceKeys(({ orreryIonKey }) => {
+  VarnixApp.tileAdmin.orreryIonKey = orreryIonKey;
 });
 exposeForE2eTest({ VarnixApp, IpcApp, openSample });
 followColorTheme();

@@ -26,6 +26,8 @@ export interface ServiceAddresses {
   readonly mapService: string;
   /** The coordinate systems that people chose for projects. */
   readonly crs: string;
+  /** The Orrery service: terrain, and 3D tiles of the whole earth. */
+  readonly orrery: string;
 }
 
 /** Where the services of this machine are. */
@@ -43,5 +45,6 @@ export function getLocalServiceAddresses(origin: string): ServiceAddresses {
     provisionApiUrl: `${origin}/provisioning`,
     mapService: `${origin}/map`,
     crs: `${origin}/crs`,
+    orrery: `${origin}/maps/terrain`,
   };
 }

@@ -112,7 +112,8 @@ export class TileAdmin {
   readonly edgeOptions: EdgeOptions;
   readonly disablePolyfaceDecimation: boolean;
   readonly minimumSpatialTolerance: number;
-  readonly orreryIonKey: string | undefined;
+  /** Opens the assets of the Orrery service. It may come after the start. */
+  orreryIonKey: string | undefined;
   readonly isMobile: boolean;
   /** How many times coarser than usual the tiles of viewports are that have no modifier of their own. */
   defaultTileSizeModifier: number;

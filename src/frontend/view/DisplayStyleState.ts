@@ -3,6 +3,7 @@ import type { ContextRealityModel, ContextRealityModelProps } from "#common/disp
 import { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
 import { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
 import type { Environment } from "#common/display/Environment.ts";
+import { RealityDataFormat, RealityDataProvider } from "#common/display/RealityDataSourceKey.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
@@ -18,6 +19,21 @@ import { type RenderPlan, RenderPlanEllipsoid } from "#frontend/render/RenderPla
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { ContextRealityModelState } from "./ContextRealityModelState.ts";
 import { MapDisplayState } from "./MapDisplayState.ts";
+
+export interface OsmBuildingDisplayOptions {
+  readonly onOff?: boolean;
+  readonly appearanceOverrides?: FeatureAppearance;
+}
+
+const osmBuildings: ContextRealityModelProps = {
+  tilesetUrl: "",
+  name: "OpenStreetMap Buildings",
+  rdSourceKey: {
+    provider: RealityDataProvider.OrreryIonAsset,
+    format: RealityDataFormat.ThreeDTile,
+    id: "OSMBuildings",
+  },
+};
 
 /** How a view draws what it shows. Every change goes into the style's record at once, and is drawn with the next frame. */
 export abstract class DisplayStyleState extends MapDisplayState {
@@ -191,6 +207,20 @@ export abstract class DisplayStyleState extends MapDisplayState {
   /** Returns whether the model was attached. */
   detachRealityModel(model: ContextRealityModel): boolean {
     return this.settings.contextRealityModels.delete(model);
+  }
+
+  /** The buildings of the whole earth, if the style shows them. */
+  getOSMBuildingRealityModel(): ContextRealityModelState | undefined {
+    const { OrreryIonAsset } = RealityDataProvider;
+    return this.contextRealityModelStates.find(({ rdSourceKey }) => rdSourceKey?.provider === OrreryIonAsset);
+  }
+
+  /** Shows the buildings of the whole earth, or takes them away. Without `onOff` it only changes how they look. */
+  setOSMBuildingDisplay({ onOff, appearanceOverrides }: OsmBuildingDisplayOptions): void {
+    let model: ContextRealityModel | undefined = this.getOSMBuildingRealityModel();
+    if (model && onOff === false) this.detachRealityModel(model);
+    else if (!model && onOff) model = this.attachRealityModel(osmBuildings);
+    if (model && onOff !== false && appearanceOverrides) model.appearanceOverrides = appearanceOverrides;
   }
 
   protected override get showsEarth(): boolean {

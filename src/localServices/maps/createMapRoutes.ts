@@ -4,10 +4,10 @@ import { createArcGisRoutes } from "./createArcGisRoutes.ts";
 import { cloudRoutes } from "./createCloudRoutes.ts";
 import { createOgcFeatureRoutes } from "./createOgcFeatureRoutes.ts";
 import { createTerrainRoutes } from "./createTerrainRoutes.ts";
+import { createTilesetRoutes } from "./createTilesetRoutes.ts";
 import { createWmsRoutes } from "./createWmsRoutes.ts";
 import { createWmtsRoutes } from "./createWmtsRoutes.ts";
 import { tileRoutes } from "./tileRoutes.ts";
-import { tilesetRoutes } from "./tilesetRoutes.ts";
 
 /**
  * Map services of a made-up place around the sample building, to work and to test with. All show the marks of
@@ -16,6 +16,8 @@ import { tilesetRoutes } from "./tilesetRoutes.ts";
  */
 export function createMapRoutes(origin: string): Routes<PublicCall> {
   const routes = {
+    // Before the terrain, which has the same address for other assets.
+    ...createTilesetRoutes(origin),
     ...createTerrainRoutes(origin),
     ...tileRoutes,
     ...createWmsRoutes(origin),
@@ -23,7 +25,6 @@ export function createMapRoutes(origin: string): Routes<PublicCall> {
     ...createArcGisRoutes(origin),
     ...createOgcFeatureRoutes(origin),
     ...cloudRoutes,
-    ...tilesetRoutes,
   };
   return Object.fromEntries(Object.entries(routes).map(([path, handler]) => [path, misbehaveOnDemand(handler)]));
 }

@@ -34,6 +34,7 @@ export function readServiceAddresses(
     provisionApiUrl: withPrefix(known.provisionApiUrl),
     mapService: withPrefix(known.mapService),
     crs: withPrefix(known.crs),
+    orrery: known.orrery,
   };
 }
 

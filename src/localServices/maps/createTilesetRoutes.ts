@@ -97,8 +97,14 @@ const send = ({ response, url }: PublicCall) => {
   return sendBytes(response, "application/octet-stream", file());
 };
 
-/** The houses around the building as 3D tiles. */
-export const tilesetRoutes: Routes<PublicCall> = {
-  "GET /maps/tileset/{file}": send,
-  "GET /maps/tileset/{folder}/{file}": send,
-};
+/** The houses around the building as 3D tiles. They also stand for the buildings of the whole earth. */
+export function createTilesetRoutes(origin: string): Routes<PublicCall> {
+  return {
+    "GET /maps/terrain/v1/assets/OSMBuildings/endpoint": ({ query }) => {
+      if (!query.get("access_token")) throw new ServiceError(401, "InvalidCredentials", "A key is needed");
+      return { type: "3DTILES", url: `${origin}/maps/tileset/tileset.json`, accessToken: "buildings-token" };
+    },
+    "GET /maps/tileset/{file}": send,
+    "GET /maps/tileset/{folder}/{file}": send,
+  };
+}
