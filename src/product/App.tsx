@@ -1,6 +1,7 @@
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { ThemeManager } from "#ui/framework/ThemeManager.tsx";
 import { LocalizationContext } from "#ui/kit/foundation/LocalizationContext.ts";
+import { TextFieldMenu } from "#ui/kit/overlay/TextFieldMenu.tsx";
 import { UiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
 import { useHome } from "./home/useHome.tsx";
 import { useHost } from "./host/useHost.ts";
@@ -14,11 +15,13 @@ export function App() {
   return (
     <LocalizationContext value={DaxelLumaroLocalization.instance}>
       <ThemeManager>
-        <LumaroUpdateWrapper>
-          <UiStateStorageHandler>
-            <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
-          </UiStateStorageHandler>
-        </LumaroUpdateWrapper>
+        <TextFieldMenu>
+          <LumaroUpdateWrapper>
+            <UiStateStorageHandler>
+              <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
+            </UiStateStorageHandler>
+          </LumaroUpdateWrapper>
+        </TextFieldMenu>
       </ThemeManager>
     </LocalizationContext>
   );

@@ -14,6 +14,7 @@ import { MessageBox } from "./MessageBox.tsx";
 import { Popover } from "./Popover.tsx";
 import { Popup } from "./Popup.tsx";
 import { StandardDialog } from "./StandardDialog.tsx";
+import { TextFieldMenu } from "./TextFieldMenu.tsx";
 import { useToaster } from "./Toaster.tsx";
 import { initialToasterState, toastReducer } from "./toastReducer.ts";
 
@@ -445,4 +446,26 @@ test.each([
 ] as const)("a menu %s", (_, direction, [left, top], expected) => {
   const rect = { left, top, right: left + 200, bottom: top + 300 };
   expect(autoFlip(direction as ContextMenuDirection, rect, 1000, 800)).toBe(expected);
+});
+
+test("a text field has a menu that cuts, copies and selects, and keeps to what it may change", async () => {
+  const screen = await render(
+    <ThemeProvider>
+      <TextFieldMenu>
+        <input aria-label="Name" defaultValue="Wall 2.2" />
+        <input aria-label="Id" defaultValue="0x5" readOnly />
+      </TextFieldMenu>
+    </ThemeProvider>,
+  );
+  const name = screen.getByRole("textbox", { name: "Name" });
+  const choose = async (item: string) => {
+    await name.click({ button: "right" });
+    await screen.getByRole("menuitem", { name: item }).click();
+  };
+  await choose("Select all");
+  await choose("Cut");
+  await expect.element(name).toHaveValue("");
+  expect(document.activeElement).toBe(name.element());
+  await screen.getByRole("textbox", { name: "Id" }).click({ button: "right" });
+  await expect.element(screen.getByRole("menuitem", { name: "Paste" })).toBeDisabled();
 });
