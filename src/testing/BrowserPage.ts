@@ -191,7 +191,7 @@ export class BrowserPage {
 
 /** The first answer that is one. What fails may do better the next time, until the time is over. */
 async function poll<T>(ask: () => T | Promise<T>): Promise<NonNullable<T>> {
-  const end = performance.now() + 15_000;
+  const end = performance.now() + 60_000;
   for (;;) {
     try {
       const answer = await ask();

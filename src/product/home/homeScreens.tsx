@@ -1,5 +1,6 @@
 import { lazy, type ReactElement, Suspense } from "react";
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
+import { getCloudClients } from "#product/account/cloudClients.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { openSharedModel } from "#product/models/openSharedModel.ts";
 import { productGroup, useSidebarState } from "#product/state/useSidebarState.ts";
@@ -67,7 +68,9 @@ export function registerHomeScreens(): () => void {
       <NewModelScreen onClose={() => showHome()} onCreated={(varnix) => openNewModel(varnix).catch(reportFailure)} />
     </Suspense>,
   );
-  for (const { id, name, icon, layout } of screens) {
+  // Without cloud services there are no projects.
+  const offered = getCloudClients() ? screens : screens.filter(({ id }) => id === samplesFrontstageId);
+  for (const { id, name, icon, layout } of offered) {
     add(id, layout);
     const open = () => frontstages.setActiveFrontstage(id);
     addSidebarButton({ id, label: text(name), iconNode: icon, onClick: open }, productGroup);

@@ -1,3 +1,4 @@
+import { getCloudClients } from "#product/account/cloudClients.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 
@@ -7,6 +8,6 @@ export const newModelFrontstageId = "lumaro:newModel";
 export const samplesFrontstageId = "lumaro:samples";
 
 /** Leads to the projects, or to another screen at home. */
-export function showHome(id: string = daxelSelectionFrontstageId): void {
+export function showHome(id: string = getCloudClients() ? daxelSelectionFrontstageId : samplesFrontstageId): void {
   UiFramework.frontstages.setActiveFrontstage(id).catch(reportFailure);
 }

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { getCloudClients } from "#product/account/cloudClients.ts";
 import type { HomeParts } from "#product/MainScreen.tsx";
 import type { ModelView } from "#product/model/useModel.ts";
 import { isShared } from "#product/models/openBriefcase.ts";
@@ -10,7 +11,7 @@ import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { HomeSidebar } from "./HomeSidebar.tsx";
 import { registerHomeScreens } from "./homeScreens.tsx";
-import { daxelSelectionFrontstageId, samplesFrontstageId, showHome } from "./showHome.ts";
+import { samplesFrontstageId, showHome } from "./showHome.ts";
 import { text } from "./texts.ts";
 import { useIsWelcome } from "./useIsWelcome.ts";
 
@@ -29,13 +30,13 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
   return {
     isShown,
     place: isSample ? text("samples.title") : (daxel?.name ?? text("home")),
-    onOpen: () => showHome(isSample ? samplesFrontstageId : daxelSelectionFrontstageId),
+    onOpen: () => showHome(isSample ? samplesFrontstageId : undefined),
     sidebar: !isWelcome && <HomeSidebar />,
     account: (
       <>
         <UpdateReady />
         <HelpMenu />
-        {!isWelcome && <AccountMenu />}
+        {!isWelcome && getCloudClients() && <AccountMenu />}
       </>
     ),
   };
