@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { dirname, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -20,13 +21,14 @@ export interface UninstallOptions {
 /** The name under which this product is installed. */
 const flavorBasedLumaroName = "Daxel Lumaro";
 
-/** Starts the uninstaller, which needs this process to be gone. */
+/** Runs the uninstaller. That of Windows needs this process to be gone: there it is only started. */
 export async function runUninstallCommand({ quiet, passive }: UninstallOptions): Promise<void> {
   const ranByMachineWideInstaller = process.argv.includes("--ranByMachineWideInstaller");
   Logger.logTrace(LogCategory.Root, `Uninstalling ${flavorBasedLumaroName}...`);
   try {
     await uninstallLumaro(flavorBasedLumaroName, { quiet, passive, ranByMachineWideInstaller });
-    logCLIMessage(RootLocalization.translateCli("cli.general.uninstallerStarted", { name: flavorBasedLumaroName }));
+    if (process.platform === "win32")
+      logCLIMessage(RootLocalization.translateCli("cli.general.uninstallerStarted", { name: flavorBasedLumaroName }));
     QuitHandler.exitImmediately(0);
   } catch (error) {
     logCLIException(error);
@@ -44,7 +46,10 @@ async function uninstallLumaro(name: string, options: UninstallOptions): Promise
     ...(options.passive ? ["/passive"] : []),
     ...(options.ranByMachineWideInstaller ? ["/ranByMachineWideInstaller"] : []),
   ];
-  const child = spawn(uninstaller, args, { detached: true, stdio: "ignore" });
-  await new Promise((resolve, reject) => child.once("spawn", resolve).once("error", reject));
-  child.unref();
+  const isDetached = process.platform === "win32";
+  const child = spawn(uninstaller, args, { detached: isDetached, stdio: isDetached ? "ignore" : "inherit" });
+  await once(child, "spawn");
+  if (isDetached) child.unref();
+  // It has said why.
+  else if ((await once(child, "exit"))[0] !== 0) QuitHandler.exitImmediately(1);
 }

@@ -81,14 +81,14 @@ export function removeOldVersions(refused: readonly string[]): void {
 
 /** Other profiles may run older versions. */
 function getRunningVersions(): string[] {
-  const folder = getFolder("versions");
+  const folder = getFolder("versions/");
   return readdirSync("/proc").flatMap((name) => {
     if (!/^\d+$/.test(name)) return [];
     try {
-      const program = readlinkSync(join("/proc", name, "exe"));
-      return program.startsWith(`${folder}/`) ? [program.slice(folder.length + 1).split("/")[0]] : [];
+      const [program] = readFileSync(join("/proc", name, "cmdline"), "utf8").split("\0");
+      return program.startsWith(folder) ? [program.slice(folder.length).split("/")[0]] : [];
     } catch {
-      // It has ended, or belongs to somebody else.
+      // It has ended.
       return [];
     }
   });

@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -95,8 +95,17 @@ test("people can go back, and aren't offered what they have left", async () => {
   expect(await page.callRoot("checkForUpdates")).toBe("update-blacklisted");
   feed.publish(packageFolder, "1.3.0");
   expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
+});
+
+test("it is removed when it doesn't run, and leaves people's data", async () => {
+  expect(await host.run("uninstall").exited).toBe(1);
+  expect(host.output).toContain("close it first");
   await page.closeWindow();
   await vi.waitUntil(() => host.version === "1.3.0");
+  // The processes end a moment after the window.
+  await vi.waitUntil(async () => (await host.run("uninstall").exited) === 0);
+  expect(readdirSync(join(host.home, ".local", "share", "applications"))).toEqual([]);
+  expect([existsSync(host.folder), existsSync(join(host.home, ".config", "Corvane"))]).toEqual([false, true]);
 });
 
 function redirect(start: string): void {
