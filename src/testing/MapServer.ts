@@ -3,9 +3,12 @@ import { createServer, type IncomingMessage, type RequestListener, type Server }
 import type { AddressInfo } from "node:net";
 import { createRequestListener } from "#localServices/createRequestListener.ts";
 import { createMapRoutes } from "#localServices/maps/createMapRoutes.ts";
+import { groundHeight, summit } from "#localServices/maps/madeUpPlace.ts";
 
 /** A map server of its own, which remembers what it was asked. It has all map services of the local ones unless given. */
 export class MapServer {
+  /** The ground that the services show, in degrees and metres. */
+  static readonly ground = { getHeight: groundHeight, summit };
   readonly origin: string;
   /** What was asked, the latest last. */
   readonly requests: { readonly url: string; readonly authorization?: string }[] = [];

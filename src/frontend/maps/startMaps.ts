@@ -1,12 +1,17 @@
 import { AppServices } from "#frontend/AppServices.ts";
 import { mapServices } from "#frontend/view/mapServices.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { MapGeometry } from "./ground/MapGeometry.ts";
 import { ImageryMapLayerTreeReference } from "./tree/ImageryMapLayerTreeReference.ts";
 import { MapTileTreeReference } from "./tree/MapTileTreeReference.ts";
 
+/** From the deepest land to the highest mountain, in metres. */
+const globalHeightRange = Range1d.createXX(-500, 9000);
+
 /** Has views show maps around their models. */
 export function startMaps(): void {
   mapServices.createGeometry = (elevationBias, globeMode, varnix) => new MapGeometry(elevationBias, globeMode, varnix);
+  mapServices.terrainHeights = { globalHeightRange, getMinimumMaximumHeights: () => globalHeightRange };
   AppServices.mapLayerFormatRegistry.createLayerTree = (layerSettings, layerIndex, connection) =>
     new ImageryMapLayerTreeReference({ layerSettings, layerIndex, connection });
   mapServices.createGraphicsProvider = (viewportId, style) => {

@@ -139,6 +139,11 @@ export class MapGeometry implements BackgroundMapGeometry {
         depths.extendRange(getFrustumPlaneIntersectionDepthRange(frustum, plane));
       } else this.extendByGlobe(depths, frustum, height);
     }
+    // Between the heights, the ground may begin right before the eye.
+    const [eye, rotation] = [frustum.getEyePoint(), frustum.getRotation()];
+    const eyeHeight = eye && this.getPointHeight(eye);
+    const isBetween = eyeHeight !== undefined && eyeHeight > heightRange.low && eyeHeight < heightRange.high;
+    if (eye && rotation && isBetween) depths.extendX(rotation.multiplyPoint(eye).z);
     return depths;
   }
 

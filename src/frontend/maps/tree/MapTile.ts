@@ -11,12 +11,14 @@ import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { DrapedPicture, RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { RealityTile, type RealityTileParams } from "#frontend/tiles/reality/RealityTile.ts";
+import type { TraversalDetails } from "#frontend/tiles/reality/TraversalDetails.ts";
+import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { EllipsoidPatch } from "#geometry/ellipsoid/EllipsoidPatch.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { Range1d } from "#geometry/foundation/Range1d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { createTileMesh } from "./createTileMesh.ts";
@@ -27,6 +29,12 @@ const maximumSize = 362;
 /** Corners of coarser tiles say nothing of their size: those of the coarsest coincide. */
 const firstLevelWithCorners = 3;
 const mercator = new WebMercatorTilingScheme();
+const unitSquare = [
+  [0, 0],
+  [1, 0],
+  [1, 1],
+  [0, 1],
+] as const;
 const earthRadius = 6_378_137;
 
 /** A part of the ground, with the pictures of the map's layers on it. */
@@ -38,8 +46,10 @@ export class MapTile extends RealityTile {
   /** The part of the map that pictures are taken from. */
   private readonly mercatorArea: MercatorArea;
   /** On the ground: low-low, high-low, high-high, low-high. */
-  private readonly corners: readonly Point3d[];
+  private corners: readonly Point3d[];
   private ownHeightRange: Range1d | undefined;
+  /** The shape of the ground, for tiles below that have none of their own. */
+  terrainMesh: TerrainMesh | undefined;
   private mesh: RenderGeometry | undefined;
   /** What the mesh is relative to: far from the project its points would have too few digits. */
   private meshOrigin = Point3d.createZero();
@@ -75,12 +85,24 @@ export class MapTile extends RealityTile {
     this.projection = new GroundProjection(tree.loader.geometry, rectangle);
     const { low, high } = rectangle.getTileFractionRange(mercator);
     this.mercatorArea = { low: { x: low.x, y: high.y }, high: { x: high.x, y: low.y } };
-    this.corners = [
-      [0, 0],
-      [1, 0],
-      [1, 1],
-      [0, 1],
-    ].map(([u, v]) => this.projection.getPoint(u, v, 0));
+    this.corners = this.computeCorners();
+  }
+
+  /** Half way between the lowest and the highest ground. */
+  private computeCorners(): Point3d[] {
+    const { low, high } = this.heightRange;
+    const height = (this.tree.loader.exaggeration * (low + high)) / 2;
+    return unitSquare.map(([u, v]) => this.projection.getPoint(u, v, height));
+  }
+
+  /** Takes the heights that the ground has. What is known of a tile above holds for this one too. */
+  adjustHeights(minimumHeight: number, maximumHeight: number): void {
+    this.ownHeightRange = Range1d.createXX(minimumHeight, maximumHeight);
+    this.range.setFrom(computeRange(this.tree, this.rectangle, this.ownHeightRange));
+    const { low, high } = this.range;
+    this.boundingSphere.center.setFrom(low.interpolate(0.5, high));
+    this.boundingSphere.radius = 0.5 * low.distance(high);
+    this.corners = this.computeCorners();
   }
 
   /** Between which heights the ground lies, as far as that is known. */
@@ -90,7 +112,7 @@ export class MapTile extends RealityTile {
       if (tile.ownHeightRange) return tile.ownHeightRange;
       tile = tile.realityParent;
     }
-    return this.tree.globalHeightRange;
+    return this.tree.loader.globalHeightRange;
   }
 
   /** Flat ground is made when it is drawn: that takes no longer than to ask for it. */
@@ -120,6 +142,16 @@ export class MapTile extends RealityTile {
         children.push(MapTile.createChild(this, quadId));
       }
     resolve(children);
+  }
+
+  /** Below a tile without known heights there would be too many others in sight, or too few. */
+  override selectRealityChildren(context: SceneContext, args: TileDrawArgs, details: TraversalDetails): void {
+    if (this.isFlat || this.quadId.level < 0 || this.ownHeightRange) {
+      super.selectRealityChildren(context, args, details);
+      return;
+    }
+    args.insertMissing(this);
+    details.shouldSelectParent = true;
   }
 
   // Choosing
@@ -188,6 +220,12 @@ export class MapTile extends RealityTile {
       normalTransform: isLit ? geometry.ecefToDb.matrix : undefined,
     });
     this.disposeMesh();
+    if (terrain) {
+      this.terrainMesh = mesh;
+      // Finer tiles may be a little higher and lower.
+      const slack = Math.min(1000, 0.002 * width);
+      this.adjustHeights(mesh.minimumHeight - slack, mesh.maximumHeight + slack);
+    }
     this.meshOrigin = origin;
     this.mesh = system.createRealityMesh(params);
   }
@@ -237,6 +275,7 @@ export class MapTile extends RealityTile {
   private disposeMesh(): void {
     this.mesh?.dispose();
     this.mesh = undefined;
+    this.terrainMesh = undefined;
     this.drawnPictures = undefined;
   }
 

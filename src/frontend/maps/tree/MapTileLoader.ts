@@ -4,6 +4,7 @@ import type { QuadId } from "#common/geo/QuadId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { MapGeometry } from "#frontend/maps/ground/MapGeometry.ts";
 import { createFlatMesh } from "#frontend/maps/terrain/createFlatMesh.ts";
+import { cutQuarter } from "#frontend/maps/terrain/cutQuarter.ts";
 import type { TerrainMesh, TerrainSource } from "#frontend/maps/terrain/TerrainSource.ts";
 import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
 import type { RealityTile } from "#frontend/tiles/reality/RealityTile.ts";
@@ -11,6 +12,8 @@ import type { RealityTileContent, RealityTileLoader } from "#frontend/tiles/real
 import type { Tile, TileResponse } from "#frontend/tiles/Tile.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import { TileLoadPriority } from "#frontend/tiles/TileTree.ts";
+import { mapServices } from "#frontend/view/mapServices.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { MapTile } from "./MapTile.ts";
 
 export interface MapTileLoaderOptions {
@@ -37,6 +40,8 @@ export class MapTileLoader implements RealityTileLoader {
   readonly isLit: boolean;
   readonly hasSkirts: boolean;
   readonly sourceTilingScheme: MapTilingScheme;
+  /** Between which heights all ground lies. */
+  readonly globalHeightRange: Range1d;
   /** The root stands over the tiles of level 0. */
   readonly maxDepth = maxLevel + 1;
 
@@ -46,6 +51,7 @@ export class MapTileLoader implements RealityTileLoader {
     this.exaggeration = exaggeration;
     this.isLit = isLit;
     this.hasSkirts = hasSkirts;
+    this.globalHeightRange = (terrain && mapServices.terrainHeights?.globalHeightRange) ?? Range1d.createXX(0, 0);
     this.sourceTilingScheme = terrain?.tilingScheme ?? new WebMercatorTilingScheme();
   }
 
@@ -66,12 +72,25 @@ export class MapTileLoader implements RealityTileLoader {
   }
 
   async requestTileContent(tile: RealityTile): Promise<TileResponse> {
-    return tile instanceof MapTile ? this.terrain?.requestMesh(tile.quadId) : undefined;
+    return tile instanceof MapTile ? this.getMesh(tile) : undefined;
   }
 
   async loadTileContent(tile: Tile, mesh: TerrainMesh, system: RenderSystem): Promise<RealityTileContent> {
     if (tile instanceof MapTile) tile.setMesh(mesh, system);
     return {};
+  }
+
+  /** Resolves to the shape of a tile. One that can't be had is cut out of what lies above it, so that there is no hole. */
+  private async getMesh(tile: MapTile): Promise<TerrainMesh> {
+    const { quadId } = tile;
+    if (tile.terrainMesh) return tile.terrainMesh;
+    const mesh = this.isTileAvailable(quadId) ? await this.terrain?.requestMesh(quadId) : undefined;
+    if (mesh) return mesh;
+    const { parent } = tile;
+    if (quadId.level === 0 || !(parent instanceof MapTile)) return this.createFlatMesh(quadId);
+    const isSecondRow = quadId.row % 2 === 1;
+    const isNorth = isSecondRow !== this.sourceTilingScheme.rowZeroAtNorthPole;
+    return cutQuarter(await this.getMesh(parent), quadId.column % 2 === 1, isNorth);
   }
 
   /** Returns ground that follows the round earth. */

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
@@ -6,6 +6,8 @@ import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
+import { realityServices } from "#frontend/maps/reality/realityServices.ts";
 import { startMaps } from "#frontend/maps/startMaps.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -14,12 +16,18 @@ import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { mapServices } from "#frontend/view/mapServices.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
+import { MapServer } from "#testing/MapServer.ts";
 import { MapTile } from "./MapTile.ts";
 
 const munich = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14, height: 520 });
 
 beforeAll(() => {
-  AppServices.set({ renderSystem: new TestRenderSystem(), tileAdmin: new TileAdmin() });
+  const mapLayerFormatRegistry = new MapLayerFormatRegistry();
+  AppServices.set({
+    mapLayerFormatRegistry,
+    renderSystem: new TestRenderSystem(),
+    tileAdmin: new TileAdmin({ orreryIonKey: "key" }),
+  });
   startMaps();
 });
 afterAll(() => {
@@ -65,6 +73,51 @@ describe("the ground", () => {
         const place = moveOnSphere(latitude, longitude, angle, distance);
         const covering = tiles.filter(({ rectangle }) => rectangle.containsXY(place.longitude, place.latitude));
         expect(covering.length, `side ${side}, at ${place.longitudeDegrees}, ${place.latitudeDegrees}`).toBe(1);
+      }
+    }
+  });
+});
+
+describe("terrain", () => {
+  let server: MapServer;
+  beforeAll(async () => {
+    server = await MapServer.start();
+    realityServices.orreryUrl = `${server.origin}/maps/terrain`;
+  });
+  afterAll(() => {
+    delete realityServices.orreryUrl;
+    server[Symbol.dispose]();
+  });
+
+  test("is there for an eye just above a summit, with the heights of the ground also where tiles are missing", async () => {
+    const { view, viewport, draw } = await openMap();
+    view.turnCameraOn();
+    view.displayStyle.changeBackgroundMapProps({ applyTerrain: true });
+    await viewport.mapTileTreeRefs[0].treeOwner.loadTree();
+    const { getHeight, summit } = MapServer.ground;
+    const center = Cartographic.fromDegrees(summit);
+    view.lookAtGlobalLocation(getHeight(summit.longitude, summit.latitude) + 30, 0, { center });
+    viewport.synchWithView();
+    let tiles: MapTile[] = [];
+    await vi.waitUntil(
+      () => {
+        tiles = draw();
+        AppServices.tileAdmin.process();
+        return AppServices.tileAdmin.getNumRequestsForUser(viewport) === 0 && tiles.length > 0;
+      },
+      { timeout: 60_000, interval: 10 },
+    );
+    const below = tiles.find(({ rectangle }) => rectangle.containsXY(center.longitude, center.latitude));
+    // The service ends at level 16: what is finer comes from there.
+    expect(below?.quadId.level).toBeGreaterThan(16);
+    for (const { terrainMesh: mesh, rectangle } of tiles) {
+      if (!mesh) throw new Error("A tile is drawn without terrain");
+      for (let i = 0; i < mesh.u.length; i++) {
+        const longitude = rectangle.west + (mesh.u[i] / 32767) * rectangle.xLength();
+        const latitude = rectangle.south + (mesh.v[i] / 32767) * rectangle.yLength();
+        const height = mesh.minimumHeight + (mesh.heights[i] / 32767) * (mesh.maximumHeight - mesh.minimumHeight);
+        const truth = getHeight((longitude * 180) / Math.PI, (latitude * 180) / Math.PI);
+        expect(Math.abs(height - truth)).toBeLessThan(1);
       }
     }
   });

@@ -13,7 +13,6 @@ import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { MapTile } from "./MapTile.ts";
@@ -40,8 +39,6 @@ const earthRadius = 6_378_137;
 /** The ground of one map in one viewport. */
 export class MapTileTree extends RealityTileTree {
   declare readonly loader: MapTileLoader;
-  /** Between which heights all ground lies. */
-  readonly globalHeightRange: Range1d;
   /** What is seen where no layer has a picture. */
   baseColor: ColorDef | undefined;
   /** The map itself, and its layers. */
@@ -63,7 +60,6 @@ export class MapTileTree extends RealityTileTree {
       loader,
       rootTile: { contentId: "", maximumSize: 0, range },
     });
-    this.globalHeightRange = loader.terrain ? Range1d.createXX(-500, 9000) : Range1d.createXX(0, 0);
     this.features = packFeatures(modelId, []);
   }
 

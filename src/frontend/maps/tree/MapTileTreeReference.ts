@@ -1,5 +1,6 @@
 import type { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 import { PlanarClipMaskPriority } from "#common/display/PlanarClipMaskSettings.ts";
+import type { TerrainSettings } from "#common/display/TerrainSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
@@ -66,6 +67,9 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
       elevationBias: this.style.backgroundMapElevationBias ?? 0,
       globeMode: backgroundMap.globeMode,
       isTranslucent: this.role !== "background" || this.transparency > 0 || this.layerHandler.baseTransparent,
+      // What is laid over reality models is seen from above alone.
+      ...(backgroundMap.applyTerrain &&
+        this.role !== "drape" && { terrain: getTerrainId(backgroundMap.terrainSettings) }),
     };
     const known = this.owner;
     if (known && mapTreeSupplier.compareTileTreeIds(known.id, id) === 0) return known;
@@ -248,6 +252,11 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
       ...trees.map((tree) => tree.source.addAttributions?.(cards, viewport, tree.getShownQuads())),
     ]);
   }
+}
+
+function getTerrainId(settings: TerrainSettings): MapTreeId["terrain"] {
+  const { providerName, dataSource, exaggeration, applyLighting: isLit } = settings;
+  return { providerName, dataSource, exaggeration, isLit };
 }
 
 /** Whether a hit says where it is. */

@@ -2,6 +2,7 @@ import type { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { compareStrings } from "#core/collections/compare.ts";
 import type { TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
 import { MapGeometry } from "#frontend/maps/ground/MapGeometry.ts";
+import { terrainServices } from "#frontend/maps/terrain/terrainServices.ts";
 import { MapTileLoader } from "./MapTileLoader.ts";
 import { MapTileTree } from "./MapTileTree.ts";
 
@@ -13,16 +14,29 @@ export interface MapTreeId {
   readonly elevationBias: number;
   readonly globeMode: GlobeMode;
   readonly isTranslucent: boolean;
+  /** Absent for flat ground. */
+  readonly terrain?: {
+    readonly providerName: string;
+    readonly dataSource: string;
+    readonly exaggeration: number;
+    readonly isLit: boolean;
+  };
 }
 
 export const mapTreeSupplier: TileTreeSupplier<MapTreeId, MapTileTree> = {
   isEcefDependent: true,
   compareTileTreeIds: (lhs, rhs) => compareStrings(JSON.stringify(lhs), JSON.stringify(rhs)),
   async createTileTree(id, varnix) {
+    const { exaggeration = 1, isLit = false } = id.terrain ?? {};
+    const provider = id.terrain && terrainServices.providers.find(id.terrain.providerName);
+    const terrain = await provider?.createTerrainMeshProvider({
+      wantNormals: isLit,
+      dataSource: id.terrain?.dataSource ?? "",
+      daxelId: varnix.daxelId,
+    });
     const loader = new MapTileLoader({
       geometry: new MapGeometry(id.elevationBias, id.globeMode, varnix),
-      exaggeration: 1,
-      isLit: false,
+      ...{ terrain, exaggeration, isLit },
       hasSkirts: !id.isTranslucent,
     });
     return new MapTileTree(varnix, `map ${JSON.stringify(id)}`, loader);
