@@ -120,6 +120,9 @@ for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridMan
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
 const { mapLayerFormatRegistry } = VarnixApp;
 mapLayerFormatRegistry.servers.openRoute = LumaroIpcApp.callRoot.allowMapServer;
+LumaroIpcApp.rootProcessEvents.onLumaroApiKeysChanged(({ bingMapsKey = "" }) => {
+  mapLayerFormatRegistry.setAccessKey("BingMaps", { key: "key", value: bingMapsKey });
+});
 MapLayersFormats.initialize(mapLayerFormatRegistry, { localization }).catch(UnexpectedErrors.handle);
 initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
 startPage();

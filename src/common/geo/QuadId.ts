@@ -18,4 +18,10 @@ export const QuadId = {
   getContentId({ level, column, row }: QuadId): string {
     return QuadId.getTileContentId(level, column, row);
   },
+
+  /** Returns the tile that a content id names. */
+  fromContentId(contentId: string): QuadId {
+    const [level, column, row] = contentId.split("_").map(Number);
+    return { level, column, row };
+  },
 };

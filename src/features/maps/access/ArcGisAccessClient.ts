@@ -142,7 +142,7 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
     const form = new URLSearchParams({ grant_type: "authorization_code", code, code_verifier: verifier, f: "json" });
     for (const name of ["client_id", "redirect_uri"]) form.set(name, login.searchParams.get(name) ?? "");
     const tokenUrl = endpoint.getUrl().replace(/authorize$/, ArcGisOAuth2EndpointType.Token);
-    const response = await AppServices.mapLayerFormatRegistry.servers.postForm(tokenUrl, form);
+    const response = await AppServices.mapLayerFormatRegistry.servers.post(tokenUrl, form);
     const json: unknown = await response.json();
     if (!isRecord(json) || typeof json.access_token !== "string") return false;
     const expires = Date.now() + (Number(json.expires_in) || 1800) * 1000;

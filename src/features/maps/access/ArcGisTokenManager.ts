@@ -77,7 +77,7 @@ async function requestToken(
     expiration: "60",
     f: "json",
   });
-  const json: unknown = await (await registry.servers.postForm(tokenUrl.href, form)).json();
+  const json: unknown = await (await registry.servers.post(tokenUrl.href, form)).json();
   if (!isRecord(json) || typeof json.token !== "string") return undefined;
   return { token: json.token, expires: typeof json.expires === "number" ? json.expires : Date.now() + 3_600_000 };
 }

@@ -16,7 +16,8 @@ export interface ValidateSourceArgs {
 export interface MapLayerFormatProps {
   /** By which layers name it. */
   readonly formatId: string;
-  createImageryProvider(settings: ImageMapLayerSettings): MapLayerImageryProvider;
+  /** Returns `undefined` for a layer that lacks something, such as a key. */
+  createImageryProvider(settings: ImageMapLayerSettings): MapLayerImageryProvider | undefined;
   /** Asks a service whether it is one of this kind. Without it all are. */
   validate?(args: ValidateSourceArgs): Promise<MapLayerSourceValidation>;
   /** Creates what views draw a layer by. Without it they drape its pictures over the map. */

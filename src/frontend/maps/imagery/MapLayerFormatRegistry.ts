@@ -46,7 +46,7 @@ export class MapLayerFormatRegistry {
   createLayerTree: CreateLayerTree | undefined;
 
   private readonly formats = new Map<string, ImageryMapLayerFormat>();
-  private readonly options: MapLayerOptions;
+  private options: MapLayerOptions;
   private readonly accessClients = new Map<string, MapLayerAccessClient>();
   private trustedOrigins: readonly string[] = [];
   /** Those that the log has a warning of. */
@@ -71,6 +71,11 @@ export class MapLayerFormatRegistry {
 
   getAccessClient(formatId: string): MapLayerAccessClient | undefined {
     return this.accessClients.get(formatId);
+  }
+
+  /** Sets the app's key for a format. Layers that are there already do without. */
+  setAccessKey(formatId: string, accessKey: MapLayerKey | undefined): void {
+    this.options = { ...this.options, [formatId]: accessKey };
   }
 
   // Layers

@@ -79,6 +79,9 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
 
   async getToolTip(_strings: string[], _quadId: QuadId, _carto: Cartographic): Promise<void> {}
 
+  /** Adds cards that say whose pictures are shown. */
+  async addAttributions(_cards: HTMLTableElement, _viewport: object, _tiles?: readonly QuadId[]): Promise<void> {}
+
   async getFeatureInfo(
     _found: MapLayerFeatureInfo[],
     _quadId: QuadId,

@@ -49,13 +49,17 @@ export class MapServerAccess {
   }
 
   /**
-   * Posts a form with credentials, for a token. It never goes on to where the server may send it. Servers on plain `http:`
-   * can't be asked.
+   * Posts a form, or a record as JSON, to open a session or for a token. It never goes on to where the server may send it.
+   * Servers on plain `http:` can't be asked.
    */
-  async postForm(url: string, form: URLSearchParams): Promise<Response> {
+  async post(url: string, body: URLSearchParams | object): Promise<Response> {
     await this.expectAllowed(url);
+    const content =
+      body instanceof URLSearchParams
+        ? { body }
+        : { body: JSON.stringify(body), headers: { "content-type": "application/json" } };
     const signal = AbortSignal.timeout(defaultTimeoutMs);
-    return fetch(url, { method: "POST", body: form, credentials: "omit", redirect: "error", signal });
+    return fetch(url, { method: "POST", ...content, credentials: "omit", redirect: "error", signal });
   }
 
   /** Returns the origin of an address. */

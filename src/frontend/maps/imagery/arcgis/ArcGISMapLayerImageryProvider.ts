@@ -151,7 +151,7 @@ export class ArcGISMapLayerImageryProvider extends ArcGISImageryProvider {
     }
   }
 
-  async addAttributions(cards: HTMLTableElement): Promise<void> {
+  override async addAttributions(cards: HTMLTableElement): Promise<void> {
     if (this.copyright) cards.append(makeLogoCard({ heading: this._settings.name, notice: this.copyright }));
   }
 
