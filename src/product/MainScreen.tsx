@@ -37,6 +37,8 @@ export interface HomeParts {
   readonly isShown: boolean;
   /** The name of the place where the open model is. */
   readonly place: string;
+  /** The name of a screen that shows this place, such as its map. */
+  readonly screen?: string;
   readonly onOpen: () => void;
   /** Leads from one of its screens to another. */
   readonly sidebar: ReactNode;
@@ -112,14 +114,14 @@ function getPlaces({ name, contents }: ModelView, home: HomeParts | undefined, p
       {label}
     </h1>
   );
-  if (home?.isShown) return [current(productName)];
-  const model = current(contents?.name ?? name, contents?.description);
-  if (!home) return [model];
+  if (home?.isShown && home.screen === undefined) return [current(productName)];
+  const shown = current(home?.screen ?? contents?.name ?? name, home?.screen ? undefined : contents?.description);
+  if (!home) return [shown];
   return [
     <Breadcrumbs.Item key="home" onClick={home.onOpen}>
       {home.place}
     </Breadcrumbs.Item>,
-    model,
+    shown,
   ];
 }
 

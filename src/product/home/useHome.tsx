@@ -11,7 +11,7 @@ import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { HomeSidebar } from "./HomeSidebar.tsx";
 import { registerHomeScreens } from "./homeScreens.tsx";
-import { samplesFrontstageId, showHome } from "./showHome.ts";
+import { samplesFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
 import { useIsWelcome } from "./useIsWelcome.ts";
 
@@ -26,9 +26,11 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
   useEffect(() => {
     if (!isModelThere && !isShown) showHome();
   }, [isModelThere, isShown]);
-  const isSample = contents?.connection !== undefined && !isShared(contents.connection);
+  const isMap = active?.id === siteMapFrontstageId && daxel !== undefined;
+  const isSample = !isMap && contents?.connection !== undefined && !isShared(contents.connection);
   return {
     isShown,
+    screen: isMap ? text("siteMap.title") : undefined,
     place: isSample ? text("samples.title") : (daxel?.name ?? text("home")),
     onOpen: () => showHome(isSample ? samplesFrontstageId : undefined),
     sidebar: !isWelcome && <HomeSidebar />,

@@ -5,7 +5,9 @@ import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import { BoundaryButton, BoundaryTools } from "./controls/BoundaryTools.tsx";
+import { FindPlace } from "./controls/FindPlace.tsx";
 import { LayerInputsBox } from "./controls/LayerInputsBox.tsx";
+import { MyLocationControl } from "./controls/MyLocationControl.tsx";
 import { OfflineIndicator } from "./controls/OfflineIndicator.tsx";
 import { ZoomControl } from "./controls/ZoomControl.tsx";
 import { BoundaryDrawing } from "./drawing/BoundaryDrawing.ts";
@@ -104,11 +106,10 @@ function Controls({ isOnline, canEdit, onPopupClick }: GeoIndexingServiceMapProp
         {drawing ? (
           <BoundaryTools drawing={drawing} onEnd={endDrawing} />
         ) : (
-          canEdit && (
-            <div className="mapls-float mapls-bar">
-              <BoundaryButton onClick={draw} />
-            </div>
-          )
+          <div className="mapls-float mapls-bar">
+            <FindPlace />
+            {canEdit && <BoundaryButton onClick={draw} />}
+          </div>
         )}
         {failure !== undefined && (
           <Alert type="negative">
@@ -126,6 +127,7 @@ function Controls({ isOnline, canEdit, onPopupClick }: GeoIndexingServiceMapProp
         <OfflineIndicator isOnline={isOnline} />
       </div>
       <div className="mapls-bottom-right">
+          <MyLocationControl />
         <ZoomControl map={siteMap.map} />
       </div>
     </>

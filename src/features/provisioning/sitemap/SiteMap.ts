@@ -38,6 +38,7 @@ export class SiteMap {
   readonly map: ExtendedMap;
   readonly store: SiteMapStore;
   readonly archive: SiteArchive;
+  readonly site: SiteClient;
   readonly boundary: ProjectBoundaryStore;
   readonly pins: PinController;
   readonly layers: LayerManager;
@@ -59,6 +60,7 @@ export class SiteMap {
     this.map = parts.map;
     this.store = parts.store;
     this.archive = parts.archive;
+    this.site = props.site;
     this.boundary = parts.boundary;
     const colors = readMapColors(container);
     this.ground = new Ground(this.map, colors, signal);
