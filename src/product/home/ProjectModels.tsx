@@ -5,7 +5,7 @@ import { describeFailure, reportFailure } from "#product/logging/reportFailure.t
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
-import { SvgAdd, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
+import { SvgAdd, SvgLocation, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { DropdownButton } from "#ui/kit/overlay/DropdownMenu.tsx";
@@ -17,7 +17,7 @@ import { type VarnixOrder, varnixList, varnixOrders } from "./lists.ts";
 import { ModelGrid } from "./ModelGrid.tsx";
 import { Nothing } from "./Nothing.tsx";
 import { loadDialogs } from "./ProjectRuns.tsx";
-import { newModelFrontstageId, showHome } from "./showHome.ts";
+import { newModelFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
 
 /** The models of the chosen project. */
@@ -42,6 +42,9 @@ export function ProjectModels() {
         <h2 id="project">{daxel.name}</h2>
         <FavoriteButton kind="daxels" id={daxel.daxelId} name={daxel.name} transparent />
         <span className="gap" />
+        <Button styleType="borderless" startIcon={<SvgLocation />} onClick={() => showHome(siteMapFrontstageId)}>
+          {text("siteMap.title")}
+        </Button>
         <Button
           startIcon={<SvgWindowSettings />}
           onClick={() => loadDialogs().then(({ openProjectSettings }) => openProjectSettings(daxel), reportFailure)}

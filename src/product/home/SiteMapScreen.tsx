@@ -8,6 +8,7 @@ import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { Nothing } from "./Nothing.tsx";
+import { showHome } from "./showHome.ts";
 import { text } from "./texts.ts";
 
 /** The map control is large: it is loaded with the first map. */
@@ -17,7 +18,7 @@ const GeoIndexingServiceMap = lazy(async () => {
 });
 
 /** The site of the chosen project on a map. */
-export function SiteMapScreen({ onShowProjects }: { readonly onShowProjects: () => void }) {
+export function SiteMapScreen() {
   const daxel = useAppState((state) => state.daxel);
   const user = useAppState((state) => state.user);
   const canEdit = useAppState((state) => state.canModifyDaxel);
@@ -29,7 +30,7 @@ export function SiteMapScreen({ onShowProjects }: { readonly onShowProjects: () 
         heading={text("siteMap.noProject")}
         description={text("siteMap.noProjectHint")}
         actions={
-          <Button styleType="high-visibility" onClick={onShowProjects}>
+          <Button styleType="high-visibility" onClick={() => showHome()}>
             {text("siteMap.toProjects")}
           </Button>
         }

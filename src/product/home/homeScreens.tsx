@@ -32,7 +32,7 @@ const screens = [
     id: siteMapFrontstageId,
     name: "siteMap.title",
     icon: <SvgLocation />,
-    layout: <SiteMapScreen onShowProjects={() => showHome()} />,
+    layout: <SiteMapScreen />,
   },
   { id: samplesFrontstageId, name: "samples.title", icon: <SvgSamples />, layout: <SamplesScreen /> },
 ] as const;

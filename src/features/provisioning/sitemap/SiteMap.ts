@@ -98,6 +98,8 @@ export class SiteMap {
 
   /** Loads the project's layers. Call it again after a failure, or when the network is back. */
   async loadLayers(): Promise<void> {
+    // Whether there is a boundary may not be known yet, either.
+    if (!this.store.getState().boundary.isInitialized) void this.boundary.fetchProjectBoundary();
     try {
       const providers = await fetchLayerProviders(this.archive, this.props.daxelId, this.signal);
       if (this.signal.aborted) return;

@@ -11,11 +11,15 @@ import { LayerLabelIcon } from "./icons.tsx";
 import { Picture } from "./Picture.tsx";
 import "./LayerInputsBox.css";
 
+/** Pixels. On a smaller map the list would hide most of it: it begins folded. */
+const compactWidth = 700;
+
 /** Lists the layers, each with a switch. It folds into a button. */
 export function LayerInputsBox() {
   const { translate } = useSiteMapTranslation();
   const layers = useMapSelector((state) => state.layers);
-  const [isOpen, setOpen] = useState(() => matchMedia("(width >= 900px)").matches);
+  const { control } = useSiteMap().map;
+  const [isOpen, setOpen] = useState(() => control.getContainer().clientWidth >= compactWidth);
   if (layers.length === 0) return null;
   if (!isOpen)
     return (

@@ -32,6 +32,8 @@ export class ExtendedMap {
       minZoom: 1,
       maxZoom: 22,
       attributionControl: false,
+      // Pins appear at once.
+      fadeDuration: 0,
       // Pins and outlines stand at their places, whatever the angle.
       dragRotate: false,
       pitchWithRotate: false,

@@ -31,7 +31,7 @@ export class SiteArchive {
   /** Returns the boundary as it is saved. */
   async saveBoundary(daxelId: string, boundary: ProjectBoundaryDto): Promise<ProjectBoundaryDto> {
     const saved = await this.props.site.setProjectBoundary(daxelId, boundary);
-    await this.keep(toAddress(`${daxelId}/boundary`), Response.json({ value: saved }));
+    void this.keep(toAddress(`${daxelId}/boundary`), Response.json({ value: saved }));
     return saved;
   }
 
@@ -65,7 +65,7 @@ export class SiteArchive {
     }
     const answer = await fetch(address);
     if (!answer.ok) throw new Error(`The picture "${imageId}" can't be loaded: ${answer.status}`);
-    await this.keep(address, answer.clone());
+    void this.keep(address, answer.clone());
     return answer.blob();
   }
 
@@ -81,7 +81,7 @@ export class SiteArchive {
       if (kept) return (await kept.json()).value;
     }
     const value = await load();
-    await this.keep(address, Response.json({ value }));
+    void this.keep(address, Response.json({ value }));
     return value;
   }
 
@@ -89,7 +89,7 @@ export class SiteArchive {
     return (await caches.open(this.props.name)).match(address);
   }
 
-  /** Where there is no room, the answer still counts: it is only missing without a network. */
+  /** Nobody waits for this. Where there is no room, the answer still counts: it is only missing without a network. */
   private async keep(address: string, answer: Response): Promise<void> {
     try {
       await (await caches.open(this.props.name)).put(address, answer);

@@ -1,0 +1,186 @@
+import axe from "axe-core";
+import { beforeEach, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import type { Send } from "#clients/request/Send.ts";
+import { SiteClient } from "#clients/site/SiteClient.ts";
+import type { PinRecord, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { GeoIndexingServiceMap, type GeoIndexingServiceMapProps } from "./GeoIndexingServiceMap.tsx";
+
+const toPlace = (east: number, north: number) => ({ longitude: 11.58 + east / 1000, latitude: 48.14 + north / 1000 });
+
+function createPin(id: string, east: number): PinRecord {
+  const texts = { assignedTo: "Ada Brandt", priority: "2 - High", status: "Open", dueDate: "2026-01-01T00:00:00Z" };
+  return {
+    id,
+    formId: id,
+    title: `Title of ${id}`,
+    location: toPlace(east, 0),
+    isSynced: true,
+    isClosed: false,
+    ...texts,
+  };
+}
+
+/** The map service, as it stands between two requests. */
+const service = {
+  boundaries: new Map<string, ProjectBoundaryDto>(),
+  saved: [] as ProjectBoundaryDto[],
+  /** Answers wait for it. */
+  hold: Promise.resolve(),
+};
+
+const send: Send = async (_service, path, { method = "GET", body = "" } = {}) => {
+  await service.hold;
+  const [, , daxelId, name, layerId] = path.split("/");
+  if (method === "POST") {
+    const boundary = JSON.parse(String(body));
+    service.saved.push(boundary);
+    service.boundaries.set(daxelId, boundary);
+    return Response.json(boundary);
+  }
+  const boundary = service.boundaries.get(daxelId);
+  if (name === "boundary") return boundary ? Response.json(boundary) : new Response(null, { status: 204 });
+  if (name === "layers" && !layerId)
+    return Response.json({
+      layers: [
+        { type: "boundary", layerId: "projectboundary" },
+        { type: "symbol", layerId: "issues", name: "Issues" },
+        { type: "symbol", layerId: "inspections", name: "Inspections" },
+        { type: "unheard-of", layerId: "new" },
+      ],
+    });
+  if (layerId === "issues")
+    return Response.json({ pins: [0, 0.001, 2].map((x, i) => createPin(`${daxelId}-I${i}`, x)) });
+  return Response.json({ pins: [createPin(`${daxelId}-C0`, 0.002)], photos: [], layers: [] });
+};
+
+const site = new SiteClient(send);
+const defaults: GeoIndexingServiceMapProps = {
+  site,
+  getImageUrl: (id) => `/missing/${id}`,
+  daxelId: "one",
+  userId: "ann",
+  isOnline: true,
+  canEdit: true,
+};
+
+const show = (props?: Partial<GeoIndexingServiceMapProps>) => (
+  <ThemeProvider theme="light">
+    <div style={{ height: 600, width: 1000 }}>
+      <GeoIndexingServiceMap {...defaults} {...props} />
+    </div>
+  </ThemeProvider>
+);
+const onMap = page.getByRole("list", { name: "On the map" });
+const listOnMap = () =>
+  onMap
+    .getByRole("button")
+    .elements()
+    .map((button) => button.getAttribute("aria-label"))
+    .sort();
+const square = [toPlace(-1, -1), toPlace(3, -1), toPlace(3, 1), toPlace(-1, 1), toPlace(-1, -1)];
+
+beforeEach(async () => {
+  await page.viewport(1100, 700);
+  localStorage.clear();
+  for (const name of await caches.keys()) await caches.delete(name);
+  service.boundaries = new Map([
+    ["one", { coordinates: square }],
+    ["two", { coordinates: square }],
+  ]);
+  service.saved = [];
+  service.hold = Promise.resolve();
+});
+
+test("bubbles count what is visible, and a hidden layer stays hidden", async () => {
+  const first = await render(show());
+  await vi.waitUntil(() => listOnMap().length === 2);
+  expect(listOnMap()).toEqual(["3 things here", "Issues: Title of one-I2"]);
+  await page.getByRole("switch", { name: "Inspections" }).click();
+  await vi.waitUntil(() => listOnMap().includes("2 things here"));
+  await first.unmount();
+  await render(show());
+  await vi.waitUntil(() => listOnMap().length === 2);
+  expect(listOnMap()).toContain("2 things here");
+  await expect.element(page.getByRole("switch", { name: "Inspections" })).not.toBeChecked();
+});
+
+test("another project never shows what belongs to the former one", async () => {
+  const { rerender } = await render(show());
+  let release = () => {};
+  service.hold = new Promise((resolve) => {
+    release = resolve;
+  });
+  for (const daxelId of ["two", "one", "two"]) {
+    await rerender(show({ daxelId }));
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  release();
+  await vi.waitUntil(() => listOnMap().length === 2);
+  expect(listOnMap()).toEqual(["3 things here", "Issues: Title of two-I2"]);
+});
+
+test("a boundary is drawn by keyboard, undone, and saved once the network is back", async () => {
+  service.boundaries.clear();
+  const { rerender } = await render(show({ isOnline: false }));
+  await page.getByRole("button", { name: "Draw the boundary" }).click();
+  const field = page.getByRole("textbox", { name: "Add a corner by its position" });
+  for (const position of ["10, 20", "10, 21", "11, 21", "11, 25"]) {
+    await userEvent.fill(field, position);
+    await userEvent.keyboard("{Enter}");
+  }
+  await page.getByRole("button", { name: "Undo" }).click();
+  await userEvent.fill(field, "9, 20.5");
+  await userEvent.keyboard("{Enter}");
+  await expect.element(page.getByText("Edges can’t cross.")).toBeVisible();
+  // The last corner once more closes the polygon.
+  await userEvent.fill(field, "11, 21");
+  await userEvent.keyboard("{Enter}");
+  await page.getByRole("button", { name: "Save boundary" }).click();
+  await expect.element(page.getByText("The boundary is kept here")).toBeVisible();
+  expect(service.saved).toEqual([]);
+  await rerender(show({ isOnline: true }));
+  await vi.waitUntil(() => service.saved.length > 0);
+  const corners = [
+    [20, 10],
+    [21, 10],
+    [21, 11],
+    [20, 10],
+  ];
+  expect(service.saved).toMatchObject([
+    { coordinates: corners.map(([longitude, latitude]) => ({ longitude, latitude })), center: { latitude: 10.5 } },
+  ]);
+});
+
+test("without a network the map is as it was last loaded", async () => {
+  const first = await render(show());
+  await vi.waitUntil(() => listOnMap().length === 2);
+  const before = listOnMap();
+  await first.unmount();
+  service.hold = Promise.reject(new TypeError("Failed to fetch"));
+  service.hold.catch(() => {});
+  await render(show({ isOnline: false }));
+  await vi.waitUntil(() => listOnMap().length === 2);
+  expect(listOnMap()).toEqual(before);
+});
+
+test("opens the pins of a bubble one after the other, without obstacles for anybody", async () => {
+  const { container } = await render(show());
+  await vi.waitUntil(() => listOnMap().length === 2);
+  const bubble = page.getByRole("button", { name: "3 things here" });
+  bubble.element().focus();
+  await userEvent.keyboard("{Enter}");
+  const seen = [];
+  for (let i = 1; i <= 3; i++) {
+    await expect.element(page.getByText(`${i} of 3 here`)).toBeVisible();
+    seen.push(page.getByRole("heading", { name: /^Title of/ }).element().textContent);
+    await page.getByRole("button", { name: "Next one here" }).click();
+  }
+  expect(seen.sort()).toEqual(["Title of one-C0", "Title of one-I0", "Title of one-I1"]);
+  const { violations } = await axe.run(container, { rules: { region: { enabled: false } } });
+  expect(violations.map(({ id, nodes }) => [id, nodes[0].html])).toEqual([]);
+  await userEvent.keyboard("{Escape}");
+  await vi.waitUntil(() => document.activeElement === bubble.element());
+});
