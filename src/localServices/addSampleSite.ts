@@ -20,8 +20,8 @@ const boundary: ProjectBoundaryDto = {
 
 const layers: readonly LayerDescription[] = [
   { type: "boundary", layerId: "projectboundary" },
-  { type: "symbol", layerId: "issues", name: "Issues", image: "issues_pin" },
-  { type: "symbol", layerId: "inspections", name: "Inspections", image: "inspections_pin" },
+  { type: "symbol", layerId: "issues", name: "Issues", groupName: "Field work", image: "issues_pin" },
+  { type: "symbol", layerId: "inspections", name: "Inspections", groupName: "Field work", image: "inspections_pin" },
   {
     type: "polygon",
     layerId: "storage",
@@ -31,11 +31,23 @@ const layers: readonly LayerDescription[] = [
     fillOpacity: 0.3,
     strokeColor: "#b45309",
   },
+  {
+    type: "tile",
+    layerId: "pdfgis_sheet",
+    name: "Ground floor",
+    sheets: [
+      { name: "Ground floor", imageId: "plan", corners: toRing([-6, 14], [22, 14], [22, 0], [-6, 0]).slice(0, 4) },
+    ],
+  },
+  { type: "tile", layerId: "weather", name: "Weather" },
   { type: "gis", layerId: "gis", name: "Roads and services" },
 ];
 
 /** Title, who has it, priority, status, days until it is due, and metres to the east and north. */
 type PinRow = readonly [string, string, "Low" | "Medium" | "High", string, number, readonly [number, number]];
+
+/** As forms write them: with a number, the most urgent first. */
+const priorities = { High: "2 - High", Medium: "3 - Medium", Low: "4 - Low" } as const;
 
 const issues: readonly PinRow[] = [
   ["Crack in the plaster beside the entrance", "Ada Brandt", "Medium", "Open", 9, [2, -9]],
@@ -103,7 +115,7 @@ function toPin(prefix: string) {
       formId: `${prefix}-${String(index + 1).padStart(4, "0")}`,
       title,
       assignedTo,
-      priority,
+      priority: priorities[priority],
       status,
       dueDate: new Date(Date.now() + days * 86_400_000).toISOString(),
       location: toPlace(offset),

@@ -15,6 +15,7 @@ import { createProvisioningRoutes } from "./createProvisioningRoutes.ts";
 import { createRealityDataRoutes } from "./createRealityDataRoutes.ts";
 import type { ServiceOptions } from "./createRequestListener.ts";
 import { createSitePictureRoutes, createSiteRoutes } from "./createSiteRoutes.ts";
+import { createWeatherRoutes, weatherTileRoutes } from "./createWeatherRoutes.ts";
 import { Models } from "./Models.ts";
 import { createMapRoutes } from "./maps/createMapRoutes.ts";
 import { openStore } from "./openStore.ts";
@@ -73,6 +74,7 @@ export function createServices({
       ...createCheckpointRoutes(modelOptions),
       ...createPictureRoutes(projects),
       ...createSitePictureRoutes(),
+      ...weatherTileRoutes,
       "GET /health": () => undefined,
       ...createMapRoutes(origin),
       ...createIdentityRoutes({
@@ -97,6 +99,7 @@ export function createServices({
       ...createMarketplaceRoutes(db, archives, origin),
       ...createRealityDataRoutes(origin, signed),
       ...createSiteRoutes(sites, rights),
+      ...createWeatherRoutes(origin, rights),
       // There are no service keys: who lacks one asks nobody.
       "GET /settings/*": () => ({ properties: {} }),
     },

@@ -7,6 +7,12 @@ const symbols: Readonly<Record<string, { readonly color: string; readonly path: 
 /** The small ones at the corners of pins. */
 const statuses: Readonly<Record<string, string>> = { overdue: "#dc2626", urgent: "#f59e0b", unsynced: "#64748b" };
 
+/** The ground floor of the sample building. */
+const plan =
+  `<path fill="#fff" fill-opacity=".85" stroke="#1e3a5f" stroke-width="6" d="M3 3h594v294H3z"/>` +
+  `<path fill="none" stroke="#1e3a5f" stroke-width="3" d="M3 110h220M223 3v60M223 95v40M360 3v180M360 215v82M3 190h130M165 190h58v107M360 130h100M492 130h105"/>` +
+  `<g fill="#1e3a5f" font-family="sans-serif" font-size="20"><text x="70" y="65">Office</text><text x="60" y="155">Office</text><text x="60" y="250">Store</text><text x="260" y="160">Hall</text><text x="440" y="75">Meeting</text><text x="440" y="220">Canteen</text></g>`;
+
 /** Simple views of the site: the colours of sky, building and ground. */
 const photos: Readonly<Record<string, readonly [string, string, string]>> = {
   entrance: ["#bfdbfe", "#e7e5e4", "#65a30d"],
@@ -27,6 +33,7 @@ export function readSitePicture(id: string): string | undefined {
     const drop = "M12 31C6 23 1 18 1 12a11 11 0 0 1 22 0c0 6-5 11-11 19z";
     return toSvg(24, 32, `<path d="${drop}" fill="${color}" stroke="#fff"/>${line}`);
   }
+  if (id === "plan") return toSvg(600, 300, plan);
   if (kind === undefined && Object.hasOwn(statuses, name))
     return toSvg(12, 12, `<circle cx="6" cy="6" r="5" fill="${statuses[name]}" stroke="#fff" stroke-width="1.5"/>`);
   if (Object.hasOwn(photos, name) && (kind === undefined || kind === "small")) {

@@ -10,6 +10,7 @@ import type {
   PinRecord,
   PlaceRecord,
   ProjectBoundaryDto,
+  WeatherOptions,
 } from "./siteRecords.ts";
 
 /** What the map service knows of the sites of projects, and of places on the earth. */
@@ -46,6 +47,11 @@ export class SiteClient {
 
   async getPhotos(daxelId: string, signal?: AbortSignal): Promise<readonly PhotoRecord[]> {
     return (await this.get<{ photos: PhotoRecord[] }>(`${toRoot(daxelId)}/photos`, signal)).photos;
+  }
+
+  /** `name` says what kind of weather, such as "radar". */
+  getWeather(daxelId: string, name: string, signal?: AbortSignal): Promise<WeatherOptions> {
+    return this.get(`${toRoot(daxelId)}/weather/${encodeURIComponent(name)}`, signal);
   }
 
   async getGisLayers(daxelId: string, signal?: AbortSignal): Promise<readonly GisLayerRecord[]> {

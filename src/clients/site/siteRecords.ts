@@ -23,6 +23,8 @@ export interface LayerDescription {
   readonly type: string;
   readonly layerId: string;
   readonly name?: string;
+  /** Layers of one group stand together. */
+  readonly groupName?: string;
   /** The id of the picture of its pins, which ends in "_pin". */
   readonly image?: string;
   /** The ring of a polygon. */
@@ -31,6 +33,28 @@ export interface LayerDescription {
   /** From 0 to 1. */
   readonly fillOpacity?: number;
   readonly strokeColor?: string;
+  /** The drawings of a layer of sheets. */
+  readonly sheets?: readonly SheetRecord[];
+  /** Addresses of map tiles, with {z}, {x} and {y} in them. They need no token. */
+  readonly tiles?: readonly string[];
+}
+
+/** One kind of weather around a project's site. */
+export interface WeatherOptions {
+  /** The tiles of each picture, with {z}, {x} and {y}. "ts" and "fts" say from when to when it holds, in seconds. */
+  readonly animationUrls: readonly string[];
+  /** Of the values, such as "dBZ" or "celsius". */
+  readonly unit: string;
+  /** What the colours stand for, from the lowest value up. */
+  readonly colors: readonly { readonly color: string; readonly value: number }[];
+}
+
+/** A drawing, such as a floor plan, at its place. */
+export interface SheetRecord {
+  readonly name: string;
+  readonly imageId: string;
+  /** Where the picture's corners lie, from the top left one clockwise. */
+  readonly corners: readonly CoordinateDto[];
 }
 
 /** A form item at its place, such as an issue. */

@@ -1,6 +1,6 @@
-import { crc32, deflateSync } from "node:zlib";
 import { WebMercator } from "#common/geo/WebMercator.ts";
 import { type Mark, marks } from "./madeUpPlace.ts";
+import { writePng } from "./writePng.ts";
 
 type Color = readonly [red: number, green: number, blue: number];
 
@@ -107,30 +107,6 @@ class Picture {
   }
 
   toPng(): Uint8Array {
-    const stride = this.width * 4;
-    // Each row begins with its filter: none.
-    const rows = new Uint8Array((stride + 1) * this.height);
-    for (let y = 0; y < this.height; y++)
-      rows.set(this.pixels.subarray(y * stride, (y + 1) * stride), y * (stride + 1) + 1);
-    const header = Buffer.alloc(13);
-    header.writeUInt32BE(this.width, 0);
-    header.writeUInt32BE(this.height, 4);
-    header.set([8, 6, 0, 0, 0], 8);
-    const signature = Uint8Array.of(137, 80, 78, 71, 13, 10, 26, 10);
-    return Buffer.concat([
-      signature,
-      toChunk("IHDR", header),
-      toChunk("IDAT", deflateSync(rows, { level: 1 })),
-      toChunk("IEND", new Uint8Array()),
-    ]);
+    return writePng(this.width, this.height, this.pixels);
   }
-}
-
-function toChunk(type: string, content: Uint8Array): Uint8Array {
-  const chunk = Buffer.alloc(content.length + 12);
-  chunk.writeUInt32BE(content.length, 0);
-  chunk.write(type, 4, "latin1");
-  chunk.set(content, 8);
-  chunk.writeUInt32BE(crc32(chunk.subarray(4, 8 + content.length)), 8 + content.length);
-  return chunk;
 }

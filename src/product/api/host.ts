@@ -4,6 +4,7 @@ export { AppInitializationData } from "#product/apps/AppInitializationData.ts";
 export { fetchLumaroAppJson, LumaroAppProtocolError, resolveAppPaths } from "#product/apps/appPaths.ts";
 export { extendBarrel } from "#product/apps/extendBarrel.ts";
 export { host } from "#product/apps/host.ts";
+export { SiteMapScreen as SiteMap } from "#product/home/SiteMapScreen.tsx";
 export { agentTools } from "#product/models/agentTools.ts";
 export { sanitizeInput } from "#product/page/trustedTypes.ts";
 export type { ApplicationEventHandler, ApplicationEventType } from "#product/state/applicationEvents.ts";

@@ -1,8 +1,10 @@
 import { lazy, Suspense, useMemo } from "react";
 import { getSiteImageUrl, SiteClient } from "#clients/site/SiteClient.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
+import type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { describeFailure } from "#product/logging/reportFailure.ts";
+import { readWindowSettings } from "#product/settings/preferences.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
@@ -18,7 +20,7 @@ const GeoIndexingServiceMap = lazy(async () => {
 });
 
 /** The site of the chosen project on a map. */
-export function SiteMapScreen() {
+export function SiteMapScreen(commands: SiteMapCommands) {
   const daxel = useAppState((state) => state.daxel);
   const user = useAppState((state) => state.user);
   const canEdit = useAppState((state) => state.canModifyDaxel);
@@ -49,6 +51,8 @@ export function SiteMapScreen() {
           isOnline={!isOffline}
           // Rights are known while there is a network. Without one, the service has the last word later.
           canEdit={canEdit || isOffline}
+          unitSystem={readWindowSettings().unitSystem === "Metric" ? "metric" : "imperial"}
+          {...commands}
         />
       </Suspense>
     </FailureGuard>

@@ -14,6 +14,7 @@ import { varnixList } from "./lists.ts";
 import { ProjectsScreen } from "./ProjectsScreen.tsx";
 import { SamplesScreen } from "./SamplesScreen.tsx";
 import { SiteMapScreen } from "./SiteMapScreen.tsx";
+
 import {
   daxelSelectionFrontstageId,
   newModelFrontstageId,
@@ -21,6 +22,7 @@ import {
   showHome,
   siteMapFrontstageId,
 } from "./showHome.ts";
+
 import { text } from "./texts.ts";
 
 /** What the screens at home are for. The panels and tools of models stay out of them. */

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { CameraBounds } from "#features/provisioning/geo/camera.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
@@ -12,19 +13,37 @@ import { OfflineIndicator } from "./controls/OfflineIndicator.tsx";
 import { ZoomControl } from "./controls/ZoomControl.tsx";
 import { BoundaryDrawing } from "./drawing/BoundaryDrawing.ts";
 import { readMapColors } from "./layers/readMapColors.ts";
+import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
+import type { LayerProvider } from "./model/LayerProvider.ts";
 import { PinList } from "./pins/PinList.tsx";
 import { PinPopup } from "./popups/PinPopup.tsx";
 import { SiteMap, type SiteMapProps } from "./SiteMap.ts";
 import { SiteMapContext, useMapSelector, useSiteMap } from "./SiteMapContext.ts";
 import { useSiteMapTranslation } from "./siteMapTexts.ts";
+import { WeatherControls } from "./weather/WeatherControls.tsx";
+import type { WeatherUnitSystem } from "./weather/weatherUnits.ts";
 import "./GeoIndexingServiceMap.css";
 
-export interface GeoIndexingServiceMapProps extends Omit<SiteMapProps, "isOnline"> {
+/** What a screen may want of its map. Events are the calls of `CustomMapEvents`. */
+export interface SiteMapCommands extends CustomMapEvents {
+  /** The map service is asked for the layers unless some are given. */
+  readonly layerProviders?: readonly LayerProvider[];
+  /** What the map shows first. The project's boundary unless given. */
+  readonly initialCameraView?: CameraBounds;
+  /** Opens the card of this pin whenever it changes, and closes it with `null`. */
+  readonly openedSymbolId?: string | null;
+  /** Brings a pin into the middle whenever another record is given. */
+  readonly centerSymbol?: { readonly symbolId: string };
+  /** Pixels that the controls keep away from the edges of the map. */
+  readonly controlsInset?: Readonly<Partial<Record<"top" | "bottom" | "left" | "right", number>>>;
+}
+
+export interface GeoIndexingServiceMapProps extends Omit<SiteMapProps, "isOnline" | "getEvents">, SiteMapCommands {
   readonly isOnline: boolean;
   /** Whether people may change the boundary. */
   readonly canEdit: boolean;
-  /** Called with the id of a form item that somebody wants to open. */
-  readonly onPopupClick?: (symbolId: string) => void;
+  /** "metric" unless given. */
+  readonly unitSystem?: WeatherUnitSystem;
   readonly className?: string;
 }
 
@@ -47,10 +66,12 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
   useEffect(() => {
     if (!canvas.current) return;
     const { signal, abort } = createAbort();
-    SiteMap.create(canvas.current, { ...latest.current, isOnline: () => latest.current.isOnline }, signal).then(
+    const isOnline = () => latest.current.isOnline;
+    const getEvents = () => latest.current;
+    SiteMap.create(canvas.current, { ...latest.current, isOnline, getEvents }, signal).then(
       (created) => {
         setSiteMap(created);
-        void created.loadLayers();
+        void created.loadLayers(latest.current.layerProviders);
       },
       (error: unknown) => {
         if (!signal.aborted) setFailure(CorvaneError.getErrorMessage(error));
@@ -59,9 +80,16 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
     return abort;
   }, []);
   useTheme(siteMap);
-  useReconnection(siteMap, isOnline);
+  useReconnection(siteMap, isOnline, props.layerProviders);
+  useCommands(siteMap, props);
+  const { top = 0, bottom = 0, left = 0, right = 0 } = props.controlsInset ?? {};
+  const inset = { "--mapls-inset": `${top}px ${right}px ${bottom}px ${left}px` };
   return (
-    <section className={joinClasses("mapls-map-wrapper", className)} aria-label={translate("title")}>
+    <section
+      className={joinClasses("mapls-map-wrapper", className)}
+      style={inset as React.CSSProperties}
+      aria-label={translate("title")}
+    >
       <div ref={canvas} className="mapls-canvas" data-ready={siteMap !== undefined || undefined} />
       {siteMap && (
         <SiteMapContext value={siteMap}>
@@ -81,7 +109,13 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
 }
 
 /** What lies over the map, in its corners. */
-function Controls({ isOnline, canEdit, onPopupClick }: GeoIndexingServiceMapProps) {
+function Controls({
+  isOnline,
+  canEdit,
+  layerProviders,
+  onPopupClick,
+  unitSystem = "metric",
+}: GeoIndexingServiceMapProps) {
   const siteMap = useSiteMap();
   const { translate } = useSiteMapTranslation();
   const failure = useMapSelector((state) => state.failure);
@@ -102,36 +136,68 @@ function Controls({ isOnline, canEdit, onPopupClick }: GeoIndexingServiceMapProp
     <>
       <PinList />
       <PinPopup onPopupClick={onPopupClick} />
-      <div className="mapls-top-left">
-        {drawing ? (
-          <BoundaryTools drawing={drawing} onEnd={endDrawing} />
-        ) : (
-          <div className="mapls-float mapls-bar">
-            <FindPlace />
-            {canEdit && <BoundaryButton onClick={draw} />}
-          </div>
-        )}
-        {failure !== undefined && (
-          <Alert type="negative">
-            {translate("layersFailed", { reason: failure })}{" "}
-            <Button styleType="borderless" size="small" onClick={() => siteMap.loadLayers()}>
-              {translate("retry")}
-            </Button>
-          </Alert>
-        )}
-      </div>
-      <div className="mapls-top-right">
-        <LayerInputsBox />
-      </div>
-      <div className="mapls-bottom-left">
-        <OfflineIndicator isOnline={isOnline} />
-      </div>
-      <div className="mapls-bottom-right">
+      <div className="mapls-controls">
+        <div className="mapls-top-left">
+          {drawing ? (
+            <BoundaryTools drawing={drawing} onEnd={endDrawing} />
+          ) : (
+            <div className="mapls-float mapls-bar">
+              <FindPlace />
+              {canEdit && <BoundaryButton onClick={draw} />}
+            </div>
+          )}
+          {failure !== undefined && (
+            <Alert type="negative">
+              {translate("layersFailed", { reason: failure })}{" "}
+              <Button styleType="borderless" size="small" onClick={() => siteMap.loadLayers(layerProviders)}>
+                {translate("retry")}
+              </Button>
+            </Alert>
+          )}
+        </div>
+        <div className="mapls-top-right">
+          <LayerInputsBox />
+        </div>
+        <div className="mapls-bottom-left">
+          <WeatherControls unitSystem={unitSystem} />
+          <OfflineIndicator isOnline={isOnline} />
+        </div>
+        <div className="mapls-bottom-right">
           <MyLocationControl />
-        <ZoomControl map={siteMap.map} />
+          <ZoomControl map={siteMap.map} />
+        </div>
       </div>
     </>
   );
+}
+
+/** Does what the owner of the map asks for, as soon as the pins are there. */
+function useCommands(
+  siteMap: SiteMap | undefined,
+  { layerProviders, openedSymbolId, centerSymbol }: SiteMapCommands,
+): void {
+  const [areLayersLoaded, setLoaded] = useState(false);
+  useEffect(
+    () =>
+      siteMap?.store.subscribe(({ layers }) =>
+        setLoaded(layers.length > 0 && layers.every(({ isLoaded }) => isLoaded)),
+      ),
+    [siteMap],
+  );
+  const shownProviders = useRef(layerProviders);
+  useEffect(() => {
+    if (!siteMap || shownProviders.current === layerProviders) return;
+    shownProviders.current = layerProviders;
+    void siteMap.loadLayers(layerProviders);
+  }, [siteMap, layerProviders]);
+  useEffect(() => {
+    if (!siteMap || !areLayersLoaded || openedSymbolId === undefined) return;
+    if (openedSymbolId === null) siteMap.pins.close();
+    else siteMap.pins.openById(openedSymbolId);
+  }, [siteMap, areLayersLoaded, openedSymbolId]);
+  useEffect(() => {
+    if (siteMap && areLayersLoaded && centerSymbol) siteMap.pins.center(centerSymbol.symbolId);
+  }, [siteMap, areLayersLoaded, centerSymbol]);
 }
 
 /** The map's own colours follow the theme around it. */
@@ -146,12 +212,18 @@ function useTheme(siteMap: SiteMap | undefined): void {
 }
 
 /** Sends what waits, and loads the layers anew, once the network is back. */
-function useReconnection(siteMap: SiteMap | undefined, isOnline: boolean): void {
+function useReconnection(
+  siteMap: SiteMap | undefined,
+  isOnline: boolean,
+  providers: readonly LayerProvider[] | undefined,
+): void {
+  const latest = useRef(providers);
+  latest.current = providers;
   const wasOnline = useRef(isOnline);
   useEffect(() => {
     if (!siteMap) return;
     if (isOnline) void siteMap.boundary.saveWaiting();
-    if (isOnline && !wasOnline.current) void siteMap.loadLayers();
+    if (isOnline && !wasOnline.current) void siteMap.loadLayers(latest.current);
     wasOnline.current = isOnline;
   }, [siteMap, isOnline]);
 }

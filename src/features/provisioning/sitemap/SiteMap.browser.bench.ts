@@ -55,6 +55,7 @@ async function createOurs(signal: AbortSignal): Promise<SiteMap> {
     daxelId: "1",
     userId: "1",
     isOnline: () => true,
+    getEvents: () => ({}),
   };
   const siteMap = await SiteMap.create(createContainer(), props, signal);
   await siteMap.loadLayers();

@@ -131,7 +131,7 @@ test("a boundary is drawn by keyboard, undone, and saved once the network is bac
     await userEvent.fill(field, position);
     await userEvent.keyboard("{Enter}");
   }
-  await page.getByRole("button", { name: "Undo" }).click();
+  await page.getByRole("button", { name: /^Undo/ }).click();
   await userEvent.fill(field, "9, 20.5");
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText("Edges can’t cross.")).toBeVisible();

@@ -1,16 +1,25 @@
 import type { SiteClient } from "#clients/site/SiteClient.ts";
 import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { CameraBounds } from "#features/provisioning/geo/camera.ts";
+import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
 import { fetchLayerProviders } from "./layers/fetchLayerProviders.ts";
 import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
 import { createGroundStyle, Ground } from "./layers/Ground.ts";
 import { LayerManager } from "./layers/LayerManager.ts";
+import { RasterLayer } from "./layers/RasterLayer.ts";
 import { readMapColors } from "./layers/readMapColors.ts";
 import { toPolygon } from "./layers/toPolygon.ts";
+import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
 import { ExtendedMap, emptyFeatures } from "./model/ExtendedMap.ts";
-import type { LayerProvider, SymbolLayerProvider, ThumbnailLayerProvider } from "./model/LayerProvider.ts";
+import type {
+  LayerProvider,
+  SheetLayerProvider,
+  SymbolLayerProvider,
+  ThumbnailLayerProvider,
+} from "./model/LayerProvider.ts";
 import type { MapLayer } from "./model/MapLayer.ts";
-import { addDefaultPin, loadMapImage } from "./pins/mapImages.ts";
+import { addDefaultPin, drawPicture, loadMapImage } from "./pins/mapImages.ts";
 import { PinController } from "./pins/PinController.ts";
 import { SymbolLayer } from "./pins/SymbolLayer.ts";
 import { ThumbnailLayer } from "./pins/ThumbnailLayer.ts";
@@ -18,6 +27,7 @@ import { KeptValues } from "./store/KeptValues.ts";
 import { ProjectBoundaryStore } from "./store/ProjectBoundaryStore.ts";
 import { SiteArchive } from "./store/SiteArchive.ts";
 import { createSiteMapStore, type SiteMapStore } from "./store/SiteMapState.ts";
+import { WeatherLayer } from "./weather/WeatherLayer.ts";
 
 /** What a map needs from the application. */
 export interface SiteMapProps {
@@ -27,10 +37,15 @@ export interface SiteMapProps {
   readonly daxelId: string;
   readonly userId: string;
   readonly isOnline: () => boolean;
+  /** What the map shows first. The project's boundary unless given. */
+  readonly initialCameraView?: CameraBounds;
+  readonly getEvents: () => CustomMapEvents;
 }
 
 const pinHeight = 32;
 const signHeight = 14;
+/** Pixels. The text of a drawing can be read at the largest zoom, and doesn’t flicker at smaller ones. */
+const sheetHeight = 800;
 const defaultPin = "default-pin";
 
 /** The map of one project's site, without its controls. */
@@ -39,6 +54,7 @@ export class SiteMap {
   readonly store: SiteMapStore;
   readonly archive: SiteArchive;
   readonly site: SiteClient;
+  readonly daxelId: string;
   readonly boundary: ProjectBoundaryStore;
   readonly pins: PinController;
   readonly layers: LayerManager;
@@ -61,10 +77,11 @@ export class SiteMap {
     this.store = parts.store;
     this.archive = parts.archive;
     this.site = props.site;
+    this.daxelId = props.daxelId;
     this.boundary = parts.boundary;
     const colors = readMapColors(container);
     this.ground = new Ground(this.map, colors, signal);
-    this.pins = new PinController(this.map, this.store, colors);
+    this.pins = new PinController({ map: this.map, store: this.store, colors, getEvents: props.getEvents });
     addDefaultPin(this.map.control, defaultPin, colors.accent);
     this.layers = new LayerManager(this.store, parts.kept, (provider, zIndex) => this.createLayer(provider, zIndex));
     signal.addEventListener("abort", () => this.layers.forget());
@@ -84,7 +101,9 @@ export class SiteMap {
       boundary.fetchProjectBoundary(),
     ]);
     signal.throwIfAborted();
-    map.showPlaces(store.getState().boundary.data?.coordinates ?? [], { animate: false });
+    const { data } = store.getState().boundary;
+    const view = props.initialCameraView ?? (data && ProjectBoundary.GetBoundingBox(data));
+    if (view) map.showBounds(view, { animate: false });
     return new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
   }
 
@@ -96,12 +115,13 @@ export class SiteMap {
     this.boundaryLayer?.setStrokeColor(colors.accent);
   }
 
-  /** Loads the project's layers. Call it again after a failure, or when the network is back. */
-  async loadLayers(): Promise<void> {
+  /** Shows the given layers, or those that the map service has for the project. Call it again after a failure, or when the network is back. */
+  async loadLayers(given?: readonly LayerProvider[]): Promise<void> {
     // Whether there is a boundary may not be known yet, either.
     if (!this.store.getState().boundary.isInitialized) void this.boundary.fetchProjectBoundary();
     try {
-      const providers = await fetchLayerProviders(this.archive, this.props.daxelId, this.signal);
+      const { daxelId } = this.props;
+      const providers = given ?? (await fetchLayerProviders(this.archive, daxelId, this.signal));
       if (this.signal.aborted) return;
       this.store.setState({ failure: undefined });
       await this.layers.setProviders(providers);
@@ -125,6 +145,12 @@ export class SiteMap {
         layer.setData(toPolygon(data));
         return layer;
       }
+      case "sheet":
+        return this.createSheetLayer(provider, zIndex);
+      case "tile":
+        return new RasterLayer(this.map, id, zIndex, [{ type: "raster", tiles: [...provider.tiles], tileSize: 256 }]);
+      case "weather":
+        return this.createWeatherLayer(zIndex);
       case "gis": {
         const data = provider.data ?? (await this.archive.getGeoJson(this.props.daxelId, this.signal));
         this.signal.throwIfAborted();
@@ -133,6 +159,24 @@ export class SiteMap {
         return layer;
       }
     }
+  }
+
+  private createWeatherLayer(zIndex: number): MapLayer {
+    const weather = new WeatherLayer(this.map, zIndex);
+    this.store.setState({ weather });
+    return weather;
+  }
+
+  private async createSheetLayer({ id, sheets }: SheetLayerProvider, zIndex: number): Promise<MapLayer> {
+    const pictures = await Promise.all(
+      sheets.map(async ({ imageId, corners }) => {
+        const context = await drawPicture(await this.archive.getPicture(imageId), sheetHeight);
+        const { width, height } = context.canvas;
+        return { pixels: context.getImageData(0, 0, width, height), corners };
+      }),
+    );
+    this.signal.throwIfAborted();
+    return RasterLayer.fromPictures(this.map, id, zIndex, pictures);
   }
 
   private async createSymbolLayer({ id, data, pinImage }: SymbolLayerProvider, zIndex: number): Promise<MapLayer> {
@@ -152,7 +196,10 @@ export class SiteMap {
       true,
     );
     return {
-      setVisible: (isVisible) => layer.setVisible(isVisible),
+      setVisible: (isVisible) => {
+        layer.setVisible(isVisible);
+        if (!isVisible) this.pins.closeLayer(id);
+      },
       dispose: () => {
         this.pins.removeLayer(id);
         layer.dispose();

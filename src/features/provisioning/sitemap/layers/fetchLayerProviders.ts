@@ -16,12 +16,14 @@ export async function fetchLayerProviders(
   ]);
   const providers = descriptions.flatMap((description, orderIndex) => toLayerProvider(description, orderIndex) ?? []);
   if (photos.length === 0) return providers;
-  return [...providers, { type: "thumbnail", id: "photos", data: photos, orderIndex: providers.length }];
+  // Photos are things on the map like pins: they stand with them.
+  const groupName = providers.find(({ type }) => type === "symbol")?.groupName;
+  return [...providers, { type: "thumbnail", id: "photos", groupName, data: photos, orderIndex: providers.length }];
 }
 
 function toLayerProvider(description: LayerDescription, orderIndex: number): LayerProvider | undefined {
-  const { type, layerId: id, name, image } = description;
-  const common = { id, name, orderIndex };
+  const { type, layerId: id, name, groupName, image, sheets = [], tiles = [] } = description;
+  const common = { id, name, groupName, orderIndex };
   switch (type) {
     case "symbol":
       return { ...common, type, pinImage: image, icon: image?.replace("_pin", "_icon") };
@@ -32,6 +34,9 @@ function toLayerProvider(description: LayerDescription, orderIndex: number): Lay
       const { coordinates: data = [], fillColor, fillOpacity, strokeColor } = description;
       return { ...common, type, data, fillColor, fillOpacity, strokeColor };
     }
+    case "tile":
+      if (id === "weather") return { ...common, type: "weather", isVisible: false };
+      return /pdfgis/i.test(id) ? { ...common, type: "sheet", sheets } : { ...common, type, tiles, isVisible: false };
     default:
       Logger.logWarning(siteMapLogCategory, `The layer "${id}" has the unknown type "${type}"`);
       return undefined;

@@ -10,13 +10,16 @@ import {
 import workerUrl from "maplibre-gl/dist/maplibre-gl-worker.mjs?url";
 import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 import { calculateCoordinateBoundingBox } from "#features/provisioning/geo/BoundingBox.ts";
-import { normalizeViewportBoundingBox } from "#features/provisioning/geo/camera.ts";
+import { type CameraBounds, normalizeViewportBoundingBox } from "#features/provisioning/geo/camera.ts";
 import "maplibre-gl/dist/maplibre-gl.css";
 
 // A map without a worker leaves all later ones empty, too.
 setWorkerUrl(workerUrl);
 
 export const emptyFeatures = { type: "FeatureCollection", features: [] } as const satisfies GeoJSON.GeoJSON;
+
+/** As near as the map goes by itself. */
+export const maxFitZoom = 20;
 
 /** A map whose layers have a stacking order. */
 export class ExtendedMap {
@@ -51,8 +54,14 @@ export class ExtendedMap {
   /** Moves the camera until all places can be seen. */
   showPlaces(places: readonly CoordinateDto[], options?: FitBoundsOptions): void {
     if (places.length === 0) return;
-    const { bounds, padding } = normalizeViewportBoundingBox(calculateCoordinateBoundingBox(places));
-    this.control.fitBounds([...bounds], { padding, maxZoom: 20, ...options });
+    this.showBounds(normalizeViewportBoundingBox(calculateCoordinateBoundingBox(places)), options);
+  }
+
+  /** On a small map the margin is smaller, too. */
+  showBounds({ bounds, padding }: CameraBounds, options?: FitBoundsOptions): void {
+    const { clientWidth, clientHeight } = this.control.getContainer();
+    const fitting = Math.min(padding, clientWidth / 8, clientHeight / 8);
+    this.control.fitBounds([...bounds], { padding: fitting, maxZoom: maxFitZoom, ...options });
   }
 
   /** Adds a layer below the first one with a higher number. */

@@ -1,4 +1,10 @@
-import type { CoordinateDto, FeatureCollection, PhotoRecord, PinRecord } from "#clients/site/siteRecords.ts";
+import type {
+  CoordinateDto,
+  FeatureCollection,
+  PhotoRecord,
+  PinRecord,
+  SheetRecord,
+} from "#clients/site/siteRecords.ts";
 
 interface BaseProvider {
   /** Unique among the layers of a map. What somebody chooses for the layer is kept under it. */
@@ -53,16 +59,40 @@ export interface GeoJsonLayerProvider extends BaseProvider {
   readonly data?: FeatureCollection;
 }
 
+/** Drawings at their places, such as floor plans. */
+export interface SheetLayerProvider extends BaseProvider {
+  readonly type: "sheet";
+  readonly sheets: readonly SheetRecord[];
+}
+
+/** Tiles of another map. */
+export interface TileLayerProvider extends BaseProvider {
+  readonly type: "tile";
+  /** Addresses with {z}, {x} and {y} in them. No token is sent there. */
+  readonly tiles: readonly string[];
+}
+
+/** The weather, which moves. */
+export interface WeatherLayerProvider extends BaseProvider {
+  readonly type: "weather";
+}
+
 /** Says what a map shows: each provider becomes a layer. */
 export type LayerProvider =
   | SymbolLayerProvider
   | ThumbnailLayerProvider
   | ProjectBoundaryLayerProvider
   | PolygonLayerProvider
-  | GeoJsonLayerProvider;
+  | GeoJsonLayerProvider
+  | SheetLayerProvider
+  | TileLayerProvider
+  | WeatherLayerProvider;
 
 /** The drawing order of the types of layers. */
 export const defaultLayerOrdering: Readonly<Record<LayerProvider["type"], number>> = {
+  tile: 10,
+  weather: 15,
+  sheet: 20,
   gis: 40,
   polygon: 50,
   boundary: 60,

@@ -1,7 +1,8 @@
 import type { MapGeoJSONFeature, PointLike } from "maplibre-gl";
 import type { Position } from "#features/provisioning/geo/Coordinate.ts";
 import type { MapColors } from "#features/provisioning/sitemap/layers/readMapColors.ts";
-import type { ExtendedMap } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
+import type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
+import { type ExtendedMap, maxFitZoom } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { SiteMapStore } from "#features/provisioning/sitemap/store/SiteMapState.ts";
 import { bubbleLayerId, bubbleRadius, ClusterLayer } from "./ClusterLayer.ts";
 import type { MapPin } from "./MapPin.ts";
@@ -12,8 +13,12 @@ import { getMainLayerId } from "./SymbolLayer.ts";
 /** A bubble with more pins is divided by zooming, not paged through. */
 const maxPaged = 25;
 const pinHeight = 32;
+/** The height of a photo's marker, with its tip. */
+const photoHeight = 82;
 /** How many pixels beside a pin a click still counts. */
 const reach = 3;
+/** Near enough to tell pins of one site apart. */
+const closeZoom = 18;
 
 /** A pin or a bubble that can be seen. */
 export interface DrawnPin {
@@ -24,22 +29,29 @@ export interface DrawnPin {
   readonly count: number;
   /** The pin, unless it is a bubble. */
   readonly pin?: MapPin;
-  readonly open: () => void;
+  readonly clusterId?: number;
 }
 
-/** Says which pins are open, after clicks on them or on bubbles. */
+export interface PinControllerProps {
+  readonly map: ExtendedMap;
+  readonly store: SiteMapStore;
+  readonly colors: MapColors;
+  readonly getEvents: () => CustomMapEvents;
+}
+
+/** Says which pins are open, after clicks on them or on bubbles, and tells the owner of the map what people do to pins. */
 export class PinController {
   readonly source: PinDataSource;
-  private readonly map: ExtendedMap;
-  private readonly store: SiteMapStore;
+  private readonly props: PinControllerProps;
   private readonly clusters: ClusterLayer;
   private readonly mark: PinMark;
-  /** The ids of the map's layers that draw pins, with the pictures of the pins. */
+  /** The layers with pins, with the ids of the pins' pictures. */
   private readonly images = new Map<string, string>();
+  private hovered: DrawnPin | undefined;
 
-  constructor(map: ExtendedMap, store: SiteMapStore, colors: MapColors) {
-    this.map = map;
-    this.store = store;
+  constructor(props: PinControllerProps) {
+    const { map, store, colors } = props;
+    this.props = props;
     this.source = new PinDataSource(map);
     this.clusters = new ClusterLayer(map, colors);
     this.mark = new PinMark(map, colors);
@@ -47,18 +59,21 @@ export class PinController {
     control.on("click", ({ point }) => {
       if (store.getState().drawing) return;
       const found = this.findAt(point);
-      if (found) this.toDrawnPin(found)?.open();
+      if (found) this.open(found, point);
       else this.close();
     });
+    control.on("dblclick", (event) => {
+      const found = this.findAt(event.point);
+      const { onSymbolDoubleClick } = props.getEvents();
+      if (!found?.pin || !onSymbolDoubleClick) return;
+      event.preventDefault();
+      onSymbolDoubleClick(toEventArgs(found, event.point));
+    });
     control.on("mousemove", ({ point }) => {
-      if (store.getState().drawing) return;
-      control.getCanvas().style.cursor = this.findAt(point) ? "pointer" : "";
+      if (!store.getState().drawing) this.hover(this.findAt(point), point);
     });
-    // Other bubbles stand there then: the card goes on to the pin itself.
-    control.on("zoomend", () => {
-      const { opened } = store.getState();
-      if (opened && opened.pins.length > 1 && opened.pins[0].kind === "symbol") this.show(opened.pins, opened.index);
-    });
+    // Other bubbles stand there then.
+    control.on("zoomend", () => void control.once("idle", () => this.follow()));
   }
 
   setColors(colors: MapColors): void {
@@ -73,8 +88,39 @@ export class PinController {
 
   removeLayer(layerId: string): void {
     this.images.delete(layerId);
-    const { opened } = this.store.getState();
-    if (opened?.pins.some((pin) => pin.layerId === layerId)) this.close();
+    this.closeLayer(layerId);
+  }
+
+  /** Closes the card if it belongs to this layer: its pins are no longer there. */
+  closeLayer(layerId: string): void {
+    if (this.props.store.getState().opened?.pins.some((pin) => pin.layerId === layerId)) this.close();
+  }
+
+  /** Does what a click does. */
+  open(drawn: DrawnPin, pixel?: { readonly x: number; readonly y: number }): void {
+    const { onSymbolClick, onClusterMouseClick } = this.props.getEvents();
+    if (drawn.pin) {
+      onSymbolClick?.(toEventArgs(drawn, pixel));
+      this.show([drawn.pin]);
+    } else if (drawn.clusterId !== undefined) {
+      onClusterMouseClick?.(toEventArgs(drawn, pixel));
+      void this.openCluster(drawn.clusterId, drawn.count, drawn.place);
+    }
+  }
+
+  /** Opens a pin by its id, if it is on the map. */
+  openById(pinId: string): void {
+    const pin = this.source.find(pinId);
+    if (pin) this.show([pin]);
+    else this.close();
+  }
+
+  /** Brings a pin into the middle of the map. */
+  center(pinId: string): void {
+    const { control } = this.props.map;
+    const location = this.source.find(pinId)?.record.location;
+    if (!location) return;
+    control.jumpTo({ center: [location.longitude, location.latitude], zoom: Math.max(control.getZoom(), closeZoom) });
   }
 
   /** Opens the card of pins. It points to the one that it shows, unless there is a place that stands for all. */
@@ -82,27 +128,32 @@ export class PinController {
     const pin = pins[index];
     if (!pin) return;
     const { longitude, latitude } = pin.record.location;
-    const own: Position = [longitude, latitude];
-    if (pin.kind === "thumbnail") {
-      this.mark.hide();
-      this.store.setState({ opened: { pins, index, place: place ?? own, extent: [82, 0] } });
-      return;
+    const target = place ?? ([longitude, latitude] as const);
+    let extent: readonly [number, number] = [photoHeight, 0];
+    if (pin.kind === "thumbnail") this.mark.hide();
+    else {
+      this.mark.show(target, place ? undefined : this.images.get(pin.layerId));
+      extent = place ? [bubbleRadius + 6, bubbleRadius + 6] : [pinHeight * 1.3, 0];
     }
-    this.mark.show(place ?? own, place ? undefined : this.images.get(pin.layerId));
-    const extent = place ? ([bubbleRadius + 6, bubbleRadius + 6] as const) : ([pinHeight * 1.3, 0] as const);
-    this.store.setState({ opened: { pins, index, place: place ?? own, extent } });
+    this.props.store.setState({ opened: { pins, index, place: target, extent } });
+    this.props.getEvents().onPopupShow?.(pin.record.id);
   }
 
   /** Goes on to another pin of the open ones. */
   turnTo(index: number): void {
-    const { opened } = this.store.getState();
-    if (opened) this.store.setState({ opened: { ...opened, index } });
+    const { store, getEvents } = this.props;
+    const { opened } = store.getState();
+    if (!opened) return;
+    store.setState({ opened: { ...opened, index } });
+    getEvents().onPopupShow?.(opened.pins[index].record.id);
   }
 
   close(): void {
-    if (!this.store.getState().opened) return;
+    const { store, getEvents } = this.props;
+    if (!store.getState().opened) return;
     this.mark.hide();
-    this.store.setState({ opened: undefined });
+    store.setState({ opened: undefined });
+    getEvents().onPopupShow?.(undefined);
   }
 
   /** Returns what can be seen of pins and bubbles, from top to bottom. */
@@ -112,15 +163,43 @@ export class PinController {
     return [...byKey.values()].sort((a, b) => b.place[1] - a.place[1] || a.place[0] - b.place[0]);
   }
 
-  private findAt({ x, y }: { readonly x: number; readonly y: number }): MapGeoJSONFeature | undefined {
-    return this.query([
+  /** Has the open card point to what its pin is in now: itself, or the bubble nearest to it. */
+  private follow(): void {
+    const { opened } = this.props.store.getState();
+    const pin = opened?.pins[opened.index];
+    if (!opened || pin?.kind !== "symbol") return;
+    const { control } = this.props.map;
+    const { longitude, latitude } = pin.record.location;
+    const drawn = this.listDrawn();
+    const isAlone = drawn.some((other) => other.pin === pin);
+    const own = control.project([longitude, latitude]);
+    const distances = drawn
+      .filter((other) => !other.pin)
+      .map(({ place }) => ({ place, distance: own.dist(control.project([...place])) }));
+    const nearest = distances.sort((a, b) => a.distance - b.distance)[0];
+    this.show(opened.pins, opened.index, isAlone ? undefined : nearest?.place);
+  }
+
+  private hover(found: DrawnPin | undefined, pixel: { readonly x: number; readonly y: number }): void {
+    const { hovered } = this;
+    if (found?.key === hovered?.key) return;
+    this.hovered = found;
+    this.props.map.control.getCanvas().style.cursor = found ? "pointer" : "";
+    const events = this.props.getEvents();
+    if (hovered) events[hovered.pin ? "onSymbolMouseOut" : "onClusterMouseOut"]?.(toEventArgs(hovered, pixel));
+    if (found) events[found.pin ? "onSymbolMouseOver" : "onClusterMouseOver"]?.(toEventArgs(found, pixel));
+  }
+
+  private findAt({ x, y }: { readonly x: number; readonly y: number }): DrawnPin | undefined {
+    const [found] = this.query([
       [x - reach, y - reach],
       [x + reach, y + reach],
-    ])[0];
+    ]);
+    return found && this.toDrawnPin(found);
   }
 
   private query(box?: [PointLike, PointLike]): MapGeoJSONFeature[] {
-    const { control } = this.map;
+    const { control } = this.props.map;
     const layers = [bubbleLayerId, ...[...this.images.keys()].map(getMainLayerId)].filter((id) => control.getLayer(id));
     return control.queryRenderedFeatures(box, { layers });
   }
@@ -130,19 +209,30 @@ export class PinController {
     const [longitude, latitude] = geometry.coordinates;
     const place: Position = [longitude, latitude];
     const { pinId, cluster_id: clusterId, point_count: count } = properties;
-    if (clusterId !== undefined)
-      return { key: `cluster ${clusterId}`, place, count, open: () => void this.openCluster(clusterId, count, place) };
+    if (clusterId !== undefined) return { key: `cluster ${clusterId}`, place, count, clusterId };
     const pin = this.source.find(pinId);
-    return pin && { key: `pin ${pinId}`, place, count: 1, pin, open: () => this.show([pin]) };
+    return pin && { key: `pin ${pinId}`, place, count: 1, pin };
   }
 
   private async openCluster(clusterId: number, count: number, place: Position): Promise<void> {
     const pins = await this.source.getClusteredPins(clusterId, count);
-    if (count <= maxPaged) {
+    // Pins at one place never come apart.
+    if (count <= maxPaged || this.props.map.control.getZoom() >= maxFitZoom) {
       this.show(pins, 0, place);
       return;
     }
     this.close();
-    this.map.showPlaces(pins.map(({ record }) => record.location));
+    this.props.map.showPlaces(pins.map(({ record }) => record.location));
   }
+}
+
+function toEventArgs({ pin, clusterId, place }: DrawnPin, pixel?: PinLayerEventArgs["pixel"]): PinLayerEventArgs {
+  return {
+    layerId: pin?.layerId,
+    pin,
+    selectedSymbolId: pin?.record.id,
+    selectedClusterId: clusterId,
+    pixel: pixel && { x: pixel.x, y: pixel.y },
+    position: place,
+  };
 }

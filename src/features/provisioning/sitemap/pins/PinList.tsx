@@ -38,7 +38,7 @@ export function PinList() {
               type="button"
               data-bubble={!item.pin || undefined}
               aria-label={getLabel(item)}
-              onClick={item.open}
+              onClick={() => pins.open(item)}
             />
           </li>
         );

@@ -6,7 +6,7 @@ const pixelRatio = 3;
 /** Draws the pin of layers that have no picture of their own, or whose picture can't be loaded. */
 export function addDefaultPin(control: MapControl, id: string, color: string): void {
   const [width, height] = [24, 32];
-  const context = createCanvas(width, height);
+  const context = createCanvas(width * pixelRatio, height * pixelRatio);
   context.scale(pixelRatio, pixelRatio);
   context.fillStyle = color;
   context.strokeStyle = "#fff";
@@ -17,11 +17,13 @@ export function addDefaultPin(control: MapControl, id: string, color: string): v
   putImage(control, id, context);
 }
 
-/**
- * Gives the map a picture with a height in pixels, under an id. Any picture that an `img` shows will do. The former one with
- * the id stays until the new one is loaded.
- */
+/** Gives the map a picture with a height in pixels, under an id. The former one stays until the new one is loaded. */
 export async function loadMapImage(control: MapControl, id: string, source: Blob, height: number): Promise<void> {
+  putImage(control, id, await drawPicture(source, height * pixelRatio));
+}
+
+/** Draws a picture with a height in pixels. Whatever an `img` shows will do. */
+export async function drawPicture(source: Blob, height: number): Promise<OffscreenCanvasRenderingContext2D> {
   const image = new Image();
   const address = URL.createObjectURL(source);
   try {
@@ -30,15 +32,15 @@ export async function loadMapImage(control: MapControl, id: string, source: Blob
     // An SVG without a size has that of its box's shape, so the ratio is always right.
     const width = Math.round((height * image.naturalWidth) / image.naturalHeight);
     const context = createCanvas(width, height);
-    context.drawImage(image, 0, 0, width * pixelRatio, height * pixelRatio);
-    putImage(control, id, context);
+    context.drawImage(image, 0, 0, width, height);
+    return context;
   } finally {
     URL.revokeObjectURL(address);
   }
 }
 
 function createCanvas(width: number, height: number): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(width * pixelRatio, height * pixelRatio).getContext("2d");
+  const context = new OffscreenCanvas(width, height).getContext("2d");
   if (!context) throw new Error("This computer can't draw pictures");
   return context;
 }

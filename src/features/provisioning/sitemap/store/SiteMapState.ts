@@ -4,6 +4,7 @@ import type { Position } from "#features/provisioning/geo/Coordinate.ts";
 import type { DrawingMode } from "#features/provisioning/sitemap/drawing/LineDrawingTool.ts";
 import type { LayerState } from "#features/provisioning/sitemap/model/LayerState.ts";
 import type { MapPin } from "#features/provisioning/sitemap/pins/MapPin.ts";
+import type { WeatherLayer } from "#features/provisioning/sitemap/weather/WeatherLayer.ts";
 
 /** Pins whose card is open: one, or all of a bubble. */
 export interface OpenedPins {
@@ -43,6 +44,8 @@ export interface SiteMapState {
   readonly opened?: OpenedPins;
   /** While somebody draws a boundary. */
   readonly drawing?: DrawingState;
+  /** The weather, when the map has it. */
+  readonly weather?: WeatherLayer;
   /** Why the project's layers can't be loaded. */
   readonly failure?: string;
 }

@@ -1,0 +1,116 @@
+import { useEffect, useState } from "react";
+import type { WeatherOptions } from "#clients/site/siteRecords.ts";
+import { useMapSelector, useSiteMap } from "#features/provisioning/sitemap/SiteMapContext.ts";
+import { useSiteMapTranslation } from "#features/provisioning/sitemap/siteMapTexts.ts";
+import { SvgPause, SvgPlay } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { Select } from "#ui/kit/input/Select.tsx";
+import { advance, parseTimeRange, readFrames } from "./frames.ts";
+import type { WeatherLayer } from "./WeatherLayer.ts";
+import { WeatherLegend } from "./WeatherLegend.tsx";
+import type { WeatherUnitSystem } from "./weatherUnits.ts";
+import "./WeatherControls.css";
+
+/** The kinds of weather that the map service knows. */
+export const weatherSubLayers = ["radar", "temperature"] as const;
+type SubLayer = (typeof weatherSubLayers)[number];
+
+/** Milliseconds between two steps of the animation, and how far one goes. */
+const [interval, step] = [700, 600_000];
+
+/** Plays the weather, and says what its colours mean. Shown while the layer is. */
+export function WeatherControls({ unitSystem }: { readonly unitSystem: WeatherUnitSystem }) {
+  const weather = useMapSelector((state) => state.weather);
+  const isVisible = useMapSelector(({ layers }) =>
+    layers.some(({ type, isVisible }) => type === "weather" && isVisible),
+  );
+  return weather && isVisible ? <Player weather={weather} unitSystem={unitSystem} /> : null;
+}
+
+function Player({ weather, unitSystem }: { readonly weather: WeatherLayer; readonly unitSystem: WeatherUnitSystem }) {
+  const { translate } = useSiteMapTranslation();
+  const [subLayer, setSubLayer] = useState<SubLayer>("radar");
+  const options = useWeatherOptions(subLayer);
+  const range = parseTimeRange(readFrames(options?.animationUrls ?? []));
+  const [start = 0, end = 0] = range ?? [];
+  const [isPlaying, setPlaying] = useState(false);
+  const [time, setTime] = useState(0);
+  useEffect(() => {
+    if (!options) return;
+    weather.setOptions(options);
+    // The present first: it lies between what was and what is forecast.
+    setTime(Math.min(Math.max(Date.now(), start), end));
+  }, [weather, options, start, end]);
+  useEffect(() => weather.showTime(time), [weather, time]);
+  useEffect(() => {
+    if (!isPlaying || start === end) return;
+    const timer = setInterval(() => setTime((before) => advance(before, step, [start, end], true)), interval);
+    return () => clearInterval(timer);
+  }, [isPlaying, start, end]);
+  const format = (value: number) =>
+    new Intl.DateTimeFormat(document.documentElement.lang || undefined, { hour: "numeric", minute: "2-digit" }).format(
+      value,
+    );
+  const now = Date.now();
+  return (
+    <section className="mapls-float mapls-weather" aria-label={translate("layerTypes.weather")}>
+      <Select
+        aria-label={translate("weather.kind")}
+        value={subLayer}
+        options={weatherSubLayers.map((value) => ({ value, label: translate(`weather.kinds.${value}`) }))}
+        onChange={setSubLayer}
+      />
+      <IconButton
+        styleType="borderless"
+        label={translate(isPlaying ? "weather.pause" : "weather.play")}
+        disabled={!range}
+        onClick={() => setPlaying(!isPlaying)}
+      >
+        {isPlaying ? <SvgPause /> : <SvgPlay />}
+      </IconButton>
+      {range && (
+        <div className="mapls-media-timeline">
+          <span className="mapls-media-label">{format(start)}</span>
+          <span className="mapls-media-track">
+            <input
+              type="range"
+              aria-label={translate("weather.time")}
+              aria-valuetext={format(time)}
+              min={start}
+              max={end}
+              step={step}
+              value={time}
+              onChange={({ target }) => setTime(Number(target.value))}
+            />
+            {now > start && now < end && (
+              <span
+                className="mapls-media-timeline-current-time-marker"
+                title={translate("weather.now")}
+                style={{ left: `${((now - start) / (end - start)) * 100}%` }}
+              />
+            )}
+          </span>
+          <span className="mapls-media-label">{format(end)}</span>
+        </div>
+      )}
+      {options && <WeatherLegend options={options} unitSystem={unitSystem} />}
+    </section>
+  );
+}
+
+/** Those of the former kind stay until the new ones are there, or if they can't be loaded. */
+function useWeatherOptions(subLayer: SubLayer): WeatherOptions | undefined {
+  const { site, daxelId } = useSiteMap();
+  const [options, setOptions] = useState<WeatherOptions>();
+  useEffect(() => {
+    const controller = new AbortController();
+    site.getWeather(daxelId, subLayer, controller.signal).then(
+      (loaded) => {
+        if (!controller.signal.aborted) setOptions(loaded);
+      },
+      () => {},
+    );
+    return () => controller.abort();
+  }, [site, daxelId, subLayer]);
+  return options;
+}
