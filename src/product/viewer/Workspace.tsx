@@ -3,6 +3,8 @@ import { MapToolsUiItemsProvider } from "#features/maps/info/MapToolsUiItemsProv
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { settingsPages } from "#product/settings/settingsPages.tsx";
+import { addApplicationEventHandler } from "#product/state/applicationEvents.ts";
+import { confirmMarkupLoss } from "#ui/bars/markup/confirmMarkupLoss.ts";
 import { MarkupToolsUiItemsProvider } from "#ui/bars/markup/MarkupToolsProvider.tsx";
 import {
   StandardContentToolsUiItemsProvider,
@@ -74,6 +76,13 @@ function useScreens(contents: ModelContents | undefined): void {
     };
   }, []);
   useEffect(followWorkspace, []);
+  useEffect(() => {
+    const events = ["close", "closeModel"] as const;
+    const removals = events.map((event) => addApplicationEventHandler(event, confirmMarkupLoss));
+    return () => {
+      for (const remove of removals) remove();
+    };
+  }, []);
   useEffect(() => {
     if (contents) UiFramework.frontstages.setActiveFrontstage(reviewScreenId).catch(reportFailure);
   }, [contents]);

@@ -3,11 +3,13 @@ import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { MarkupApp } from "#frontend/markup/MarkupApp.ts";
+import { MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ModalDialogRenderer } from "#ui/dialogs/DialogRenderer.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import "#ui/kit/theme/font.css";
+import { confirmMarkupLoss } from "./confirmMarkupLoss.ts";
 import { MarkupBar } from "./MarkupBar.tsx";
 import { useMarkup } from "./useMarkup.ts";
 
@@ -62,5 +64,15 @@ test("people open a drawing, change it, and take the picture along", async () =>
   expect(file).toContain("@font-face");
   await userEvent.click(screen.getByRole("button", { name: "Go on drawing" }));
   await vi.waitUntil(() => getLine(), { timeout: 10_000 });
+  await MarkupApp.stop();
+});
+
+test("a drawing is only lost when people say so", async () => {
+  const openMessageBox = vi.spyOn(VarnixApp.notifications, "openMessageBox").mockResolvedValue(MessageBoxValue.No);
+  await MarkupApp.start(viewport);
+  expect(await confirmMarkupLoss(), "nothing is drawn").toBe(true);
+  MarkupApp.markup?.svgMarkup.append(document.createElementNS("http://www.w3.org/2000/svg", "line"));
+  expect(await confirmMarkupLoss()).toBe(false);
+  expect(openMessageBox).toHaveBeenCalledOnce();
   await MarkupApp.stop();
 });

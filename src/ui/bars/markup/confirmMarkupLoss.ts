@@ -1,0 +1,15 @@
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { MarkupApp } from "#frontend/markup/MarkupApp.ts";
+import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
+
+/** Asks whether what people have drawn over the view may be lost. Returns whether it may; nothing drawn is lost easily. */
+export async function confirmMarkupLoss(): Promise<boolean> {
+  const { markup } = MarkupApp;
+  if (!markup || markup.isEmpty) return true;
+  const answer = await VarnixApp.notifications.openMessageBox(
+    MessageBoxType.YesNo,
+    VarnixApp.localization.getLocalizedString("MarkupTools:confirmLoss"),
+    MessageBoxIconType.Question,
+  );
+  return answer === MessageBoxValue.Yes;
+}
