@@ -11,6 +11,7 @@ import { isPrimitiveValue, PropertyValueFormat } from "#frontend/property/Proper
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
+import { useLockedElements } from "#product/state/useLockedElements.ts";
 import { loadTexts } from "#product/texts.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { Colleague } from "#testing/Colleague.ts";
@@ -79,6 +80,9 @@ test("says who is changing an element", { timeout: 60_000 }, async () => {
   await select("UserLabel='Wall 1.3'");
   const release = await colleague.lockRootSubject();
   await expect(change("User label", "Mine")).rejects.toThrow(/being changed by .*Colleague/);
+  const [locked] = useLockedElements.getState().elements;
+  expect(locked).toMatchObject({ name: "Wall 1.3", holders: expect.stringContaining("Colleague") });
+  expect(locked.briefcaseIds).toHaveLength(1);
   await release();
   const label = await find("User label");
   // People may select something else before they have ended.

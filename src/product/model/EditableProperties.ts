@@ -10,6 +10,7 @@ import { PresentationPropertyDataProvider } from "#features/presentation/propert
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
+import { noteLockedElement } from "#product/state/useLockedElements.ts";
 import { text } from "#product/texts.ts";
 
 /** Gives what is known of elements, follows the changes of their model, and saves what people change. */
@@ -33,10 +34,12 @@ export class EditableProperties extends PresentationPropertyDataProvider {
   override async getContent(): Promise<Content | undefined> {
     const content = await super.getContent();
     const ids = content?.contentSet.flatMap(({ primaryKeys }) => primaryKeys.map(({ id }) => id)) ?? [];
+    const label = content?.contentSet.at(0)?.label.displayValue ?? "";
     for (const field of content?.descriptor.fields ?? []) {
       const name = findChangeableName(field);
       protect(field, name === undefined);
-      if (name !== undefined) field.extendedData = { ...field.extendedData, target: { name, ids } satisfies Target };
+      if (name !== undefined)
+        field.extendedData = { ...field.extendedData, target: { name, ids, label } satisfies Target };
     }
     return content;
   }
@@ -50,6 +53,7 @@ export class EditableProperties extends PresentationPropertyDataProvider {
       await this.updateElements(this.varnix.key, changes);
     } catch (error) {
       if (!ConflictingLocksError.isError(error) || !error.holders) throw error;
+      noteLockedElement(target.label, error.holders, error.conflictingLocks);
       throw new Error(text("properties.locked", { holders: error.holders }), { cause: error });
     }
   }
@@ -58,6 +62,8 @@ export class EditableProperties extends PresentationPropertyDataProvider {
 /** Where a value is kept. Others may be selected by the time that people end their typing. */
 interface Target {
   readonly ids: readonly Id64String[];
+  /** What people call them. */
+  readonly label: string;
   /** In the records of elements. */
   readonly name: string;
 }

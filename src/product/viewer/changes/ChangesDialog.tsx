@@ -13,6 +13,7 @@ import { ProgressBar } from "#ui/kit/progress/ProgressBar.tsx";
 import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 import { groupChanges } from "./groupChanges.ts";
 import { SvgAdded, SvgChanged, SvgDeleted, SvgGet, SvgSend } from "./icons.tsx";
+import { LockedElements } from "./LockedElements.tsx";
 import type { ChangesState, ModelChanges } from "./ModelChanges.ts";
 import { text } from "./texts.ts";
 import "./ChangesDialog.css";
@@ -101,6 +102,7 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
           )}
         </section>
       )}
+      <LockedElements connection={changes.connection} />
       {local.length === 0 && newer.length === 0 && <p className="hint">{text("upToDate")}</p>}
       {local.length > 0 && <SendForm changes={changes} isOffline={isOffline} />}
     </StatusBarDialog>

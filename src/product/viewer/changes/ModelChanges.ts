@@ -11,6 +11,7 @@ import { getCloudClients } from "#product/account/cloudClients.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { forgetLockedElements } from "#product/state/useLockedElements.ts";
 
 /** What others have sent, and this copy doesn't have yet. */
 export interface NewerVersion extends Pick<ChangesetRecord, "id" | "index" | "description" | "pushDateTime"> {
@@ -40,7 +41,7 @@ const maxVersions = 50;
 /** Knows what of a shared model this computer and others don't have in common, and exchanges it. */
 export class ModelChanges implements Disposable {
   readonly store: StoreApi<ChangesState> = createStore<ChangesState>(() => ({ local: [], newer: [], dropped: [] }));
-  private readonly connection: BriefcaseConnection;
+  readonly connection: BriefcaseConnection;
   private readonly removals: readonly (() => void)[];
   private abortController: AbortController | undefined;
 
@@ -58,6 +59,7 @@ export class ModelChanges implements Disposable {
 
   [Symbol.dispose](): void {
     for (const remove of this.removals) remove();
+    forgetLockedElements();
   }
 
   /** Asks the hub for what others have sent. Without a network nothing changes. */
@@ -81,8 +83,11 @@ export class ModelChanges implements Disposable {
   }
 
   /** Brings in what others have sent. One's own changes stay. */
-  getNewer(): Promise<boolean> {
-    return this.run("getting", (options) => this.connection.pullChanges(undefined, options));
+  async getNewer(): Promise<boolean> {
+    const hasWorked = await this.run("getting", (options) => this.connection.pullChanges(undefined, options));
+    // Whether something is still locked shows when people try again.
+    if (hasWorked) forgetLockedElements();
+    return hasWorked;
   }
 
   /** Sends one's own changes, after those of others were brought in. Returns whether others have them now. */

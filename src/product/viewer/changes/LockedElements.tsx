@@ -1,0 +1,50 @@
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { forgetLockedElements, type LockedElement, useLockedElements } from "#product/state/useLockedElements.ts";
+import { SvgLock } from "#ui/kit/icons/icons.tsx";
+import { Button } from "#ui/kit/input/Button.tsx";
+import { text } from "./texts.ts";
+
+/** What people couldn't change since somebody else does, with a way to free what a lost computer holds. */
+export function LockedElements({ connection }: { readonly connection: BriefcaseConnection }) {
+  const elements = useLockedElements((state) => state.elements);
+  const canRelease = useAppState(({ daxelPermissions }) => daxelPermissions.includes("varnixs_manage"));
+  if (elements.length === 0) return null;
+  return (
+    <section aria-label={text("locked.title")}>
+      <h3>{text("locked.title")}</h3>
+      <ul>
+        {elements.map((element) => (
+          <li key={element.name} className="locked">
+            <SvgLock />
+            <span className="name">{text("locked.by", { name: element.name, holders: element.holders })}</span>
+            {canRelease && element.briefcaseIds.length > 0 && (
+              <Button size="small" onClick={() => release(connection, element).catch(reportFailure)}>
+                {text("locked.release")}
+              </Button>
+            )}
+          </li>
+        ))}
+      </ul>
+      <p className="hint">{text("locked.hint")}</p>
+    </section>
+  );
+}
+
+/** Work that others haven't sent yet can't be sent afterwards: they may have lost it anyway, with their computer. */
+async function release({ varnixId }: BriefcaseConnection, { holders, briefcaseIds }: LockedElement): Promise<void> {
+  const answer = await VarnixApp.notifications.openMessageBox(
+    MessageBoxType.YesNo,
+    text("locked.question", { holders }),
+    MessageBoxIconType.Warning,
+  );
+  if (answer !== MessageBoxValue.Yes || !varnixId) return;
+  for (const briefcaseId of briefcaseIds) {
+    await LumaroIpcApp.ipcCall.revokeLocks(varnixId, briefcaseId);
+    forgetLockedElements(briefcaseId);
+  }
+}
