@@ -1,6 +1,7 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { promptUnfinishedProjects } from "#product/home/promptUnfinishedProjects.tsx";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { promptPushChanges } from "#product/models/promptPushChanges.tsx";
@@ -29,6 +30,7 @@ export function answerClose(): () => void {
       const { promise, resolve } = Promise.withResolvers<boolean>();
       closeAnyway = () => resolve(true);
       checkEventReady("close")
+        .then((isReady) => isReady && promptUnfinishedProjects())
         .then((isReady) => isReady && promptPushChanges())
         .then(resolve, (error: unknown) => {
           // Changes stay on this computer: the window may close.

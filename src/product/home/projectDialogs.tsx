@@ -7,14 +7,15 @@ import { ProjectSettingsDialog } from "#features/provisioning/projects/ProjectSe
 import { type ProjectRun, removeRun } from "#features/provisioning/projects/projectRuns.ts";
 import { deleteDaxel } from "#features/provisioning/queries/changeProject.ts";
 import { ProvisioningContext } from "#features/provisioning/queries/useQueries.ts";
+import { getCloudClients } from "#product/account/cloudClients.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { closeConnection } from "#product/models/closeConnection.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { getDaxelProvisioningFeatureFlags, getDaxelProvisioningProjectTypes } from "./daxelProvisioning.ts";
-import { addToRecents } from "./favorites.ts";
 import { daxelList, varnixList } from "./lists.ts";
 import { getProvisioningServices, loadProvisioningTexts } from "./provisioningServices.ts";
 import { showHome, siteMapFrontstageId } from "./showHome.ts";
@@ -48,33 +49,44 @@ export async function openMaking(projectId: string): Promise<void> {
 }
 
 const settingsId = "lumaro:projectSettings";
+const deleteId = "lumaro:deleteProject";
 
 /** Has people see and change the settings of the chosen project. */
 export async function openProjectSettings(daxel: Daxel): Promise<void> {
+  await open(settingsId, (close) => <Settings daxel={daxel} onClose={close} />);
+}
+
+interface SettingsProps {
+  readonly daxel: Daxel;
+  readonly onClose: () => void;
+}
+
+function Settings({ daxel, onClose }: SettingsProps) {
   const { daxelId } = daxel;
-  const isOffline = useConnectivityStatus.getState().isOnline === false;
-  const readOnly = isOffline ? "offline" : useAppState.getState().canModifyDaxel ? undefined : "readOnly";
-  await open(settingsId, (close) => (
+  // Rights may become known only now.
+  const canModify = useAppState((state) => state.canModifyDaxel);
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  return (
     <ProjectSettingsDialog
       daxelId={daxelId}
       flags={getDaxelProvisioningFeatureFlags()}
-      readOnly={readOnly}
-      onClose={close}
+      readOnly={isOffline ? "offline" : canModify ? undefined : "readOnly"}
+      onClose={onClose}
       onSaved={() => {
         void DaxelService.tryFetchingDaxel(daxelId);
-        void daxelList.refresh();
+        void refreshProjects();
       }}
       onDelete={() => void openDeleteProject(daxel)}
       onDrawBoundary={() => {
-        close();
+        onClose();
         showHome(siteMapFrontstageId);
       }}
       onCopying={(projectId) => {
-        close();
+        onClose();
         void openMaking(projectId);
       }}
     />
-  ));
+  );
 }
 
 async function openDeleteProject(daxel: Daxel): Promise<void> {
@@ -86,21 +98,17 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
     .filter((copy) => copy.daxelId === daxelId)
     .reduce((sum, { changedElementCount }) => sum + changedElementCount, 0);
   const remove = async () => {
-    // A model of it that is open is closed first. Somebody may object to that.
-    if (!(await DaxelService.setDaxel(undefined))) return;
-    try {
-      await deleteDaxel(getProvisioningServices(), daxelId);
-    } catch (error) {
-      await DaxelService.setDaxel(daxel);
-      throw error;
-    }
+    const model = UiFramework.getVarnixConnection();
+    // Somebody with unsaved work may object.
+    if (model?.daxelId === daxelId && !(await closeConnection("changingDaxel"))) return;
+    await deleteDaxel(getProvisioningServices(), daxelId);
     removeRun(daxelId);
-    for (const id of ["lumaro:deleteProject", settingsId]) UiFramework.dialogs.modal.closeById(id);
-    await daxelList.refresh();
-    const [next] = daxelList.state.items;
-    if (next) await DaxelService.setDaxel(toDaxel(next));
+    for (const id of [deleteId, settingsId]) UiFramework.dialogs.modal.closeById(id);
+    await refreshProjects();
+    // The list then offers the next one.
+    await DaxelService.setDaxel(undefined);
   };
-  await open("lumaro:deleteProject", (close) => (
+  await open(deleteId, (close) => (
     <ProjectDeleteDialog
       name={name}
       modelCount={isListed ? (state.totalCount ?? state.items.length) : undefined}
@@ -113,10 +121,20 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
 
 /** Puts a new project into the list, and chooses it unless people are at work in a model. */
 async function endRun({ projectId, state }: ProjectRun): Promise<void> {
-  addToRecents("daxels", projectId);
+  await getCloudClients()?.projectMarks.addRecent(projectId);
   const daxel = await getProvisioningServices().projects.getDaxel(projectId);
   if (!UiFramework.getVarnixConnection()) await DaxelService.setDaxel(toDaxel(daxel));
   // What has failed stays to be read.
   if (state === "succeeded") removeRun(projectId);
-  await daxelList.refresh();
+  await refreshProjects();
+  const { items, query } = daxelList.state;
+  // Among many, or among favourites, it would be out of sight.
+  if (!items.some(({ id }) => id === projectId))
+    daxelList.setQuery({ ...query, requestType: "recents", filterText: "" });
+}
+
+/** Brings the list of projects up to date. One of several pages has to begin anew. */
+async function refreshProjects(): Promise<void> {
+  if (daxelList.state.lastRequestedPage > 0) daxelList.refetch();
+  else await daxelList.refresh();
 }

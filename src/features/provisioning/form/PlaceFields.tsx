@@ -3,6 +3,7 @@ import type { CoordinateDto, PlaceRecord } from "#clients/site/siteRecords.ts";
 import { parseLatLong } from "#features/provisioning/geo/parseLatLong.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { usePlaces, useProvisioning } from "#features/provisioning/queries/useQueries.ts";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { ComboBox } from "#ui/kit/input/ComboBox.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
 import { selectText } from "./selectText.ts";
@@ -31,18 +32,19 @@ export function PlaceFields({ value, onChange, onValidated, disabled }: PlaceFie
   const readPosition = (position: string) => {
     setTyped(position);
     const [latitude, longitude] = parseLatLong(position) ?? [];
-    const isEmpty = position.trim() === "";
-    onValidated(isEmpty || latitude !== undefined);
-    if (isEmpty) onChange({ name: value.name });
-    else if (latitude !== undefined && longitude !== undefined)
-      onChange({ name: value.name, location: { latitude, longitude } });
+    onValidated(position.trim() === "" || latitude !== undefined);
+    // The name of another place would mislead.
+    const location = latitude === undefined || longitude === undefined ? undefined : { latitude, longitude };
+    if (location || position.trim() === "") onChange({ name: "", location });
   };
-  /** The name of another place would mislead. */
+  const latest = useLatestRef(value);
   const findName = async () => {
-    const { location } = value;
-    if (!location || typed === undefined || isWrong) return;
-    const name = await site.getAddress(location).catch(() => value.name);
-    onChange({ name, location });
+    const { location, name } = value;
+    if (!location || name) return;
+    const found = await site.getAddress(location).catch(() => "");
+    // People may have gone on meanwhile.
+    const { current } = latest;
+    if (found && !current.name && current.location === location) onChange({ name: found, location });
   };
   return (
     <>

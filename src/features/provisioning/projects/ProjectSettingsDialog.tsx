@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useId, useRef, useState } from "react";
+import { type FormEvent, type ReactNode, useId, useMemo, useRef, useState } from "react";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -120,7 +120,10 @@ function Settings({
     }
   };
   const { location, latitude, longitude, boundary } = form;
-  const position = latitude === undefined || longitude === undefined ? undefined : { latitude, longitude };
+  const position = useMemo(
+    () => (latitude === undefined || longitude === undefined ? undefined : { latitude, longitude }),
+    [latitude, longitude],
+  );
   const corners = new Set(boundary?.coordinates.map(String)).size;
   return (
     <StandardDialog

@@ -21,8 +21,10 @@ export async function saveProject(
   before: ProjectForm,
   after: ProjectForm,
 ): Promise<void> {
-  if (areFormProjectFieldsEdited(before, after))
-    await updateProject(services, { id: daxelId, project: toUpdateProject(after) });
+  if (areFormProjectFieldsEdited(before, after)) {
+    const location = after.location || (await findPlaceName(services, after));
+    await updateProject(services, { id: daxelId, project: toUpdateProject({ ...after, location }) });
+  }
 
   const changes: Promise<void>[] = [];
   const { image, boundary, selectedCrs } = after;
@@ -39,4 +41,10 @@ export async function saveProject(
   const failures = (await Promise.allSettled(changes)).filter(({ status }) => status === "rejected");
   const reasons = failures.map((failure) => CorvaneError.getErrorMessage((failure as PromiseRejectedResult).reason));
   if (reasons.length > 0) throw new Error(reasons.join(" "));
+}
+
+/** Names the place of people who have typed only where it is. */
+async function findPlaceName({ site }: ProvisioningServices, { latitude, longitude }: ProjectForm): Promise<string> {
+  if (latitude === undefined || longitude === undefined) return "";
+  return site.getAddress({ latitude, longitude }).catch(() => "");
 }
