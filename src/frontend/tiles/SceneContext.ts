@@ -13,6 +13,9 @@ import type { SceneViewport } from "./TileUser.ts";
 /** Which list of the scene graphics go to. */
 export type SceneLayer = "foreground" | "background" | "overlay";
 
+/** Viewports that have shown all that they wanted at least once. */
+const settledViewports = new WeakSet<SceneViewport>();
+
 /** The target disposes of those that the next scene doesn't have. */
 const drapesOfLastScene = new WeakMap<SceneViewport, Scene["textureDrapes"]>();
 
@@ -40,7 +43,7 @@ export class SceneContext {
   /** How many times coarser than usual tiles may be in this frame, because the view moves. */
   private readonly motionModifier: number;
   /** Whether the view gets less detail than at rest, as it moves. */
-  readonly isDetailLowered: boolean;
+  private readonly isDetailLowered: boolean;
 
   constructor(viewport: SceneViewport, renderSystem: RenderSystem, tileAdmin: TileAdmin, scene: Scene = new Scene()) {
     this.viewport = viewport;
@@ -55,6 +58,11 @@ export class SceneContext {
   /** Whether the scene lacks tiles that it wanted. A viewport is told through `invalidateScene` when some arrive. */
   get hasMissingTiles(): boolean {
     return this.areChildrenLoading || this.isDetailLowered || this.missingTiles.size > 0;
+  }
+
+  /** Whether the view moves on from a picture that it had. */
+  get isLeaving(): boolean {
+    return this.isDetailLowered && settledViewports.has(this.viewport);
   }
 
   /** Notes that the scene can't be complete, as the children of a tile are still being found out. */
@@ -159,6 +167,7 @@ export class SceneContext {
   /** Reports which tiles the viewport uses, and asks for those that are missing. */
   finish(): void {
     this.scene.isComplete = !this.hasMissingTiles;
+    if (this.scene.isComplete) settledViewports.add(this.viewport);
     drapesOfLastScene.set(this.viewport, this.scene.textureDrapes);
     this.tileAdmin.clearTilesForUser(this.viewport);
     this.tileAdmin.addTilesForUser(this.viewport, this.selected, this.readyTiles, this.touchedTiles);

@@ -232,9 +232,9 @@ export class TileDrawArgs {
     return this.eye !== undefined;
   }
 
-  /** Whether the view has its full detail, as it doesn't move. */
-  get isAtRest(): boolean {
-    return !this.context.isDetailLowered;
+  /** Whether coarse tiles are wanted at once, as the view moves and shows what it didn't before. */
+  get isInHaste(): boolean {
+    return this.context.isLeaving;
   }
 
   /** Loads a tile once the view has all that it shows. */

@@ -33,7 +33,7 @@ export function varnixTileParamsFromJSON(props: TileProps, parent: VarnixTile | 
   };
 }
 
-/** A tile that is coarser than wanted by more than this is loaded after those below it. The first tile shows meanwhile. */
+/** A tile that is coarser than wanted by more than this is loaded after those below it; tiles above show meanwhile. */
 const skippedCoarseness = 3;
 
 /** How many times in a row the curves of a tile get twice as fine without a tile between. */
@@ -133,6 +133,8 @@ export class VarnixTile extends Tile {
     // The content knows best for which size it was made.
     if (content.maximumSize > 0) this._maximumSize = content.maximumSize;
     else if (content.graphic && this._maximumSize === 0) this._maximumSize = this.tree.tileScreenSize;
+    // Those that were loaded before it show the same, and may be on the screen.
+    if (this.hasLoadedChildren) return;
     const { sizeMultiplier } = content;
     if (sizeMultiplier === undefined && this._sizeMultiplier !== undefined && !this.isLeaf) {
       // Its finer curves have become too many triangles for one tile.
@@ -140,12 +142,21 @@ export class VarnixTile extends Tile {
       this.forgetChildren();
     }
     if (sizeMultiplier === undefined || sizeMultiplier <= (this._sizeMultiplier ?? 0)) return;
-    // Those that were loaded before it show the same.
-    if (this.children?.some((child) => child.isReady)) return;
     this._sizeMultiplier = sizeMultiplier;
     this._contentId = this.tree.contentIdProvider.idFromParentAndMultiplier(this._contentId, sizeMultiplier);
     // They were made for a tile that is divided in space.
     if (this._children && this._children.length > 1) this.forgetChildren();
+  }
+
+  /** What is loaded below it may be on the screen: it goes once nobody has used it for a while. */
+  override setLeaf(): void {
+    if (this.hasLoadedChildren) this._isLeaf = true;
+    else super.setLeaf();
+  }
+
+  /** Whether anything below it is loaded. */
+  private get hasLoadedChildren(): boolean {
+    return this.children?.some((child) => child.isReady || child.hasLoadedChildren) === true;
   }
 
   protected override _loadChildren(resolve: (children: Tile[]) => void, reject: (error: Error) => void): void {
@@ -195,9 +206,8 @@ export class VarnixTile extends Tile {
     if (this.mayBeSkipped(args)) {
       this.loadChildren();
       const areReady = this.selectAll(this.children, selected, args);
-      // A moving view hasn't the time to wait for all that is finer.
-      if (areReady || args.isAtRest) args.preloadLater(this);
-      else args.insertMissing(this);
+      if (!areReady && args.isInHaste) args.insertMissing(this);
+      else args.preloadLater(this);
       return areReady;
     }
     if (this.selectFinerTiles(selected, args)) {
@@ -223,8 +233,8 @@ export class VarnixTile extends Tile {
     const numSelected = selected.length;
     for (const child of this.children) {
       if (child.isEmpty || child.isRegionCulled(args)) continue;
+      args.markUsed(child);
       if (child.isReady) {
-        args.markUsed(child);
         if (child.hasGraphics) selected.push(child);
       } else if (!child.selectFinerTiles(selected, args)) {
         selected.length = numSelected;
