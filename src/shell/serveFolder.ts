@@ -25,15 +25,19 @@ const mediaTypes: Readonly<Record<string, string>> = {
   ".woff2": "font/woff2",
 };
 
+/** Files of a page whose names tell their content: the browser keeps them, and the code that it has compiled. */
+const bundledFile = /^\/assets\/.+-[\w-]{8}\.(js|css|woff2)$/;
+
 /** Serves the files of a folder, and nothing outside it, for the paths below `prefix`. "/" is index.html. */
 export function serveFolder(folder: string, prefix = ""): RequestHandler {
   const root = resolve(folder);
   return async (request) => {
-    const file = await findFile(root, new URL(request.url).pathname.slice(prefix.replace(/\/$/, "").length));
+    const path = new URL(request.url).pathname.slice(prefix.replace(/\/$/, "").length);
+    const file = await findFile(root, path);
     if (!file) return new Response(null, { status: 404 });
     const headers = {
       "Content-Type": mediaTypes[extname(file).toLowerCase()] ?? "application/octet-stream",
-      "Cache-Control": "no-cache",
+      "Cache-Control": prefix === "" && bundledFile.test(path) ? "max-age=31536000, immutable" : "no-cache",
       "X-Content-Type-Options": "nosniff",
     };
     return new Response(request.method === "HEAD" ? null : await openAsBlob(file), { headers });

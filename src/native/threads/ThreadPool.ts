@@ -12,6 +12,9 @@ const logCategory = "VarnixNative.Threads";
 /** In MB: what the heap of a thread may grow to when it meets large elements. Most need a tenth of it. */
 export const largeHeap = Math.min(Math.max(Math.round(totalmem() / 2 ** 20 / 8), 256), 2000);
 
+/** Threads without work for this long end, in milliseconds: each takes 20 to 50 MB. The next task starts one anew. */
+const restDelay = 30_000;
+
 export interface ThreadPoolOptions {
   readonly script: ThreadScript;
   readonly size: number;
@@ -145,6 +148,7 @@ class Thread {
   private readonly onIdle: () => void;
   private worker: Worker | undefined;
   private task: Task | undefined;
+  private restTimer: NodeJS.Timeout | undefined;
   private readonly openFiles = new Set<string>();
   /** The groups of the last tasks, the newest last. */
   private readonly groups = new Set<string>();
@@ -153,6 +157,7 @@ class Thread {
     this.options = options;
     this.onIdle = onIdle;
     this.worker = this.startWorker();
+    this.restLater();
   }
 
   get isBusy(): boolean {
@@ -203,6 +208,7 @@ class Thread {
     this.worker = undefined;
     await worker?.terminate();
     const task = this.finish();
+    clearTimeout(this.restTimer);
     task?.reject(createAbortError(task.path));
   }
 
@@ -242,7 +248,20 @@ class Thread {
     const { task } = this;
     this.task = undefined;
     this.worker?.unref();
+    this.restLater();
     return task;
+  }
+
+  private restLater(): void {
+    clearTimeout(this.restTimer);
+    this.restTimer = setTimeout(() => {
+      if (this.task) return;
+      const { worker } = this;
+      this.worker = undefined;
+      this.openFiles.clear();
+      this.groups.clear();
+      void worker?.terminate();
+    }, restDelay).unref();
   }
 }
 

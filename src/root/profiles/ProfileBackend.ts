@@ -27,7 +27,10 @@ export class ProfileBackend {
 
   constructor({ filePath, args, profileName, instance }: ProfileBackendOptions) {
     // Requests of the runtime follow the environment's proxies and trust the system's certificates there too.
-    const env = { ...process.env, NODE_USE_ENV_PROXY: "1", NODE_USE_SYSTEM_CA: "1", ...exemptThisMachine() };
+    const network = { NODE_USE_ENV_PROXY: "1", NODE_USE_SYSTEM_CA: "1", ...exemptThisMachine() };
+    // On Linux, freed memory goes back to the system only with fixed limits, in bytes.
+    const memory = { MALLOC_MMAP_THRESHOLD_: "131072", MALLOC_TRIM_THRESHOLD_: "131072" };
+    const env = { ...process.env, ...network, ...memory };
     this.profileName = profileName;
     this.connection = new UtilityProcess(filePath, { args, env, instance });
     const { messages } = this.connection;
