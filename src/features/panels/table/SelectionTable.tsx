@@ -1,5 +1,5 @@
 import { useCallback, useMemo } from "react";
-import { ELEMENT_PROPERTIES_RULESET } from "#common/presentation/rulesets/ELEMENT_PROPERTIES_RULESET.ts";
+import type { Ruleset } from "#common/presentation/Ruleset.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
@@ -33,7 +33,12 @@ interface Row extends Omit<TableRowDefinition, "cells"> {
   readonly records: ReadonlyMap<string, PropertyRecord>;
 }
 
-const pageSize = 500;
+/** What belongs to elements has no place in the table, and would take long to find. */
+const ruleset: Ruleset = {
+  id: "selection-table",
+  rules: [{ ruleType: "Content", specifications: [{ specType: "SelectedNodeInstances" }] }],
+};
+const pageSize = 200;
 const sourceName = "Selection table";
 
 const getKey = ({ key }: Row) => key;
@@ -88,7 +93,7 @@ export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps
   const table = usePresentationTable({
     varnix,
     keys,
-    ruleset: ELEMENT_PROPERTIES_RULESET.id,
+    ruleset,
     pageSize,
     columnMapper,
     rowMapper: toRow,
@@ -141,6 +146,8 @@ export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps
       columnResizeMode="expand"
       enableColumnReordering
       enableVirtualization
+      // The next rows are there before people reach them.
+      intersectionMargin={1500}
       onBottomReached={loadMoreRows}
     />
   );

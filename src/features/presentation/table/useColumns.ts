@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { DefaultContentDisplayTypes } from "#common/presentation/DescriptorProps.ts";
 import type { Descriptor } from "#features/presentation/content/Descriptor.ts";
 import type { Field } from "#features/presentation/content/fields.ts";
+import { sortFields } from "#features/presentation/content/sortFields.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
 import type { RowsSource } from "./createRowsLoader.ts";
 
@@ -42,7 +43,7 @@ export function useColumns({
 }
 
 /** Related instances have no columns. */
-async function loadColumns({
+export async function loadColumns({
   varnix,
   ruleset,
   keys,
@@ -54,8 +55,6 @@ async function loadColumns({
     displayType: DefaultContentDisplayTypes.Grid,
   });
   if (!descriptor) return noColumns;
-  return descriptor.fields
-    .filter((field) => !field.isNestedContentField())
-    .sort((a, b) => b.category.priority - a.category.priority)
-    .map((field) => ({ name: field.name, field, descriptor }));
+  const fields = descriptor.fields.filter((field) => !field.isNestedContentField());
+  return sortFields(fields).map((field) => ({ name: field.name, field, descriptor }));
 }

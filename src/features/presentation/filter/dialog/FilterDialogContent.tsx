@@ -108,9 +108,12 @@ function LoadedFilterDialogContent(props: LoadedFilterDialogContentProps) {
   const [resetCount, setResetCount] = useState(0);
   const [filter, setFilter] = useState<PresentationInstanceFilterInfo>();
   const builder = useRef<PresentationInstanceFilterBuilderHandle>(null);
+  const content = useRef<HTMLDivElement>(null);
+  // The dialog was open before there was anything to do in it.
+  useEffect(() => content.current?.querySelector<HTMLElement>("fieldset input")?.focus(), []);
   return (
     <>
-      <Dialog.Content className="presentation-instance-filter-content">
+      <Dialog.Content ref={content} className="presentation-instance-filter-content">
         <PresentationInstanceFilterBuilder
           key={resetCount}
           ref={builder}

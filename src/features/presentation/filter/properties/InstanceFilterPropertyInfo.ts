@@ -8,6 +8,7 @@ import {
   createFieldInfo,
   createPropertyDescriptionFromFieldInfo,
 } from "#features/presentation/content/records/FieldInfo.ts";
+import { sortFields } from "#features/presentation/content/sortFields.ts";
 import { PresentationEditorNames } from "#features/presentation/editors/PresentationEditorNames.ts";
 import type { PropertyDescription } from "#frontend/property/PropertyDescription.ts";
 
@@ -29,9 +30,7 @@ export interface InstanceFilterPropertyInfo {
 export function createInstanceFilterPropertyInfos({
   fields,
 }: Pick<Descriptor, "fields">): InstanceFilterPropertyInfo[] {
-  return listSingleValues(fields)
-    .sort((a, b) => b.category.priority - a.category.priority)
-    .map(createPropertyInfoFromPropertiesField);
+  return sortFields(listSingleValues(fields)).map(createPropertyInfoFromPropertiesField);
 }
 
 function listSingleValues(fields: readonly Field[]): PropertiesField[] {
