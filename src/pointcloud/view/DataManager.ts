@@ -16,8 +16,9 @@ const logCategory = "pointcloud.DataManager";
 const maxLoads = 4;
 /** How many bytes of points one load fetches, unless a single tile has more. */
 const maxLoadSize = 2 * 1024 * 1024;
-/** How often a part that can't be read is asked for. */
+/** How often a part that can't be read is asked for at once, and after how many seconds again. */
 const maxAttempts = 3;
+const retryDelay = 60;
 
 /** What is loaded of an open cloud. All views that show it share it. */
 export class DataManager {
@@ -40,8 +41,8 @@ export class DataManager {
   private readonly blocksLoaded = new StringMap<Block>();
   private readonly tilesLoading = new StringMap<TileIndex>();
   private readonly tilesLoaded = new StringMap<TileIndex>();
-  /** How often a part failed to load. */
-  private readonly failures = new StringMap<number>();
+  /** How often a part failed to load, and when it last did. */
+  private readonly failures = new StringMap<{ readonly count: number; readonly time: number }>();
   private numLoads = 0;
   private loadedDataTime = 0;
   private loadedDataSize = ALong.ZERO;
@@ -108,17 +109,24 @@ export class DataManager {
     return this.dataPool.get(tileIndex.key);
   }
 
-  isLevelLoaded(level: Level): boolean {
-    return this.levelsLoaded.contains(getLevelKey(level));
+  /** "missing" for a level whose blocks can be asked for. */
+  getLevelState(level: Level): "loaded" | "missing" | "unreadable" {
+    const key = getLevelKey(level);
+    if (this.levelsLoaded.contains(key)) return "loaded";
+    return this.isUnreadable(key) ? "unreadable" : "missing";
   }
 
-  isBlockLoaded(block: Block): boolean {
-    return this.blocksLoaded.contains(block.getKey());
+  /** "missing" for a block whose tiles can be asked for. */
+  getBlockState(block: Block): "loaded" | "missing" | "unreadable" {
+    const key = block.getKey();
+    if (this.blocksLoaded.contains(key)) return "loaded";
+    return this.isUnreadable(key) ? "unreadable" : "missing";
   }
 
-  /** Whether there is no use in asking for a part again. */
+  /** Whether there is no use in asking for a part now. */
   isUnreadable(key: string): boolean {
-    return (this.failures.get(key) ?? 0) >= maxAttempts;
+    const { count = 0, time = 0 } = this.failures.get(key) ?? {};
+    return count >= maxAttempts && ASystem.time() < time + retryDelay;
   }
 
   // Loading
@@ -202,7 +210,8 @@ export class DataManager {
       await load();
     } catch (error) {
       if (this.reader) Logger.logWarning(logCategory, `Can't load a part of a point cloud: ${error}`);
-      for (const [key] of parts) this.failures.set(key, (this.failures.get(key) ?? 0) + 1);
+      for (const [key] of parts)
+        this.failures.set(key, { count: (this.failures.get(key)?.count ?? 0) + 1, time: ASystem.time() });
     } finally {
       this.numLoads--;
       for (const [key] of parts) loading.remove(key);

@@ -47,7 +47,7 @@ export class TileSelector {
       const { tile, spacing } = next;
       const data = this.manager.isTileLoaded(tile);
       if (!data) {
-        frame.tilesToLoad.add(tile);
+        if (!this.manager.isUnreadable(tile.key)) frame.tilesToLoad.add(tile);
         continue;
       }
       // Also of those that finer ones are drawn for: they are wanted on the way back.
@@ -68,7 +68,9 @@ export class TileSelector {
           for (const child of seen) add(child);
           continue;
         }
-        for (const child of missing) frame.tilesToLoad.add(child);
+        // A coarse picture is better than a hole.
+        const isReadable = missing.toArray().every(({ key }) => !this.manager.isUnreadable(key));
+        if (isReadable) for (const child of missing) frame.tilesToLoad.add(child);
       }
       frame.tilesToRender.add(data);
     }
@@ -80,8 +82,8 @@ export class TileSelector {
     if (!this.rootBlocks) {
       const viewTree = this.manager.getViewTree();
       const levels = viewTree.getLevels();
-      for (const level of levels.slice(Math.max(0, levels.length - 6))) this.requireLevel(level, frame);
-      if (frame.levelsToLoad.size() > 0) return;
+      const wanted = levels.slice(Math.max(0, levels.length - 6));
+      if (wanted.filter((level) => !this.requireLevel(level, frame)).length > 0) return;
       this.rootBlocks = viewTree.findRootBlocks();
     }
     for (const block of this.rootBlocks) {
@@ -115,15 +117,15 @@ export class TileSelector {
   }
 
   private requireLevel(level: Level, { levelsToLoad }: FrameData): boolean {
-    const isLoaded = this.manager.isLevelLoaded(level);
-    if (!isLoaded && !levelsToLoad.contains(level)) levelsToLoad.add(level);
-    return isLoaded;
+    const state = this.manager.getLevelState(level);
+    if (state === "missing" && !levelsToLoad.contains(level)) levelsToLoad.add(level);
+    return state === "loaded";
   }
 
   private requireBlock(block: Block, { blocksToLoad }: FrameData): boolean {
-    const isLoaded = this.manager.isBlockLoaded(block);
-    if (!isLoaded && !blocksToLoad.contains(block)) blocksToLoad.add(block);
-    return isLoaded;
+    const state = this.manager.getBlockState(block);
+    if (state === "missing" && !blocksToLoad.contains(block)) blocksToLoad.add(block);
+    return state === "loaded";
   }
 }
 

@@ -1,5 +1,6 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { ALong } from "#pointcloud/base/ALong.ts";
+import { ASystem } from "#pointcloud/base/ASystem.ts";
 import { FileReader } from "#pointcloud/file/FileReader.ts";
 import { MemoryFileStorage } from "#pointcloud/file/MemoryFileStorage.ts";
 import { TPCReader } from "#pointcloud/file/TPCReader.ts";
@@ -163,6 +164,23 @@ describe("what a view shows", () => {
     expect(countPoints(limited)).toBeLessThanOrEqual(50_000);
     expect(countPoints(limited)).toBeGreaterThan(10_000);
     for (const { tileIndex } of near.tilesToRender) expect(tileIndex.level).toBe(0);
+  });
+
+  test("is coarse where the file can't be read, and complete all the same", async () => {
+    const storage = new MemoryFileStorage();
+    const file = writeTPC(field);
+    await storage.writeFile("field", file);
+    const manager = new DataManager(new TPCReader(await FileReader.openFile(storage, "field", true)));
+    const selector = new TileSelector(manager);
+    const far = await loadAll(manager, selector, createRequest(1));
+    vi.spyOn(storage, "readFileParts").mockRejectedValue(new Error("The server is gone"));
+    const near = await loadAll(manager, selector, createRequest(10));
+    expect(countPoints(near)).toBe(countPoints(far));
+    vi.restoreAllMocks();
+    // After a minute the server is asked again.
+    vi.spyOn(ASystem, "time").mockReturnValue(ASystem.time() + 61);
+    expect(countPoints(await loadAll(manager, selector, createRequest(10)))).toBe(160_000);
+    vi.restoreAllMocks();
   });
 
   test("stays within its memory, and comes back", async () => {

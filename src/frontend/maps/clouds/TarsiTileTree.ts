@@ -95,13 +95,18 @@ export class TarsiTileTree extends TileTree {
       async () => (await source.getBlobUrl()) ?? url,
     );
     const manager = new DataManager(reader);
-    const placement = new CloudPlacement(manager.pointCloudCRS, varnix, reader.getFileBounds());
-    const { provider, format, id, daxelId } = sourceKey;
-    return new TarsiTileTree({
-      ...{ varnix, modelId, manager, placement, priority: TileLoadPriority.Context },
-      id: [provider, format, id, daxelId ?? "none"].join(":"),
-      location: await placement.computeTransform(reader.getFileBounds()),
-    });
+    try {
+      const placement = new CloudPlacement(manager.pointCloudCRS, varnix, reader.getFileBounds());
+      const { provider, format, id, daxelId } = sourceKey;
+      return new TarsiTileTree({
+        ...{ varnix, modelId, manager, placement, priority: TileLoadPriority.Context },
+        id: [provider, format, id, daxelId ?? "none"].join(":"),
+        location: await placement.computeTransform(reader.getFileBounds()),
+      });
+    } catch (error) {
+      manager.close();
+      throw error;
+    }
   }
 
   override get is3d(): boolean {
@@ -137,14 +142,17 @@ export class TarsiTileTree extends TileTree {
       args.markSelected(tile);
     }
     const frameTime = ASystem.time();
+    const { viewport } = args.context;
     const frame = this.selector.select({
       frameTime,
       maxSpacing,
-      maxPoints: AppServices.renderSystem.isSoftware ? maxPoints.software : maxPoints.card,
+      // Fewer while the view moves.
+      maxPoints: args.context.adjustPixelSizeForLOD(
+        AppServices.renderSystem.isSoftware ? maxPoints.software : maxPoints.card,
+      ),
       getPixelsPerUnit: (bounds) => this.getPixelsPerUnit(bounds, args),
     });
     const points = frame.tilesToRender.toArray();
-    const { viewport } = args.context;
     this.shown.set(viewport, points);
     let isComplete = !frame.hasMissingData();
     for (const tile of this.sortByDistance(points, args)) {
