@@ -239,6 +239,18 @@ export { EnvironmentDecorations } from "#frontend/decorations/EnvironmentDecorat
 export { getMinScaleViewW, Marker } from "#frontend/decorations/Marker.ts";
 export { Cluster } from "#frontend/decorations/MarkerSet.ts";
 export { IconSprites, Sprite } from "#frontend/decorations/Sprite.ts";
+export { pointFromTarsi, transformFromTarsi } from "#frontend/maps/clouds/fromTarsi.ts";
+export { getCopyrights } from "#frontend/maps/reality/getCopyrights.ts";
+export { isValidSASToken } from "#frontend/maps/reality/isValidSASToken.ts";
+export { getOrreryAssetUrl, OrreryIonAssetProvider } from "#frontend/maps/reality/OrreryIonAssetProvider.ts";
+export type { RealityDataAccess, RealityDataRecord } from "#frontend/maps/reality/RealityDataAccess.ts";
+export { RealityDataSource, type SpatialLocationAndExtents } from "#frontend/maps/reality/RealityDataSource.ts";
+export type {
+  RealityDataSourceProvider,
+  RealityDataSourceProviderRegistry,
+} from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
+export { ThreeDTileFormatInterpreter } from "#frontend/maps/reality/ThreeDTileFormatInterpreter.ts";
+export { TPCFormatInterpreter } from "#frontend/maps/reality/TPCFormatInterpreter.ts";
 export { adjustPoint } from "#frontend/measure/adjustPoint.ts";
 export { MeasureAreaByPointsTool } from "#frontend/measure/MeasureAreaByPointsTool.ts";
 export { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
@@ -564,6 +576,17 @@ export { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
 export { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
 export { Transform, type TransformProps } from "#geometry/matrices/Transform.ts";
 export { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+export { CRS } from "#pointcloud/crs/CRS.ts";
+export { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
+export { WellKnownText } from "#pointcloud/crs/WellKnownText.ts";
+export type { PointDataRaw } from "#pointcloud/file/PointDataRaw.ts";
+export type { TPCReader } from "#pointcloud/file/TPCReader.ts";
+export { CloudPoint } from "#pointcloud/points/CloudPoint.ts";
+export { ReadRequest } from "#pointcloud/points/ReadRequest.ts";
+export { Bounds } from "#pointcloud/space/Bounds.ts";
+export { Coordinate } from "#pointcloud/space/Coordinate.ts";
+export { Line } from "#pointcloud/space/Line.ts";
+export { TarsiTransform } from "#pointcloud/space/TarsiTransform.ts";
 export { BaseFormat } from "#quantity/format/BaseFormat.ts";
 export { type CloneOptions, Format } from "#quantity/format/Format.ts";
 export { type CustomFormatProps, type FormatProps, isCustomFormatProps } from "#quantity/format/FormatProps.ts";

@@ -14,6 +14,7 @@ import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { RealityModelReference, RealityModelReferenceProps } from "#frontend/view/mapServices.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { LayerTileTreeHandler } from "./LayerTileTreeHandler.ts";
 
 /** What all reality models have in common: their look, and other models that colour them or cut holes into them. */
 export abstract class RealityReference extends TileTreeReference implements RealityModelReference {
@@ -21,6 +22,7 @@ export abstract class RealityReference extends TileTreeReference implements Real
   readonly name: string;
   protected readonly props: RealityModelReferenceProps;
   protected readonly classification: RealityClassification;
+  private readonly layerHandler: LayerTileTreeHandler;
   /** The masking models, by the settings that name them. */
   private maskedBy: { readonly settings: PlanarClipMaskSettings; readonly references: TileTreeReference[] } | undefined;
 
@@ -29,6 +31,7 @@ export abstract class RealityReference extends TileTreeReference implements Real
     this.props = props;
     this.name = props.name;
     const classifiers = props.classifiers ?? new SpatialClassifiers({});
+    this.layerHandler = new LayerTileTreeHandler(props.varnix, props.displayStyle);
     this.classification = new RealityClassification(classifiers, props.varnix, props.displayStyle);
   }
 
@@ -47,7 +50,9 @@ export abstract class RealityReference extends TileTreeReference implements Real
 
   override createDrawArgs(context: SceneContext): TileDrawArgs | undefined {
     const args = super.createDrawArgs(context);
-    if (args) args.graphics.realityModelDisplaySettings = this.props.getDisplaySettings();
+    if (!args) return undefined;
+    args.graphics.realityModelDisplaySettings = this.props.getDisplaySettings();
+    args.secondaryClassifiers = this.layerHandler.collectLayers(context, this.modelId);
     return args;
   }
 
