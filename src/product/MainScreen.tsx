@@ -16,6 +16,7 @@ import type { HostView } from "./host/useHost.ts";
 import { useLog } from "./host/useLog.ts";
 import type { ModelView } from "./model/useModel.ts";
 import { ProductMark } from "./page/ProductMark.tsx";
+import { homeElementId } from "./page/toggleFullScreen.ts";
 import { text } from "./texts.ts";
 import { CommandField } from "./viewer/CommandField.tsx";
 import { ScreenSwitch } from "./viewer/ScreenSwitch.tsx";
@@ -58,7 +59,7 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
 
   return (
     <HostContext value={{ host, ...log }}>
-      <div className="screen">
+      <div id={homeElementId} className="screen">
         <header className="title" data-nz-region>
           {hasPanels ? <AppCorner /> : <ProductMark />}
           <HeaderBreadcrumbs

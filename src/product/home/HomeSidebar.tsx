@@ -1,17 +1,25 @@
 import { NetworkField } from "#product/host/NetworkField.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
-import { type SidebarItem, useSidebarState } from "#product/state/useSidebarState.ts";
+import { useLayoutState } from "#product/state/useLayoutState.ts";
+import { productGroup, type SidebarItem, useSidebarState } from "#product/state/useSidebarState.ts";
 import { SettingsModalFrontstage } from "#ui/framework/settings/SettingsModalFrontstage.tsx";
-import { SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { SvgDockLeft, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { SmallBridge } from "./Bridge.tsx";
 import { text } from "./texts.ts";
 import "./HomeSidebar.css";
 
-/** Leads from one home screen to another, and to those of apps. */
+/** Leads from one home screen to another, and to those of apps. Folded, it shows only their icons. */
 export function HomeSidebar() {
+  const { sidebarItems } = useSidebarState();
+  const { isSidebarOpen, toggleSidebar } = useLayoutState();
+  const items = sidebarItems.filter(({ type = "default", label }) => type === "default" && label);
+  const apps = items.filter(({ group }) => group !== productGroup);
   return (
-    <nav className="home-sidebar" aria-label={text("home")}>
-      <SidebarButtons type="default" />
+    <nav className={joinClasses("home-sidebar", !isSidebarOpen && "folded")} aria-label={text("home")}>
+      <SidebarButtons items={items.filter(({ group }) => group === productGroup)} />
+      {apps.length > 0 && <h2>{text("apps")}</h2>}
+      <SidebarButtons items={apps} />
       <span className="gap" />
       <SmallBridge />
       <SidebarButton
@@ -20,17 +28,20 @@ export function HomeSidebar() {
         iconNode={<SvgWindowSettings />}
         onClick={() => SettingsModalFrontstage.showSettingsStage()}
       />
+      <SidebarButton
+        id="lumaro:fold"
+        label={text(isSidebarOpen ? "fold" : "unfold")}
+        iconNode={<SvgDockLeft />}
+        onClick={toggleSidebar}
+      />
       <NetworkField />
     </nav>
   );
 }
 
-/** The buttons of a type, in the order in which they were added. */
-function SidebarButtons({ type }: { readonly type: string }) {
-  const { sidebarItems } = useSidebarState();
-  return sidebarItems
-    .filter((item) => (item.type ?? "default") === type && item.label)
-    .map((item) => <SidebarButton key={item.id} {...item} />);
+/** In the order in which they were added. */
+function SidebarButtons({ items }: { readonly items: readonly SidebarItem[] }) {
+  return items.map((item) => <SidebarButton key={item.id} {...item} />);
 }
 
 function SidebarButton({ label, iconNode, onClick, isActive, isDisabled, disableReason }: SidebarItem) {
@@ -39,7 +50,7 @@ function SidebarButton({ label, iconNode, onClick, isActive, isDisabled, disable
       type="button"
       aria-current={isActive ? "page" : undefined}
       aria-disabled={isDisabled || undefined}
-      title={isDisabled ? disableReason : undefined}
+      title={isDisabled ? disableReason : label}
       onClick={async () => {
         try {
           if (!isDisabled) await onClick();

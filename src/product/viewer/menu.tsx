@@ -1,8 +1,9 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { toggleFullScreen } from "#product/page/toggleFullScreen.ts";
 import { text } from "#product/texts.ts";
 import { OpenSettingsTool } from "#ui/framework/settings/OpenSettingsTool.ts";
-import { SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { SvgProcess, SvgWindowMaximize } from "#ui/kit/icons/icons.tsx";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 
 /** What the application's menu has while a model is open. */
@@ -16,6 +17,14 @@ export const workspaceMenu: UiItemsProvider = {
       label: text("findCommand"),
       iconNode: <SvgProcess />,
       execute: () => VarnixApp.uiAdmin.showKeyinPalette(),
+    },
+    {
+      id: "lumaro:fullScreen",
+      groupPriority: 10,
+      itemPriority: 20,
+      label: text("fullScreen"),
+      iconNode: <SvgWindowMaximize />,
+      execute: () => toggleFullScreen().catch(reportFailure),
     },
     {
       id: "lumaro:settings",
