@@ -1,4 +1,4 @@
-import { createWriteStream } from "node:fs";
+import { createReadStream, createWriteStream } from "node:fs";
 import { readdir, rename, rm, stat } from "node:fs/promises";
 import { basename, dirname, extname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
@@ -43,7 +43,8 @@ export async function collectLogs(
     const defaultPath = `${await getAppTitle(initOptions)} Logs.zip`;
     const filters = [{ name: RootLocalization.translate("reportIssue.zipFilter"), extensions: ["zip"] }];
     const result = await getDialogs().showSaveDialog({ defaultPath, filters }, parentWindow);
-    if (!result.canceled && result.filePath) await writeArchive(result.filePath, await findFiles(profileName));
+    if (!result.canceled && result.filePath)
+      await writeArchive(result.filePath, await findFiles(profileName, additionalScreenshotFilePaths));
     return result;
   } catch (cause) {
     throw new Error(`Failed to generate logs zip file: ${CorvaneError.getErrorMessage(cause)}`, { cause });
@@ -75,41 +76,39 @@ export async function getNLastModifiedFilesFilter(
   return (name) => names.has(name);
 }
 
-async function findFiles(profileName: string): Promise<string[]> {
+/** The latest logs of a profile, what is known of the network, and these pictures. */
+export async function findFiles(profileName: string, pictures: readonly string[]): Promise<string[]> {
   const folder = dirname(RootLogger.getLogPath(profileName));
   const isLatest = await getNLastModifiedFilesFilter(folder, 10, (name) => isLogOf(profileName, name));
   const logs = (await readdir(folder)).filter(isLatest);
   const report = knownPaths.networkDiagnosticsReportPath;
-  return [
-    ...logs.map((name) => join(folder, name)),
-    ...((await fileExists(report)) ? [report] : []),
-    ...additionalScreenshotFilePaths,
-  ];
+  return [...logs.map((name) => join(folder, name)), ...((await fileExists(report)) ? [report] : []), ...pictures];
 }
 
 /** An archive that can't be finished doesn't take the place of an earlier one. */
-async function writeArchive(path: string, files: readonly string[]): Promise<void> {
+export async function writeArchive(path: string, files: readonly string[]): Promise<void> {
   const zip = new ZipFile();
   const temporary = getTemporaryPath(path);
+  const failure = new AbortController();
+  const fail = (error: unknown) => failure.abort(error);
+  zip.once("error", fail);
   const names = new Set<string>();
   for (const file of files) {
     let name = basename(file);
     // Pictures from several folders may have the same name.
     for (let count = 2; names.has(name); count++) name = `${basename(file, extname(file))} (${count})${extname(file)}`;
     names.add(name);
-    zip.addFile(file, name);
+    // Today's log may grow meanwhile, which files mustn't that are added by their paths.
+    zip.addReadStreamLazy(name, (take) => take(undefined, createReadStream(file).once("error", fail)));
   }
   zip.end();
-  const failed = new Promise<never>((_, reject) => zip.once("error", reject));
   try {
-    await Promise.race([
-      pipeline(zip.outputStream, createWriteStream(temporary, { mode: 0o600, flush: true })),
-      failed,
-    ]);
+    const output = createWriteStream(temporary, { mode: 0o600, flush: true });
+    await pipeline(zip.outputStream, output, { signal: failure.signal });
     await rename(temporary, path);
   } catch (error) {
     await rm(temporary, { force: true });
-    throw error;
+    throw failure.signal.aborted ? failure.signal.reason : error;
   }
 }
 

@@ -17,7 +17,6 @@ import { RootLogger } from "#root/logging/RootLogger.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
 import { type LaunchArgs, tryInitializeRootProcess } from "./initializeRootProcess.ts";
 import { openMarketplace } from "./openMarketplace.ts";
-import { startTelemetry } from "./startTelemetry.ts";
 
 interface StartOptions extends AdditionalCliArgs {
   readonly profile: string;
@@ -28,7 +27,6 @@ export async function handleCli(): Promise<void> {
   await RootLocalization.initializeSingleton();
   await RootLocalization.instance?.initialize(knownLocalizationNamespaces);
   handleEnvOptions();
-  await startTelemetry();
   let status: ExitStatus = ExitStatus.COMPLETED;
   const program = createProgram((newStatus) => {
     status = newStatus;

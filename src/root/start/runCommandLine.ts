@@ -5,11 +5,13 @@ import { LocalizedStartupError } from "#root/StartupError.ts";
 import { recordStartupMetric } from "#root/telemetry/recordStartupMetric.ts";
 import { handleCli } from "./handleCli.ts";
 import { RootExceptionHandler } from "./RootExceptionHandler.ts";
+import { startTelemetry } from "./startTelemetry.ts";
 
 /** Does what the command line asks for. What fails is told to the user, and ends the process. */
 export async function runCommandLine(): Promise<void> {
   try {
     configureSafeStorageForE2ETests();
+    await startTelemetry();
     recordStartupMetric("RootProcess.ShellReady");
     await handleCli();
   } catch (error) {

@@ -6,11 +6,10 @@ import type { TelemetryMetric, TelemetrySink } from "./TelemetrySink.ts";
 /** Sends operations to a collector. Returns those that it may take another time. */
 export type ExportOperations = (operations: readonly TelemetryOperation[]) => Promise<readonly TelemetryOperation[]>;
 
-/** Records what the product's processes tell, and sends it as long as there is a network. */
+/** Records what the product's processes tell, and keeps it until a collector has taken it. */
 export class OpenTelemetryService implements TelemetrySink {
   private readonly cache: OpenTelemetryCache;
   private readonly exportOperations: ExportOperations;
-  private isOnline = true;
   private flushing: Promise<void> | undefined;
   /** Left the cache, but may not have arrived. */
   private underWay: readonly TelemetryOperation[] = [];
@@ -36,9 +35,11 @@ export class OpenTelemetryService implements TelemetrySink {
     await this.postTelemetry({ eventName: `Daxel Lumaro | ${event_name}`, additionalProperties }, "analytics");
   }
 
-  /** Sends what is there, unless there is no network. Calls at the same time share one run. */
-  flushOperations(isOnline = this.isOnline): Promise<void> {
-    this.isOnline = isOnline;
+  /**
+   * Sends what is there, unless the network has just gone. Calls at the same time share one run. Where only the internet
+   * can't be reached, the collector may: it is tried from time to time.
+   */
+  flushOperations(isOnline = true): Promise<void> {
     if (!isOnline) return Promise.resolve();
     this.flushing ??= this.flush().finally(() => {
       this.flushing = undefined;
