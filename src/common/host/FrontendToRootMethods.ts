@@ -126,6 +126,8 @@ export interface FrontendToRootMethods {
   getEarlierVersions(): Promise<string[]>;
   /** Ends the host, and starts an earlier version of it. The present one isn't offered again. */
   rollback(version: string): Promise<void>;
+  /** Whether people know of a change already. */
+  isWhatIsNewAnnounced(change: string): Promise<boolean>;
   /** This change isn't announced again. */
   markWhatIsNewAnnounced(change: string): Promise<void>;
 }

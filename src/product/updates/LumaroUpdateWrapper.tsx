@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect } from "react";
 import { lumaroAppId } from "#common/host/AppUpdates.ts";
+import { getHostBridge } from "#common/host/HostBridge.ts";
 import { showPendingUpdateNotification } from "#product/apps/updateNotices.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
@@ -7,6 +8,7 @@ import { createPlannedUpdatesStore } from "#product/state/createPlannedUpdatesSt
 import { type ToasterActions, type ToastHandle, useToaster } from "#ui/kit/overlay/Toaster.tsx";
 import { LiveLumaroUpdateToaster } from "./LumaroUpdateToaster.tsx";
 import { describeProgress, isDownloading, type PlannedUpdates } from "./plannedUpdates.ts";
+import { announceWhatIsNew } from "./showWhatIsNew.tsx";
 
 const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
 const refreshMs = 500;
@@ -26,6 +28,8 @@ async function tellOfStart(): Promise<void> {
   await ipcCall.getSessionPlugins();
   await callRoot.notifyStarted();
   await showPendingUpdateNotification(lumaroAppId);
+  const { appIsPackaged, isDevModeEnabled } = getHostBridge()._rootProcess.initOptions;
+  if (appIsPackaged && isDevModeEnabled) await announceWhatIsNew("devModeExperimental");
 }
 
 /** Shows one toast for as long as something is downloaded, unless people close it. Returns what ends that. */

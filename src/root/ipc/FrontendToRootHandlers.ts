@@ -290,6 +290,10 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     await getUpdates().rollback(expectText("version", version));
   }
 
+  isWhatIsNewAnnounced(change: string): Promise<boolean> {
+    return isAnnounced("announcedChanges", expectText("change", change));
+  }
+
   markWhatIsNewAnnounced(change: string): Promise<void> {
     return markAnnounced("announcedChanges", expectText("change", change));
   }
