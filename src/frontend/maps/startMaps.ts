@@ -1,7 +1,9 @@
 import { AppServices } from "#frontend/AppServices.ts";
+import { heightProviders } from "#frontend/connection/ProjectHeights.ts";
 import { mapServices } from "#frontend/view/mapServices.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { MapGeometry } from "./ground/MapGeometry.ts";
+import { seaHeights, TerrainHeights } from "./terrain/terrainHeights.ts";
 import { ImageryMapLayerTreeReference } from "./tree/ImageryMapLayerTreeReference.ts";
 import { MapTileTreeReference } from "./tree/MapTileTreeReference.ts";
 
@@ -11,6 +13,8 @@ const globalHeightRange = Range1d.createXX(-500, 9000);
 /** Has views show maps around their models. */
 export function startMaps(): void {
   mapServices.createGeometry = (elevationBias, globeMode, varnix) => new MapGeometry(elevationBias, globeMode, varnix);
+  heightProviders.elevation = new TerrainHeights();
+  heightProviders.geoid = seaHeights;
   mapServices.terrainHeights = { globalHeightRange, getMinimumMaximumHeights: () => globalHeightRange };
   AppServices.mapLayerFormatRegistry.createLayerTree = (layerSettings, layerIndex, connection) =>
     new ImageryMapLayerTreeReference({ layerSettings, layerIndex, connection });
@@ -23,8 +27,8 @@ export function startMaps(): void {
       overlayMap,
       backgroundDrapeMap,
       forEachTileTreeRef: (_, visit) => [backgroundMap, overlayMap].forEach(visit),
-      // The references read the style in each frame.
-      detachFromDisplayStyle: () => {},
+      // The references read the style in each frame: there is nothing to follow.
+      detachFromDisplayStyle: () => backgroundMap.dispose(),
     };
   };
 }

@@ -179,9 +179,19 @@ export abstract class MapDisplayState extends ElementState {
     const { heightOrigin, heightOriginMode, exaggeration } = terrainSettings;
     if (heightOriginMode === TerrainHeightOriginMode.Geodetic) return heightOrigin;
     const { projectCenterAltitude, geodeticToSeaLevel } = this.varnix;
-    if (heightOriginMode === TerrainHeightOriginMode.Ground)
-      return projectCenterAltitude === undefined ? undefined : heightOrigin + exaggeration * projectCenterAltitude;
+    if (heightOriginMode === TerrainHeightOriginMode.Ground) {
+      if (projectCenterAltitude === undefined) return undefined;
+      // The map comes down by as much as the ground is high, so that this lies at the height origin of the model.
+      return heightOrigin - exaggeration * projectCenterAltitude + this.getOriginAltitude();
+    }
     return geodeticToSeaLevel === undefined ? undefined : heightOrigin + geodeticToSeaLevel;
+  }
+
+  /** How high the model's height 0 lies above the ellipsoid at the middle of the project, in metres. */
+  private getOriginAltitude(): number {
+    if (!this.varnix.isGeoLocated) return 0;
+    const { x, y } = this.varnix.projectExtents.center;
+    return this.varnix.spatialToCartographicFromEcef({ x, y, z: 0 }).height;
   }
 
   /** `undefined` while the map has no place: without one of the model, without its height, or without maps. */

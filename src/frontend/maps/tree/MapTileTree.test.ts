@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
@@ -9,6 +10,7 @@ import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
 import { realityServices } from "#frontend/maps/reality/realityServices.ts";
 import { startMaps } from "#frontend/maps/startMaps.ts";
+import { TerrainHeights } from "#frontend/maps/terrain/terrainHeights.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
@@ -16,6 +18,7 @@ import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { mapServices } from "#frontend/view/mapServices.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
+import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { MapServer } from "#testing/MapServer.ts";
 import { MapTile } from "./MapTile.ts";
 
@@ -88,6 +91,37 @@ describe("terrain", () => {
     delete realityServices.orreryUrl;
     server[Symbol.dispose]();
   });
+
+  test("tells the height of the ground at a place, and around a project", async () => {
+    const { getHeight } = MapServer.ground;
+    const heights = new TerrainHeights();
+    for (const [longitude, latitude] of [
+      [11.58, 48.02],
+      [11.7, 48.2],
+      [11.2, 47.5],
+    ]) {
+      const height = await heights.getHeight(Cartographic.fromDegrees({ longitude, latitude }));
+      expect(Math.abs(height - getHeight(longitude, latitude))).toBeLessThan(longitude === 11.2 ? 100 : 1);
+    }
+    // In Munich the sea would stand 46 m above the ellipsoid.
+    expect(await heights.getHeight(munich, false)).toBeCloseTo(520 - 46, -1);
+    expect(
+      new Set((await heights.getHeights(Range2d.createXYXY(11.579, 48.139, 11.581, 48.141))).map(Math.round)),
+    ).toEqual(new Set([520]));
+  });
+
+  test.each(Object.entries(TerrainHeightOriginMode))(
+    "lies under the project, by its height origin %s",
+    async (_, heightOriginMode) => {
+      const { view } = await openMap();
+      const { displayStyle: style } = view;
+      style.changeBackgroundMapProps({ applyTerrain: true, terrainSettings: { heightOriginMode, heightOrigin: 2 } });
+      await vi.waitUntil(() => style.backgroundMapElevationBias !== undefined);
+      const ground = style.getBackgroundMapGeometry()?.cartographicToDb(munich);
+      // The model has its heights above the ellipsoid: measured from the sea, they are 46 m less.
+      expect(ground?.z).toBeCloseTo(heightOriginMode === TerrainHeightOriginMode.Geoid ? 2 - 46 : 2, -1);
+    },
+  );
 
   test("is there for an eye just above a summit, with the heights of the ground also where tiles are missing", async () => {
     const { view, viewport, draw } = await openMap();

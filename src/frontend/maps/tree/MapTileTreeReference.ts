@@ -11,6 +11,8 @@ import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 import { makeHTMLElement } from "#frontend/services/pageElements.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
+import { MaskingModels } from "#frontend/tiles/model/MaskingModels.ts";
+import { PlanarClassification } from "#frontend/tiles/PlanarClassification.ts";
 import type { SceneContext, SceneLayer } from "#frontend/tiles/SceneContext.ts";
 import { type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
@@ -36,6 +38,8 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
   readonly layerHandler: LayerTileTreeReferenceHandler;
   private readonly style: DisplayStyleState;
   private readonly viewportId: number;
+  private readonly maskingModels: MaskingModels;
+  private readonly classification = new PlanarClassification();
   private readonly role: MapTreeId["role"];
   private imagery: MapImagerySettings | undefined;
   private owner: TileTreeOwner<MapTileTree, MapTreeId> | undefined;
@@ -45,6 +49,7 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     super();
     this.style = style;
     this.viewportId = viewportId;
+    this.maskingModels = new MaskingModels(this, style.varnix);
     this.role = role;
     this.layerHandler = new LayerTileTreeReferenceHandler(style.varnix, role === "overlay");
     this.updateLayers();
@@ -94,11 +99,16 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
   }
 
   override get isLoadingComplete(): boolean {
-    return !this.isShown || super.isLoadingComplete;
+    return !this.isShown || (this.style.backgroundMapElevationBias !== undefined && super.isLoadingComplete);
   }
 
   protected override get _isLoadingComplete(): boolean {
     return this.layerHandler.layerTrees.every((layer) => !layer?.layerSettings.visible || layer.isLoadingComplete);
+  }
+
+  /** Called when the viewport shows another view. */
+  dispose(): void {
+    this.classification.dispose();
   }
 
   override get castsShadows(): boolean {
@@ -111,10 +121,14 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
 
   override addToScene(context: SceneContext): void {
     this.updateLayers();
-    if (!this.isShown) return;
-    const tree = this.treeOwner.load();
+    // The height of the ground may still have to be found out.
+    const tree =
+      this.isShown && this.style.backgroundMapElevationBias !== undefined ? this.treeOwner.load() : undefined;
     if (!tree) return;
     this.prepareTree(tree, context);
+    const { planarClipMask } = this.style.settings.backgroundMap;
+    const mask = this.role === "background" ? this.maskingModels.find(context, planarClipMask) : undefined;
+    this.classification.addToScene(context, tree.modelId, { ...(mask && { mask }) });
     const layer: SceneLayer = this.role === "overlay" ? "overlay" : this.groundLayer;
     context.withLayer(layer, () => super.addToScene(context));
   }

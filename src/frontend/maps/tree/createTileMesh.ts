@@ -71,12 +71,15 @@ export function createTileMesh(mesh: TerrainMesh, options: TileMeshOptions): Til
   indices.set(mesh.indices);
   let vertex = numVertices;
   let index = mesh.indices.length;
-  for (const edge of edges)
+  for (const [side, edge] of edges.entries())
     for (let i = 0; i < edge.length; i++, vertex++) {
       add(vertex, edge[i], skirtHeight);
       if (i === 0) continue;
-      const [here, before] = [edge[i], edge[i - 1]];
-      for (const corner of [here, before, vertex - 1, here, vertex - 1, vertex]) indices[index++] = corner;
+      // Seen from outside, the sides in the west and north run from right to left.
+      const isReversed = side === 0 || side === 3;
+      const [right, left] = isReversed ? [edge[i - 1], edge[i]] : [edge[i], edge[i - 1]];
+      const [lowRight, lowLeft] = isReversed ? [vertex - 1, vertex] : [vertex, vertex - 1];
+      for (const corner of [right, left, lowLeft, right, lowLeft, lowRight]) indices[index++] = corner;
     }
   const params = QParams3d.fromRange(range);
   return {

@@ -1,0 +1,40 @@
+import { PlanarClipMaskMode, type PlanarClipMaskSettings } from "#common/display/PlanarClipMaskSettings.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { PlanarClassificationSources } from "#frontend/tiles/PlanarClassification.ts";
+import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { collectMaskRefs } from "./MaskTreeReference.ts";
+
+/** Finds what cuts holes into a ground or a reality model. Its reference keeps this. */
+export class MaskingModels {
+  private readonly masked: TileTreeReference;
+  private readonly varnix: VarnixConnection;
+  /** By the settings that name the models. */
+  private known: { readonly settings: PlanarClipMaskSettings; readonly references: TileTreeReference[] } | undefined;
+
+  constructor(masked: TileTreeReference, varnix: VarnixConnection) {
+    this.masked = masked;
+    this.varnix = varnix;
+  }
+
+  /** `undefined` when nothing does, and while the models aren't known. */
+  find({ viewport }: SceneContext, settings?: PlanarClipMaskSettings): PlanarClassificationSources["mask"] {
+    if (!settings?.isValid) return undefined;
+    if (settings.mode === PlanarClipMaskMode.Priority) {
+      const priority = settings.priority ?? this.masked.planarClipMaskPriority;
+      const others = [...(viewport.getTileTreeRefs?.() ?? [])];
+      const references = others.filter((other) => other !== this.masked && other.planarClipMaskPriority > priority);
+      return { settings, references };
+    }
+    if (this.known?.settings !== settings) {
+      const { varnix } = this;
+      const modelIds = [...(settings.modelIds ?? [])];
+      // They are loaded with the tree; until then there is no mask.
+      if (varnix.models.filterLoaded(new Set(modelIds))) return undefined;
+      this.known = { settings, references: [] };
+      collectMaskRefs(varnix, modelIds, undefined, this.known.references, Range3d.createNull());
+    }
+    return this.known;
+  }
+}
