@@ -16,11 +16,8 @@ export function createProjectRoutes(db: StateDb, projects: Projects, models: Mod
   const marks = new Marks(db, "daxels");
   const list = async (call: Call, daxels: readonly DaxelRecord[]) => {
     const subClass = call.query.get("subClass")?.toLowerCase();
-    const parentId = call.query.get("parentId");
-    const wanted = daxels.filter(
-      (daxel) =>
-        (parentId === undefined || daxel.parentId === parentId) &&
-        (subClass ? daxel.subClass?.toLowerCase() === subClass : !hidden.includes(daxel.subClass ?? "")),
+    const wanted = daxels.filter((daxel) =>
+      subClass ? daxel.subClass?.toLowerCase() === subClass : !hidden.includes(daxel.subClass ?? ""),
     );
     const { page, count, links } = listRecords(wanted, call.query, call.url, ["displayName", "number"], ["subClass"]);
     call.response.setHeader("x-total-count", count);

@@ -1,4 +1,8 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
@@ -78,6 +82,17 @@ export class BriefcaseHandler implements BriefcaseMethods {
 
   async upgradeSchemas({ fileName }: OpenBriefcaseProps): Promise<SchemaState> {
     return upgradeBriefcaseSchemas(resolveFileName(fileName));
+  }
+
+  async copySampleToDaxel(daxelId: GuidString, varnixName: string): Promise<GuidString> {
+    const folder = await mkdtemp(join(tmpdir(), "sample-"));
+    try {
+      const version0 = join(folder, "sample.qvf");
+      createSampleModel(version0);
+      return await getHub().createVarnix({ daxelId, varnixName, version0 });
+    } finally {
+      await rm(folder, { recursive: true, force: true });
+    }
   }
 
   async setBriefcase(key: string): Promise<void> {

@@ -35,11 +35,6 @@ export class ProjectsClient {
     return daxels;
   }
 
-  async getChildDaxels(parentId: string, subClass?: string, signal?: AbortSignal): Promise<readonly ProjectRecord[]> {
-    const path = `/daxels${createQuery({ parentId, subClass, $top: ownerPageSize })}`;
-    return (await requestJson<DaxelPage>(this.send, "api", path, { signal })).daxels;
-  }
-
   /** Returns the project as it is saved. */
   async updateProject(daxelId: string, update: ProjectUpdate, signal?: AbortSignal): Promise<ProjectRecord> {
     const options = { method: "PATCH", json: update, signal } as const;

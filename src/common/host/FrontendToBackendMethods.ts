@@ -51,6 +51,8 @@ export interface FrontendToBackendMethods {
   deleteBriefcase(varnixId: GuidString): Promise<void>;
   /** Brings the schemas of a local copy that isn't open in line with this program, where it can't be opened otherwise. */
   upgradeSchemas(props: OpenBriefcaseProps): Promise<SchemaState>;
+  /** Makes a shared model in a project of the building that comes with the host. Returns the model's id. */
+  copySampleToDaxel(daxelId: GuidString, varnixName: string): Promise<GuidString>;
   /** Makes an open briefcase the active one of the backend. */
   setBriefcase(key: string): Promise<void>;
   /**

@@ -1,9 +1,17 @@
 import { sampleModelName } from "#common/host/sampleModelName.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
 import { openSample } from "#product/models/openSample.ts";
 import { runOpening } from "#product/models/useOpening.ts";
+import { useAppState } from "#product/state/useAppState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { showWorkspace } from "#product/viewer/showWorkspace.ts";
+import { SvgMore } from "#ui/kit/icons/icons.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
+import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
+import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { SvgHere } from "./icons.tsx";
 import { ModelTile } from "./ModelTile.tsx";
+import { loadDialogs } from "./ProjectRuns.tsx";
 import { text } from "./texts.ts";
 import "./home.css";
 
@@ -11,6 +19,9 @@ const name = sampleModelName.replace(/\.\w+$/, "");
 
 /** What comes with the host: it opens without a network, and without signing in. */
 export function SamplesScreen() {
+  const isSignedIn = useAppState(({ user }) => user !== undefined);
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const canCopy = isSignedIn && !isOffline;
   return (
     <section className="home-main" aria-labelledby="samples">
       <div className="home-title">
@@ -27,6 +38,24 @@ export function SamplesScreen() {
               <SvgHere fill="var(--dxu-positive)" />
               <span>{text("status.here")}</span>
             </span>
+          }
+          mark={
+            canCopy && (
+              <DropdownMenu
+                menuItems={[
+                  <MenuItem
+                    key="copy-to-project"
+                    onClick={() => loadDialogs().then(({ openCopyToDaxel }) => openCopyToDaxel(name), reportFailure)}
+                  >
+                    {text("copyToProject.action")}
+                  </MenuItem>,
+                ]}
+              >
+                <IconButton className="more" label={text("more", { name })}>
+                  <SvgMore />
+                </IconButton>
+              </DropdownMenu>
+            )
           }
           onOpen={() => runOpening(name, openSample).then(showWorkspace)}
         />

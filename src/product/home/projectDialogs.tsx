@@ -15,6 +15,7 @@ import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { CopyToDaxelModal } from "./CopyToDaxelModal.tsx";
 import { getDaxelProvisioningFeatureFlags, getDaxelProvisioningProjectTypes } from "./daxelProvisioning.ts";
 import { daxelList, varnixList } from "./lists.ts";
 import { getProvisioningServices, loadProvisioningTexts } from "./provisioningServices.ts";
@@ -115,6 +116,22 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
       unsentCount={unsentCount}
       onClose={close}
       onPrimaryClick={remove}
+    />
+  ));
+}
+
+/** Has people copy the sample, and leads them to the project that has it then. */
+export async function openCopyToDaxel(sampleName: string): Promise<void> {
+  await open("lumaro:copyToProject", (close) => (
+    <CopyToDaxelModal
+      sampleName={sampleName}
+      onClose={close}
+      onCopied={(daxel) => {
+        close();
+        showHome();
+        void varnixList.refresh();
+        void DaxelService.setDaxel(daxel);
+      }}
     />
   ));
 }

@@ -3,10 +3,12 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { CoordinateSystemField } from "#features/provisioning/form/CoordinateSystemField.tsx";
+import { LabeledComboBox } from "#features/provisioning/form/LabeledComboBox.tsx";
 import { PlaceFields } from "#features/provisioning/form/PlaceFields.tsx";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import {
   useDaxel,
+  useDaxels,
   useProjectBoundary,
   useProvisioning,
   useSelectedCrs,
@@ -79,6 +81,7 @@ function Settings({
   onCopying,
 }: ProjectSettingsDialogProps & { readonly loaded: LoadedProject }) {
   const services = useProvisioning();
+  const { data: organizations = [] } = useDaxels("Account");
   // What others change meanwhile doesn't take away what is typed.
   const [before] = useState(() => daxelToForm(loaded));
   const [form, setForm] = useState(before);
@@ -149,6 +152,16 @@ function Settings({
       <form ref={element} id={formId} onSubmit={save} noValidate className="zpv-halves">
         <Section heading={text("settings.about")}>
           <ProjectFields form={form} errors={errors} flags={flags} isEdit disabled={disabled} onChange={change} />
+          {organizations.length > 1 && (
+            <LabeledComboBox
+              fieldName="parentId"
+              label={text("daxelForm.organisation")}
+              disabled={disabled}
+              value={form.parentId ?? null}
+              options={organizations.map(({ id, displayName }) => ({ value: id, label: displayName }))}
+              onChange={(parentId) => change({ parentId })}
+            />
+          )}
         </Section>
         <div>
           <Section heading={text("settings.place")}>

@@ -41,6 +41,8 @@ export interface ProjectForm {
   readonly enableMediaIndexing: boolean;
   readonly payForExternalUsers?: boolean;
   readonly isTemplate: boolean;
+  /** The organisation that a project belongs to. */
+  readonly parentId?: string;
   readonly image?: ProjectImage;
   /** The name of a place. */
   readonly location: string;
@@ -83,6 +85,7 @@ export function daxelToForm({ project, boundary, selectedCrs }: LoadedProject): 
     enableMediaIndexing: project.isMediaIndexingEnabled ?? false,
     payForExternalUsers: project.payForExternalUsers ?? false,
     isTemplate: project.isTemplate ?? false,
+    parentId: project.parentId ?? undefined,
     image: project.image ? { url: project.image } : undefined,
     location: project.geographicLocation ?? "",
     latitude: project.latitude ?? undefined,

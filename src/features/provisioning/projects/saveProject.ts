@@ -5,6 +5,7 @@ import {
   deleteProjectBoundary,
   saveProjectBoundary,
   saveSelectedCrs,
+  updateDaxelParent,
   updateProject,
   uploadImage,
 } from "#features/provisioning/queries/changeProject.ts";
@@ -27,7 +28,9 @@ export async function saveProject(
   }
 
   const changes: Promise<void>[] = [];
-  const { image, boundary, selectedCrs } = after;
+  const { image, boundary, selectedCrs, parentId } = after;
+  if (parentId && parentId !== before.parentId)
+    changes.push(updateDaxelParent(services, { instanceId: daxelId, parentId }));
   if (image?.file) changes.push(uploadImage(services, { daxelId, image: image.file }));
   else if (!image && before.image) changes.push(deleteImage(services, daxelId));
   if (!ProjectBoundary.AreEqual(before.boundary, boundary))

@@ -76,7 +76,7 @@ export const terminateProvision: Change<ProvisionStarted> = async (services, sta
 
 /** Has lists of projects and templates read anew. */
 export async function refreshLists({ queries }: ProvisioningServices): Promise<void> {
-  const keys = [DaxelsApiKeys.daxels(), DaxelsApiKeys.childDaxels(), ProvisionApiKeys.templates("organisation")];
+  const keys = [DaxelsApiKeys.daxels(), ProvisionApiKeys.templates("organisation")];
   await Promise.all(keys.map((queryKey) => queries.invalidateQueries({ queryKey })));
 }
 

@@ -1,9 +1,6 @@
-import type { CoordinateDto } from "#clients/site/siteRecords.ts";
-
 /** The keys of cached answers. Each has all that its answer depends on; a shorter key stands for all that begin with it. */
 export const MapServiceApiKeys = {
   projectBoundary: (projectId: string) => ["projectBoundary", projectId],
-  locationSnapshot: (coordinates: readonly CoordinateDto[]) => ["locationSnapshot", coordinates],
 } as const;
 
 export const ProvisionApiKeys = {
@@ -19,7 +16,6 @@ export const ProvisionApiKeys = {
 export const DaxelsApiKeys = {
   daxel: (projectId: string) => ["daxel", projectId],
   daxels: (...subClass: readonly string[]) => ["daxels", ...subClass],
-  childDaxels: (...parentAndSubClass: readonly string[]) => ["childDaxels", ...parentAndSubClass],
   owners: (projectId: string, templateType: TemplateType, isForEdit: boolean) => [
     "owners",
     projectId,

@@ -38,6 +38,13 @@ export function useDaxel(projectId: string) {
   return useServiceQuery<ProjectRecord>(key, ({ projects }, signal) => projects.getDaxel(projectId, signal));
 }
 
+/** All projects of a subclass that the person may see. */
+export function useDaxels(subClass: string) {
+  return useServiceQuery<readonly ProjectRecord[]>(DaxelsApiKeys.daxels(subClass), ({ projects }, signal) =>
+    projects.getDaxels(subClass, { top: 100, skip: 0 }, signal),
+  );
+}
+
 /** `null` for a project without one. */
 export function useProjectBoundary(projectId: string) {
   return useServiceQuery(MapServiceApiKeys.projectBoundary(projectId), async ({ site }, signal) => {
