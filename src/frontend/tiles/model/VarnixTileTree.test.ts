@@ -54,8 +54,9 @@ const elements = [0, 1, 2, 3, 4, 5, 6, 7].map((octant): TestElement => {
   return { id: `0x${20 + octant}`, category: "0x10", placement, geom: geom as unknown as TestElement["geom"] };
 });
 
-/** Serves a tree of two levels. */
+/** Serves a tree of two levels, or more. */
 class TestTiles extends VarnixTileRpcInterface {
+  static leafDepth = 1;
   static requested: string[] = [];
   static isFailing = (_contentId: string) => false;
   static isEmpty = (_contentId: string) => false;
@@ -80,13 +81,14 @@ class TestTiles extends VarnixTileRpcInterface {
     if (TestTiles.isFailing(contentId)) throw new Error("No such tile");
     const { depth, i, j, k } = parseContentId(contentId);
     const range = modelRange.clone();
-    if (depth > 0) halveTileRange(range, i, j, k, false);
+    for (let bit = depth - 1; bit >= 0; bit--)
+      halveTileRange(range, (i >> bit) & 1, (j >> bit) & 1, (k >> bit) & 1, false);
     const inTile = elements.filter(
       ({ placement }) => !TestTiles.isEmpty(contentId) && range.containsPoint(Point3d.fromJSON(placement.origin)),
     );
     const { bytes } = makeTestTile(inTile, {}, { range });
     const header = new DataView(bytes.buffer);
-    header.setUint32(12, depth === 0 ? 0 : 1, true);
+    header.setUint32(12, depth < TestTiles.leafDepth ? 0 : 1, true);
     header.setFloat64(64, 512, true);
     return bytes;
   }
@@ -146,6 +148,7 @@ beforeAll(() => {
 beforeEach(() => {
   startAdmin();
   TestTiles.requested = [];
+  TestTiles.leafDepth = 1;
   TestTiles.isFailing = TestTiles.isEmpty = () => false;
   varnix = BlankConnection.create({ name: "test" });
 });
@@ -170,6 +173,23 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(near, reference)).toEqual(["-1-1-0-0-0-1"]);
     // The others lie outside of the view.
     expect(TestTiles.requested).toHaveLength(2);
+  });
+
+  test("are loaded before those that are far too coarse, which then don't take their place", async () => {
+    TestTiles.leafDepth = 2;
+    const reference = createReference();
+    const viewport = createViewport([12, 12, 12], 6);
+    expect(await drawCompletely(viewport, reference)).toEqual(["-1-2-0-0-0-1"]);
+    expect(TestTiles.requested.slice(0, 2)).toEqual(["-1-0-0-0-0-1", "-1-2-0-0-0-1"]);
+    // The one between arrives as a leaf: what is on the screen must not be freed with its children.
+    TestTiles.leafDepth = 1;
+    const { alive } = TestBatch;
+    const drawn = [...alive];
+    await vi.waitUntil(() => {
+      drawFrame(viewport, reference);
+      return alive.size > drawn.length;
+    });
+    expect(drawn.filter((batch) => !alive.has(batch))).toEqual([]);
   });
 
   test("are drawn where an animation has moved their elements to", async () => {

@@ -512,6 +512,14 @@ describe("bodies of tiles", () => {
     expect([isLeaf, Math.round(pixels)]).toEqual([false, 3]);
   });
 
+  test("an element on the border of two tiles is whole, however much finer one of them is", () => {
+    const element = createElement(1, [{ box: { origin: [-0.6, 1, 1], baseX: 1, baseY: 1, topOrigin: [-0.6, 1, 2] } }]);
+    const [coarse, fine] = [new Range3d(0, 0, 0, 64, 64, 64), new Range3d(-4, 0, 0, 0, 4, 4)];
+    const shown = new Range3d();
+    for (const range of [coarse, fine]) shown.extendRange(expectDefined(decode([element], range).get("0x1")).range);
+    expect([shown.low.x, shown.high.x]).toEqual([expect.closeTo(-0.6, 2), expect.closeTo(0.4, 2)]);
+  });
+
   test("a tile of few elements is divided before finer curves would leave no room for all of them", () => {
     const balls = Array.from({ length: 8 }, (_, i) =>
       createElement(i + 1, [{ sphere: { center: [3 * (i % 4) - 5, i < 4 ? -3 : 3, 0], radius: 1 } }]),

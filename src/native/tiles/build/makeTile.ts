@@ -61,8 +61,8 @@ const maxMagnifiedElements = 200;
 /** Curves that are off by less aren't made finer, in metres. */
 const finestTolerance3d = 0.5e-3;
 const finestTolerance2d = 0.02e-3;
-/** Elements that are smaller belong to the tile where their middle lies, so that few have to be cut. In pixels. */
-const wholePixels = 32;
+/** Elements that are smaller aren't cut in the tile where their middle lies, so that no gaps open in them. In pixels. */
+const wholePixels = 16;
 /** Bodies that are less broad have no edges, in pixels: little else would be seen of them. */
 const minEdgePixels = 6;
 
@@ -81,15 +81,17 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   const tolerance = contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), 0.5);
   // Whole bodies reach beyond the box that quantized positions span.
   const isUnquantized = contents.isUnquantized || contents.hasWholeBodies;
-  const wholeSize = is2d ? 0 : wholePixels * pixel;
+  const wholeSize = is2d ? 0 : (wholePixels * pixel) / coarseness;
   const builder = new TileBuilder(range, { ...contents, isUnquantized, isPlanar: is2d, margin: wholeSize });
   const adder = new ElementAdder(contents, builder, tolerance);
   let { leftOutSize } = contents;
   for (const stored of contents.elements) {
     if (contents.isCanceled?.()) return undefined;
     const element = contents.expansion ? expandElement(stored, contents.expansion) : stored;
-    const isWhole = contents.hasWholeBodies || element.isStandIn || measureSide(element.range) < wholeSize;
-    if (!(isWhole ? isCenterInTile : meetsTile)(element.range, range)) continue;
+    const isNeverCut = contents.hasWholeBodies || element.isStandIn === true;
+    const isWhole = (isNeverCut || measureSide(element.range) < wholeSize) && isCenterInTile(element.range, range);
+    // Neighbours show what of it lies in them all the same: a finer one for this tile would have only its own part.
+    if (!isWhole && (isNeverCut || !meetsTile(element.range, range))) continue;
     if (builder.triangleCount <= maxTriangles) adder.add(element, isWhole);
     else leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
   }
