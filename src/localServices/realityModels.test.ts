@@ -50,16 +50,23 @@ const attach = (path: string, provider: string, format: string) =>
     viewport.displayStyle.attachRealityModel({ tilesetUrl: id, name: id,
       rdSourceKey: { provider: "${provider}", format: "${format}", id } });`);
 
-test("a point cloud in feet lies on the surfaces that it was measured from", async () => {
-  await attach("/maps/clouds/building-feet.tpc", "TarsiBlob", "TPC");
-  const sides = { z: [1, 0, 0, 0, 1, 0, 0, 0, 1], y: [-1, 0, 0, 0, 0, 1, 0, 1, 0], x: [0, -1, 0, 0, 0, 1, -1, 0, 0] };
-  for (const [axis, rows] of Object.entries(sides)) {
+// What the axes of the view are in the world, to look along an axis.
+const sides = { z: [1, 0, 0, 0, 1, 0, 0, 0, 1], y: [-1, 0, 0, 0, 0, 1, 0, 1, 0], x: [0, -1, 0, 0, 0, 1, -1, 0, 0] };
+
+test.each([
+  ["in feet", "building-feet.tpc", ["x", "y", "z"]],
+  ["with heights above the sea", "building-sea.tpc", ["z"]],
+] as const)("a point cloud %s lies on the surfaces that it was measured from", async (_, file, axes) => {
+  await attach(`/maps/clouds/${file}`, "TarsiBlob", "TPC");
+  for (const axis of axes) {
     const differences = (await run(`
-      const [cloud] = viewport.displayStyle.contextRealityModelStates;
+      const states = viewport.displayStyle.contextRealityModelStates;
+      for (const state of states) state.invisible = true;
+      const cloud = states.at(-1);
       const measure = async (showsModels) => {
         viewport.changeModelDisplay(models, showsModels);
         cloud.invisible = showsModels;
-        await look(${JSON.stringify(rows)}, { low: { x: 8, y: 2, z: 2 }, high: { x: 30, y: 16, z: 14 } });
+        await look(${JSON.stringify(sides[axis])}, { low: { x: 8, y: 2, z: 2 }, high: { x: 30, y: 16, z: 14 } });
         return readAll((pixels, x, y) => viewport.getPixelDataWorldPoint({ pixels, x, y })?.${axis});
       };
       const [design, measured] = [await measure(true), await measure(false)];

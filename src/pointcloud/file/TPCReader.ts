@@ -1,8 +1,7 @@
 import { ALong } from "#pointcloud/base/ALong.ts";
 import { ASystem } from "#pointcloud/base/ASystem.ts";
 import type { CRS } from "#pointcloud/crs/CRS.ts";
-import { Registry } from "#pointcloud/crs/Registry.ts";
-import { WellKnownText } from "#pointcloud/crs/WellKnownText.ts";
+import { readCRSText } from "#pointcloud/crs/readCRSText.ts";
 import type { ReadRequest } from "#pointcloud/points/ReadRequest.ts";
 import type { Bounds } from "#pointcloud/space/Bounds.ts";
 import type { FileReader } from "./FileReader.ts";
@@ -35,11 +34,7 @@ export class TPCReader {
 
   /** Throws if the system isn't known: those that the file names by their codes have to be in the registry. */
   getFileCRS(): CRS {
-    const { crs: text } = this.fileReader.record;
-    if (!/[[(]/.test(text)) return Registry.getCRS2(text);
-    const crs = WellKnownText.parseSpatialReferenceSystem(1, text);
-    ASystem.assert0(crs !== undefined, `A point cloud can't have the coordinate system ${text.slice(0, 100)}`);
-    return crs;
+    return readCRSText(this.fileReader.record.crs);
   }
 
   getLevelCount(): number {

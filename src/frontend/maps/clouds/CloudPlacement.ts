@@ -1,16 +1,19 @@
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
-import { heightProviders } from "#frontend/connection/ProjectHeights.ts";
+import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { getGcsConverterAvailable } from "#frontend/maps/ground/getGcsConverterAvailable.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import type { CRS } from "#pointcloud/crs/CRS.ts";
+import { CRS } from "#pointcloud/crs/CRS.ts";
 import { Registry } from "#pointcloud/crs/Registry.ts";
 import { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
 import type { Bounds } from "#pointcloud/space/Bounds.ts";
 import { Coordinate } from "#pointcloud/space/Coordinate.ts";
+
+/** Longitudes, latitudes, and heights above the sea. */
+const seaLevelDatum: GeographicCRSProps = { horizontalCRS: { epsg: 4326 }, verticalCRS: { id: "GEOID" } };
 
 /** Finds out where a cloud lies in a model. */
 export class CloudPlacement {
@@ -52,9 +55,14 @@ export class CloudPlacement {
 
   private async toModel(points: readonly Coordinate[]): Promise<Point3d[]> {
     const { varnix } = this;
-    const places = await this.toWgs84(points);
+    const places = this.toWgs84(points);
     this.isProjected ??= getGcsConverterAvailable(varnix);
-    const converter = (await this.isProjected) ? varnix.geoServices.getConverter("WGS84") : undefined;
+    const hasSeaHeights = this.crs.hasVerticalComponent();
+    // The backend also knows how high the sea is.
+    const converter =
+      hasSeaHeights || (await this.isProjected)
+        ? varnix.geoServices.getConverter(hasSeaHeights ? seaLevelDatum : "WGS84")
+        : undefined;
     if (converter) {
       const { varnixCoords } = await converter.getVarnixCoordinatesFromGeoCoordinates(places);
       if (varnixCoords.every(({ s: status }) => status === GeoCoordStatus.Success))
@@ -63,32 +71,24 @@ export class CloudPlacement {
     const ecef = places.map(({ x, y, z }) =>
       Cartographic.fromDegrees({ longitude: x, latitude: y, height: z }).toEcef(),
     );
-    return (await this.getEcefToDb()).multiplyPoint3dArray(ecef);
+    return this.getEcefToDb().multiplyPoint3dArray(ecef);
   }
 
   /** A model that lies nowhere has the middle of the cloud at its origin, with the right side up. */
-  private async getEcefToDb(): Promise<Transform> {
+  private getEcefToDb(): Transform {
     if (this.varnix.isGeoLocated) return this.varnix.getMapEcefToDb(0);
-    const [{ x: longitude, y: latitude, z: height }] = await this.toWgs84([this.center]);
+    const [{ x: longitude, y: latitude, z: height }] = this.toWgs84([this.center]);
     const place = Cartographic.fromDegrees({ longitude, latitude, height });
     return EcefLocation.createFromCartographicOrigin(place).getTransform().inverse() ?? Transform.createIdentity();
   }
 
-  /** Returns longitudes, latitudes and heights above the ellipsoid. */
-  private async toWgs84(points: readonly Coordinate[]): Promise<Coordinate[]> {
-    const wgs84 = Registry.getCRS(4326);
-    const places = points.map((point) => {
+  /** Returns longitudes and latitudes. Heights stay above the sea if the system has them so. */
+  private toWgs84(points: readonly Coordinate[]): Coordinate[] {
+    const wgs84 = Registry.getCRS(CRS.WGS84_2D_CRS_CODE);
+    return points.map((point) => {
       const place = new Coordinate();
       TarsiCrsTransform.transformCRS(this.crs, point, wgs84, place);
       return place;
     });
-    if (!this.crs.hasVerticalComponent()) return places;
-    // Its heights count from the level of the sea.
-    const { x: longitude, y: latitude } = places[0];
-    const offset = await heightProviders.geoid?.getGeodeticToSeaLevelOffset(
-      Cartographic.fromDegrees({ longitude, latitude }),
-    );
-    for (const place of places) place.z += offset ?? 0;
-    return places;
   }
 }
