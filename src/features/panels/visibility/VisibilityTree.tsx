@@ -14,7 +14,9 @@ import { useScrollBack } from "#features/panels/tree/useScrollBack.ts";
 import { useTree } from "#features/panels/tree/useTree.ts";
 import { useTelemetryContext } from "#features/panels/tree/widget/TelemetryContext.tsx";
 import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts";
+import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+import { SvgFilterHollow } from "#ui/kit/icons/icons.tsx";
 import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import { HighlightedText } from "#ui/property/text/HighlightedText.tsx";
 import { DelayedSpinner } from "#ui/tree/Loader.tsx";
@@ -70,6 +72,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   const { filtering, error } = useHierarchyFilter(getHierarchyProvider && props.getFilteredPaths);
   useEffect(() => onFilterChanged?.(filtering), [filtering, onFilterChanged]);
   const telemetry = useTelemetryContext();
+  const { translate } = useTreeWidgetTranslation();
   const tree = useTree({
     getHierarchyProvider,
     filtering,
@@ -122,6 +125,17 @@ export function VisibilityTree(props: VisibilityTreeProps) {
     const status = getStatus(node);
     if (status && !status.isDisabled) change(node, status.state !== "visible");
   };
+  // What buttons in rows do, the keyboard reaches here. Below an element without parts, it is the level that it is in.
+  const chosen = rows?.find(({ node }) => isTreeModelHierarchyNode(node) && selection.isNodeSelected(node))?.node;
+  const openFilter = chosen && (levelFilter.getOpener(chosen.id) ?? levelFilter.getOpener(chosen.parentId));
+  const filterLevel: TreeHeaderButton = {
+    id: "filterLevel",
+    label: translate("presentation-hierarchies.filterHierarchyLevel"),
+    icon: <SvgFilterHollow />,
+    isDisabled: openFilter === undefined,
+    onClick: () => openFilter?.(),
+  };
+  const menu = [...(props.levelFilterSource ? [filterLevel] : []), ...(props.menu ?? [])];
   const isEmpty = error !== undefined || rows?.length === 0 || filtering?.paths.length === 0;
   useScrollBack(container, !isEmpty && rows !== undefined && !isFiltered);
   return (
@@ -129,7 +143,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
       <TreeHeader
         density={props.density}
         buttons={props.buttons}
-        menu={props.menu}
+        menu={menu}
         filteringProps={{
           label: searchLabel,
           onFilterStart: (text) => {
