@@ -50,8 +50,8 @@ const toRow = ({ key, label, cells }: TableRowDefinition): Row => ({
 });
 
 /**
- * All that is selected, in a table that people sort and filter. A click on a row selects within the selection: panels of
- * properties then show this one alone.
+ * All that is selected, in a table that people sort and filter. Rows are selected within the selection: panels of
+ * properties then show these alone, and everything again when no row is chosen.
  */
 export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps) {
   const { translate } = usePresentationTranslation();
@@ -113,8 +113,8 @@ export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps
   }, [columns, translate]);
   const select = (selected: readonly Row[]) => {
     const place = { varnixKey, source: sourceName, level: 1 };
-    const [row] = selected;
-    if (row) selectionStorage.replaceSelection({ ...place, selectables: [JSON.parse(row.key) as InstanceKey] });
+    const selectables = selected.map(({ key }) => JSON.parse(key) as InstanceKey);
+    if (selectables.length > 0) selectionStorage.replaceSelection({ ...place, selectables });
     else selectionStorage.clearSelection(place);
   };
   if (keys.isEmpty) return <p className="selection-table-hint">{translate("table.nothing-selected")}</p>;
@@ -132,7 +132,6 @@ export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps
       emptyTableContent={translate("table.no-matches")}
       isLoading={isLoading && rows.length === 0}
       isSelectable
-      selectionMode="single"
       onSelect={select}
       isSortable
       isArrangedByOwner
