@@ -146,6 +146,9 @@ export { constructSettingsSchemas, SettingsSchemasImpl } from "#backend/workspac
 export { isSafeFileExtension, WorkspaceDbImpl } from "#backend/workspace/WorkspaceDbImpl.ts";
 export { throwWorkspaceDbLoadErrors, Workspace, WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 export { getWorkspaceCloudContainer, makeWorkspaceCloudCache } from "#backend/workspace/workspaceCloud.ts";
+export { EntoJsonTypeMap } from "#clients/gateway/EntoJsonTypeMap.ts";
+export { type HttpRequestOptions, KyteClient, type RequestQueryOptions } from "#clients/gateway/KyteClient.ts";
+export { KyteError, WSStatus } from "#clients/gateway/KyteError.ts";
 export { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 export { type ChangesetProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 export { Code, type CodeProps } from "#common/element/Code.ts";
