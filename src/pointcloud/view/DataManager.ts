@@ -27,6 +27,8 @@ export class DataManager {
 
   /** Called when something that was missing has been loaded, or turned out to be unreadable. */
   onDataLoaded: (() => void) | undefined;
+  /** Called with the points of a tile before they count as loaded. */
+  prepareTile: ((points: PointDataRaw) => Promise<void>) | undefined;
   /** Above this many bytes of points, those go that were not used for the longest time. */
   maxDataSize = 256 * 1024 * 1024;
 
@@ -184,7 +186,9 @@ export class DataManager {
         for (const [index, tile] of tiles.entries()) {
           // The cloud may have been closed meanwhile.
           if (!this.reader || !contents) return;
-          this.addTile(tile, this.reader.readPoints(tile, request, contents[index]));
+          const points = this.reader.readPoints(tile, request, contents[index]);
+          await this.prepareTile?.(points);
+          if (this.reader) this.addTile(tile, points);
         }
       },
     );

@@ -15,7 +15,6 @@ import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
 import type { TileUser } from "#frontend/tiles/TileUser.ts";
-import { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -57,13 +56,13 @@ export class TarsiTileTree extends TileTree {
   private readonly placement: CloudPlacement;
   private readonly center: Coordinate;
   private readonly features: PackedFeatureTable;
-  /** How long a unit of the cloud is, in metres. */
+  /** How long a horizontal unit of the cloud is, in metres. */
   private readonly unit: number;
   private readonly graphics = new Map<string, TileGraphic>();
   /** What each view showed last: that stays, however long the view stands still. */
   private readonly shown = new Map<TileUser, readonly PointDataRaw[]>();
-  /** Where tiles of a large cloud lie, by their keys; `undefined` while that is being found out. */
-  private readonly transforms = new Map<string, Transform | undefined>();
+  /** By how much tiles of a large cloud lie elsewhere than the cloud as a whole says, by their keys. */
+  private readonly transforms = new Map<string, Transform>();
 
   constructor(params: TarsiTileTreeParams) {
     super(params);
@@ -72,8 +71,10 @@ export class TarsiTileTree extends TileTree {
     this.placement = placement;
     this.selector = new TileSelector(manager);
     this.center = manager.getViewTree().getDataBounds().getCenter();
-    this.unit = Math.cbrt(Math.abs(location.matrix.determinant()));
+    this.unit = location.matrix.columnX().magnitude();
     const range = this.toRange(manager.getViewTree().getDataBounds());
+    if (location.multiplyRange(range).diagonal().magnitude() > maxPlainSize)
+      manager.prepareTile = (points) => this.findTransform(points);
     this.rootTile = new TarsiRootTile({ contentId: "", range, maximumSize: 0 }, this);
     const features = new FeatureTable(1, params.modelId);
     features.insert(new Feature(params.modelId));
@@ -154,13 +155,11 @@ export class TarsiTileTree extends TileTree {
     });
     const points = frame.tilesToRender.toArray();
     this.shown.set(viewport, points);
-    let isComplete = !frame.hasMissingData();
     for (const tile of this.sortByDistance(points, args)) {
       const graphic = this.getGraphic(tile);
       if (graphic) args.graphics.add(graphic);
-      else isComplete = false;
     }
-    if (!isComplete) args.markChildrenLoading();
+    if (frame.hasMissingData()) args.markChildrenLoading();
     this.manager.load(frame);
     this.freeMemory(frameTime, viewport);
     args.drawGraphics();
@@ -169,11 +168,10 @@ export class TarsiTileTree extends TileTree {
   /** Returns 0 for a box that isn't in view. */
   private getPixelsPerUnit(bounds: Bounds, args: TileDrawArgs): number {
     const range = this.toRange(bounds);
-    const { low, high } = range;
-    const sphere = new BoundingSphere(low.interpolate(0.5, high), low.distance(high) / 2);
-    if (this.rootTile.isFrustumCulled(Frustum.fromRange(range, scratchFrustum), args, false, sphere)) return 0;
-    const center = args.location.multiplyPoint3d(sphere.center, scratchPoint);
-    const metres = args.computePixelSizeInMetersAtClosestPoint(center, sphere.radius * this.unit);
+    if (this.rootTile.isFrustumCulled(Frustum.fromRange(range, scratchFrustum), args, false)) return 0;
+    const { low, high } = args.location.multiplyRange(range, scratchRange);
+    const center = low.interpolate(0.5, high, scratchPoint);
+    const metres = args.computePixelSizeInMetersAtClosestPoint(center, low.distance(high) / 2);
     return args.context.adjustPixelSizeForLOD(this.unit / Math.max(metres, Number.MIN_VALUE));
   }
 
@@ -193,20 +191,19 @@ export class TarsiTileTree extends TileTree {
       .map(({ tile }) => tile);
   }
 
-  /** `undefined` while it isn't known where the tile lies. */
+  /** `undefined` if the system draws nothing. */
   private getGraphic(points: PointDataRaw): RenderGraphic | undefined {
     const { key } = points.tileIndex;
     const known = this.graphics.get(key);
     if (known?.points === points) return known.graphic;
     known?.graphic.dispose();
     this.graphics.delete(key);
-    const placement = this.findTransform(points);
-    const graphic = placement && this.createGraphic(points, placement);
+    const graphic = this.createGraphic(points);
     if (graphic) this.graphics.set(key, { points, graphic });
     return graphic;
   }
 
-  private createGraphic({ positions, colors, bounds, tileIndex }: PointDataRaw, placement: Transform) {
+  private createGraphic({ positions, colors, bounds, tileIndex }: PointDataRaw): RenderGraphic | undefined {
     const { renderSystem } = AppServices;
     const { low } = this.toRange(bounds);
     const size = bounds.high.subtract(bounds.low);
@@ -221,28 +218,15 @@ export class TarsiTileTree extends TileTree {
     if (!cloud) return undefined;
     const branch = new GraphicBranch(true);
     branch.add(renderSystem.createBatch(cloud, this.features, range) ?? cloud);
-    return renderSystem.createBranch(branch, placement.multiplyTransformTransform(Transform.createTranslation(low)));
+    const toTree = Transform.createTranslation(low);
+    const own = this.transforms.get(tileIndex.key);
+    return renderSystem.createBranch(branch, own?.multiplyTransformTransform(toTree) ?? toTree);
   }
 
-  /** Returns by how much a tile lies elsewhere than the cloud as a whole says; `undefined` while it isn't known. */
-  private findTransform({ tileIndex: { key }, bounds }: PointDataRaw): Transform | undefined {
-    const { range } = this.rootTile;
-    if (range.low.distance(range.high) * this.unit <= maxPlainSize) return Transform.createIdentity();
-    if (!this.transforms.has(key)) {
-      this.transforms.set(key, undefined);
-      const find = async () => {
-        const toTree = this.location.inverse();
-        const own = await this.placement.computeTransform(bounds);
-        return toTree?.multiplyTransformTransform(own) ?? Transform.createIdentity();
-      };
-      find()
-        .catch(() => Transform.createIdentity())
-        .then((transform) => {
-          this.transforms.set(key, transform);
-          this.tileAdmin.notifyUsersOfTree(this);
-        });
-    }
-    return this.transforms.get(key);
+  private async findTransform({ tileIndex: { key }, bounds }: PointDataRaw): Promise<void> {
+    const toTree = this.transforms.has(key) ? undefined : this.location.inverse();
+    if (toTree)
+      this.transforms.set(key, toTree.multiplyTransformTransform(await this.placement.computeTransform(bounds)));
   }
 
   // Memory
@@ -285,3 +269,4 @@ export class TarsiTileTree extends TileTree {
 // None of these holds anything between calls.
 const scratchFrustum = new Frustum();
 const scratchPoint = Point3d.createZero();
+const scratchRange = Range3d.createNull();
