@@ -10,6 +10,9 @@ export interface ImageryTree {
   /**
    * Returns the best pictures that are there for a tile, the lowest first, and asks for better ones. Pictures on their
    * way count as missing tiles of the scene.
+   * @param coarseness How many levels coarser they may be than they should.
    */
-  findPictures(area: MercatorArea, context: SceneContext): readonly DrapedPicture[];
+  findPictures(area: MercatorArea, context: SceneContext, coarseness?: number): readonly DrapedPicture[];
+  /** Returns how many pictures lie on a tile once they are there. */
+  countPictures(area: MercatorArea, coarseness: number): number;
 }

@@ -57,8 +57,10 @@ export function readQuantizedMesh(bytes: ArrayBuffer): TerrainMesh & { readonly 
 
 /** Turns differences into values, in place. An even number stands for a half of itself, an odd one for a negative value. */
 export function zigZagDeltaDecode(uBuffer: Uint16Array, vBuffer: Uint16Array, heightBuffer: Uint16Array): void {
+  // Read once: the length of an array over a buffer costs as much as the rest of the loop.
+  const { length } = uBuffer;
   let [u, v, height] = [0, 0, 0];
-  for (let i = 0; i < uBuffer.length; i++) {
+  for (let i = 0; i < length; i++) {
     u += (uBuffer[i] >> 1) ^ -(uBuffer[i] & 1);
     v += (vBuffer[i] >> 1) ^ -(vBuffer[i] & 1);
     height += (heightBuffer[i] >> 1) ^ -(heightBuffer[i] & 1);
@@ -70,11 +72,13 @@ export function zigZagDeltaDecode(uBuffer: Uint16Array, vBuffer: Uint16Array, he
 
 /** Indices are stored as their distance to the first vertex that wasn't used before. */
 function decodeHighWaterMarks(indices: Uint16Array | Uint32Array): void {
+  const { length } = indices;
   let highest = 0;
-  for (let i = 0; i < indices.length; i++) {
+  for (let i = 0; i < length; i++) {
     const distance = indices[i];
     indices[i] = highest - distance;
-    if (distance === 0) highest++;
+    // Faster than a branch, which can't be foreseen.
+    highest += distance === 0 ? 1 : 0;
   }
 }
 

@@ -77,18 +77,38 @@ export class ImageryMapTileTree extends TileTree implements ImageryTree {
     return Math.round(Math.log2(mapTileSize / (this.source.tileSize * (high.x - low.x))));
   }
 
-  findPictures(area: MercatorArea, context: SceneContext): readonly DrapedPicture[] {
-    this.lastDrawn = QoTimePoint.now();
+  countPictures(area: MercatorArea, coarseness: number): number {
+    const grid = this.findGrid(area, coarseness);
+    return grid ? (grid.lastColumn - grid.firstColumn + 1) * (grid.lastRow - grid.firstRow + 1) : 0;
+  }
+
+  /** Returns the pictures that lie on a part of the map, if there are any. */
+  private findGrid(area: MercatorArea, coarseness: number) {
     const { minimumZoomLevel, maximumZoomLevel } = this.source;
     const wanted = this.getLevel(area);
-    if (wanted < minimumZoomLevel || this.extent?.intersectsRange(area) === false) return [];
-    const level = Math.min(wanted, maximumZoomLevel);
+    if (wanted < minimumZoomLevel || this.extent?.intersectsRange(area) === false) return undefined;
+    const level = Math.max(minimumZoomLevel, Math.min(wanted, maximumZoomLevel) - coarseness);
     const numTiles = 2 ** level;
     const toFirst = (fraction: number) => Math.max(0, Math.floor(fraction * numTiles + tolerance));
     const toLast = (fraction: number) => Math.min(numTiles, Math.ceil(fraction * numTiles - tolerance)) - 1;
+    return {
+      level,
+      firstColumn: toFirst(area.low.x),
+      lastColumn: toLast(area.high.x),
+      firstRow: toFirst(area.low.y),
+      lastRow: toLast(area.high.y),
+    };
+  }
+
+  findPictures(area: MercatorArea, context: SceneContext, coarseness = 0): readonly DrapedPicture[] {
+    this.lastDrawn = QoTimePoint.now();
+    const grid = this.findGrid(area, coarseness);
+    if (!grid) return [];
+    const { level, firstColumn, lastColumn, firstRow, lastRow } = grid;
+    const numTiles = 2 ** level;
     const pictures = new Map<ImageryMapTile, Range2d>();
-    for (let row = toFirst(area.low.y); row <= toLast(area.high.y); row++)
-      for (let column = toFirst(area.low.x); column <= toLast(area.high.x); column++) {
+    for (let row = firstRow; row <= lastRow; row++)
+      for (let column = firstColumn; column <= lastColumn; column++) {
         const range = new Range2d(column, row, column + 1, row + 1);
         range.low.scaleInPlace(1 / numTiles);
         range.high.scaleInPlace(1 / numTiles);

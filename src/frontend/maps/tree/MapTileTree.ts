@@ -6,7 +6,7 @@ import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ImageryTree, MercatorArea } from "#frontend/maps/imagery/ImageryTree.ts";
-import type { DrapedPicture } from "#frontend/render/RenderSystem.ts";
+import { type DrapedPicture, maxDrapedPictures } from "#frontend/render/RenderSystem.ts";
 import type { RealityTile, RealityTileParams } from "#frontend/tiles/reality/RealityTile.ts";
 import { RealityTileTree } from "#frontend/tiles/reality/RealityTileTree.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -35,6 +35,7 @@ export interface GlobeEye {
 }
 
 const earthRadius = 6_378_137;
+const maxCoarseness = 3;
 
 /** The ground of one map in one viewport. */
 export class MapTileTree extends RealityTileTree {
@@ -77,8 +78,15 @@ export class MapTileTree extends RealityTileTree {
 
   /** Returns the best pictures that are there for a part of the map, and asks for better ones. */
   findPictures(area: MercatorArea, context: SceneContext): readonly DrapedPicture[] {
+    // Tiles of terrain don't lie as pictures do. Rather than to lose the lowest ones, take fewer and coarser ones.
+    const count = (coarseness: number) =>
+      this.layers.reduce((sum, { imagery }) => sum + imagery.countPictures(area, coarseness), 0);
+    let coarseness = 0;
+    while (coarseness < maxCoarseness && count(coarseness) > maxDrapedPictures) coarseness++;
     return this.layers.flatMap(({ imagery, transparency }, i) =>
-      imagery.findPictures(area, context).map((picture) => ({ ...picture, transparency, featureIndex: i + 1 })),
+      imagery
+        .findPictures(area, context, coarseness)
+        .map((picture) => ({ ...picture, transparency, featureIndex: i + 1 })),
     );
   }
 
