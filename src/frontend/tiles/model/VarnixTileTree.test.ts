@@ -54,9 +54,8 @@ const elements = [0, 1, 2, 3, 4, 5, 6, 7].map((octant): TestElement => {
   return { id: `0x${20 + octant}`, category: "0x10", placement, geom: geom as unknown as TestElement["geom"] };
 });
 
-/** Serves a tree of two levels, or more. */
+/** Serves a tree of two levels: below the first tile are leaves. Those below them can be asked for all the same. */
 class TestTiles extends VarnixTileRpcInterface {
-  static leafDepth = 1;
   static requested: string[] = [];
   static isFailing = (_contentId: string) => false;
   static isEmpty = (_contentId: string) => false;
@@ -88,7 +87,7 @@ class TestTiles extends VarnixTileRpcInterface {
     );
     const { bytes } = makeTestTile(inTile, {}, { range });
     const header = new DataView(bytes.buffer);
-    header.setUint32(12, depth < TestTiles.leafDepth ? 0 : 1, true);
+    header.setUint32(12, depth === 0 ? 0 : 1, true);
     header.setFloat64(64, 512, true);
     return bytes;
   }
@@ -148,7 +147,6 @@ beforeAll(() => {
 beforeEach(() => {
   startAdmin();
   TestTiles.requested = [];
-  TestTiles.leafDepth = 1;
   TestTiles.isFailing = TestTiles.isEmpty = () => false;
   varnix = BlankConnection.create({ name: "test" });
 });
@@ -176,20 +174,18 @@ describe("the tiles of a model", () => {
   });
 
   test("are loaded before those that are far too coarse, which then don't take their place", async () => {
-    TestTiles.leafDepth = 2;
     const reference = createReference();
     const viewport = createViewport([12, 12, 12], 6);
     expect(await drawCompletely(viewport, reference)).toEqual(["-1-2-0-0-0-1"]);
     expect(TestTiles.requested.slice(0, 2)).toEqual(["-1-0-0-0-0-1", "-1-2-0-0-0-1"]);
     // The one between arrives as a leaf: what is on the screen must not be freed with its children.
-    TestTiles.leafDepth = 1;
-    const { alive } = TestBatch;
-    const drawn = [...alive];
+    const drawn = [...TestBatch.alive];
     await vi.waitUntil(() => {
       drawFrame(viewport, reference);
-      return alive.size > drawn.length;
+      return admin.getNumRequestsForUser(viewport) === 0;
     });
-    expect(drawn.filter((batch) => !alive.has(batch))).toEqual([]);
+    expect(TestTiles.requested).toContain("-1-1-0-0-0-1");
+    expect(drawn.filter((batch) => !TestBatch.alive.has(batch))).toEqual([]);
   });
 
   test("are drawn where an animation has moved their elements to", async () => {
