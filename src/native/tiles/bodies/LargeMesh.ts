@@ -1,7 +1,7 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { parseStoredJson } from "#native/schema/storedJson.ts";
 import { createSurfaceShape } from "#native/tiles/shapes/createSurfaceShape.ts";
-import { divideSurface } from "#native/tiles/shapes/divideSurface.ts";
+import { divideSurface, type SurfacePiece } from "#native/tiles/shapes/divideSurface.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { measureSize, type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
 import type { Body, BodyPiece, Look } from "./Body.ts";
@@ -59,6 +59,8 @@ export class LargeMesh {
   private readonly stream: LargeStream;
   private readonly part: number;
   private readonly description: MeshDescription;
+  /** What the store has lost or couldn't keep. */
+  private pieces: readonly SurfacePiece[] | undefined;
 
   constructor(stream: LargeStream, part: number, description: MeshDescription) {
     this.stream = stream;
@@ -87,7 +89,7 @@ export class LargeMesh {
         if (!isWhole(tolerance)) return undefined;
         pieces ??= boxes.map((box, index) => ({
           box,
-          getShape: () => createSurfaceShape(this.read(firstPiece - index) ?? this.readPiece(index), wholeAngle),
+          getShape: () => createSurfaceShape(this.readPiece(index), wholeAngle),
         }));
         return pieces;
       },
@@ -95,20 +97,22 @@ export class LargeMesh {
   }
 
   private readWhole(): Surface {
-    return joinSurfaces(
-      this.description.boxes.map((_, index) => this.read(firstPiece - index) ?? this.readPiece(index)),
-    );
+    return joinSurfaces(this.description.boxes.map((_, index) => this.readPiece(index)));
   }
 
-  /** When the store has dropped it: all pieces are made anew. */
   private readPiece(index: number): Surface {
+    const kept = this.pieces ? undefined : this.read(firstPiece - index);
+    if (kept) return kept;
+    this.pieces ??= this.readPieces();
+    if (!this.pieces[index]) throw new Error("The mesh has changed while it was read");
+    return this.pieces[index].surface;
+  }
+
+  private readPieces(): readonly SurfacePiece[] {
     const text = this.stream.readText();
     const mesh = text && takeLargeMeshes(text, minMeshSize).meshes[this.part];
     const surface = mesh && readSurface(mesh.points, mesh.pointIndex);
-    const pieces = surface ? divideSurface(surface) : [];
-    if (!pieces[index]) throw new Error("The mesh has changed while it was read");
-    this.write(new Map(pieces.map((piece, i) => [firstPiece - i, packSurface(piece.surface)])));
-    return pieces[index].surface;
+    return surface ? divideSurface(surface) : [];
   }
 
   private readLevel(tolerance: number): Surface {

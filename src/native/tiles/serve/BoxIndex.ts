@@ -258,7 +258,7 @@ export class BoxIndex {
     return Float64Array.from(changes);
   }
 
-  /** The ids of some of the elements with the largest boxes. */
+  /** The ids of some of the elements with the largest boxes, in decimal. */
   findLargest(maxCount: number): string[] {
     return Array.from({ length: Math.min(maxCount, this.data.count) }, (_, box) => {
       const at = wordsPerBox * box;

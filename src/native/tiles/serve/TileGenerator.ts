@@ -244,17 +244,18 @@ export class TileGenerator {
     const model = await tileThreads.run<TileTaskResults["model"]>(this.path, request, { priority: -1 });
     if (model === "current" && known) return known;
     const { largeElements = [], ...rest } = model as TileModel;
-    if (this.store && largeElements.length > 0) {
-      // All threads at once: the first tile needs each of them.
-      const lists = Array.from({ length: 8 }, (_, i) => largeElements.filter((_id, j) => j % 8 === i));
-      const tasks = lists.filter((list) => list.length > 0);
-      await Promise.all(
-        tasks.map((elementIds) =>
-          tileThreads.run(this.path, { kind: "meshes", elementIds, store: this.store }, { priority: -1 }),
-        ),
-      );
-    }
+    await this.prepareMeshes(largeElements);
     return rest;
+  }
+
+  /** Has the large meshes of elements kept, by all threads at once: the first tile needs each of them. */
+  private async prepareMeshes(elementIds: readonly Id64String[]): Promise<void> {
+    const { store } = this;
+    // Another task would open the file again.
+    if (!store || this.isClosed) return;
+    const prepare = (elementId: Id64String) =>
+      tileThreads.run(this.path, { kind: "mesh", elementId, store }, { priority: -1 });
+    await Promise.all(elementIds.map(prepare));
   }
 }
 

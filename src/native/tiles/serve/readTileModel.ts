@@ -25,7 +25,7 @@ export interface TileModel {
   /** When its elements were changed, to find out which ones have been since. */
   readonly versions: ElementVersions;
   /** Elements with large meshes, only right after the boxes were read. */
-  readonly largeElements?: readonly string[];
+  readonly largeElements?: readonly Id64String[];
 }
 
 export interface ElementVersions {
@@ -82,12 +82,13 @@ export function readTileModel(
   };
 }
 
-function findLargeElements(connection: SqliteConnection, ids: readonly string[]): string[] {
+/** @param ids in decimal */
+function findLargeElements(connection: SqliteConnection, ids: readonly string[]): Id64String[] {
   const rows = connection.readRows(
     `SELECT s.Id FROM json_each(?) j CROSS JOIN fundo_Geometry s ON s.Id=j.value WHERE length(s.Stream)>${largeStreamSize}`,
     `[${ids.join()}]`,
   );
-  return Array.from(rows, ([id]) => String(id));
+  return Array.from(rows, ([id]) => `0x${(id as bigint).toString(16)}`);
 }
 
 /** The model with what has changed since; `undefined` when elements are gone or were undone, or leave its root tile. */

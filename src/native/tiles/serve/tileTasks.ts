@@ -12,7 +12,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       /** As it was known before. */
       readonly known?: TileModel;
     }
-  | { readonly kind: "meshes"; readonly elementIds: readonly string[] }
+  | { readonly kind: "mesh"; readonly elementId: Id64String }
   | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string }
   | {
       readonly kind: "graphics";

@@ -38,8 +38,8 @@ class TileFile {
     this.connection.execute("BEGIN");
     try {
       if (task.kind === "model") return { result: this.readModel(task, isCanceled) };
-      if (task.kind === "meshes") {
-        for (const id of task.elementIds) this.reader.prepareMeshes(id);
+      if (task.kind === "mesh") {
+        this.reader.prepareMeshes(task.elementId);
         return { result: undefined };
       }
       if (task.kind === "content") return this.makeContent(task, isCanceled);

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { BoxIndex } from "./BoxIndex.ts";
+
+test.each([0.4, 0.7, 1.9])("few elements stand for many that are too small, and cover as much: %d m", (size) => {
+  const count = 8000;
+  const boxes = Float64Array.from({ length: 6 * count }, (_, i) => {
+    const [box, value] = [Math.floor(i / 6), i % 6];
+    return 5 * (Math.floor(box / 20 ** (value % 3)) % 20) + (value < 3 ? 0 : size);
+  });
+  const ids = Uint32Array.from({ length: 3 * count }, (_, i) => (i % 3 === 0 ? i / 3 + 1 : 0));
+  const range = new Range3d(-1, -1, -1, 101, 101, 101);
+  const children = computeChildTileRanges({ range }, { is2d: false }).map((child) => child.range);
+  const minSize = 2;
+  const { scales, ownCount, leftOutSize } = BoxIndex.create(boxes, ids, [50, 50, 50]).select(
+    range,
+    minSize,
+    count,
+    children,
+  );
+  expect([ownCount, leftOutSize > 0]).toEqual([0, true]);
+  expect(scales.length).toBeLessThan(0.95 * count);
+  expect(scales.reduce((sum, scale) => sum + scale ** 2, 0) / count).toBeCloseTo(1, 0);
+  // Each is about as large as what is just seen.
+  expect(Math.max(...scales) * size).toBeLessThan(1.6 * minSize);
+});
