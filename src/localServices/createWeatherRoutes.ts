@@ -10,6 +10,8 @@ type Color = readonly [number, number, number, number];
 
 interface Kind {
   readonly unit: string;
+  /** Where the values of most places lie among the colours, from 0 to 1. */
+  readonly usual: number;
   /** The values of the colours, at equal distances. */
   readonly values: readonly number[];
   readonly colors: readonly Color[];
@@ -18,6 +20,7 @@ interface Kind {
 const kinds: Readonly<Record<string, Kind>> = {
   radar: {
     unit: "dBZ",
+    usual: 0.05,
     values: [5, 20, 35, 50, 65],
     colors: [
       [90, 160, 230, 0],
@@ -29,6 +32,7 @@ const kinds: Readonly<Record<string, Kind>> = {
   },
   temperature: {
     unit: "celsius",
+    usual: 0.55,
     values: [-20, -5, 10, 25, 40],
     colors: [
       [110, 90, 200, 170],
@@ -68,15 +72,15 @@ export function createWeatherRoutes(origin: string, rights: Rights): Routes {
 export const weatherTileRoutes: Routes<PublicCall> = {
   "GET /map/weather/{name}/{level}/{column}/{row}.png": (call) => {
     const { level, column, row } = readTile(call);
-    const { colors } = findKind(call.params.name);
+    const { colors, usual } = findKind(call.params.name);
     const { left, top, right } = getTileExtent(level, column, row);
     const hours = call.query.getNumber("ts", 0, 0, Number.MAX_SAFE_INTEGER) / 3600;
     const pixels = new Uint8Array(size * size * 4);
     for (let y = 0; y < size; y++)
       for (let x = 0; x < size; x++) {
         const step = (right - left) / size / mercatorEdge;
-        const strength = getStrength(left / mercatorEdge + x * step, top / mercatorEdge - y * step, hours);
-        pixels.set(mix(colors, strength), (y * size + x) * 4);
+        const change = getChange(left / mercatorEdge + x * step, top / mercatorEdge - y * step, hours);
+        pixels.set(mix(colors, Math.min(Math.max(usual + change, 0), 1)), (y * size + x) * 4);
       }
     sendBytes(call.response, "image/png", writePng(size, size, pixels));
   },
@@ -91,11 +95,11 @@ function findKind(name: string): Kind {
   );
 }
 
-/** Waves of several lengths that move to the east. From 0 to 1. */
-function getStrength(x: number, y: number, hours: number): number {
+/** Waves of several lengths that move to the east. */
+function getChange(x: number, y: number, hours: number): number {
   const wave = (length: number, speed: number) =>
     Math.sin((x / length - (hours % 1000) * speed) * 6.28) * Math.cos((y / length + x / length / 3) * 6.28);
-  return Math.min(Math.max(0.4 + 0.35 * wave(0.08, 0.05) + 0.2 * wave(0.021, 0.2) + 0.1 * wave(0.0067, 0.6), 0), 1);
+  return 0.35 * wave(0.08, 0.05) + 0.2 * wave(0.021, 0.2) + 0.1 * wave(0.0067, 0.6);
 }
 
 function mix(colors: readonly Color[], strength: number): number[] {

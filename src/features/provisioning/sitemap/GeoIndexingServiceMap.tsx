@@ -79,6 +79,9 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
     );
     return abort;
   }, []);
+  useEffect(() => {
+    siteMap?.map.control.getCanvas().setAttribute("aria-label", translate("common.map"));
+  }, [siteMap, translate]);
   useTheme(siteMap);
   useReconnection(siteMap, isOnline, props.layerProviders);
   useCommands(siteMap, props);

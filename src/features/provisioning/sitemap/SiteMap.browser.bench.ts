@@ -8,7 +8,7 @@ import "./GeoIndexingServiceMap.css";
 
 const options = { iterations: 5, warmupIterations: 1, warmupTime: 0, time: 0 };
 
-// Both show 10,000 pins in and around a town, as bubbles and pins.
+// Both show 10,000 pins in and around a town, near ones as bubbles with their number.
 
 const center = { longitude: 11.58, latitude: 48.14 };
 const records = Array.from(
@@ -75,10 +75,19 @@ async function createBare(): Promise<MapControl> {
     container: createContainer(),
     center: [center.longitude, center.latitude],
     zoom: 11.5,
+    fadeDuration: 0,
     style: {
       version: 8,
       sources: { pins: { type: "geojson", cluster: true, data: { type: "FeatureCollection", features } } },
-      layers: [{ id: "pins", type: "circle", source: "pins", paint: { "circle-radius": 12 } }],
+      layers: [
+        { id: "pins", type: "circle", source: "pins", paint: { "circle-radius": 12 } },
+        {
+          id: "counts",
+          type: "symbol",
+          source: "pins",
+          layout: { "text-field": ["get", "point_count_abbreviated"], "text-allow-overlap": true },
+        },
+      ],
     },
   });
   await map.once("idle");

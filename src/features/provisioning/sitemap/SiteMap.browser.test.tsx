@@ -139,7 +139,7 @@ test("a boundary is drawn by keyboard, undone, and saved once the network is bac
   await userEvent.fill(field, "11, 21");
   await userEvent.keyboard("{Enter}");
   await page.getByRole("button", { name: "Save boundary" }).click();
-  await expect.element(page.getByText("The boundary is kept here")).toBeVisible();
+  await expect.element(page.getByText(/The boundary is kept here/)).toBeVisible();
   expect(service.saved).toEqual([]);
   await rerender(show({ isOnline: true }));
   await vi.waitUntil(() => service.saved.length > 0);

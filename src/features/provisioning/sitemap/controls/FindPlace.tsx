@@ -42,7 +42,7 @@ export function FindPlace() {
   const show = ({ value }: AutoSuggestData) => {
     const place = found.current.get(value);
     if (!place) return;
-    marker.current ??= new Marker({ className: "mapls-found-place" });
+    marker.current ??= new Marker({ color: "var(--dxu-accent)" });
     marker.current.setLngLat([place.longitude, place.latitude]).addTo(map.control);
     map.control.jumpTo({ center: [place.longitude, place.latitude], zoom });
   };

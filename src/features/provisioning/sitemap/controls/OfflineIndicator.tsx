@@ -6,7 +6,8 @@ import { SvgOffline } from "./icons.tsx";
 export function OfflineIndicator({ isOnline }: { readonly isOnline: boolean }) {
   const { translate } = useSiteMapTranslation();
   const { isUnsaved, error } = useMapSelector(({ boundary }) => boundary);
-  if (isOnline && !isUnsaved) return null;
+  // What waits is on its way then, unless it was refused.
+  if (isOnline && !(isUnsaved && error !== undefined)) return null;
   const text = isOnline
     ? translate("boundary.notSaved", { reason: error ?? "" })
     : `${translate("warnings.noInternetConnection")} ${isUnsaved ? translate("boundary.waiting") : ""}`;

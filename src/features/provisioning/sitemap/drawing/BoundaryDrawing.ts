@@ -2,6 +2,7 @@ import { type GeoJSONSource, type MapMouseEvent, Marker } from "maplibre-gl";
 import type { ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
 import { unwrapRing } from "#common/geo/worldOutlines.ts";
 import { Coordinate, type Position } from "#features/provisioning/geo/Coordinate.ts";
+import { isInViewport } from "#features/provisioning/geo/camera.ts";
 import type { MapColors } from "#features/provisioning/sitemap/layers/readMapColors.ts";
 import type { ExtendedMap } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { SiteMapStore } from "#features/provisioning/sitemap/store/SiteMapState.ts";
@@ -69,9 +70,11 @@ export class BoundaryDrawing {
 
   /** Adds a corner at a typed position, and shows it. */
   addTypedCorner(position: Position): void {
-    this.addCorner(position);
-    const corners = this.tool.GetCoordinates().map((corner) => new Coordinate(corner));
-    if (!this.props.map.control.getBounds().contains([...position])) this.props.map.showPlaces(corners);
+    // Who types means this very place, however near others look.
+    this.update(!this.tool.addCorner(position, 0));
+    const { map } = this.props;
+    if (isInViewport(map.control, new Coordinate(position), { offset: [0, 0] })) return;
+    map.showPlaces(this.tool.GetCoordinates().map((corner) => new Coordinate(corner)));
   }
 
   complete(): void {

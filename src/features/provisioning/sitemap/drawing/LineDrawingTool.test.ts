@@ -28,6 +28,13 @@ describe("polygon", () => {
     expect([tool.IsComplete(), tool.GetCoordinates()]).toEqual([true, [a, b, c, a]]);
   });
 
+  test("takes typed corners exactly, however near they look", () => {
+    const tool = createTool();
+    const corners: Position[] = [a, [3, 0], [3, 3]];
+    for (const corner of [...corners, [0, 2], a] satisfies Position[]) tool.addCorner(corner, 0);
+    expect([tool.IsComplete(), tool.GetCoordinates()]).toEqual([true, [...corners, [0, 2], a]]);
+  });
+
   test("undoes each step, back to nothing", () => {
     const tool = createTool();
     const states = [tool.GetCoordinates()];

@@ -71,17 +71,17 @@ export class LineDrawingTool {
   }
 
   /**
-   * Adds a corner, or closes the polygon if the position is near its first or last corner. Returns whether that was possible:
-   * edges may not cross.
+   * Adds a corner, or closes the polygon if the position is near its first or last corner, in pixels. Returns whether that was
+   * possible: edges may not cross.
    */
-  addCorner(position: Position): boolean {
+  addCorner(position: Position, distance = snapDistance): boolean {
     if (this.IsComplete()) return true;
     if (this.drawingMode === "Rectangle") return this.addRectangleCorner(position);
-    if (this.IsPolygonTryingToComplete(position)) return this.completePolygon();
+    if (this.IsPolygonTryingToComplete(position, distance)) return this.completePolygon();
     const corners = this.coordinates.slice(0, -1);
     // The second half of a double click.
     const last = corners.at(-1);
-    if (last && this.isNear(last, position)) return true;
+    if (last && this.isNear(last, position, distance)) return true;
     if (hasCrossingEdges([...corners, position])) return false;
     return this.change([...corners, position], { type: "Add" });
   }
@@ -114,10 +114,10 @@ export class LineDrawingTool {
   }
 
   /** Whether a click there would close the polygon. */
-  IsPolygonTryingToComplete(position: Position): boolean {
+  IsPolygonTryingToComplete(position: Position, distance = snapDistance): boolean {
     if (this.drawingMode !== "Polygon" || this.coordinates.length < 4) return false;
     return [this.coordinates[0], this.coordinates[this.coordinates.length - 2]].some((corner) =>
-      this.isNear(corner, position),
+      this.isNear(corner, position, distance),
     );
   }
 
@@ -128,9 +128,9 @@ export class LineDrawingTool {
     return this.coordinates.length === 0 ? [position] : GetRectangleCoordinates(this.coordinates[0], position);
   }
 
-  private isNear(corner: Position, position: Position): boolean {
+  private isNear(corner: Position, position: Position, distance: number): boolean {
     const [{ x, y }, pointer] = [this.toPixel(corner), this.toPixel(position)];
-    return Math.hypot(pointer.x - x, pointer.y - y) <= snapDistance;
+    return Math.hypot(pointer.x - x, pointer.y - y) <= distance;
   }
 
   private CommitMovingPolygonCoordinate(index: number, position: Position): boolean {

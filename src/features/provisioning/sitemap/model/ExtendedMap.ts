@@ -18,6 +18,8 @@ setWorkerUrl(workerUrl);
 
 export const emptyFeatures = { type: "FeatureCollection", features: [] } as const satisfies GeoJSON.GeoJSON;
 
+/** As near as people can get. */
+export const maxMapZoom = 21;
 /** As near as the map goes by itself. */
 export const maxFitZoom = 20;
 
@@ -33,7 +35,7 @@ export class ExtendedMap {
   static async create(options: MapOptions, signal: AbortSignal): Promise<ExtendedMap> {
     const control = new MapControl({
       minZoom: 1,
-      maxZoom: 22,
+      maxZoom: maxMapZoom,
       attributionControl: false,
       // Pins appear at once.
       fadeDuration: 0,

@@ -1,5 +1,9 @@
 import type { MapGeoJSONFeature, PointLike } from "maplibre-gl";
-import type { Position } from "#features/provisioning/geo/Coordinate.ts";
+import { Coordinate, type Position } from "#features/provisioning/geo/Coordinate.ts";
+import {
+  calculateViewportBoundingBoxDistances,
+  focusBoundingBoxOnPosition,
+} from "#features/provisioning/geo/camera.ts";
 import type { MapColors } from "#features/provisioning/sitemap/layers/readMapColors.ts";
 import type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
 import { type ExtendedMap, maxFitZoom } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
@@ -17,8 +21,6 @@ const pinHeight = 32;
 const photoHeight = 82;
 /** How many pixels beside a pin a click still counts. */
 const reach = 3;
-/** Near enough to tell pins of one site apart. */
-const closeZoom = 18;
 
 /** A pin or a bubble that can be seen. */
 export interface DrawnPin {
@@ -115,12 +117,14 @@ export class PinController {
     else this.close();
   }
 
-  /** Brings a pin into the middle of the map. */
+  /** Brings a pin into the middle of the map, which shows about as much as before. */
   center(pinId: string): void {
-    const { control } = this.props.map;
+    const { map } = this.props;
     const location = this.source.find(pinId)?.record.location;
     if (!location) return;
-    control.jumpTo({ center: [location.longitude, location.latitude], zoom: Math.max(control.getZoom(), closeZoom) });
+    const [[west, south], [east, north]] = map.control.getBounds().toArray();
+    const edges = calculateViewportBoundingBoxDistances([west, south, east, north]);
+    map.showBounds(focusBoundingBoxOnPosition(edges, Coordinate.DtoToArray(location)), { maxZoom: undefined });
   }
 
   /** Opens the card of pins. It points to the one that it shows, unless there is a place that stands for all. */

@@ -1,7 +1,9 @@
 import type { GeoJSONSource } from "maplibre-gl";
-import type { ExtendedMap } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
+import { type ExtendedMap, maxMapZoom } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { MapPin } from "./MapPin.ts";
 
+/** Things at one place never come apart: they stay together as near as people can get. */
+export const clustering = { cluster: true, clusterMaxZoom: maxMapZoom, maxzoom: maxMapZoom + 1 } as const;
 export const pinSourceId = "pins";
 /** Pixels. Pins that are nearer to each other than this become one bubble. */
 const clusterRadius = 40;
@@ -17,8 +19,7 @@ export class PinDataSource {
   private isUpdating = false;
 
   constructor(map: ExtendedMap) {
-    // Pins at one place never come apart: they stay a bubble as near as people can get.
-    this.source = map.addSource(pinSourceId, { cluster: true, clusterRadius, clusterMaxZoom: 23, maxzoom: 24 });
+    this.source = map.addSource(pinSourceId, { ...clustering, clusterRadius });
   }
 
   /** Takes the place of what the layer had. */

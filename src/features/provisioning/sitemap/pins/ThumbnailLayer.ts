@@ -3,6 +3,7 @@ import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { type ExtendedMap, emptyFeatures } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
 import type { MapPin } from "./MapPin.ts";
+import { clustering } from "./PinDataSource.ts";
 import "./ThumbnailLayer.css";
 
 /** Pixels. Photos that are nearer to each other than this share a marker. */
@@ -34,7 +35,7 @@ export class ThumbnailLayer implements MapLayer {
     this.map = map;
     this.options = options;
     this.sourceId = `photos:${options.id}`;
-    this.source = map.addSource(this.sourceId, { cluster: true, clusterRadius, clusterMaxZoom: 23, maxzoom: 24 });
+    this.source = map.addSource(this.sourceId, { ...clustering, clusterRadius });
     // A source without a layer loads nothing.
     map.addLayer({ id: this.sourceId, type: "circle", source: this.sourceId, paint: { "circle-radius": 0 } }, 0);
     const features = options.photos.map(({ location }, index): GeoJSON.Feature => {
@@ -100,6 +101,7 @@ export class ThumbnailLayer implements MapLayer {
     // Without its picture a marker still says where a photo is.
     getThumbnail(photos[0]).then(
       (address) => {
+        image.addEventListener("load", () => URL.revokeObjectURL(address), { once: true });
         image.src = address;
       },
       () => element.classList.add("mapls-thumbnail-pin-empty"),

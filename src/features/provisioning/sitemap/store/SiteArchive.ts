@@ -69,20 +69,22 @@ export class SiteArchive {
     return answer.blob();
   }
 
-  /** Deletes all that is kept of a user. */
-  static async clear(name: string): Promise<void> {
-    await caches.delete(name);
-  }
-
   private async read<T>(path: string, load: () => Promise<T>): Promise<T> {
     const address = toAddress(path);
     if (!this.props.isOnline()) {
       const kept = await this.find(address);
       if (kept) return (await kept.json()).value;
     }
-    const value = await load();
-    void this.keep(address, Response.json({ value }));
-    return value;
+    try {
+      const value = await load();
+      void this.keep(address, Response.json({ value }));
+      return value;
+    } catch (error) {
+      // The network may be gone before anybody has noticed. What the service refuses is refused.
+      const kept = error instanceof TypeError ? await this.find(address) : undefined;
+      if (!kept) throw error;
+      return (await kept.json()).value;
+    }
   }
 
   private async find(address: string): Promise<Response | undefined> {

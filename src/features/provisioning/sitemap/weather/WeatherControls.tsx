@@ -41,7 +41,8 @@ function Player({ weather, unitSystem }: { readonly weather: WeatherLayer; reado
     // The present first: it lies between what was and what is forecast.
     setTime(Math.min(Math.max(Date.now(), start), end));
   }, [weather, options, start, end]);
-  useEffect(() => weather.showTime(time), [weather, time]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another kind of weather has other pictures for the same time
+  useEffect(() => weather.showTime(time), [weather, options, time]);
   useEffect(() => {
     if (!isPlaying || start === end) return;
     const timer = setInterval(() => setTime((before) => advance(before, step, [start, end], true)), interval);
@@ -56,6 +57,7 @@ function Player({ weather, unitSystem }: { readonly weather: WeatherLayer; reado
     <section className="mapls-float mapls-weather" aria-label={translate("layerTypes.weather")}>
       <Select
         aria-label={translate("weather.kind")}
+        className="mapls-weather-kind"
         value={subLayer}
         options={weatherSubLayers.map((value) => ({ value, label: translate(`weather.kinds.${value}`) }))}
         onChange={setSubLayer}
