@@ -1,37 +1,34 @@
 import { useSyncExternalStore } from "react";
+import type { UpdateProgress } from "#common/host/AppUpdates.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import type { PlannedUpdatesStore } from "#product/state/createPlannedUpdatesStore.ts";
 import { ProgressLinear } from "#ui/kit/progress/ProgressBar.tsx";
-import type { PlannedUpdates } from "./plannedUpdates.ts";
 import "./LumaroUpdateToaster.css";
 
 const translate = (key: string, values?: object) =>
-  DaxelLumaroLocalization.translate(`DaxelLumaro:${key}`, { ...values });
+  DaxelLumaroLocalization.translate(`DaxelLumaro:lumaroUpdate.progress.${key}`, { ...values });
 
 /** Follows the store while its toast is open. */
 export function LiveLumaroUpdateToaster({
   store,
 }: {
-  readonly store: PlannedUpdatesStore<PlannedUpdates | undefined>;
+  readonly store: PlannedUpdatesStore<UpdateProgress | undefined>;
 }) {
-  const updates = useSyncExternalStore(store.subscribe, store.getSnapshot);
-  return updates && <LumaroUpdateToaster updates={updates} />;
+  const progress = useSyncExternalStore(store.subscribe, store.getSnapshot);
+  return progress && <LumaroUpdateToaster {...progress} />;
 }
 
-/** Says what is being downloaded, and how much of it is there. */
-export function LumaroUpdateToaster({ updates }: { readonly updates: PlannedUpdates }) {
-  const { framework, marketplace, messageKey, messageParams, priorityContext } = updates;
+/** Says what is being downloaded, and how much of it is there: of the host itself first, then of its apps. */
+function LumaroUpdateToaster({ framework, marketplace }: UpdateProgress) {
   const { completedItems, totalItems } = marketplace;
-  const isLumaro = priorityContext.displayMode === "lumaro";
+  const isLumaro = framework.status === "downloading";
   const percent = isLumaro ? (framework.percent ?? 0) : (100 * completedItems) / Math.max(totalItems, 1);
-  const message = translate(messageKey, messageParams);
+  const message = translate(isLumaro ? "downloadingLumaro" : "downloadingApps");
   return (
     <div className="update-progress">
       <strong>{message}</strong>
       <ProgressLinear value={percent} aria-label={message} />
-      {isLumaro
-        ? translate("lumaroUpdate.progress.percent", { percent })
-        : translate("lumaroUpdate.progress.items", { completedItems, totalItems })}
+      {isLumaro ? translate("percent", { percent }) : translate("items", { completedItems, totalItems })}
     </div>
   );
 }

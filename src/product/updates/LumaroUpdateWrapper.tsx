@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from "react";
-import { lumaroAppId } from "#common/host/AppUpdates.ts";
+import { lumaroAppId, type UpdateProgress } from "#common/host/AppUpdates.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import { showPendingUpdateNotification } from "#product/apps/updateNotices.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
@@ -7,7 +7,6 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import { createPlannedUpdatesStore } from "#product/state/createPlannedUpdatesStore.ts";
 import { type ToasterActions, type ToastHandle, useToaster } from "#ui/kit/overlay/Toaster.tsx";
 import { LiveLumaroUpdateToaster } from "./LumaroUpdateToaster.tsx";
-import { describeProgress, isDownloading, type PlannedUpdates } from "./plannedUpdates.ts";
 import { announceWhatIsNew } from "./showWhatIsNew.tsx";
 
 const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
@@ -34,7 +33,7 @@ async function tellOfStart(): Promise<void> {
 
 /** Shows one toast for as long as something is downloaded, unless people close it. Returns what ends that. */
 function followDownloads(toaster: ToasterActions): () => void {
-  const store = createPlannedUpdatesStore<PlannedUpdates | undefined>(undefined);
+  const store = createPlannedUpdatesStore<UpdateProgress | undefined>(undefined);
   let toast: ToastHandle | undefined;
   let isDismissed = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -42,13 +41,13 @@ function followDownloads(toaster: ToasterActions): () => void {
   const refresh = async (): Promise<void> => {
     clearTimeout(timer);
     const progress = await callRoot.getUpdateProgress();
-    if (!isDownloading(progress)) {
+    if (progress.framework.status !== "downloading" && progress.marketplace.status !== "downloading") {
       store.setSnapshot(undefined);
       isDismissed = false;
       toast?.close();
       return;
     }
-    store.setSnapshot(describeProgress(progress));
+    store.setSnapshot(progress);
     if (!isDismissed) toast ??= show();
     clearTimeout(timer);
     timer = setTimeout(() => refresh().catch(reportFailure), refreshMs);

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, readlinkSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, readlinkSync, renameSync, rmSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { rcompare, valid } from "semver";
 import { exchangeLink } from "./exchangeLink.ts";
@@ -8,6 +8,8 @@ import { knownPaths } from "./knownPaths.ts";
 
 /** The running one, and those to go back to. */
 const keptVersions = 3;
+/** Of the names of versions that are being removed. */
+const removedStart = ".removed-";
 /** Who closes the host sooner hasn't seen whether it works. */
 const impatientSeconds = 10;
 
@@ -76,7 +78,11 @@ export function removeOldVersions(refused: readonly string[]): void {
   const others = getInstalledVersions().filter((version) => !used.includes(version));
   const kept = others.filter((version) => !refused.includes(version)).slice(0, keptVersions - 1);
   for (const version of others)
-    if (!kept.includes(version)) rmSync(getVersionFolder(version), { recursive: true, force: true });
+    if (!kept.includes(version))
+      renameSync(getVersionFolder(version), getFolder("versions", `${removedStart}${version}`));
+  // A removal that breaks off leaves no version that looks whole.
+  for (const name of readdirSync(getFolder("versions")))
+    if (name.startsWith(removedStart)) rmSync(getFolder("versions", name), { recursive: true, force: true });
 }
 
 /** Other profiles may run older versions. */

@@ -56,10 +56,15 @@ export async function createUpdateService(
       // The page says so again when it is loaded anew.
       if (!isPackaged() || hasStarted) return;
       hasStarted = true;
-      endTrial();
-      await refuseFailedVersion();
-      await RollbackUtils.saveCurrentInstallation();
-      removeOldVersions(await RollbackUtils.getBlacklistedVersions());
+      try {
+        endTrial();
+        await refuseFailedVersion();
+        await RollbackUtils.saveCurrentInstallation();
+        removeOldVersions(await RollbackUtils.getBlacklistedVersions());
+      } catch (error) {
+        // Somebody else may own the folder. The host runs all the same.
+        Logger.logError(LogCategory.Root, error);
+      }
       void checkInBackground();
       setInterval(checkInBackground, checkAgainMs).unref();
     },

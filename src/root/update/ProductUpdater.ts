@@ -75,12 +75,13 @@ export class ProductUpdater {
   }
 
   private async doTryUpdate(updateToBlacklisted: boolean): Promise<HostUpdateState | undefined> {
-    const before = this.state;
     try {
       // A version that is there already stays offered meanwhile.
-      if (before !== "update-downloaded") this.enter("checking-for-update");
+      if (!this.downloadedLumaroVersion) this.enter("checking-for-update");
       const latest = await readLatestVersion(this.props.feed);
       const { version } = latest;
+      // What was offered before may have been taken back since.
+      if (version !== this.downloadedLumaroVersion) this.forgetUpdate();
       if (!gt(version, getLumaroVersion())) return this.rest(undefined);
       if (!updateToBlacklisted && (await RollbackUtils.isVersionBlacklisted(version))) {
         Logger.logInfo(LogCategory.Root, `Available update is for a blacklisted ${version}, skipping update`);
@@ -98,7 +99,7 @@ export class ProductUpdater {
       this.updateToBlacklisted = updateToBlacklisted;
       return this.rest("update-downloaded");
     } catch (error) {
-      this.rest(before === "update-downloaded" ? before : undefined);
+      this.rest(this.downloadedLumaroVersion ? "update-downloaded" : undefined);
       throw error;
     }
   }
