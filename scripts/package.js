@@ -67,7 +67,13 @@ writeFileSync(
   join(folder, "package.json"),
   `${JSON.stringify({ name: "lumaro", version, description, type }, null, 2)}\n`,
 );
-if (options.services) copy(options.services, "resources/services.json");
+if (options.services) {
+  const { getLocalServiceAddresses } = await import("../src/common/host/ServiceAddresses.ts");
+  const services = JSON.parse(readFileSync(options.services, "utf8"));
+  const missing = Object.keys(getLocalServiceAddresses("")).filter((service) => !services[service]?.length);
+  if (missing.length > 0) throw new Error(`${options.services} lacks ${missing.join(", ")}`);
+  copy(options.services, "resources/services.json");
+}
 const key = options.key && createPrivateKey(readFileSync(options.key));
 if (key) {
   const publicKey = createPublicKey(key).export({ type: "spki", format: "der" }).toString("base64");

@@ -15,8 +15,12 @@ fi
 mv "$home/versions/.$version.$$" "$home/versions/$version"
 rm -rf "$home/versions/.replaced.$$"
 
+# Where updates come from, and whose signature they need: no update changes that.
 rm -rf "$home/resources"
-cp -R "$package/resources" "$home/resources"
+mkdir "$home/resources"
+if [ -e "$package/resources/app-update.yml" ]; then
+  cp "$package/resources/app-update.yml" "$home/resources"
+fi
 for script in lumaro uninstall; do
   cp "$package/$script" "$home/.$script.$$"
   mv "$home/.$script.$$" "$home/$script"

@@ -1,10 +1,10 @@
 import { readFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { join } from "node:path";
 import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { getLocalServiceAddresses, type ServiceAddresses } from "#common/host/ServiceAddresses.ts";
-import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
-import { knownPaths } from "#root/files/knownPaths.ts";
 
 /** What the file "services.json" may hold. */
 type ServicesFile = Partial<ServiceAddresses>;
@@ -20,6 +20,9 @@ export function readServiceAddresses(
   env: NodeJS.ProcessEnv = process.env,
 ): ServiceAddresses | undefined {
   const known = { ...(localOrigin && getLocalServiceAddresses(localOrigin)), ...file, ...readSignInSettings(app, env) };
+  const missing = getMissingNames(known);
+  if (missing.length > 0 && file)
+    Logger.logWarning(LogCategory.Root, `There are no cloud services: "services.json" lacks ${missing.join(", ")}`);
   if (!isComplete(known)) return undefined;
   const prefix = env.VRNX_URL_PREFIX ?? "";
   const withPrefix = (address: string) => addPrefix(address, prefix);
@@ -60,15 +63,19 @@ function addPrefix(address: string, prefix: string): string {
 }
 
 function isComplete(known: Partial<ServiceAddresses>): known is ServiceAddresses {
+  return getMissingNames(known).length === 0;
+}
+
+function getMissingNames(known: Partial<ServiceAddresses>): string[] {
   const names = Object.keys(getLocalServiceAddresses("")) as (keyof ServiceAddresses)[];
-  return names.every((name) => known[name]?.length);
+  return names.filter((name) => !known[name]?.length);
 }
 
 /** `undefined` when the product has none. */
 function readServicesFile(): ServicesFile | undefined {
-  const folder = isPackaged() ? dirname(knownPaths.exeInstallPath) : getProductFolder();
   try {
-    return JSON.parse(readFileSync(join(folder, "resources", "services.json"), "utf8"));
+    // Each version brings its own: a newer one may know more services.
+    return JSON.parse(readFileSync(join(getProductFolder(), "resources", "services.json"), "utf8"));
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
     throw error;
