@@ -8,7 +8,6 @@ import { type ProjectRun, removeRun } from "#features/provisioning/projects/proj
 import { deleteDaxel } from "#features/provisioning/queries/changeProject.ts";
 import { ProvisioningContext } from "#features/provisioning/queries/useQueries.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
-import { reportFailure } from "#product/logging/reportFailure.ts";
 import { closeConnection } from "#product/models/closeConnection.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { useAppState } from "#product/state/useAppState.ts";
@@ -39,7 +38,7 @@ export async function openNewProject(): Promise<void> {
         close();
         void openMaking(projectId);
       }}
-      onEnd={(run) => endRun(run).catch(reportFailure)}
+      onEnd={endRun}
     />
   ));
 }
@@ -137,17 +136,14 @@ export async function openCopyToDaxel(sampleName: string): Promise<void> {
 }
 
 /** Puts a new project into the list, and chooses it unless people are at work in a model. */
-async function endRun({ projectId, state }: ProjectRun): Promise<void> {
+async function endRun({ projectId }: ProjectRun): Promise<void> {
   await getCloudClients()?.projectMarks.addRecent(projectId);
   const daxel = await getProvisioningServices().projects.getDaxel(projectId);
   if (!UiFramework.getVarnixConnection()) await DaxelService.setDaxel(toDaxel(daxel));
-  // What has failed stays to be read.
-  if (state === "succeeded") removeRun(projectId);
   await refreshProjects();
   const { items, query } = daxelList.state;
   // Among many, or among favourites, it would be out of sight.
-  if (!items.some(({ id }) => id === projectId))
-    daxelList.setQuery({ ...query, requestType: "recents", filterText: "" });
+  if (!items.some(({ id }) => id === projectId)) daxelList.setQuery({ ...query, requestType: "recents" });
 }
 
 /** Brings the list of projects up to date. One of several pages has to begin anew. */

@@ -30,7 +30,7 @@ export interface NewProjectDialogProps {
   readonly onClose: () => void;
   /** Called when the service has begun: the rest goes on by itself. */
   readonly onStarted: (projectId: string) => void;
-  readonly onEnd: (run: ProjectRun) => void;
+  readonly onEnd: (run: ProjectRun) => Promise<void>;
 }
 
 /** Has people describe a new project and choose a template for it. */

@@ -13,7 +13,15 @@ import { text } from "#features/provisioning/provisioningTexts.ts";
 import { refreshLists, terminateProvision } from "#features/provisioning/queries/changeProject.ts";
 import type { ProvisioningServices } from "#features/provisioning/queries/ProvisioningServices.ts";
 import { followProvision } from "#features/provisioning/queries/useQueries.ts";
-import { addRun, findRun, type ProjectRun, type ProvisioningStep, type StepStatus, updateRun } from "./projectRuns.ts";
+import {
+  addRun,
+  findRun,
+  type ProjectRun,
+  type ProvisioningStep,
+  removeRun,
+  type StepStatus,
+  updateRun,
+} from "./projectRuns.ts";
 
 /** Something that this page adds to the project itself, such as its picture. */
 export interface OwnStep {
@@ -30,8 +38,8 @@ export interface RunOptions extends ProvisionStarted {
   readonly ownSteps?: readonly OwnStep[];
   /** Run when the service is done, unless it has failed or was stopped. */
   readonly stepsAfterSuccess?: readonly OwnStep[];
-  /** Called once, when nothing more happens. */
-  readonly onEnd?: (run: ProjectRun) => void;
+  /** Called once, when nothing more happens. A run without failures is forgotten afterwards. */
+  readonly onEnd?: (run: ProjectRun) => Promise<void>;
 }
 
 /** Follows a provision to its end, and adds what the service doesn't. It needs no dialog to go on. */
@@ -78,7 +86,9 @@ export function startRun(services: ProvisioningServices, options: RunOptions): v
     ],
   });
 
-  const sent = Promise.all(ownSteps.map(runStep));
+  const sent = Promise.all(ownSteps.map(runStep)).then(() => {
+    if (stepsAfterSuccess.length === 0) updateRun(projectId, () => ({ isSending: false }));
+  });
   const provisioned = waitForEnd(services, options, ({ copyStatuses }) => {
     for (const { copyConfigurationId, status, reasonPhrase = text("register.unknownError") } of copyStatuses)
       setStep(copyConfigurationId, toStepStatus(status), status === "Failed" ? reasonPhrase : undefined);
@@ -91,7 +101,10 @@ export function startRun(services: ProvisioningServices, options: RunOptions): v
       return { isSending: false, state: state === "Terminated" ? "stopped" : hasFailed ? "failed" : "succeeded" };
     });
     const run = findRun(projectId);
-    if (run) onEnd?.(run);
+    if (!run) return;
+    await onEnd?.(run).catch((error: unknown) => Logger.logError(LogCategory.Frontend, error));
+    // What has failed stays to be read.
+    if (run.state === "succeeded") removeRun(projectId);
   });
 }
 
