@@ -18,20 +18,26 @@ interface DrapedModel {
   readonly classification: PlanarClassification;
 }
 
-/** Lays the models over a reality model that its view has as layers for them. */
+/** Lays the models over a reality model, or over the ground, that its view has as layers for them. */
 export class LayerTileTreeHandler {
   private readonly varnix: VarnixConnection;
   private readonly style: DisplayStyleState;
+  private readonly target: ModelMapLayerDrapeTarget;
   private models = new Map<Id64String, DrapedModel>();
 
-  constructor(varnix: VarnixConnection, style: DisplayStyleState) {
+  constructor(
+    varnix: VarnixConnection,
+    style: DisplayStyleState,
+    target: ModelMapLayerDrapeTarget = ModelMapLayerDrapeTarget.RealityData,
+  ) {
     this.varnix = varnix;
     this.style = style;
+    this.target = target;
   }
 
   /** Returns what colours the reality model, by the places of the layers in their list; `undefined` without any. */
   collectLayers(context: SceneContext, realityModelId: Id64String): Map<number, RenderPlanarClassifier> | undefined {
-    const layers = this.style.getMapLayers(false).filter(isDraped);
+    const layers = this.style.getMapLayers(false).filter((layer) => isDraped(layer, this.target));
     const models = new Map<Id64String, DrapedModel>();
     const classifiers = new Map<number, RenderPlanarClassifier>();
     for (const [index, { modelId }] of layers.entries()) {
@@ -55,10 +61,6 @@ export class LayerTileTreeHandler {
   }
 }
 
-function isDraped(layer: object): layer is ModelMapLayerSettings {
-  return (
-    layer instanceof ModelMapLayerSettings &&
-    layer.visible &&
-    layer.drapeTarget === ModelMapLayerDrapeTarget.RealityData
-  );
+function isDraped(layer: object, target: ModelMapLayerDrapeTarget): layer is ModelMapLayerSettings {
+  return layer instanceof ModelMapLayerSettings && layer.visible && layer.drapeTarget === target;
 }

@@ -1,4 +1,5 @@
 import type { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+import { ModelMapLayerDrapeTarget } from "#common/display/MapLayerSettings.ts";
 import { PlanarClipMaskPriority } from "#common/display/PlanarClipMaskSettings.ts";
 import type { TerrainSettings } from "#common/display/TerrainSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
@@ -9,11 +10,13 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
+import { LayerTileTreeHandler } from "#frontend/maps/reality/LayerTileTreeHandler.ts";
 import { makeHTMLElement } from "#frontend/services/pageElements.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import { MaskingModels } from "#frontend/tiles/model/MaskingModels.ts";
 import { PlanarClassification } from "#frontend/tiles/PlanarClassification.ts";
 import type { SceneContext, SceneLayer } from "#frontend/tiles/SceneContext.ts";
+import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import {
@@ -39,6 +42,7 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
   private readonly style: DisplayStyleState;
   private readonly viewportId: number;
   private readonly maskingModels: MaskingModels;
+  private readonly modelLayers: LayerTileTreeHandler;
   private readonly classification = new PlanarClassification();
   private readonly role: MapTreeId["role"];
   private imagery: MapImagerySettings | undefined;
@@ -50,6 +54,7 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     this.style = style;
     this.viewportId = viewportId;
     this.maskingModels = new MaskingModels(this, style.varnix);
+    this.modelLayers = new LayerTileTreeHandler(style.varnix, style, ModelMapLayerDrapeTarget.Globe);
     this.role = role;
     this.layerHandler = new LayerTileTreeReferenceHandler(style.varnix, role === "overlay");
     this.updateLayers();
@@ -136,6 +141,13 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
   /** Ground that hides nothing is drawn before the models. */
   private get groundLayer(): SceneLayer {
     return this.style.settings.backgroundMap.useDepthBuffer ? "foreground" : "background";
+  }
+
+  override createDrawArgs(context: SceneContext): TileDrawArgs | undefined {
+    const args = super.createDrawArgs(context);
+    if (args && this.role === "background")
+      args.secondaryClassifiers = this.modelLayers.collectLayers(context, args.tree.modelId);
+    return args;
   }
 
   private prepareTree(tree: MapTileTree, context: SceneContext): void {
