@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
+import { signInAsLocalUser } from "#testing/PersonalBrowser.ts";
 import { neighbours } from "./maps/createTilesetRoutes.ts";
 
 // Runs in the page: the view looks along the axes of the world, without a camera.
@@ -135,4 +136,17 @@ test("the buildings of the earth are shown with the key of their service, and ta
     return [shown > 0, count()];
   `);
   expect(numTiles).toEqual([true, 0]);
+});
+
+test("a view gets the reality data of the cloud once somebody signs in", async () => {
+  const getStates = () =>
+    run(`return viewManager.selectedView.displayStyle.contextRealityModelStates.map(({ treeRef }) =>
+      treeRef.treeOwner.tileTree !== undefined)`);
+  await run(`const views = await view.varnix.views.queryProps({ from: "FundoCore.SpatialViewDefinition" });
+    const { id } = views.find(({ code }) => code.value === "On the map");
+    viewport.changeView(await view.varnix.views.load(id));
+    await viewport.waitForSceneCompletion();`);
+  expect(await getStates()).toEqual([false, false]);
+  await signInAsLocalUser(host);
+  await vi.waitFor(async () => expect(await getStates()).toEqual([true, true]), { timeout: 60_000 });
 });

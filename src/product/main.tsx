@@ -49,6 +49,7 @@ const [
   { followColorTheme },
   { followToolbarPreference },
   { VarnixApp },
+  { reloadMissingRealityModels },
   { UiFramework },
   { FrameworkTrivec },
   { AppNotificationManager },
@@ -71,6 +72,7 @@ const [
   import("./theme/followColorTheme.ts"),
   import("./settings/followToolbarPreference.ts"),
   import("#frontend/app/VarnixApp.ts"),
+  import("#frontend/maps/reloadMissingRealityModels.ts"),
   import("#ui/framework/UiFramework.ts"),
   import("#ui/popups/trivec/FrameworkTrivec.ts"),
   import("#ui/bars/messages/AppNotificationManager.ts"),
@@ -109,6 +111,7 @@ await VarnixApp.startup({
 followServiceKeys(({ orreryIonKey }) => {
   VarnixApp.tileAdmin.orreryIonKey = orreryIonKey;
 });
+LumaroIpcApp.rootProcessEvents.onAccessTokenChanged(reloadMissingRealityModels);
 exposeForE2eTest({ VarnixApp, IpcApp, openSample });
 followColorTheme();
 followToolbarPreference(windowSettings.autoHideUi);
