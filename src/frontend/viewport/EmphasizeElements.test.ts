@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, test } from "vitest"
 import { Feature } from "#common/render/Feature.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
@@ -9,7 +10,7 @@ import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
-import { EmphasizeElements, FeatureOverrideType } from "./EmphasizeElements.ts";
+import { EmphasizeElements } from "./EmphasizeElements.ts";
 import { OffScreenViewport } from "./OffScreenViewport.ts";
 
 let viewport: OffScreenViewport;

@@ -1,13 +1,10 @@
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { Id64, type Id64Arg, type Id64Set, type Id64String } from "#core/ids/Id64.ts";
 import type { Viewport } from "./Viewport.ts";
 import type { FeatureOverrideProvider } from "./ViewportAppearance.ts";
-
-/** What a colour changes of elements. */
-export const FeatureOverrideType = { ColorOnly: 0, AlphaOnly: 1, ColorAndAlpha: 2 } as const;
-export type FeatureOverrideType = (typeof FeatureOverrideType)[keyof typeof FeatureOverrideType];
 
 /**
  * One number for a colour and what it changes. From 0 on it is the colour's, where the highest transparency means "colour

@@ -167,6 +167,7 @@ export { QueryBinder } from "#common/query/QueryBinder.ts";
 export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+export { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
 export { AreaPattern, type AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 export { ColorByName } from "#common/symbology/ColorByName.ts";
 export { ColorDef, type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
@@ -469,7 +470,7 @@ export {
   TwoWayViewportFrustumSync,
   TwoWayViewportSync,
 } from "#frontend/viewport/connectViewports.ts";
-export { EmphasizeElements, FeatureOverrideType, updateIdSet } from "#frontend/viewport/EmphasizeElements.ts";
+export { EmphasizeElements, updateIdSet } from "#frontend/viewport/EmphasizeElements.ts";
 export { OffScreenViewport, type OffScreenViewportOptions } from "#frontend/viewport/OffScreenViewport.ts";
 export { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
 export { getPixelDataNpcPoint, getPixelDataWorldPoint } from "#frontend/viewport/pixelPoints.ts";
