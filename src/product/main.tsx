@@ -63,6 +63,7 @@ const [
   { UiVarnixComponents },
   { TreeWidget },
   { PropertyGridManager },
+  { ViewDisplaySettingsManager },
   { MapLayersFormats },
   { openSample },
   { startPage },
@@ -86,6 +87,7 @@ const [
   import("#ui/property/UiVarnixComponents.ts"),
   import("#features/panels/treeWidgetTexts.ts"),
   import("#features/panels/properties/propertyGridTexts.ts"),
+  import("#features/panels/display/viewDisplayTexts.ts"),
   import("#features/maps/MapLayersFormats.ts"),
   import("./models/openSample.ts"),
   import("./start/startPage.ts"),
@@ -117,7 +119,7 @@ followColorTheme();
 followToolbarPreference(windowSettings.autoHideUi);
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
-for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridManager])
+for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridManager, ViewDisplaySettingsManager])
   kit.initialize(localization).catch(UnexpectedErrors.handle);
 // Its texts may come after the screens.
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);

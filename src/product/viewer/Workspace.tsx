@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { MapToolsUiItemsProvider } from "#features/maps/info/MapToolsUiItemsProvider.tsx";
+import { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { settingsPages } from "#product/settings/settingsPages.tsx";
@@ -66,6 +67,7 @@ function useScreens(contents: ModelContents | undefined): void {
       new EmphasizeToolsUiItemsProvider(),
       new MarkupToolsUiItemsProvider(),
       new MapToolsUiItemsProvider(),
+      new ViewDisplayUiItemsProvider(),
     ];
     for (const provider of providers) UiItemsManager.register(provider, { stageUsages: [StageUsage.General] });
     const withdrawSettings = offerSettings(settingsPages);
