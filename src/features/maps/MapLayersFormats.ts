@@ -2,6 +2,7 @@ import type { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerForm
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { Localization } from "#localization/Localization.ts";
 import { ArcGisAccessClient, type ArcGisAccessClientOptions } from "./access/ArcGisAccessClient.ts";
+import { askForCredentials } from "./access/LayerSignInDialog.tsx";
 import { rememberMapServers } from "./access/rememberMapServers.ts";
 import { ArcGisFeatureMapLayerFormat } from "./formats/ArcGisFeatureProvider.ts";
 import { createGoogleMapsMapLayerFormat, type GoogleMapsOptions } from "./formats/google/GoogleMapsMapLayerFormat.ts";
@@ -33,6 +34,7 @@ export const MapLayersFormats = {
     for (const formatId of ["ArcGIS", ArcGisFeatureMapLayerFormat.formatId])
       registry.setAccessClient(formatId, accessClient);
     rememberMapServers(registry.servers);
+    askForCredentials(registry);
     ToolServices.tools.register(MapFeatureInfoTool, mapLayersTexts.namespace);
     await mapLayersTexts.initialize(localization);
   },

@@ -152,8 +152,10 @@ export abstract class MapDisplayState extends ElementState {
   changeMapLayerCredentials(mapLayerIndex: MapLayerIndex, userName?: string, password?: string): void {
     const layer = this.mapLayerAtIndex(mapLayerIndex);
     if (!(layer instanceof ImageMapLayerSettings)) return;
-    layer.setCredentials(userName, password);
-    this.changeImagery(() => {});
+    // A copy: what shows the layer compares the settings, and asks its server anew.
+    const changed = layer.clone({});
+    changed.setCredentials(userName, password);
+    this.replaceMapLayer(mapLayerIndex, changed);
   }
 
   private replaceMapLayer({ index, isOverlay }: MapLayerIndex, layer: MapLayer): void {

@@ -51,8 +51,8 @@ export function groundHeight(longitude: number, latitude: number): number {
   const beyond = Math.max(0, distance - 100);
   const hills =
     100 * (1 - Math.cos(beyond / 1500)) * Math.min(1, beyond / 1000) * Math.exp(-((distance / 20_000) ** 2));
-  const mountain = (summit.height - land) * Math.exp(-((getDistance(longitude, latitude, summit) / 3000) ** 2));
-  return land + hills + mountain;
+  const ground = land + hills;
+  return ground + (summit.height - ground) * Math.exp(-((getDistance(longitude, latitude, summit) / 3000) ** 2));
 }
 
 function getDistance(longitude: number, latitude: number, to: { longitude: number; latitude: number }): number {

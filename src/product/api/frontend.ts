@@ -241,6 +241,24 @@ export { getMinScaleViewW, Marker } from "#frontend/decorations/Marker.ts";
 export { Cluster } from "#frontend/decorations/MarkerSet.ts";
 export { IconSprites, Sprite } from "#frontend/decorations/Sprite.ts";
 export { pointFromTarsi, transformFromTarsi } from "#frontend/maps/clouds/fromTarsi.ts";
+export {
+  createMapLayerFormat,
+  type ImageryMapLayerFormat,
+  type MapLayerFormatProps,
+  type ValidateSourceArgs,
+} from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
+export type {
+  MapLayerAccessClient,
+  MapLayerAccessToken,
+  MapLayerFormatRegistry,
+  MapLayerOptions,
+} from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
+export {
+  MapLayerImageryProvider,
+  MapLayerImageryProviderStatus,
+} from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
+export { MapLayerSource, MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
+export { MapLayerSources } from "#frontend/maps/imagery/MapLayerSources.ts";
 export { getCopyrights } from "#frontend/maps/reality/getCopyrights.ts";
 export { isValidSASToken } from "#frontend/maps/reality/isValidSASToken.ts";
 export { getOrreryAssetUrl, OrreryIonAssetProvider } from "#frontend/maps/reality/OrreryIonAssetProvider.ts";

@@ -21,6 +21,13 @@ export interface MapSubLayerFeatureInfo {
   readonly features: readonly MapLayerFeature[];
 }
 
+type Position = [x: number, y: number];
+
+/** Longer lines are divided, in metres. */
+const maxStep = 10;
+/** How many positions that adds to a line at most. */
+const maxAdded = 500;
+
 /** Returns features with their geometry in the coordinates of a model. */
 export function toMapLayerFeatures(
   { features, toWorld }: FeatureList,
@@ -35,8 +42,27 @@ export function toMapLayerFeatures(
   };
   return features.map(({ attributes, shape }) => {
     if (!shape || !toSpatial) return { attributes };
-    const parts = splitParts(shape).map((part) => part.map(([x, y]) => toPoint(x, y, toSpatial)));
+    const longest = maxStep / Math.abs(toWorld.scaleX);
+    const parts = splitParts(shape)
+      .map((part) => (shape.kind === "point" ? part : divide(part, longest)))
+      .map((part) => part.map(([x, y]) => toPoint(x, y, toSpatial)));
     return { attributes, geometries: parts.map((points) => ({ graphic: createGraphic(shape.kind, points) })) };
+  });
+}
+
+/** Adds positions to a line, so that it can follow the ground. */
+function divide(part: readonly Position[], longest: number): Position[] {
+  let length = 0;
+  for (let i = 1; i < part.length; i++) length += Math.hypot(part[i][0] - part[i - 1][0], part[i][1] - part[i - 1][1]);
+  const step = Math.max(longest, length / maxAdded);
+  return part.flatMap(([x, y], i) => {
+    if (i === 0) return [[x, y]];
+    const [fromX, fromY] = part[i - 1];
+    const count = Math.max(1, Math.ceil(Math.hypot(x - fromX, y - fromY) / step));
+    return Array.from({ length: count }, (_, k): Position => {
+      const fraction = (k + 1) / count;
+      return [fromX + (x - fromX) * fraction, fromY + (y - fromY) * fraction];
+    });
   });
 }
 
@@ -46,12 +72,12 @@ function createGraphic(kind: FeatureShape["kind"], points: Point3d[]): GraphicPr
   return { type: "loop", loop: Loop.create(LineString3d.createPoints(points)) };
 }
 
-function splitParts({ kind, lengths, coordinates, stride, isRelative }: FeatureShape): [number, number][][] {
+function splitParts({ kind, lengths, coordinates, stride, isRelative }: FeatureShape): Position[][] {
   const counts = kind === "point" ? [Math.floor(coordinates.length / stride)] : lengths;
   let index = 0;
   return counts.map((count) => {
     let [x, y] = [0, 0];
-    const part: [number, number][] = [];
+    const part: Position[] = [];
     for (let i = 0; i < count && index + 1 < coordinates.length; i++, index += stride) {
       x = isRelative ? x + coordinates[index] : coordinates[index];
       y = isRelative ? y + coordinates[index + 1] : coordinates[index + 1];

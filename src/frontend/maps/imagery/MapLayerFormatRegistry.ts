@@ -1,4 +1,5 @@
 import type { ImageMapLayerSettings, MapLayerKey } from "#common/display/MapLayerSettings.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
@@ -42,6 +43,8 @@ export class MapLayerFormatRegistry {
   restrictCredentialsToTrustedOrigins = true;
   /** Loads the pages and pictures of all layers. */
   readonly servers = new MapServerAccess();
+  /** Raised when the server of a layer wants a user name and a password, and in other cases as `onStatusChanged` is. */
+  readonly onProviderStatusChanged = new QoEvent<(provider: MapLayerImageryProvider) => void>();
   /** Creates references for formats that don't do that themselves. Set by what draws maps. */
   createLayerTree: CreateLayerTree | undefined;
 
@@ -96,7 +99,9 @@ export class MapLayerFormatRegistry {
   createImageryProvider(layerSettings: ImageMapLayerSettings): MapLayerImageryProvider | undefined {
     const accessKey = this.options[layerSettings.formatId];
     const settings = accessKey ? layerSettings.clone({ accessKey }) : layerSettings;
-    return this.formats.get(layerSettings.formatId)?.createImageryProvider(settings);
+    const provider = this.formats.get(layerSettings.formatId)?.createImageryProvider(settings);
+    provider?.onStatusChanged.addListener((changed) => this.onProviderStatusChanged.raiseEvent(changed));
+    return provider;
   }
 
   /** Asks a service that people want as a layer whether it is one. Its server counts as allowed from then on. */

@@ -6,6 +6,7 @@ import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ImageryTree, MercatorArea } from "#frontend/maps/imagery/ImageryTree.ts";
+import { sampleHeight } from "#frontend/maps/terrain/sampleHeight.ts";
 import { type DrapedPicture, maxDrapedPictures } from "#frontend/render/RenderSystem.ts";
 import type { RealityTile, RealityTileParams } from "#frontend/tiles/reality/RealityTile.ts";
 import { RealityTileTree } from "#frontend/tiles/reality/RealityTileTree.ts";
@@ -88,6 +89,22 @@ export class MapTileTree extends RealityTileTree {
         .findPictures(area, context, coarseness)
         .map((picture) => ({ ...picture, transparency, featureIndex: i + 1 })),
     );
+  }
+
+  /** Returns how high the finest loaded ground is at a place; 0 where none has a shape. Longitude and latitude in radians. */
+  getLoadedHeight(longitude: number, latitude: number): number {
+    let height = 0;
+    let tile: Tile | undefined = this.rootTile;
+    while (tile instanceof MapTile) {
+      const { terrainMesh, rectangle } = tile;
+      const x = (longitude - rectangle.west) / (rectangle.east - rectangle.west);
+      const y = (latitude - rectangle.south) / (rectangle.north - rectangle.south);
+      if (terrainMesh) height = sampleHeight(terrainMesh, x, y);
+      tile = tile.children?.find(
+        (child) => child instanceof MapTile && child.rectangle.containsXY(longitude, latitude),
+      );
+    }
+    return this.loader.exaggeration * height;
   }
 
   protected override _selectTiles(args: TileDrawArgs): Tile[] {

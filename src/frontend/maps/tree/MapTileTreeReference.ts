@@ -215,7 +215,13 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     if (!place) return undefined;
     const found: MapLayerFeatureInfo[] = [];
     const geometry = this.style.getBackgroundMapGeometry();
-    const toSpatial = geometry && ((position: Cartographic) => geometry.cartographicToDb(position));
+    const tree = this.owner?.tileTree;
+    const toSpatial =
+      geometry &&
+      (({ longitude, latitude }: Cartographic) => {
+        const height = tree?.getLoadedHeight(longitude, latitude);
+        return geometry.cartographicToDb(Cartographic.fromRadians({ longitude, latitude, height }));
+      });
     const request = { ...options, ...(toSpatial && { toSpatial }) };
     // A layer that fails adds nothing.
     await Promise.allSettled(

@@ -4,6 +4,7 @@ import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
+import { MapLayerSources } from "#frontend/maps/imagery/MapLayerSources.ts";
 import { registerImageryFormats } from "#frontend/maps/imagery/registerImageryFormats.ts";
 import { baseLayerProps } from "./AzureMapsImageryProvider.ts";
 import { BingAttribution, Coverage } from "./BingAttribution.ts";
@@ -34,4 +35,10 @@ test("the app's key goes to the service alone", async () => {
   expect(await urls[0]).toMatch(/zoom=4&x=2&y=3&tilesetId=microsoft.base.road&subscription-key=secret$/);
   expect(await urls[1]).toBe("https://elsewhere.test/4/2/3");
   expect(registry.createImageryProvider(new ImageMapLayerSettings({ formatId: "BingMaps" }))).toBeUndefined();
+});
+
+test("base maps are found by name", async () => {
+  const sources = await MapLayerSources.create();
+  expect(sources.findByName("azure maps: streets", true)?.formatId).toBe("AzureMaps");
+  expect(sources.findByName("azure maps: streets")).toBeUndefined();
 });
