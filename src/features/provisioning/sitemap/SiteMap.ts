@@ -1,3 +1,4 @@
+import type { FitBoundsOptions } from "maplibre-gl";
 import type { SiteClient } from "#clients/site/SiteClient.ts";
 import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -47,6 +48,11 @@ const signHeight = 14;
 /** Pixels. The text of a drawing can be read at the largest zoom, and doesn’t flicker at smaller ones. */
 const sheetHeight = 800;
 const defaultPin = "default-pin";
+
+/** Pixels. On a smaller map the list of layers would hide most of it: it begins folded. */
+export const compactWidth = 700;
+/** Pixels that the open list takes from the right. */
+const layersWidth = 300;
 
 /** The map of one project's site, without its controls. */
 export class SiteMap {
@@ -103,7 +109,7 @@ export class SiteMap {
     signal.throwIfAborted();
     const { data } = store.getState().boundary;
     const view = props.initialCameraView ?? (data && ProjectBoundary.GetBoundingBox(data));
-    if (view) map.showBounds(view, { animate: false });
+    if (view) map.showBounds(view, { animate: false, ...getFreeArea(container) });
     return new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
   }
 
@@ -249,4 +255,10 @@ export class SiteMap {
       return false;
     }
   }
+}
+
+/** Keeps what a map shows first clear of the controls above it. */
+function getFreeArea({ clientWidth, clientHeight }: HTMLElement): FitBoundsOptions {
+  if (clientWidth < compactWidth || clientHeight < compactWidth / 2) return {};
+  return { padding: { top: 72, bottom: 64, left: 48, right: 48 + layersWidth } };
 }

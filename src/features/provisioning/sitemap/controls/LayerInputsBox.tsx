@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { LayerState } from "#features/provisioning/sitemap/model/LayerState.ts";
+import { compactWidth } from "#features/provisioning/sitemap/SiteMap.ts";
 import { useMapSelector, useSiteMap } from "#features/provisioning/sitemap/SiteMapContext.ts";
 import { useSiteMapTranslation } from "#features/provisioning/sitemap/siteMapTexts.ts";
 import { SvgChevronDown, SvgChevronRight, SvgClose, SvgLayers, SvgStatusWarning } from "#ui/kit/icons/icons.tsx";
@@ -10,9 +11,6 @@ import { Spinner } from "#ui/kit/progress/ProgressBar.tsx";
 import { LayerLabelIcon } from "./icons.tsx";
 import { Picture } from "./Picture.tsx";
 import "./LayerInputsBox.css";
-
-/** Pixels. On a smaller map the list would hide most of it: it begins folded. */
-const compactWidth = 700;
 
 /** Lists the layers, each with a switch. It folds into a button. */
 export function LayerInputsBox() {

@@ -49,6 +49,7 @@ export class BoundaryDrawing {
     this.addLayers(colors.accent);
     this.tool.onDrawingChanged.addListener(() => this.update());
     this.tool.SetCoordinates(unwrapRing((boundary?.coordinates ?? []).map(Coordinate.DtoToArray)));
+    this.showAll();
     control.doubleClickZoom.disable();
     control.getCanvas().style.cursor = "crosshair";
     control.on("click", this.onClick);
@@ -72,9 +73,7 @@ export class BoundaryDrawing {
   addTypedCorner(position: Position): void {
     // Who types means this very place, however near others look.
     this.update(!this.tool.addCorner(position, 0));
-    const { map } = this.props;
-    if (isInViewport(map.control, new Coordinate(position), { offset: [0, 0] })) return;
-    map.showPlaces(this.tool.GetCoordinates().map((corner) => new Coordinate(corner)));
+    this.showAll();
   }
 
   complete(): void {
@@ -100,6 +99,13 @@ export class BoundaryDrawing {
     for (const marker of this.markers) marker.remove();
     map.remove(sourceId, layerIds);
     store.setState({ drawing: undefined });
+  }
+
+  /** Moves the map only if a corner lies outside. */
+  private showAll(): void {
+    const { map } = this.props;
+    const corners = this.tool.GetCoordinates().map((corner) => new Coordinate(corner));
+    if (!corners.every((corner) => isInViewport(map.control, corner, { offset: [0, 0] }))) map.showPlaces(corners);
   }
 
   private readonly onClick = ({ lngLat }: MapMouseEvent): void => this.addCorner([lngLat.lng, lngLat.lat]);
