@@ -23,9 +23,12 @@ afterAll(() => {
   AppServices.clear();
 });
 
+/** What the model adds to all labels. */
+let addition = "";
+
 const createNode = (label: string, parents: readonly string[] = []): NodeProps => ({
   key: { type: "instances", pathFromRoot: [...parents, label], instanceKeys: [{ className: "A:B", id: "0x1" }] },
-  label: { displayValue: label, rawValue: label, typeName: "string" },
+  label: { displayValue: label + addition, rawValue: label, typeName: "string" },
   hasChildren: parents.length === 0,
   supportsFiltering: parents.length === 0,
 });
@@ -82,6 +85,17 @@ test("people filter the level below a node, and clear that again", async () => {
   expect(filters).toEqual(["this.IsLoadBearing = TRUE"]);
   await screen.getByRole("button", { name: /clear/i }).click();
   await vi.waitFor(() => expect(filters).toEqual(["this.IsLoadBearing = TRUE", undefined]));
+});
+
+test("a change that the tree depends on shows in it, and what is open stays open", async () => {
+  const screen = await render(<Walls />);
+  await screen.getByRole("treeitem", { name: /^Walls/ }).click();
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.element(screen.getByRole("treeitem", { name: /^Wall 2/ })).toBeVisible();
+  addition = ", painted";
+  await Presentation.presentation.vars("walls").set({ id: "isPainted", type: "bool", value: true });
+  await expect.element(screen.getByRole("treeitem", { name: /^Wall 2, painted/ })).toBeVisible();
+  addition = "";
 });
 
 test("a search takes the place of the tree as long as there is a text", async () => {
