@@ -52,13 +52,13 @@ export function cutShape(
     const polygon = cutter.cut(triangles[i], triangles[i + 1], triangles[i + 2]);
     if (!polygon) continue;
     if (hem > 0)
-      for (const [i, edge] of polygon.edges.entries()) {
+      for (const [corner, edge] of polygon.edges.entries()) {
         if (edge >= 0) continue;
-        const [a, b] = [polygon.vertices[i], polygon.vertices[(i + 1) % polygon.vertices.length]];
+        const [a, b] = [polygon.vertices[corner], polygon.vertices[(corner + 1) % polygon.vertices.length]];
         const [c, d] = [hangDown(a), hangDown(b)];
-        // Seen from both sides, as either neighbour may be the higher one.
-        cutTriangles.push(a, c, d, a, d, b, a, d, c, a, b, d);
-        for (let corner = 0; corner < 12; corner++) cutEdges.push(VxtlEdgeVisibility.Hidden);
+        // Its front is outside: whoever sees it looks over a lower neighbour.
+        cutTriangles.push(a, c, d, a, d, b);
+        for (let added = 0; added < 6; added++) cutEdges.push(VxtlEdgeVisibility.Hidden);
       }
     // From the first corner to all others. Its edges know which one of the triangle they were part of.
     for (let corner = 1; corner + 1 < polygon.vertices.length; corner++) {
