@@ -1,0 +1,60 @@
+/** The named arguments of a key-in. A short name finds those that begin with it: `i` finds "intensity=0.5". */
+export interface KeyinArguments {
+  get(name: string): string | undefined;
+  /** Only "1" and "0" are booleans. */
+  getBoolean(name: string): boolean | undefined;
+  /** Reads the number that the value begins with. */
+  getInteger(name: string): number | undefined;
+  getFloat(name: string): number | undefined;
+}
+
+/** Reads arguments such as "size=3". Others are left out: a tool may read them by their places. */
+export function parseArgs(args: readonly string[]): KeyinArguments {
+  const values = new Map<string, string>();
+  for (const argument of args) {
+    const [name, value, ...others] = argument.split("=");
+    if (value !== undefined && others.length === 0) values.set(name.toLowerCase(), value);
+  }
+  const get = (wanted: string) => {
+    const start = wanted.toLowerCase();
+    for (const [name, value] of values) if (name.startsWith(start)) return value;
+    return undefined;
+  };
+  const getNumber = (name: string, parse: (text: string) => number) => {
+    const number = parse(get(name) ?? "");
+    return Number.isNaN(number) ? undefined : number;
+  };
+  return {
+    get,
+    getBoolean: (name) =>
+      new Map([
+        ["1", true],
+        ["0", false],
+      ]).get(get(name) ?? ""),
+    getInteger: (name) => getNumber(name, (text) => Number.parseInt(text, 10)),
+    getFloat: (name) => getNumber(name, Number.parseFloat),
+  };
+}
+
+const booleans: ReadonlyMap<string, boolean> = new Map([
+  ["on", true],
+  ["true", true],
+  ["1", true],
+  ["off", false],
+  ["false", false],
+  ["0", false],
+]);
+
+/**
+ * Reads whether to switch something on or off. Returns `undefined` for the other way round, which is also meant without an
+ * argument, and the argument itself when it says something else.
+ */
+export function parseToggle(argument?: string): boolean | string | undefined {
+  const text = argument?.toLowerCase() ?? "toggle";
+  return text === "toggle" ? undefined : (booleans.get(text) ?? argument);
+}
+
+/** Returns `undefined` for what is neither on nor off. */
+export function parseBoolean(argument?: string): boolean | undefined {
+  return booleans.get(argument?.toLowerCase() ?? "");
+}
