@@ -15,6 +15,8 @@ import "./ExtentMap.css";
 /** How much of the map stays outside of the frame at each side. */
 const margin = 0.15;
 const bracketLength = 24;
+/** Pixels between the frame and what it shows first. */
+const gap = 12;
 
 export interface ExtentMapProps {
   readonly label: string;
@@ -58,7 +60,13 @@ export function ExtentMap({ label, places, boundary, onExtentChange, children }:
       for (const subscription of subscriptions) subscription.unsubscribe();
     };
   }, [map]);
-  useEffect(() => map?.showPlaces(places, { animate: false }), [map, places]);
+  useEffect(() => {
+    if (!map) return;
+    const { clientWidth, clientHeight } = map.control.getContainer();
+    // They lie within the frame.
+    const [x, y] = [clientWidth * margin + gap, clientHeight * margin + gap];
+    map.showPlaces(places, { animate: false, padding: { left: x, right: x, top: y, bottom: y } });
+  }, [map, places]);
   return (
     <section className="mapls-map-wrapper mapls-extent-map" aria-label={label}>
       <div ref={container} className="mapls-canvas" data-ready={map !== undefined || undefined} />
