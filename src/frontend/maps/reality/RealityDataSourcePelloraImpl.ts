@@ -1,23 +1,19 @@
 import {
   DefaultSupportedTypes,
-  RealityDataFormat,
   RealityDataProvider,
   type RealityDataSourceKey,
 } from "#common/display/RealityDataSourceKey.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { FetchedRealityData } from "./FetchedRealityData.ts";
 import { isValidSASToken } from "./isValidSASToken.ts";
 import type { RealityDataAccess, RealityDataRecord } from "./RealityDataAccess.ts";
-import type { PublisherProductInfo, RealityDataSource, SpatialLocationAndExtents } from "./RealityDataSource.ts";
+import type { RealityDataSource, SpatialLocationAndExtents } from "./RealityDataSource.ts";
 import { realityServices } from "./realityServices.ts";
-import { ThreeDTileFormatInterpreter } from "./ThreeDTileFormatInterpreter.ts";
-import { getContentType, TilesetFiles } from "./TilesetFiles.ts";
-import { TPCFormatInterpreter } from "./TPCFormatInterpreter.ts";
+import { TilesetFiles } from "./TilesetFiles.ts";
 
 /** Reality data that the cloud keeps for projects. */
-export class RealityDataSourcePelloraImpl implements RealityDataSource {
-  readonly key: RealityDataSourceKey;
-  readonly usesGeometricError = true;
+export class RealityDataSourcePelloraImpl extends FetchedRealityData {
   private readonly realityDataId: string;
   private record: RealityDataRecord | undefined;
   private tilesetUrl: string | undefined;
@@ -25,7 +21,7 @@ export class RealityDataSourcePelloraImpl implements RealityDataSource {
   private rootUrl: Promise<URL> | undefined;
 
   private constructor(key: RealityDataSourceKey) {
-    this.key = key;
+    super(key);
     this.realityDataId = key.id;
   }
 
@@ -57,7 +53,7 @@ export class RealityDataSourcePelloraImpl implements RealityDataSource {
     this.record = await expectAccess().getRealityData(token, daxelId || this.key.daxelId, this.realityDataId);
   }
 
-  async getServiceUrl(daxelId?: string): Promise<string | undefined> {
+  override async getServiceUrl(daxelId?: string): Promise<string | undefined> {
     if (this.tilesetUrl !== undefined) return this.tilesetUrl;
     const access = expectAccess();
     try {
@@ -69,31 +65,19 @@ export class RealityDataSourcePelloraImpl implements RealityDataSource {
     return this.tilesetUrl;
   }
 
-  async getRootDocument(): Promise<unknown> {
+  override async getRootDocument(): Promise<unknown> {
     if (!(await getAccessToken())) return undefined;
     const files = await this.getFiles();
     return files.fetchJson(files.baseUrl.href);
   }
 
-  async getTileContent(url: string): Promise<Uint8Array> {
-    return (await this.getFiles()).fetchBytes(url);
-  }
-
-  async getTileJson(url: string): Promise<unknown> {
-    return (await this.getFiles()).fetchJson(url);
-  }
-
-  getTileContentType(url: string): "tile" | "tileset" {
-    return getContentType(url);
-  }
-
-  async getBlobUrl(): Promise<string | undefined> {
+  override async getBlobUrl(): Promise<string | undefined> {
     if (!(await getAccessToken())) return undefined;
     return (await this.getFiles()).baseUrl.href;
   }
 
   /** Asks for another signature when that of the addresses has run out. */
-  private async getFiles(): Promise<TilesetFiles> {
+  protected override async getFiles(): Promise<TilesetFiles> {
     const known = await this.rootUrl;
     if (known && (!known.searchParams.has("se") || isValidSASToken(known.href))) return new TilesetFiles(known);
     const { record } = this;
@@ -108,19 +92,8 @@ export class RealityDataSourcePelloraImpl implements RealityDataSource {
     return new TilesetFiles(await this.rootUrl);
   }
 
-  async getSpatialLocationAndExtents(): Promise<SpatialLocationAndExtents | undefined> {
-    if (this.realityDataType === DefaultSupportedTypes.TMR) return undefined;
-    if (this.key.format === RealityDataFormat.ThreeDTile)
-      return ThreeDTileFormatInterpreter.getSpatialLocationAndExtents(await this.getRootDocument());
-    if (this.key.format !== RealityDataFormat.TPC || !this.record?.rootDocument) return undefined;
-    const url = await this.getBlobUrl();
-    if (!url) return undefined;
-    const reader = await TPCFormatInterpreter.getFileReaderFromBlobFileURL(url);
-    return TPCFormatInterpreter.getSpatialLocationAndExtents(reader);
-  }
-
-  async getPublisherProductInfo(): Promise<PublisherProductInfo> {
-    return ThreeDTileFormatInterpreter.getPublisherProductInfo(await this.getRootDocument());
+  override async getSpatialLocationAndExtents(): Promise<SpatialLocationAndExtents | undefined> {
+    return this.realityDataType === DefaultSupportedTypes.TMR ? undefined : super.getSpatialLocationAndExtents();
   }
 }
 

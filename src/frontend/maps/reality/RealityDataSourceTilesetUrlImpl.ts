@@ -1,25 +1,18 @@
-import { RealityDataFormat, type RealityDataSourceKey } from "#common/display/RealityDataSourceKey.ts";
+import type { RealityDataSourceKey } from "#common/display/RealityDataSourceKey.ts";
+import { FetchedRealityData } from "./FetchedRealityData.ts";
 import { getOrreryAccessTokenAndEndpointUrl, OrreryIonAssetProvider } from "./OrreryIonAssetProvider.ts";
-import type { PublisherProductInfo, RealityDataSource, SpatialLocationAndExtents } from "./RealityDataSource.ts";
-import { ThreeDTileFormatInterpreter } from "./ThreeDTileFormatInterpreter.ts";
-import { getContentType, TilesetFiles } from "./TilesetFiles.ts";
-import { TPCFormatInterpreter } from "./TPCFormatInterpreter.ts";
+import type { RealityDataSource } from "./RealityDataSource.ts";
+import { TilesetFiles } from "./TilesetFiles.ts";
 
 /** Reality data at an address, which is the id of their key. */
-export class RealityDataSourceTilesetUrlImpl implements RealityDataSource {
-  readonly key: RealityDataSourceKey;
-  readonly usesGeometricError = true;
+export class RealityDataSourceTilesetUrlImpl extends FetchedRealityData {
   private files: Promise<TilesetFiles | undefined> | undefined;
   private rootDocument: Promise<unknown> | undefined;
-
-  constructor(key: RealityDataSourceKey) {
-    this.key = key;
-  }
 
   /** Resolves to `undefined` for a key without an address. */
   static async createFromKey(key: RealityDataSourceKey): Promise<RealityDataSource | undefined> {
     const source = new RealityDataSourceTilesetUrlImpl(key);
-    return (await source.getFiles()) && source;
+    return (await source.getServiceUrl()) === undefined ? undefined : source;
   }
 
   protected async findFiles(): Promise<TilesetFiles | undefined> {
@@ -29,53 +22,25 @@ export class RealityDataSourceTilesetUrlImpl implements RealityDataSource {
     return URL.canParse(id) ? new TilesetFiles(new URL(id)) : undefined;
   }
 
-  private getFiles(): Promise<TilesetFiles | undefined> {
+  protected override async getFiles(): Promise<TilesetFiles> {
     this.files ??= this.findFiles();
-    return this.files;
-  }
-
-  private async expectFiles(): Promise<TilesetFiles> {
-    const files = await this.getFiles();
+    const files = await this.files;
     if (!files) throw new Error("The reality data have no address");
     return files;
   }
 
-  async getServiceUrl(): Promise<string | undefined> {
-    return (await this.getFiles())?.baseUrl.href;
+  override async getServiceUrl(): Promise<string | undefined> {
+    this.files ??= this.findFiles();
+    return (await this.files)?.baseUrl.href;
   }
 
-  getBlobUrl(): Promise<string | undefined> {
+  override getBlobUrl(): Promise<string | undefined> {
     return this.getServiceUrl();
   }
 
-  getRootDocument(): Promise<unknown> {
-    this.rootDocument ??= this.expectFiles().then((files) => files.fetchJson(files.baseUrl.href));
+  override getRootDocument(): Promise<unknown> {
+    this.rootDocument ??= this.getFiles().then((files) => files.fetchJson(files.baseUrl.href));
     return this.rootDocument;
-  }
-
-  async getTileContent(url: string): Promise<Uint8Array> {
-    return (await this.expectFiles()).fetchBytes(url);
-  }
-
-  async getTileJson(url: string): Promise<unknown> {
-    return (await this.expectFiles()).fetchJson(url);
-  }
-
-  getTileContentType(url: string): "tile" | "tileset" {
-    return getContentType(url);
-  }
-
-  async getSpatialLocationAndExtents(): Promise<SpatialLocationAndExtents | undefined> {
-    if (this.key.format !== RealityDataFormat.TPC)
-      return ThreeDTileFormatInterpreter.getSpatialLocationAndExtents(await this.getRootDocument());
-    const url = await this.getBlobUrl();
-    if (!url) return undefined;
-    const reader = await TPCFormatInterpreter.getFileReaderFromBlobFileURL(url);
-    return TPCFormatInterpreter.getSpatialLocationAndExtents(reader);
-  }
-
-  async getPublisherProductInfo(): Promise<PublisherProductInfo> {
-    return ThreeDTileFormatInterpreter.getPublisherProductInfo(await this.getRootDocument());
   }
 }
 
@@ -83,7 +48,7 @@ export class RealityDataSourceTilesetUrlImpl implements RealityDataSource {
 export class RealityDataSourceOrreryIonAssetImpl extends RealityDataSourceTilesetUrlImpl {
   static override async createFromKey(key: RealityDataSourceKey): Promise<RealityDataSource | undefined> {
     const source = new RealityDataSourceOrreryIonAssetImpl(key);
-    return (await source.getServiceUrl()) ? source : undefined;
+    return (await source.getServiceUrl()) === undefined ? undefined : source;
   }
 
   protected override findFiles(): Promise<TilesetFiles | undefined> {
