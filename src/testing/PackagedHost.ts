@@ -15,7 +15,7 @@ export class PackagedHost {
 
   constructor() {
     // Tests control the page from outside, without a visible window.
-    const browser = `#!/bin/sh\nexec "${findChromium()}" "$@" --headless --remote-debugging-port=0\n`;
+    const browser = `#!/bin/sh\nunset DISPLAY\nexec "${findChromium()}" "$@" --headless --remote-debugging-port=0\n`;
     writeFileSync(join(this.home, "browser"), browser, { mode: 0o755 });
   }
 
