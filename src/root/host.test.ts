@@ -142,6 +142,8 @@ describe("the running host", { timeout }, () => {
 
   test("the page may object to closing; then everything ends", async () => {
     const ids = await host.getProcessIds();
+    // The page's own answer comes with its apps. This one takes its place.
+    await vi.waitUntil(() => host.page.evaluate("'getActiveApps' in (globalThis._exposedForE2eTest ?? {})"));
     await host.page.evaluate(`globalThis.asked = new Promise((resolve) => {
       globalThis.stop = _rootProcessCalls.cleanupForClose(() => { resolve(true); return false; });
     }); 0`);
