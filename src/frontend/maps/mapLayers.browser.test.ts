@@ -9,6 +9,7 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { HitSource } from "#frontend/tools/input/HitDetail.ts";
 import { LocateOptions } from "#frontend/tools/locate/LocateOptions.ts";
+import { MapTileTreeScaleRangeVisibility } from "#frontend/view/mapServices.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -82,6 +83,8 @@ test.each([
   view.displayStyle.changeBackgroundMapProps({ globeMode, groundBias });
   await show(tiles);
   expect(measureMark()).toBeLessThan(1.5);
+  const layer = { index: 0, isOverlay: false };
+  expect(viewport.getMapLayerScaleRangeVisibility(layer)).toBe(MapTileTreeScaleRangeVisibility.Visible);
 });
 
 test("a click names the layer that is seen, wherever it has moved", async () => {

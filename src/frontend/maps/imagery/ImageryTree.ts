@@ -1,5 +1,6 @@
 import type { DrapedPicture } from "#frontend/render/RenderSystem.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import type { MapTileTreeScaleRangeVisibility } from "#frontend/view/mapServices.ts";
 import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
 
 /** The part of the map that a tile covers, in fractions of the web-mercator map: x to the east, y to the south. */
@@ -15,4 +16,6 @@ export interface ImageryTree {
   findPictures(area: MercatorArea, context: SceneContext, coarseness?: number): readonly DrapedPicture[];
   /** Returns how many pictures lie on a tile once they are there. */
   countPictures(area: MercatorArea, coarseness: number): number;
+  /** Whether there are pictures for a tile of this size. */
+  getScaleRangeVisibility(area: MercatorArea): MapTileTreeScaleRangeVisibility;
 }

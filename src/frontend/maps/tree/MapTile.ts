@@ -3,7 +3,9 @@ import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 import { QuadId } from "#common/geo/QuadId.ts";
+import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import { TileTreeLoadStatus } from "#frontend/connection/TileTreeRegistry.ts";
 import { GroundProjection } from "#frontend/maps/ground/GroundProjection.ts";
 import type { MercatorArea } from "#frontend/maps/imagery/ImageryTree.ts";
 import type { TerrainMesh } from "#frontend/maps/terrain/TerrainSource.ts";
@@ -266,6 +268,17 @@ export class MapTile extends RealityTile {
     super.disposeContents();
     this.drawnPictures = undefined;
     this.disposeMesh();
+  }
+
+  /** Forgets the tiles below that nobody has used since the time given. Returns whether this one is still of use. */
+  pruneTiles(olderThan: QoTimePoint): boolean {
+    let isUsed = !this.usageMarker.isExpired(olderThan);
+    for (const child of this._children ?? [])
+      if (child instanceof MapTile && child.pruneTiles(olderThan)) isUsed = true;
+    if (isUsed || !this._children) return isUsed;
+    this.disposeChildren();
+    this._childrenLoadStatus = TileTreeLoadStatus.NotLoaded;
+    return false;
   }
 
   override onGraphicsLost(): void {

@@ -5,6 +5,8 @@ import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
+import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
@@ -13,6 +15,7 @@ import { startMaps } from "#frontend/maps/startMaps.ts";
 import { TerrainHeights } from "#frontend/maps/terrain/terrainHeights.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
+import type { Tile } from "#frontend/tiles/Tile.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { mapServices } from "#frontend/view/mapServices.ts";
@@ -79,6 +82,26 @@ describe("the ground", () => {
       }
     }
   });
+});
+
+test("a long journey leaves no more tiles than its last place", async () => {
+  const { view, viewport, draw } = await openMap();
+  const { rootTile } = viewport.mapTileTreeRefs[0].treeOwner.tileTree ?? {};
+  if (!(rootTile instanceof MapTile)) throw new Error("There is no map");
+  const countTiles = (tile: Tile): number => (tile.children ?? []).reduce((sum, child) => sum + countTiles(child), 1);
+  const visit = (longitude: number) => {
+    view.lookAtGlobalLocation(1000, 0, { center: Cartographic.fromDegrees({ longitude, latitude: 40 }) });
+    viewport.synchWithView();
+    draw();
+  };
+  visit(0);
+  const count = countTiles(rootTile);
+  for (let i = 1; i < 30; i++) visit(i * 12);
+  visit(0);
+  expect(countTiles(rootTile)).toBeGreaterThan(3 * count);
+  rootTile.pruneTiles(QoTimePoint.now().plus(QoDuration.fromSeconds(1)));
+  expect(countTiles(rootTile)).toBeLessThanOrEqual(1.2 * count);
+  expect(draw().length).toBeGreaterThan(0);
 });
 
 describe("terrain", () => {

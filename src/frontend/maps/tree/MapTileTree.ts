@@ -4,6 +4,7 @@ import { Feature } from "#common/render/Feature.ts";
 import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ImageryTree, MercatorArea } from "#frontend/maps/imagery/ImageryTree.ts";
 import { sampleHeight } from "#frontend/maps/terrain/sampleHeight.ts";
@@ -13,6 +14,7 @@ import { RealityTileTree } from "#frontend/tiles/reality/RealityTileTree.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import { MapTileTreeScaleRangeVisibility } from "#frontend/view/mapServices.ts";
 import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -47,6 +49,8 @@ export class MapTileTree extends RealityTileTree {
   features: PackedFeatureTable;
   eye: GlobeEye | undefined;
   private layers: readonly DrapedLayer[] = [];
+  /** Whether the layers have pictures for what the last frame showed, from as near or far. */
+  private readonly scaleRanges = new Map<Id64String, MapTileTreeScaleRangeVisibility>();
 
   constructor(varnix: VarnixConnection, id: string, loader: MapTileLoader) {
     const center = loader.geometry.globeOrigin;
@@ -82,6 +86,11 @@ export class MapTileTree extends RealityTileTree {
     // Tiles of terrain don't lie as pictures do. Rather than to lose the lowest ones, take fewer and coarser ones.
     const count = (coarseness: number) =>
       this.layers.reduce((sum, { imagery }) => sum + imagery.countPictures(area, coarseness), 0);
+    for (const { modelId, imagery } of this.layers) {
+      const visibility = imagery.getScaleRangeVisibility(area);
+      const known = this.scaleRanges.get(modelId) ?? visibility;
+      this.scaleRanges.set(modelId, known === visibility ? known : MapTileTreeScaleRangeVisibility.Partial);
+    }
     let coarseness = 0;
     while (coarseness < maxCoarseness && count(coarseness) > maxDrapedPictures) coarseness++;
     return this.layers.flatMap(({ imagery, transparency }, i) =>
@@ -107,9 +116,21 @@ export class MapTileTree extends RealityTileTree {
     return this.loader.exaggeration * height;
   }
 
+  getScaleRangeVisibility(layerModelId: Id64String): MapTileTreeScaleRangeVisibility {
+    return this.scaleRanges.get(layerModelId) ?? MapTileTreeScaleRangeVisibility.Unknown;
+  }
+
   protected override _selectTiles(args: TileDrawArgs): Tile[] {
     this.eye = this.findEye(args);
+    this.scaleRanges.clear();
     return super._selectTiles(args);
+  }
+
+  override prune(): void {
+    super.prune();
+    // Wherever one has been, there are tiles: after a long flight they would be many.
+    if (this.rootTile instanceof MapTile)
+      this.rootTile.pruneTiles(QoTimePoint.now().minus(this.tileAdmin.tileExpirationTime));
   }
 
   private findEye({ context: { viewport } }: TileDrawArgs): GlobeEye | undefined {

@@ -185,8 +185,10 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
 
   // Questions about layers
 
-  getMapLayerScaleRangeVisibility(_index: number): MapTileTreeScaleRangeVisibility {
-    return MapTileTreeScaleRangeVisibility.Unknown;
+  getMapLayerScaleRangeVisibility(index: number): MapTileTreeScaleRangeVisibility {
+    const layerModelId = this.layerHandler.getLayerTree(index)?.treeOwner.tileTree?.modelId;
+    const tree = this.owner?.tileTree;
+    return tree && layerModelId ? tree.getScaleRangeVisibility(layerModelId) : MapTileTreeScaleRangeVisibility.Unknown;
   }
 
   layerFromTreeModelIds(mapTreeModelId: Id64String, layerTreeModelId: Id64String): readonly MapLayerInfoFromTileTree[] {
