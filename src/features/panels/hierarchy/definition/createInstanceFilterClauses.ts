@@ -155,7 +155,8 @@ function writeComparison(
     return `${property} ${sign} ${createRawPrimitiveValueSelector(rawValue.id)}`;
   if (PrimitiveValue.isPoint2d(rawValue) || PrimitiveValue.isPoint3d(rawValue)) {
     const coordinates = Object.entries(rawValue).map(
-      ([name, number]) => `${property}.${quoteName(name)} ${sign} ${number}`,
+      // Filters may have been stored by others: no text may pass for a coordinate.
+      ([name, coordinate]) => `${property}.${quoteName(name)} ${sign} ${Number(coordinate)}`,
     );
     return `(${coordinates.join(operator === "is-not-equal" ? " OR " : " AND ")})`;
   }
