@@ -67,8 +67,3 @@ export function calculateCoordinateBoundingBox(
     new Coordinate(highLong + margin, north + margin),
   );
 }
-
-/** Returns the centre of the box around the positions. */
-export function getCoordinateCenter(coordinates: readonly CoordinateDto[]): Coordinate {
-  return calculateCoordinateBoundingBox(coordinates, true).GetCenter();
-}

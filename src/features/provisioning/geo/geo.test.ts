@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { BoundingBox, calculateCoordinateBoundingBox, getCoordinateCenter } from "./BoundingBox.ts";
+import { BoundingBox, calculateCoordinateBoundingBox } from "./BoundingBox.ts";
 import { Coordinate } from "./Coordinate.ts";
 import { calculateViewportBoundingBoxDistances, focusBoundingBoxOnPosition } from "./camera.ts";
 import { ProjectBoundary } from "./ProjectBoundary.ts";
@@ -15,7 +15,7 @@ describe("boxes", () => {
   ])("%s", (_, longitudes, expected, center) => {
     const { low, high } = calculateCoordinateBoundingBox(at(...longitudes));
     expect([low.longitude, high.longitude]).toEqual(expected);
-    expect(getCoordinateCenter(at(...longitudes)).longitude).toBe(center);
+    expect(calculateCoordinateBoundingBox(at(...longitudes)).GetCenter().longitude).toBe(center);
   });
 
   test("of one position: about 300 m, or nothing", () => {

@@ -2,7 +2,9 @@ import type { FitBoundsOptions } from "maplibre-gl";
 import type { SiteClient } from "#clients/site/SiteClient.ts";
 import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Coordinate } from "#features/provisioning/geo/Coordinate.ts";
 import type { CameraBounds } from "#features/provisioning/geo/camera.ts";
+import { calculateCoordinateDistance } from "#features/provisioning/geo/distances.ts";
 import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
 import { fetchLayerProviders } from "./layers/fetchLayerProviders.ts";
 import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
@@ -41,12 +43,15 @@ export interface SiteMapProps {
   /** What the map shows first. The project's boundary unless given. */
   readonly initialCameraView?: CameraBounds;
   readonly getEvents: () => CustomMapEvents;
+  /** The map service is asked for the layers unless some are given. */
+  readonly layerProviders?: readonly LayerProvider[];
 }
 
 const pinHeight = 32;
 const signHeight = 14;
-/** Pixels. The text of a drawing can be read at the largest zoom, and doesn’t flicker at smaller ones. */
-const sheetHeight = 800;
+/** Pixels a metre of a drawing: what the largest zoom shows. With more of them fine lines would flicker at smaller zooms. */
+const sheetDensity = 20;
+const maxSheetHeight = 2048;
 const defaultPin = "default-pin";
 
 /** Pixels. On a smaller map the list of layers would hide most of it: it begins folded. */
@@ -69,6 +74,8 @@ export class SiteMap {
   private readonly ground: Ground;
   private readonly signal: AbortSignal;
   private boundaryLayer: GeoJsonLayer | undefined;
+  /** The layers of the map service, asked for before there was a map. */
+  private early: Promise<readonly LayerProvider[]> | undefined;
 
   private constructor(
     props: SiteMapProps,
@@ -101,6 +108,9 @@ export class SiteMap {
     const archive = new SiteArchive({ site, getImageUrl, name, isOnline });
     const kept = new KeptValues(localStorage, `${name}:${daxelId}`);
     const boundary = new ProjectBoundaryStore({ store, archive, kept, daxelId, isOnline, signal });
+    const early = props.layerProviders ? undefined : fetchLayerProviders(archive, daxelId, signal);
+    // Whoever loads the layers hears of a failure.
+    early?.catch(() => {});
     const style = createGroundStyle(readMapColors(container));
     const [map] = await Promise.all([
       ExtendedMap.create({ container, style, center: [10, 30], zoom: 1.5 }, signal),
@@ -110,7 +120,9 @@ export class SiteMap {
     const { data } = store.getState().boundary;
     const view = props.initialCameraView ?? (data && ProjectBoundary.GetBoundingBox(data));
     if (view) map.showBounds(view, { animate: false, ...getFreeArea(container) });
-    return new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
+    const siteMap = new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
+    siteMap.early = early;
+    return siteMap;
   }
 
   /** Call this when the theme has changed. */
@@ -126,8 +138,9 @@ export class SiteMap {
     // Whether there is a boundary may not be known yet, either.
     if (!this.store.getState().boundary.isInitialized) void this.boundary.fetchProjectBoundary();
     try {
-      const { daxelId } = this.props;
-      const providers = given ?? (await fetchLayerProviders(this.archive, daxelId, this.signal));
+      const { early, daxelId } = this;
+      this.early = undefined;
+      const providers = given ?? (await (early ?? fetchLayerProviders(this.archive, daxelId, this.signal)));
       if (this.signal.aborted) return;
       this.store.setState({ failure: undefined });
       await this.layers.setProviders(providers);
@@ -176,9 +189,10 @@ export class SiteMap {
   private async createSheetLayer({ id, sheets }: SheetLayerProvider, zIndex: number): Promise<MapLayer> {
     const pictures = await Promise.all(
       sheets.map(async ({ imageId, corners }) => {
-        const context = await drawPicture(await this.archive.getPicture(imageId), sheetHeight);
-        const { width, height } = context.canvas;
-        return { pixels: context.getImageData(0, 0, width, height), corners };
+        const [top, , , bottom] = corners.map(Coordinate.DtoToArray);
+        const height = Math.min(Math.ceil(calculateCoordinateDistance(top, bottom) * sheetDensity), maxSheetHeight);
+        const context = await drawPicture(await this.archive.getPicture(imageId), height);
+        return { pixels: context.getImageData(0, 0, context.canvas.width, height), corners };
       }),
     );
     this.signal.throwIfAborted();

@@ -161,7 +161,7 @@ export class LineDrawingTool {
 }
 
 /** Returns the closed ring of a rectangle with these two opposite corners. */
-export function GetRectangleCoordinates(root: Position, opposing: Position): readonly Position[] {
+function GetRectangleCoordinates(root: Position, opposing: Position): readonly Position[] {
   return [root, [opposing[0], root[1]], opposing, [root[0], opposing[1]], root];
 }
 

@@ -12,7 +12,7 @@ import type { WeatherUnitSystem } from "./weatherUnits.ts";
 import "./WeatherControls.css";
 
 /** The kinds of weather that the map service knows. */
-export const weatherSubLayers = ["radar", "temperature"] as const;
+const weatherSubLayers = ["radar", "temperature"] as const;
 type SubLayer = (typeof weatherSubLayers)[number];
 
 /** Milliseconds between two steps of the animation, and how far one goes. */
