@@ -83,8 +83,7 @@ export class SceneContext {
 
   /** Loads a tile once the view has all that it shows. */
   preloadLater(tile: Tile): void {
-    if (tile.isReady) this.touchedTiles.add(tile);
-    else if (!tile.isNotFound && !tile.isAbandoned) this.laterTiles.add(tile);
+    if (!tile.isReady && !tile.isNotFound && !tile.isAbandoned) this.laterTiles.add(tile);
   }
 
   markTouched(tile: Tile): void {

@@ -227,9 +227,9 @@ export class TileDrawArgs {
     this.context.markSelected(tile);
   }
 
-  /** Whether the view has an eye, about which it may turn. */
-  get isCameraOn(): boolean {
-    return this.eye !== undefined;
+  /** Whether tiles that lie beside the view come into it when it turns about its eye. */
+  get hasSurroundings(): boolean {
+    return this.eye !== undefined && !this.viewClip && !this.clip;
   }
 
   /** Whether coarse tiles are wanted at once, as the view moves and shows what it didn't before. */

@@ -186,7 +186,7 @@ export class VarnixTile extends Tile {
     const visibility = this.computeVisibility(args);
     if (visibility === TileVisibility.OutsideFrustum) {
       // When the view turns, its neighbours needn't become coarser until this one is there.
-      if (!this.isEmpty && args.isCameraOn) args.preloadLater(this);
+      if (!this.isEmpty && args.hasSurroundings) args.preloadLater(this);
       return true;
     }
     args.markUsed(this);
