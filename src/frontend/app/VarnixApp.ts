@@ -24,6 +24,8 @@ import type { RealityDataAccess } from "#frontend/maps/reality/RealityDataAccess
 import type { RealityDataSourceProviderRegistry } from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
 import { startMaps } from "#frontend/maps/startMaps.ts";
 import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
+import type { TerrainProviderRegistry } from "#frontend/maps/terrain/TerrainProviderRegistry.ts";
+import { terrainServices } from "#frontend/maps/terrain/terrainServices.ts";
 import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
@@ -371,6 +373,11 @@ export const VarnixApp = {
   /** The formats of map layers, and who may get their credentials. */
   get mapLayerFormatRegistry(): MapLayerFormatRegistry {
     return expectRunning().mapLayerFormatRegistry;
+  },
+
+  /** Where the shape of the ground comes from, by the names that display styles have for it. */
+  get terrainProviderRegistry(): TerrainProviderRegistry {
+    return terrainServices.providers;
   },
 
   /** The kinds of reality data that views can show. */

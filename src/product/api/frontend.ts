@@ -155,6 +155,9 @@ export { Camera, type CameraProps } from "#common/frustum/Camera.ts";
 export { Frustum } from "#common/frustum/Frustum.ts";
 export { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
 export { Npc } from "#common/frustum/Npc.ts";
+export { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
+export { GeographicTilingScheme, type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
+export { QuadId } from "#common/geo/QuadId.ts";
 export { DbQueryError } from "#common/query/DbQueryError.ts";
 export { DbRequestKind, DbValueFormat } from "#common/query/DbRequest.ts";
 export { DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
@@ -241,6 +244,7 @@ export { getMinScaleViewW, Marker } from "#frontend/decorations/Marker.ts";
 export { Cluster } from "#frontend/decorations/MarkerSet.ts";
 export { IconSprites, Sprite } from "#frontend/decorations/Sprite.ts";
 export { pointFromTarsi, transformFromTarsi } from "#frontend/maps/clouds/fromTarsi.ts";
+export { getHeightAverage, getHeightRange } from "#frontend/maps/ground/getHeightRange.ts";
 export {
   createMapLayerFormat,
   type ImageryMapLayerFormat,
@@ -270,6 +274,8 @@ export type {
 } from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
 export { ThreeDTileFormatInterpreter } from "#frontend/maps/reality/ThreeDTileFormatInterpreter.ts";
 export { TPCFormatInterpreter } from "#frontend/maps/reality/TPCFormatInterpreter.ts";
+export type { TerrainProvider, TerrainProviderRegistry } from "#frontend/maps/terrain/TerrainProviderRegistry.ts";
+export type { TerrainMesh, TerrainSource } from "#frontend/maps/terrain/TerrainSource.ts";
 export { adjustPoint } from "#frontend/measure/adjustPoint.ts";
 export { MeasureAreaByPointsTool } from "#frontend/measure/MeasureAreaByPointsTool.ts";
 export { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
