@@ -97,16 +97,15 @@ export function ProjectList() {
 function useFirstChoice(): void {
   const { query, status, items } = usePagedList(daxelList);
   const [hasLooked, setLooked] = useState(false);
-  const isChosen = useAppState(({ daxel }) => daxel !== undefined);
   useEffect(() => {
-    if ((hasLooked && isChosen) || status !== PagedListStatus.Complete) return;
+    if (hasLooked || status !== PagedListStatus.Complete) return;
     if (items.length === 0 && query.requestType === "recents") {
       daxelList.setQuery({ ...query, requestType: "" });
       return;
     }
     setLooked(true);
-    if (!isChosen && items.length > 0) void DaxelService.setDaxel(toDaxel(items[0]));
-  }, [hasLooked, isChosen, query, status, items]);
+    if (!useAppState.getState().daxel && items.length > 0) void DaxelService.setDaxel(toDaxel(items[0]));
+  }, [hasLooked, query, status, items]);
   useEffect(() => void loadFavorites("daxels"), []);
 }
 

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { type Daxel, toDaxel } from "#clients/projects/DaxelRecord.ts";
+import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { MakingDialog } from "#features/provisioning/projects/MakingDialog.tsx";
 import { NewProjectDialog } from "#features/provisioning/projects/NewProjectDialog.tsx";
 import { ProjectDeleteDialog } from "#features/provisioning/projects/ProjectDeleteDialog.tsx";
@@ -105,8 +106,8 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
     removeRun(daxelId);
     for (const id of [deleteId, settingsId]) UiFramework.dialogs.modal.closeById(id);
     await refreshProjects();
-    // The list then offers the next one.
     await DaxelService.setDaxel(undefined);
+    chooseFirstProject();
   };
   await open(deleteId, (close) => (
     <ProjectDeleteDialog
@@ -144,6 +145,20 @@ async function endRun({ projectId }: ProjectRun): Promise<void> {
   const { items, query } = daxelList.state;
   // Among many, or among favourites, it would be out of sight.
   if (!items.some(({ id }) => id === projectId)) daxelList.setQuery({ ...query, requestType: "recents" });
+}
+
+/** Chooses the first project of the list, as soon as it is there; of all projects when the list is empty. */
+function chooseFirstProject(): void {
+  const { query, items } = daxelList.state;
+  if (items.length === 0 && query.requestType) daxelList.setQuery({ ...query, requestType: "" });
+  const choose = () => {
+    const { status, items: found } = daxelList.state;
+    if (status === PagedListStatus.Fetching) return;
+    stop();
+    if (found.length > 0) void DaxelService.setDaxel(toDaxel(found[0]));
+  };
+  const stop = daxelList.subscribe(choose);
+  choose();
 }
 
 /** Brings the list of projects up to date. One of several pages has to begin anew. */

@@ -1,5 +1,6 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { useProjectRuns } from "#features/provisioning/projects/projectRuns.ts";
 import { getAuthorizationClient } from "#product/account/getAuthorizationClient.ts";
 import { checkEventReady } from "#product/state/applicationEvents.ts";
 import { DaxelService } from "./DaxelService.ts";
@@ -11,5 +12,7 @@ export async function handleSignout(): Promise<boolean> {
     return false;
   }
   await getAuthorizationClient().signOut();
+  // The service goes on with them, but nobody here may ask how far they are.
+  useProjectRuns.setState({ runs: [] });
   return true;
 }
