@@ -11,7 +11,7 @@ import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
 import { createGroundStyle, Ground } from "./layers/Ground.ts";
 import { LayerManager } from "./layers/LayerManager.ts";
 import { RasterLayer } from "./layers/RasterLayer.ts";
-import { readMapColors } from "./layers/readMapColors.ts";
+import { type MapColors, readMapColors } from "./layers/readMapColors.ts";
 import { toPolygon } from "./layers/toPolygon.ts";
 import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
 import { ExtendedMap, emptyFeatures } from "./model/ExtendedMap.ts";
@@ -73,7 +73,8 @@ export class SiteMap {
   private readonly container: HTMLElement;
   private readonly ground: Ground;
   private readonly signal: AbortSignal;
-  private boundaryLayer: GeoJsonLayer | undefined;
+  /** The layers whose colour is one of the theme, by their ids. */
+  private readonly themed = new Map<string, { readonly layer: GeoJsonLayer; readonly color: keyof MapColors }>();
   /** The layers of the map service, asked for before there was a map. */
   private early: Promise<readonly LayerProvider[]> | undefined;
 
@@ -130,7 +131,7 @@ export class SiteMap {
     const colors = readMapColors(this.container);
     this.ground.setColors(colors);
     this.pins.setColors(colors);
-    this.boundaryLayer?.setStrokeColor(colors.accent);
+    for (const { layer, color } of this.themed.values()) layer.setStrokeColor(colors[color]);
   }
 
   /** Shows the given layers, or those that the map service has for the project. Call it again after a failure, or when the network is back. */
@@ -159,8 +160,10 @@ export class SiteMap {
       case "boundary":
         return this.createBoundaryLayer(id, zIndex);
       case "polygon": {
-        const { data, strokeColor = readMapColors(this.container).accent, fillColor, fillOpacity } = provider;
-        const layer = new GeoJsonLayer(this.map, id, zIndex, { strokeColor, fillColor, fillOpacity });
+        const { data, strokeColor, fillColor, fillOpacity } = provider;
+        const layer = strokeColor
+          ? new GeoJsonLayer(this.map, id, zIndex, { strokeColor, fillColor, fillOpacity })
+          : this.createThemedLayer(id, zIndex, "accent");
         layer.setData(toPolygon(data));
         return layer;
       }
@@ -173,7 +176,7 @@ export class SiteMap {
       case "gis": {
         const data = provider.data ?? (await this.archive.getGeoJson(this.props.daxelId, this.signal));
         this.signal.throwIfAborted();
-        const layer = new GeoJsonLayer(this.map, id, zIndex, { strokeColor: readMapColors(this.container).label });
+        const layer = this.createThemedLayer(id, zIndex, "label");
         layer.setData((data ?? emptyFeatures) as GeoJSON.GeoJSON);
         return layer;
       }
@@ -238,9 +241,14 @@ export class SiteMap {
     });
   }
 
+  private createThemedLayer(id: string, zIndex: number, color: keyof MapColors): GeoJsonLayer {
+    const layer = new GeoJsonLayer(this.map, id, zIndex, { strokeColor: readMapColors(this.container)[color] });
+    this.themed.set(id, { layer, color });
+    return layer;
+  }
+
   private createBoundaryLayer(id: string, zIndex: number): MapLayer {
-    const layer = new GeoJsonLayer(this.map, id, zIndex, { strokeColor: readMapColors(this.container).accent });
-    this.boundaryLayer = layer;
+    const layer = this.createThemedLayer(id, zIndex, "accent");
     // While somebody draws a new one, the old one would only be in the way.
     const update = ({ boundary, drawing }: ReturnType<SiteMapStore["getState"]>) =>
       layer.setData(drawing ? emptyFeatures : toPolygon(boundary.data?.coordinates ?? []));

@@ -61,8 +61,10 @@ export class GeoJsonLayer implements MapLayer {
     void this.source.setData(data);
   }
 
+  /** Changes nothing once the layer is gone. */
   setStrokeColor(color: string): void {
     const [fill, line, point] = this.layerIds;
+    if (!this.map.control.getLayer(fill)) return;
     this.map.control.setPaintProperty(fill, "fill-color", color);
     this.map.control.setPaintProperty(line, "line-color", color);
     this.map.control.setPaintProperty(point, "circle-color", color);
