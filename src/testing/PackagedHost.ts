@@ -1,6 +1,6 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { findChromium } from "#shell/findChromium.ts";
@@ -63,6 +63,13 @@ export class PackagedHost {
   /** Ends what a failed test has left running, and removes everything. */
   [Symbol.dispose](): void {
     for (const started of this.processes) started.kill("SIGKILL");
+    // A host that has started itself anew is nobody's child.
+    for (const id of readdirSync("/proc").filter((name) => /^\d+$/.test(name)))
+      try {
+        if (readFileSync(`/proc/${id}/cmdline`, "utf8").startsWith(this.folder)) process.kill(Number(id), "SIGKILL");
+      } catch {
+        // It has ended.
+      }
     rmSync(this.home, { recursive: true, force: true, maxRetries: 10, retryDelay: 200 });
   }
 }
