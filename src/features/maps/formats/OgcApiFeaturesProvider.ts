@@ -110,7 +110,8 @@ export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
       return this.onTileFailed(error);
     }
     const canvas = new OffscreenCanvas(this.tileSize, this.tileSize);
-    const context = canvas.getContext("2d");
+    // By the processor: for so few pixels that is faster than a graphics card, and far faster than none.
+    const context = canvas.getContext("2d", { willReadFrequently: true });
     if (!context) return undefined;
     const scale = this.tileSize / (right - left);
     const symbols = new ArcGisSimpleSymbologyRenderer(undefined);

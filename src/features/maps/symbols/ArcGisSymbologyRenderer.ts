@@ -68,7 +68,7 @@ export class ArcGisSimpleSymbologyRenderer extends ArcGisSymbologyCanvasRenderer
     const style = this.symbol?.style ?? "";
     if (!context || !color || style === "esriSFSNull") return false;
     const hatch = this.symbol?.type === "esriSFS" ? createHatch(context, style, color) : undefined;
-    context.fillStyle = hatch ?? color.toRgbaString();
+    context.fillStyle = hatch ?? this.symbol?.cssColor ?? "";
     return true;
   }
 
@@ -82,7 +82,7 @@ export class ArcGisSimpleSymbologyRenderer extends ArcGisSymbologyCanvasRenderer
     }
     const width = line.width > 0 ? line.width : 1;
     context.lineWidth = line === this.symbol ? width * this.lineWidthScaleFactor : width;
-    if (line.color) context.strokeStyle = line.color.toRgbaString();
+    if (line.color) context.strokeStyle = line.cssColor;
     if (line.style) this.applyLineDash(context, line.style);
     return line.style !== "esriSLSNull";
   }

@@ -14,12 +14,15 @@ export function colorFromArray(color: unknown): ColorDef | undefined {
 export abstract class EsriSymbol {
   readonly style: string;
   readonly color: ColorDef | undefined;
+  /** The same for a canvas. */
+  readonly cssColor: string;
   protected readonly props: Json;
 
   constructor(props: Json) {
     this.props = props;
     this.style = this.getText("style");
     this.color = colorFromArray(props.color);
+    this.cssColor = this.color?.toRgbaString() ?? "";
   }
 
   static fromJSON(props: Json): EsriSFS | EsriSLS | EsriSMS | EsriPMS {

@@ -103,8 +103,9 @@ const hatchSize = 8;
 /** Returns a pattern of lines for a fill style; `undefined` for one without lines. */
 export function createHatch(context: Canvas2d, style: string, color: ColorDef): CanvasPattern | undefined {
   const directions = hatches[style];
+  if (!directions) return undefined;
   const canvas = new OffscreenCanvas(hatchSize, hatchSize);
-  const pattern = directions && canvas.getContext("2d");
+  const pattern = canvas.getContext("2d");
   if (!pattern) return undefined;
   pattern.strokeStyle = color.toRgbaString();
   pattern.beginPath();
