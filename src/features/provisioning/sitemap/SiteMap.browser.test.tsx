@@ -53,7 +53,14 @@ const send: Send = async (_service, path, { method = "GET", body = "" } = {}) =>
     });
   if (layerId === "issues")
     return Response.json({ pins: [0, 0.001, 2].map((x, i) => createPin(`${daxelId}-I${i}`, x)) });
-  return Response.json({ pins: [createPin(`${daxelId}-C0`, 0.002)], photos: [], layers: [] });
+  const photos = [-0.5, 1].map((east, i) => ({
+    id: `photo ${i}`,
+    title: `Photo ${i}`,
+    location: toPlace(east, 0),
+    thumbnailId: "small",
+    imageId: "large",
+  }));
+  return Response.json({ pins: [createPin(`${daxelId}-C0`, 0.002)], photos, layers: [] });
 };
 
 const site = new SiteClient(send);
@@ -183,4 +190,19 @@ test("opens the pins of a bubble one after the other, without obstacles for anyb
   expect(violations.map(({ id, nodes }) => [id, nodes[0].html])).toEqual([]);
   await userEvent.keyboard("{Escape}");
   await vi.waitUntil(() => document.activeElement === bubble.element());
+});
+
+test("the card of a photo points to its marker", async () => {
+  await render(show());
+  for (const name of ["Photo 0", "Photo 1"]) {
+    const marker = page.getByRole("button", { name });
+    await marker.click();
+    const card = page.getByRole("region", { name });
+    await expect.element(card).toBeVisible();
+    const { left, width } = marker.element().getBoundingClientRect();
+    const box = card.element().getBoundingClientRect();
+    const arrow = Number.parseFloat(getComputedStyle(card.element()).getPropertyValue("--mapls-popup-arrow-at"));
+    expect(Math.abs(box.left + arrow - left - width / 2)).toBeLessThan(2);
+    await userEvent.keyboard("{Escape}");
+  }
 });

@@ -93,7 +93,8 @@ export class ThumbnailLayer implements MapLayer {
   private fill(element: HTMLButtonElement, photos: readonly PhotoRecord[], place: readonly [number, number]): void {
     const { id: layerId, getLabel, getThumbnail, onClick } = this.options;
     element.type = "button";
-    element.className = "mapls-thumbnail-pin";
+    // The marker has classes of its own, which place it.
+    element.classList.add("mapls-thumbnail-pin");
     element.title = getLabel(photos);
     element.setAttribute("aria-label", element.title);
     const image = element.appendChild(document.createElement("img"));
