@@ -1,19 +1,30 @@
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { QoDuration } from "#core/time/QoDuration.ts";
 
+export interface EventLoopOptions {
+  /** Gets the error of a pass that has failed and stopped the loop. */
+  readonly onFailure?: (error: unknown) => void;
+  /** Lists the windows that the app draws in besides the page's own. */
+  readonly getOtherWindows?: () => Iterable<Window>;
+}
+
 /** Runs one pass of the app for each requested frame of the screen. Without a request nothing runs. */
 export class EventLoop {
   private readonly runPass: () => void;
   private readonly onFailure: (error: unknown) => void;
+  private readonly getOtherWindows: () => Iterable<Window>;
   private isWanted = false;
-  private pendingFrame: number | undefined;
+  private pendingFrame: { readonly id: number; readonly window: Window } | undefined;
   private interval: ReturnType<typeof setInterval> | undefined;
   private _animationInterval: QoDuration | undefined;
 
-  /** `onFailure` gets the error of a pass that has failed and stopped the loop. */
-  constructor(runPass: () => void, onFailure: (error: unknown) => void = UnexpectedErrors.handle) {
+  constructor(
+    runPass: () => void,
+    { onFailure = UnexpectedErrors.handle, getOtherWindows = () => [] }: EventLoopOptions = {},
+  ) {
     this.runPass = runPass;
     this.onFailure = onFailure;
+    this.getOtherWindows = getOtherWindows;
   }
 
   get isRunning(): boolean {
@@ -34,15 +45,29 @@ export class EventLoop {
     if (!this.isWanted) return;
     this.isWanted = false;
     removeEventListener("resize", this.requestFrame);
-    if (this.pendingFrame !== undefined) cancelAnimationFrame(this.pendingFrame);
-    this.pendingFrame = undefined;
+    this.cancelFrame();
     this.updateInterval();
   }
 
   /** Has a pass run with the next frame, once however often it is called. */
   readonly requestFrame = (): void => {
-    if (this.isWanted) this.pendingFrame ??= requestAnimationFrame(() => this.run());
+    if (!this.isWanted || (this.pendingFrame && hasFrames(this.pendingFrame.window))) return;
+    this.cancelFrame();
+    const view = this.findWindow();
+    this.pendingFrame = { id: view.requestAnimationFrame(() => this.run()), window: view };
   };
+
+  /** A window has no frames while it is minimized. Views that lie in others still move. */
+  private findWindow(): Window {
+    if (hasFrames(window)) return window;
+    for (const other of this.getOtherWindows()) if (hasFrames(other)) return other;
+    return window;
+  }
+
+  private cancelFrame(): void {
+    this.pendingFrame?.window.cancelAnimationFrame(this.pendingFrame.id);
+    this.pendingFrame = undefined;
+  }
 
   /** How often a pass runs without a request; `undefined` for never. */
   get animationInterval(): QoDuration | undefined {
@@ -71,4 +96,8 @@ export class EventLoop {
       this.onFailure(error);
     }
   }
+}
+
+function hasFrames(view: Window): boolean {
+  return !view.closed && view.document.visibilityState === "visible";
 }

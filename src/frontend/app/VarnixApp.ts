@@ -156,7 +156,10 @@ export const VarnixApp = {
       viewManager.renderLoop();
       tileAdmin.process();
     };
-    const eventLoop = new EventLoop(runPass, (error) => void ToolAdmin.exceptionHandler(error));
+    const eventLoop = new EventLoop(runPass, {
+      onFailure: (error) => void ToolAdmin.exceptionHandler(error),
+      getOtherWindows: () => Array.from(viewManager, ({ vpDiv }) => vpDiv.ownerDocument.defaultView ?? window),
+    });
     // Frees unused memory even when nothing moves.
     eventLoop.animationInterval = QoDuration.fromSeconds(1);
     const { publicPath = "", authorizationClient, hubAccess, uiAdmin = new UiAdmin() } = options;
