@@ -21,7 +21,7 @@ interface Side {
  * The part of a shape that lies in a tile, placed in its coordinates. Cuts have no facets and no edges.
  * @param matrix from the shape's coordinates to those relative to `center`
  * @param elementRange around the whole element, which says who draws a facet that lies in a side
- * @param hem how far a hem hangs inwards from cuts, in metres: it covers the gap to a neighbour with other detail
+ * @param hem how far a hem reaches out and down from cuts, in metres: it covers gaps to a neighbour with other detail
  */
 export function cutShape(
   shape: Shape,
@@ -36,11 +36,14 @@ export function cutShape(
   const { triangles, edges, silhouettes, normalOfVertex } = shape;
   const cutter = new Cutter(placed, sides);
   const turnedNormals = transformNormals(shape.normals, matrix);
-  const hangDown = (vertex: number) => {
+  /** Below the surface, and as far outside. `along` is the side that the cut runs along. */
+  const hangDown = (vertex: number, [alongX, alongY, alongZ]: readonly number[]) => {
     const at = 3 * normalOfVertex[cutter.sourceOf(vertex)];
     const [x, y, z] = [turnedNormals[at], turnedNormals[at + 1], turnedNormals[at + 2]];
-    const step = -hem / (Math.hypot(x, y, z) || 1);
-    return cutter.addBeside(vertex, x * step, y * step, z * step);
+    const down = -hem / (Math.hypot(x, y, z) || 1);
+    const [outX, outY, outZ] = [alongY * z - alongZ * y, alongZ * x - alongX * z, alongX * y - alongY * x];
+    const out = hem / (Math.hypot(outX, outY, outZ) || 1);
+    return cutter.addBeside(vertex, x * down + outX * out, y * down + outY * out, z * down + outZ * out);
   };
   const cutEdges: number[] = [];
   const cutTriangles: number[] = [];
@@ -55,8 +58,8 @@ export function cutShape(
       for (const [corner, edge] of polygon.edges.entries()) {
         if (edge >= 0) continue;
         const [a, b] = [polygon.vertices[corner], polygon.vertices[(corner + 1) % polygon.vertices.length]];
-        const [c, d] = [hangDown(a), hangDown(b)];
-        // Its front is outside: whoever sees it looks over a lower neighbour.
+        const along = cutter.getVector(a, b);
+        const [c, d] = [hangDown(a, along), hangDown(b, along)];
         cutTriangles.push(a, c, d, a, d, b);
         for (let added = 0; added < 6; added++) cutEdges.push(VxtlEdgeVisibility.Hidden);
       }
@@ -255,6 +258,12 @@ class Cutter {
     this.normalSource.push(this.sourceOf(along < 0.5 ? first : second));
     this.cutPoints.set(key, index);
     return index;
+  }
+
+  getVector(from: number, to: number): readonly [x: number, y: number, z: number] {
+    const { points } = this;
+    const [a, b] = [3 * from, 3 * to];
+    return [points[b] - points[a], points[b + 1] - points[a + 1], points[b + 2] - points[a + 2]];
   }
 
   /** Returns a new point with the normal of another. */
