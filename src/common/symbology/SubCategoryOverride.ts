@@ -31,7 +31,7 @@ export class SubCategoryOverride {
 
   /** Whether this changes anything. */
   get anyOverridden(): boolean {
-    return Object.keys(this).length > 0;
+    return Object.values(this).some((value) => value !== undefined);
   }
 
   /** Returns the appearance with these changes. */

@@ -1,4 +1,65 @@
 import type { ToolType } from "#frontend/tools/input/Tool.ts";
-import { ToggleWiremeshTool } from "./displayStyleTools.ts";
+import {
+  ApplyRenderingStyleTool,
+  ChangeBackgroundColorTool,
+  OverrideSubCategoryTool,
+  SaveRenderingStyleTool,
+  SkySphereTool,
+  ToggleSkyboxTool,
+  ToggleWiremeshTool,
+  WoWIgnoreBackgroundTool,
+} from "./displayStyleTools.ts";
+import { EmphasizeSelectedElementsTool, EmphasizeVisibleElementsTool } from "./emphasisTools.ts";
+import { SetScheduleScriptTool } from "./SetScheduleScriptTool.ts";
+import {
+  Toggle3dManipulationsTool,
+  ToggleDrawingGraphicsTool,
+  ToggleSectionCutTool,
+  ToggleSectionDrawingSpatialViewTool,
+  ToggleViewAttachmentBoundariesTool,
+  ToggleViewAttachmentClipShapesTool,
+} from "./viewportToggles.ts";
+import {
+  AnimationIntervalTool,
+  ChangeCameraTool,
+  ChangeFlashSettingsTool,
+  ChangeHiliteModeTool,
+  ChangeUnitsTool,
+  DefaultTileSizeModifierTool,
+  SetAspectRatioSkewTool,
+  ShowTileVolumesTool,
+  ToggleTileTreeReferencesTool,
+  ViewportAddRealityModel,
+  ViewportTileSizeModifierTool,
+} from "./viewportTools.ts";
 
-export const viewTools: readonly ToolType[] = [ToggleWiremeshTool];
+export const viewTools: readonly ToolType[] = [
+  Toggle3dManipulationsTool,
+  ToggleViewAttachmentBoundariesTool,
+  ToggleViewAttachmentClipShapesTool,
+  ToggleDrawingGraphicsTool,
+  ToggleSectionDrawingSpatialViewTool,
+  ToggleSectionCutTool,
+  ShowTileVolumesTool,
+  ToggleTileTreeReferencesTool,
+  SetAspectRatioSkewTool,
+  ChangeHiliteModeTool,
+  ChangeFlashSettingsTool,
+  DefaultTileSizeModifierTool,
+  ViewportTileSizeModifierTool,
+  ViewportAddRealityModel,
+  ChangeCameraTool,
+  AnimationIntervalTool,
+  ChangeUnitsTool,
+  ToggleSkyboxTool,
+  SkySphereTool,
+  SaveRenderingStyleTool,
+  ApplyRenderingStyleTool,
+  OverrideSubCategoryTool,
+  WoWIgnoreBackgroundTool,
+  ToggleWiremeshTool,
+  ChangeBackgroundColorTool,
+  SetScheduleScriptTool,
+  EmphasizeSelectedElementsTool,
+  EmphasizeVisibleElementsTool,
+];
