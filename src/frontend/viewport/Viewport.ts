@@ -13,6 +13,8 @@ import type { ViewRect } from "#frontend/services/ViewRect.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import { TiledGraphicsProvider } from "#frontend/tiles/TileTreeReference.ts";
 import type { SceneViewport } from "#frontend/tiles/TileUser.ts";
+import type { MapLayerIndex } from "#frontend/view/MapDisplayState.ts";
+import type { MapFeatureInfo, MapFeatureInfoOptions, MapHit } from "#frontend/view/mapServices.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -22,6 +24,7 @@ import { createAnimationBranches } from "./createAnimationBranches.ts";
 import { createFeatureOverrides } from "./createFeatureOverrides.ts";
 import { createRenderPlan } from "./createRenderPlan.ts";
 import type { OnFlashedIdChangedArgs } from "./Flash.ts";
+import { findMapFeatures, flyToArea } from "./mapLayerPlaces.ts";
 import { getPixelDataNpcPoint, getPixelDataWorldPoint, type PixelWorldPointArgs } from "./pixelPoints.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
 import { ViewportContents } from "./ViewportContents.ts";
@@ -65,7 +68,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     target.onRefinementWanted.addListener(() => this.invalidateRenderPlan());
   }
 
-  override get viewportId(): number {
+  get viewportId(): number {
     return this.tileUserId;
   }
 
@@ -192,6 +195,20 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     const excluded = (view: ViewState) => view.displayStyle.settings.compressedExcludedElementIds;
     if (!changeFlags.neverDrawn && excluded(oldView) !== excluded(newView)) changeFlags.setNeverDrawn();
     if (!changeFlags.viewedModels && !showSameModels(oldView, newView)) changeFlags.setViewedModels();
+  }
+
+  // Maps
+
+  /** Returns what the layers of the maps know of a place. */
+  getMapFeatureInfo(hit: MapHit, options?: MapFeatureInfoOptions): Promise<MapFeatureInfo> {
+    return findMapFeatures(this, hit, options);
+  }
+
+  /** Has a viewport fly to where a layer has pictures. Returns whether the layer says where that is. */
+  async viewMapLayerRange(layer: MapLayerIndex, viewport: Viewport): Promise<boolean> {
+    const area = await this.getMapLayerRange(layer);
+    if (area) flyToArea(viewport, area);
+    return area !== undefined;
   }
 
   // Frames

@@ -4,13 +4,21 @@ import { SubCategoriesQueue } from "#frontend/connection/SubCategoriesCache.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import { TiledGraphicsProvider, type TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import { nextTileUserId } from "#frontend/tiles/TileUser.ts";
+import type { MapLayerIndex } from "#frontend/view/MapDisplayState.ts";
+import {
+  type MapTiledGraphicsProvider,
+  MapTileTreeScaleRangeVisibility,
+  type MapTreeReference,
+  mapServices,
+} from "#frontend/view/mapServices.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import type { CartographicArea } from "#frontend/view/ViewState3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { PerModelCategoryVisibility } from "./PerModelCategoryVisibility.ts";
-import { ViewportMaps } from "./ViewportMaps.ts";
+import { ViewportAppearance } from "./ViewportAppearance.ts";
 
 /** The part of a viewport that decides what is drawn, beyond what its view says. */
-export abstract class ViewportContents extends ViewportMaps {
+export abstract class ViewportContents extends ViewportAppearance {
   readonly tileUserId = nextTileUserId();
   readonly perModelCategoryVisibility = new PerModelCategoryVisibility(() => {
     this.changeFlags.setViewedCategoriesPerModel();
@@ -18,6 +26,8 @@ export abstract class ViewportContents extends ViewportMaps {
   });
   protected readonly subcategoriesQueue = new SubCategoriesQueue();
   protected readonly tiledGraphicsProviders = new Set<TiledGraphicsProvider>();
+  /** While a view is shown, in apps that have maps. */
+  protected maps: MapTiledGraphicsProvider | undefined;
   private _alwaysDrawn: Set<Id64String> | undefined;
   private _neverDrawn: Set<Id64String> | undefined;
   private _isAlwaysDrawnExclusive = false;
@@ -136,6 +146,41 @@ export abstract class ViewportContents extends ViewportMaps {
 
   hasTiledGraphicsProvider(provider: TiledGraphicsProvider): boolean {
     return this.tiledGraphicsProviders.has(provider);
+  }
+
+  protected attachMaps(): void {
+    this.maps = mapServices.createGraphicsProvider?.(this.tileUserId, this.displayStyle);
+  }
+
+  protected detachMaps(): void {
+    if (this.hasView) for (const model of this.displayStyle.contextRealityModelStates) model.detachLayerListeners();
+    this.maps?.detachFromDisplayStyle();
+    this.maps = undefined;
+  }
+
+  /** The references to the maps on the ground and over the models. */
+  get mapTileTreeRefs(): readonly MapTreeReference[] {
+    return this.maps ? [this.maps.backgroundMap, this.maps.overlayMap] : [];
+  }
+
+  /** The map that is laid over reality models. */
+  get backgroundDrapeMap(): TileTreeReference | undefined {
+    return this.maps?.backgroundDrapeMap;
+  }
+
+  private getMapReference({ isOverlay }: MapLayerIndex): MapTreeReference | undefined {
+    return isOverlay ? this.maps?.overlayMap : this.maps?.backgroundMap;
+  }
+
+  /** Whether a layer of a map has pictures for what the viewport shows. */
+  getMapLayerScaleRangeVisibility(layer: MapLayerIndex): MapTileTreeScaleRangeVisibility {
+    const { Unknown } = MapTileTreeScaleRangeVisibility;
+    return this.getMapReference(layer)?.getMapLayerScaleRangeVisibility(layer.index) ?? Unknown;
+  }
+
+  /** Returns where a layer of a map has pictures; `undefined` when it doesn't say so. */
+  async getMapLayerRange(layer: MapLayerIndex): Promise<CartographicArea | undefined> {
+    return this.getMapReference(layer)?.getMapLayerRange(layer.index);
   }
 
   /** What draws beside the view: maps, and what apps have added. */
