@@ -1,8 +1,12 @@
 import { ModelMapLayerDrapeTarget, ModelMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import type { Placement2d } from "#common/element/Placement2d.ts";
+import type { Placement3d } from "#common/element/Placement3d.ts";
+import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
-import { Id64 } from "#core/ids/Id64.ts";
+import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
@@ -16,18 +20,38 @@ import type { SceneViewport } from "#frontend/tiles/TileUser.ts";
 import type { MapLayerIndex } from "#frontend/view/MapDisplayState.ts";
 import type { MapFeatureInfo, MapFeatureInfoOptions, MapHit } from "#frontend/view/mapServices.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
-import type { ViewState } from "#frontend/view/ViewState.ts";
+import type { LookAtTarget, ViewState } from "#frontend/view/ViewState.ts";
+import type { ViewStatus } from "#frontend/view/ViewStatus.ts";
+import type { Angle } from "#geometry/foundation/Angle.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Animator } from "./Animator.ts";
 import { ChangeFlag, MutableChangeFlags } from "./ChangeFlags.ts";
+import { CoordSystem } from "./CoordSystem.ts";
 import { createAnimationBranches } from "./createAnimationBranches.ts";
 import { createFeatureOverrides } from "./createFeatureOverrides.ts";
 import { createRenderPlan } from "./createRenderPlan.ts";
 import type { OnFlashedIdChangedArgs } from "./Flash.ts";
 import { findMapFeatures, flyToArea } from "./mapLayerPlaces.ts";
+import {
+  animateToCurrent,
+  changeViewedModel2d,
+  scroll,
+  turnCameraOn,
+  type ZoomToOptions,
+  zoom,
+  zoomAbout,
+  zoomToElementProps,
+  zoomToElements,
+  zoomToPlacements,
+  zoomToVolume,
+} from "./navigation.ts";
+import { pickNearestVisibleGeometry } from "./pickNearestVisibleGeometry.ts";
 import { getPixelDataNpcPoint, getPixelDataWorldPoint, type PixelWorldPointArgs } from "./pixelPoints.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
 import { ViewportContents } from "./ViewportContents.ts";
+import { pointToGrid, pointToStandardGrid } from "./viewGrid.ts";
 
 type ViewportEvent = QoEvent<(viewport: Viewport) => void>;
 
@@ -195,6 +219,95 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     const excluded = (view: ViewState) => view.displayStyle.settings.compressedExcludedElementIds;
     if (!changeFlags.neverDrawn && excluded(oldView) !== excluded(newView)) changeFlags.setNeverDrawn();
     if (!changeFlags.viewedModels && !showSameModels(oldView, newView)) changeFlags.setViewedModels();
+  }
+
+  // Moving the view
+
+  /** Flies from a frustum to where the view is now. */
+  animateToCurrent(start: Frustum, options?: ViewChangeOptions): void {
+    animateToCurrent(this, start, options);
+  }
+
+  /** Flies to where the view is now from what the viewport showed before its view moved there. */
+  animateFrustumChange(options?: ViewChangeOptions): void {
+    const start = this.previousSpace?.getFrustum(CoordSystem.World, false);
+    if (start) this.animateToCurrent(start, options);
+  }
+
+  /** Moves the view by pixels. */
+  scroll(screenDistance: XAndY, options?: ViewChangeOptions): void {
+    scroll(this, screenDistance, options);
+  }
+
+  /** Shows the world larger (`factor` below 1) or smaller, about a point that stays where it is on the screen. */
+  zoomAbout(factor: number, point?: XYAndZ, options?: ViewChangeOptions): ViewStatus {
+    return zoomAbout(this, factor, point, options);
+  }
+
+  /** Has a point in the middle, and shows the world larger (`factor` below 1) or smaller. */
+  zoom(newCenter: XYAndZ | undefined, factor: number, options?: ViewChangeOptions): ViewStatus {
+    return zoom(this, newCenter, factor, options);
+  }
+
+  /** Shows a volume, or all of some points. */
+  zoomToVolume(target: LookAtTarget, options?: ZoomToOptions): ViewStatus {
+    return zoomToVolume(this, target, options);
+  }
+
+  /** Shows all of what lies at these places. */
+  zoomToPlacements(placements: readonly (Placement3d | Placement2d)[], options?: ZoomToOptions): ViewStatus {
+    return zoomToPlacements(this, placements, options);
+  }
+
+  /** Shows those elements that the view's models hold. */
+  zoomToElementProps(elements: readonly ElementProps[], options?: ZoomToOptions): ViewStatus {
+    return zoomToElementProps(this, elements, options);
+  }
+
+  zoomToElements(ids: Id64Arg, options?: ZoomToOptions): Promise<ViewStatus> {
+    return zoomToElements(this, ids, options);
+  }
+
+  /** Shows another drawing or sheet in place of the one that is shown. */
+  changeViewedModel2d(baseModelId: Id64String, options?: ZoomToOptions & { readonly doFit?: boolean }): Promise<void> {
+    return changeViewedModel2d(this, baseModelId, options);
+  }
+
+  /** Looks through a camera. What lies in the plane that the view turns about stays as large as it is. */
+  turnCameraOn(lensAngle?: Angle): ViewStatus {
+    return turnCameraOn(this, lensAngle);
+  }
+
+  // The grid and the auxiliary coordinate system
+
+  /** Moves a point to the nearest crossing of the view's grid. */
+  pointToGrid(point: Point3d): void {
+    pointToGrid(this, point);
+  }
+
+  /** Moves a point along the line of sight to the plane of a grid, and there to the nearest crossing. */
+  pointToStandardGrid(point: Point3d, matrix: Matrix3d, origin: Point3d): void {
+    pointToStandardGrid(this, point, matrix, origin);
+  }
+
+  /** Writes where the view's grid lies into `origin`, and its axes into the rows of `matrix`. */
+  getGridOrientation(origin: Point3d, matrix: Matrix3d): void {
+    this.view.getGridSettings(this, origin, matrix, this.view.getGridOrientation());
+  }
+
+  /** Where the view's auxiliary coordinate system begins; the global origin without one. */
+  getAuxCoordOrigin(result?: Point3d): Point3d {
+    return this.view.auxiliaryCoordinateSystem?.getOrigin(result) ?? this.view.varnix.globalOrigin.clone(result);
+  }
+
+  /** From the world to the view's auxiliary coordinate system. */
+  getAuxCoordRotation(result?: Matrix3d): Matrix3d {
+    return this.view.auxiliaryCoordinateSystem?.getRotation(result) ?? Matrix3d.createIdentity(result);
+  }
+
+  /** Whether people work in the view's auxiliary coordinate system: it is the one that they see. */
+  get isContextRotationRequired(): boolean {
+    return this.displayStyle.viewFlags.acsTriad;
   }
 
   // Maps
@@ -435,6 +548,11 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
   /** The pixels are those of the view as it is now, even if no frame has shown it yet. */
   private updatePickedView(): void {
     if (!this.isRenderPlanValid && this.hasViewingSpace) this.target.changeRenderPlan(createRenderPlan(this));
+  }
+
+  /** Finds the visible geometry that is nearest to a point on the screen, within some CSS pixels. */
+  pickNearestVisibleGeometry(point: XYAndZ, radius?: number, excludeNonLocatable?: boolean): Point3d | undefined {
+    return pickNearestVisibleGeometry(this, point, radius, excludeNonLocatable);
   }
 
   getPixelDataNpcPoint(pixels: PixelBuffer, x: number, y: number, out?: Point3d): Point3d | undefined {

@@ -14,7 +14,7 @@ import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import { MutableChangeFlags } from "./ChangeFlags.ts";
 import { Flash, type OnFlashedIdChangedArgs } from "./Flash.ts";
 import type { Viewport } from "./Viewport.ts";
-import { ViewportNavigation } from "./ViewportNavigation.ts";
+import { ViewportSpace } from "./ViewportSpace.ts";
 
 /** Changes how a viewport draws features, after its view has had its say. */
 export interface FeatureOverrideProvider {
@@ -24,7 +24,7 @@ export interface FeatureOverrideProvider {
 const allOverrides = { includeAll: true };
 
 /** The part of a viewport that decides how everything is drawn, beyond what its view says. */
-export abstract class ViewportAppearance extends ViewportNavigation {
+export abstract class ViewportAppearance extends ViewportSpace {
   protected readonly changeFlags = new MutableChangeFlags();
   protected readonly flash = new Flash((args) => this.onFlashChanged(args));
   protected readonly featureOverrideProviders: FeatureOverrideProvider[] = [];
