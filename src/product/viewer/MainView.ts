@@ -3,8 +3,15 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 
-/** Shows a first view in a screen that people haven't been to. */
-export type ShowFirstView = (viewport: ScreenViewport) => void;
+/** Loads what a screen shows that people haven't been to; `undefined` to go on with the view that they come from. */
+export type LoadFirstView = (viewport: ScreenViewport) => Promise<ViewState | undefined>;
+
+interface ShownScreen {
+  readonly id: string;
+  readonly loadFirst: LoadFirstView | undefined;
+  /** The view that people come from, while the screen's first one is being loaded. */
+  viewBefore?: ViewState;
+}
 
 /**
  * The one viewport in which all screens show the model. It moves from screen to screen with its element, and shows in each
@@ -17,7 +24,7 @@ export class MainView {
   readonly parking = document.createElement("div");
   private viewport: ScreenViewport | undefined;
   private readonly lastViews = new Map<string, ViewState>();
-  private shown: { readonly screenId: string; readonly showFirst?: ShowFirstView } | undefined;
+  private shown: ShownScreen | undefined;
 
   constructor() {
     this.element.className = "main-view";
@@ -38,12 +45,15 @@ export class MainView {
   };
 
   /** Moves into a screen. Returns what leaves it again. */
-  enter(place: HTMLElement, screenId: string, showFirst?: ShowFirstView): () => void {
-    this.shown = { screenId, showFirst };
+  enter(place: HTMLElement, id: string, loadFirst?: LoadFirstView): () => void {
+    const screen: ShownScreen = { id, loadFirst };
+    this.shown = screen;
     this.moveTo(place);
     this.restoreView();
     return () => {
-      if (this.viewport && !this.viewport.isDisposed) this.lastViews.set(screenId, this.viewport.view);
+      const { viewport } = this;
+      if (viewport && !viewport.isDisposed && viewport.view !== screen.viewBefore)
+        this.lastViews.set(id, viewport.view);
       if (this.element.parentElement !== place) return;
       this.shown = undefined;
       this.moveTo(this.parking);
@@ -53,9 +63,22 @@ export class MainView {
   private restoreView(): void {
     const { viewport, shown } = this;
     if (!viewport || !shown) return;
-    const last = this.lastViews.get(shown.screenId);
+    const last = this.lastViews.get(shown.id);
     if (last) viewport.changeView(last, { animateFrustumChange: false });
-    else shown.showFirst?.(viewport);
+    else this.showFirstView(viewport, shown).catch(UnexpectedErrors.handle);
+  }
+
+  private async showFirstView(viewport: ScreenViewport, screen: ShownScreen): Promise<void> {
+    if (!screen.loadFirst) return;
+    const before = viewport.view;
+    screen.viewBefore = before;
+    try {
+      const view = await screen.loadFirst(viewport);
+      // People may have chosen another view or screen meanwhile.
+      if (view && this.shown === screen && !viewport.isDisposed && viewport.view === before) viewport.changeView(view);
+    } finally {
+      screen.viewBefore = undefined;
+    }
   }
 
   private moveTo(place: HTMLElement): void {

@@ -3,7 +3,7 @@ import { createPortal } from "react-dom";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { ViewPanel } from "#product/view/ViewPanel.tsx";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
-import { MainView, type ShowFirstView } from "./MainView.ts";
+import { type LoadFirstView, MainView } from "./MainView.ts";
 import { useFirstView } from "./useFirstView.ts";
 
 const MainViewContext = createContext<MainView | undefined>(undefined);
@@ -34,16 +34,15 @@ export function MainViewProvider({ varnix, children }: MainViewProviderProps) {
 
 export interface MainViewPlaceProps {
   readonly screenId: string;
-  /** Called when the screen is shown for the first time, to change what the view shows. */
-  readonly showFirst?: ShowFirstView;
+  readonly loadFirst?: LoadFirstView;
 }
 
 /** Where a screen shows the view of the model. */
-export function MainViewPlace({ screenId, showFirst }: MainViewPlaceProps) {
+export function MainViewPlace({ screenId, loadFirst }: MainViewPlaceProps) {
   const mainView = useMainView();
   const enter = useCallback(
-    (place: HTMLElement | null) => (place ? mainView.enter(place, screenId, showFirst) : undefined),
-    [mainView, screenId, showFirst],
+    (place: HTMLElement | null) => (place ? mainView.enter(place, screenId, loadFirst) : undefined),
+    [mainView, screenId, loadFirst],
   );
   return <div ref={enter} className="main-view-place" />;
 }

@@ -1,10 +1,10 @@
+import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import { reportFailure } from "#product/logging/reportFailure.ts";
 import { createStandardBars } from "#ui/framework/frontstage/FrontstageUtilities.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import type { FrontstageConfig } from "#ui/stage/frontstage/FrontstageConfig.ts";
-import type { ShowFirstView } from "./MainView.ts";
+import type { LoadFirstView } from "./MainView.ts";
 import { MainViewPlace } from "./MainViewContext.tsx";
 import { SecondView } from "./SecondView.tsx";
 import { isDrawing, loadSavedView } from "./savedViews.ts";
@@ -21,7 +21,7 @@ const panels = {
 } as const;
 
 /** Describes a screen that shows the model in one view. */
-export function createModelScreen(id: string, showFirst?: ShowFirstView): FrontstageConfig {
+export function createModelScreen(id: string, loadFirst?: LoadFirstView): FrontstageConfig {
   return {
     id,
     version: 1,
@@ -30,7 +30,7 @@ export function createModelScreen(id: string, showFirst?: ShowFirstView): Fronts
     contentGroup: new ContentGroup({
       id,
       layout: StandardContentLayouts.singleView,
-      contents: [{ id: "view", classId: "", content: <MainViewPlace screenId={id} showFirst={showFirst} /> }],
+      contents: [{ id: "view", classId: "", content: <MainViewPlace screenId={id} loadFirst={loadFirst} /> }],
     }),
   };
 }
@@ -47,26 +47,19 @@ export const screens: readonly FrontstageConfig[] = [
       id: coordinateScreenId,
       layout: StandardContentLayouts.twoVerticalSplit,
       contents: [
-        { id: "view", classId: "", content: <MainViewPlace screenId={coordinateScreenId} showFirst={showSpace} /> },
+        { id: "view", classId: "", content: <MainViewPlace screenId={coordinateScreenId} loadFirst={loadSpace} /> },
         { id: "second", classId: "", content: <SecondView /> },
       ],
     }),
   },
-  createModelScreen(drawingsScreenId, showDrawing),
+  createModelScreen(drawingsScreenId, loadDrawing),
 ];
 
 /** Looks into space, unless the view does already. */
-function showSpace(viewport: ScreenViewport): void {
-  if (viewport.view.is2d()) showKind(viewport, false).catch(reportFailure);
+async function loadSpace({ view, varnix }: ScreenViewport): Promise<ViewState | undefined> {
+  return view.is2d() ? loadSavedView(varnix, (spec) => !isDrawing(spec)) : undefined;
 }
 
-function showDrawing(viewport: ScreenViewport): void {
-  if (!viewport.view.is2d()) showKind(viewport, true).catch(reportFailure);
-}
-
-async function showKind(viewport: ScreenViewport, wantsDrawing: boolean): Promise<void> {
-  const before = viewport.view;
-  const view = await loadSavedView(viewport.varnix, (spec) => isDrawing(spec) === wantsDrawing);
-  // People may have chosen another one meanwhile.
-  if (view && !viewport.isDisposed && viewport.view === before) viewport.changeView(view);
+async function loadDrawing({ view, varnix }: ScreenViewport): Promise<ViewState | undefined> {
+  return view.is2d() ? undefined : loadSavedView(varnix, isDrawing);
 }
