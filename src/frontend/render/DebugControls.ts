@@ -1,3 +1,4 @@
+import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { QoEvent } from "#core/events/QoEvent.ts";
 import type { GpuTimerResult } from "./PerformanceMetrics.ts";
 
@@ -12,6 +13,8 @@ export interface RenderTargetDebugControl {
   drawForReadPixels: boolean;
   /** Whether surfaces look as uneven as the pictures of their materials say. */
   displayNormalMaps: boolean;
+  /** What the last shadows were drawn of, as the sun sees it; `undefined` without shadows. */
+  readonly shadowFrustum: Frustum | undefined;
 }
 
 /** Switches of a whole render system. */

@@ -243,6 +243,11 @@ export class TileAdmin {
     return count;
   }
 
+  /** Returns the tiles that a user waits for. */
+  getRequestedTilesForUser(user: TileUser): readonly Tile[] {
+    return [...(this.requestedTiles.get(user) ?? [])].filter((tile) => !isSettled(tile));
+  }
+
   getTilesForUser(user: TileUser): SelectedAndReadyTiles | undefined {
     return this.usedTiles.get(user);
   }

@@ -107,10 +107,14 @@ export abstract class Target extends RenderTarget implements FeatureSource {
 
   /** Each change of a switch has everything drawn again. */
   private createDebugSwitches(): RenderTargetDebugControl {
+    const getShadowFrustum = () => (this.plan.viewFlags.shadows ? this.compositor?.shadowFrustum : undefined);
     const switches = {
       primitiveVisibility: PrimitiveVisibility.All,
       drawForReadPixels: false,
       displayNormalMaps: true,
+      get shadowFrustum() {
+        return getShadowFrustum();
+      },
     };
     return new Proxy<RenderTargetDebugControl>(switches, {
       set: (target, name, value) => {

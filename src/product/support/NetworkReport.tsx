@@ -4,6 +4,7 @@ import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.t
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
+import { saveFile } from "#ui/kit/foundation/saveFile.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
@@ -60,12 +61,7 @@ function NetworkReportDialog() {
 
 /** Has the browser save the report as a text file. */
 export function downloadReport(report: NetworkReport): void {
-  const address = URL.createObjectURL(new Blob([formatReportForExport(report)], { type: "text/plain" }));
-  const link = document.createElement("a");
-  link.href = address;
-  link.download = `network-diagnostics-${report.generatedAt.replaceAll(":", "-")}.txt`;
-  link.click();
-  URL.revokeObjectURL(address);
+  saveFile(`network-diagnostics-${report.generatedAt.replaceAll(":", "-")}.txt`, formatReportForExport(report));
 }
 
 function formatReportForExport({ text }: NetworkReport): string {

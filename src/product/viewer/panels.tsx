@@ -1,3 +1,5 @@
+import { lazy, Suspense } from "react";
+import { getHostBridge } from "#common/host/HostBridge.ts";
 import { defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
 import { defineModelsTree } from "#features/panels/models/ModelsTreeComponent.tsx";
 import { createTreeWidget } from "#features/panels/tree/widget/createTreeWidget.tsx";
@@ -13,6 +15,7 @@ import { TrivecWidget, TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidge
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
+import type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { ElementsTable, elementsTableId, SvgTable } from "./ElementsTable.tsx";
 import { useOpenModel } from "./OpenModelContext.ts";
@@ -36,6 +39,22 @@ function recordTreeTime(featureName: string, durationMs: number): void {
 
 /** Lists as long as the model have no size of their own. */
 const canFloat = { defaultSize: { width: 340, height: 480 } };
+
+const DeveloperPanel = lazy(() => import("#features/developer/panels/DeveloperPanel.tsx"));
+
+const developerPanel: WidgetConfig = {
+  id: "lumaro:performance",
+  label: text("panels.performance"),
+  iconNode: <SvgProcess />,
+  content: (
+    <Suspense>
+      <DeveloperPanel />
+    </Suspense>
+  ),
+  canFloat,
+  defaultState: Hidden,
+  layouts: { standard: { location: Right, section: End } },
+};
 
 /** The panels of the workspace. */
 export const workspacePanels: UiItemsProvider = {
@@ -101,6 +120,7 @@ export const workspacePanels: UiItemsProvider = {
       defaultState: Hidden,
       layouts: { standard: { location: Bottom, section: Start } },
     },
+    ...(getHostBridge()._rootProcess.initOptions.isDevModeEnabled ? [developerPanel] : []),
   ],
 };
 

@@ -48,10 +48,11 @@ export function KeyinPalette({ keyins, onItemExecuted, onClose }: KeyinPalettePr
     setFailure(undefined);
   };
   const run = async (keyin: string) => {
+    const parsed = VarnixApp.tools.parseKeyin(keyin);
     const result = await VarnixApp.tools.parseAndRun(keyin);
     if (result !== ParseAndRunResult.Success)
       return setFailure(translate(`keyinbrowser.${failures[result]}`, { keyin }));
-    keyinHistory.add(keyin);
+    keyinHistory.add(parsed.ok && parsed.tool.takesSecrets ? parsed.tool.keyin : keyin);
     onItemExecuted?.(keyin);
     onClose();
   };

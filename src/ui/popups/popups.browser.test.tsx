@@ -7,6 +7,7 @@ import { Tool } from "#frontend/tools/input/Tool.ts";
 import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { FrameworkUiAdmin } from "./FrameworkUiAdmin.ts";
+import { keyinHistory } from "./keyinHistory.ts";
 import { getKeyinsFromToolList, KeyinFieldLocalization } from "./keyins.ts";
 import { PopupManager, PopupRenderer } from "./PopupManager.tsx";
 
@@ -22,6 +23,11 @@ class LightTool extends Tool {
   override run = run;
 }
 
+class UnlockTool extends LightTool {
+  static override toolId = "lamps unlock";
+  static override takesSecrets = true;
+}
+
 class CountTool extends LightTool {
   static override toolId = "lamps count";
   static override minArgs = 1;
@@ -29,7 +35,7 @@ class CountTool extends LightTool {
 
 beforeAll(async () => {
   await VarnixApp.startup({ noRender: true, uiAdmin: new FrameworkUiAdmin() });
-  for (const toolClass of [LightTool, CountTool]) VarnixApp.tools.register(toolClass, "Lamps");
+  for (const toolClass of [LightTool, CountTool, UnlockTool]) VarnixApp.tools.register(toolClass, "Lamps");
 });
 beforeEach(() => {
   run.mockClear();
@@ -63,6 +69,16 @@ test("a command that must be told more waits for it; one that can't be run says 
   await expect.element(screen.getByRole("alert")).toMatchTextContent("too few or too many words");
   await userEvent.keyboard("{Backspace}{Backspace}{Enter}");
   await vi.waitFor(() => expect(run).toHaveBeenCalledWith("1"));
+});
+
+test("the history keeps no password", async () => {
+  await show();
+  for (const keyin of ["light on", "unlock sesame"]) {
+    VarnixApp.uiAdmin.showKeyinPalette();
+    await userEvent.keyboard(`lamps ${keyin}{Enter}`);
+    await vi.waitFor(async () => expect((await keyinHistory.load())[0]).toContain(keyin.split(" ")[0]));
+  }
+  expect(await keyinHistory.load()).toEqual(["lamps unlock", "lamps light on"]);
 });
 
 test.each([

@@ -20,10 +20,6 @@ export function parseArgs(args: readonly string[]): KeyinArguments {
     for (const [name, value] of values) if (name.startsWith(start)) return value;
     return undefined;
   };
-  const getNumber = (name: string, parse: (text: string) => number) => {
-    const number = parse(get(name) ?? "");
-    return Number.isNaN(number) ? undefined : number;
-  };
   return {
     get,
     getBoolean: (name) =>
@@ -31,9 +27,21 @@ export function parseArgs(args: readonly string[]): KeyinArguments {
         ["1", true],
         ["0", false],
       ]).get(get(name) ?? ""),
-    getInteger: (name) => getNumber(name, (text) => Number.parseInt(text, 10)),
-    getFloat: (name) => getNumber(name, Number.parseFloat),
+    getInteger: (name) => parseInteger(get(name)),
+    getFloat: (name) => parseNumber(get(name)),
   };
+}
+
+/** Reads the number that an argument begins with. `undefined` when it begins with none. */
+export function parseNumber(argument = ""): number | undefined {
+  const number = Number.parseFloat(argument);
+  return Number.isNaN(number) ? undefined : number;
+}
+
+/** As `parseNumber`, for a whole number. */
+export function parseInteger(argument = ""): number | undefined {
+  const number = Number.parseInt(argument, 10);
+  return Number.isNaN(number) ? undefined : number;
 }
 
 const booleans: ReadonlyMap<string, boolean> = new Map([

@@ -18,6 +18,8 @@ export class Tool {
   static minArgs = 0;
   /** `undefined` for any number. */
   static maxArgs: number | undefined = 0;
+  /** Whether arguments may be passwords or keys: nobody may keep them. */
+  static takesSecrets = false;
 
   /** What people type to start the tool. */
   static get keyin(): string {

@@ -1,3 +1,4 @@
+import type { Frustum } from "#common/frustum/Frustum.ts";
 import { compareStrings } from "#core/collections/compare.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { FlashMode } from "#frontend/render/FlashSettings.ts";
@@ -234,6 +235,10 @@ export class SceneCompositor implements IDisposable {
     if (!commands.hasCommands(RenderPass.HiddenEdge)) return;
     this.setDepth("behind");
     this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
+  }
+
+  get shadowFrustum(): Frustum | undefined {
+    return this.shadowMap?.frustum;
   }
 
   collectStatistics(statistics: RenderMemoryStatistics): void {

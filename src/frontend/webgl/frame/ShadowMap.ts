@@ -62,6 +62,11 @@ export class ShadowMap implements IDisposable {
     return true;
   }
 
+  /** The volume that the map shows; `undefined` before the first one. */
+  get frustum(): Frustum | undefined {
+    return this.sun?.frustum;
+  }
+
   /** How much of the world one texel of the map covers. */
   get texelSize(): number {
     return this.sun?.pixelSize ?? 0;

@@ -10,6 +10,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { formatBytes } from "#ui/kit/foundation/formatBytes.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
@@ -186,15 +187,3 @@ function FileUploadCardInput({ id, onChange, className, ref, ...attributes }: Co
   );
 }
 FileUploadCard.Input = FileUploadCardInput;
-
-function formatBytes(bytes: number): string {
-  const units = ["byte", "kilobyte", "megabyte", "gigabyte"] as const;
-  const power = Math.min(Math.floor(Math.log10(Math.max(bytes, 1)) / 3), units.length - 1);
-  const format = new Intl.NumberFormat(undefined, {
-    style: "unit",
-    unit: units[power],
-    unitDisplay: power === 0 ? "long" : "short",
-    maximumFractionDigits: 1,
-  });
-  return format.format(bytes / 1000 ** power);
-}

@@ -1,3 +1,0 @@
-import type { ToolType } from "#frontend/tools/input/Tool.ts";
-
-export const panelTools: readonly ToolType[] = [];
