@@ -32,11 +32,11 @@ export type XYDataVariant =
  */
 export class GrowableXYArray {
   /** x and y of point 0, then of point 1 …; spare room behind the points in use holds anything. */
-  private _data = noNumbers;
-  private _xyInUse = 0;
-  private _xyCapacity = 0;
-  private _growthFactor = 1.5;
-  private _createBuffer = createBuffer;
+  private data = noNumbers;
+  private xyInUse = 0;
+  private xyCapacity = 0;
+  private growthFactor = 1.5;
+  private createBuffer = createBuffer;
 
   /**
    * @param numPoints room for so many points, or with `data` how many of its points are in use
@@ -44,12 +44,12 @@ export class GrowableXYArray {
    * @param data a packed buffer to work in, until the points outgrow it
    */
   constructor(numPoints?: number, growthFactor?: number, data?: Float64Array) {
-    this._data = data ?? createBuffer(2 * (numPoints ?? 8));
-    this._xyCapacity = Math.floor(this._data.length / 2);
-    this._growthFactor = validGrowthFactor(growthFactor);
+    this.data = data ?? createBuffer(2 * (numPoints ?? 8));
+    this.xyCapacity = Math.floor(this.data.length / 2);
+    this.growthFactor = validGrowthFactor(growthFactor);
     if (!data) return;
-    this._xyInUse = Math.min(numPoints ?? Infinity, this._xyCapacity);
-    this._createBuffer = bufferMaker(data);
+    this.xyInUse = Math.min(numPoints ?? Infinity, this.xyCapacity);
+    this.createBuffer = bufferMaker(data);
   }
 
   static create(data: XYDataVariant, result?: GrowableXYArray): GrowableXYArray {
@@ -87,29 +87,29 @@ export class GrowableXYArray {
 
   /** The number of points in use. */
   get length(): number {
-    return this._xyInUse;
+    return this.xyInUse;
   }
 
   /** The number of coordinates in use. */
   get float64Length(): number {
-    return 2 * this._xyInUse;
+    return 2 * this.xyInUse;
   }
 
   isIndexValid(index: number): boolean {
-    return index >= 0 && index < this._xyInUse;
+    return index >= 0 && index < this.xyInUse;
   }
 
   /** Makes room for so many points in all, and for half as many more unless told not to apply the growth factor. */
   ensureCapacity(pointCapacity: number, applyGrowthFactor: boolean = true): void {
-    if (pointCapacity <= this._xyCapacity) return;
-    this.reallocate(applyGrowthFactor ? Math.trunc(pointCapacity * this._growthFactor) : pointCapacity);
+    if (pointCapacity <= this.xyCapacity) return;
+    this.reallocate(applyGrowthFactor ? Math.trunc(pointCapacity * this.growthFactor) : pointCapacity);
   }
 
   private reallocate(capacity: number): void {
-    const data = this._createBuffer(2 * capacity);
-    data.set(this._data.subarray(0, 2 * this._xyInUse));
-    this._data = data;
-    this._xyCapacity = capacity;
+    const data = this.createBuffer(2 * capacity);
+    data.set(this.data.subarray(0, 2 * this.xyInUse));
+    this.data = data;
+    this.xyCapacity = capacity;
   }
 
   /**
@@ -117,24 +117,24 @@ export class GrowableXYArray {
    * @param padWithZero put added points at the origin; otherwise they are what the buffer happens to hold
    */
   resize(pointCount: number, padWithZero: boolean = false): void {
-    if (pointCount > this._xyInUse) {
+    if (pointCount > this.xyInUse) {
       this.ensureCapacity(pointCount, false);
-      if (padWithZero) this._data.fill(0, 2 * this._xyInUse);
+      if (padWithZero) this.data.fill(0, 2 * this.xyInUse);
     }
-    if (pointCount >= 0) this._xyInUse = pointCount;
+    if (pointCount >= 0) this.xyInUse = pointCount;
   }
 
   clear(): void {
-    this._xyInUse = 0;
+    this.xyInUse = 0;
   }
 
   /** Overwrites points in the buffer, in use or not, as far as there is room. Counts and offsets are in points. */
   copyData(source: ArrayLike<number>, sourceCount?: number, destOffset?: number): { count: number; offset: number } {
-    return copyBlocks(2, source, sourceCount, this._data, destOffset);
+    return copyBlocks(2, source, sourceCount, this.data, destOffset);
   }
 
   clone(): GrowableXYArray {
-    const copy = new GrowableXYArray(this._xyInUse, this._growthFactor);
+    const copy = new GrowableXYArray(this.xyInUse, this.growthFactor);
     copy.pushFromGrowableXYArray(this);
     return copy;
   }
@@ -142,13 +142,13 @@ export class GrowableXYArray {
   // Appending
 
   pushXY(x: number, y: number): void {
-    const index = this._xyInUse;
+    const index = this.xyInUse;
     // A fifth more room than needed, times the growth factor: appending stays cheap even with a factor of 1.
-    if (index >= this._xyCapacity) this.reallocate(Math.trunc((1.2 * index + 1) * this._growthFactor));
-    const data = this._data;
+    if (index >= this.xyCapacity) this.reallocate(Math.trunc((1.2 * index + 1) * this.growthFactor));
+    const data = this.data;
     data[2 * index] = x;
     data[2 * index + 1] = y;
-    this._xyInUse = index + 1;
+    this.xyInUse = index + 1;
   }
 
   /**
@@ -174,7 +174,7 @@ export class GrowableXYArray {
 
   /** Appends x and y of every point. */
   pushAllXYAndZ(points: readonly XAndY[] | GrowableXYZArray): void {
-    this.ensureCapacity(this._xyInUse + points.length, false);
+    this.ensureCapacity(this.xyInUse + points.length, false);
     if (points instanceof GrowableXYZArray) {
       const xyz = points.float64Data;
       const end = points.float64Length;
@@ -190,28 +190,28 @@ export class GrowableXYArray {
    */
   pushFromGrowableXYArray(source: GrowableXYArray, sourceIndex?: number): number {
     if (sourceIndex === undefined) {
-      const count = source._xyInUse;
-      this.pushPacked(source._data, count);
+      const count = source.xyInUse;
+      this.pushPacked(source.data, count);
       return count;
     }
     if (!source.isIndexValid(sourceIndex)) return 0;
-    this.pushXY(source._data[2 * sourceIndex], source._data[2 * sourceIndex + 1]);
+    this.pushXY(source.data[2 * sourceIndex], source.data[2 * sourceIndex + 1]);
     return 1;
   }
 
   private pushPacked(source: Float64Array, count: number): void {
-    const newLength = this._xyInUse + count;
+    const newLength = this.xyInUse + count;
     // Exactly what is needed, unless a large array grows a little: then many small blocks would each copy it all.
-    const isSmallStep = this._xyCapacity > 1000 && newLength < this._growthFactor * this._xyCapacity;
+    const isSmallStep = this.xyCapacity > 1000 && newLength < this.growthFactor * this.xyCapacity;
     this.ensureCapacity(newLength, isSmallStep);
-    this.copyData(source, count, this._xyInUse);
-    this._xyInUse = newLength;
+    this.copyData(source, count, this.xyInUse);
+    this.xyInUse = newLength;
   }
 
   /** Appends the point at a fraction of the way between two points of the source; with an invalid index, nothing. */
   pushInterpolatedFromGrowableXYArray(source: GrowableXYArray, i: number, fraction: number, j: number): void {
     if (!source.isIndexValid(i) || !source.isIndexValid(j)) return;
-    const data = source._data;
+    const data = source.data;
     const rest = 1 - fraction;
     this.pushXY(rest * data[2 * i] + fraction * data[2 * j], rest * data[2 * i + 1] + fraction * data[2 * j + 1]);
   }
@@ -219,21 +219,21 @@ export class GrowableXYArray {
   // Single points
 
   getXAtUncheckedPointIndex(index: number): number {
-    return this._data[2 * index];
+    return this.data[2 * index];
   }
 
   getYAtUncheckedPointIndex(index: number): number {
-    return this._data[2 * index + 1];
+    return this.data[2 * index + 1];
   }
 
   getPoint2dAtUncheckedPointIndex(index: number, result?: Point2d): Point2d {
-    return Point2d.create(this._data[2 * index], this._data[2 * index + 1], result);
+    return Point2d.create(this.data[2 * index], this.data[2 * index + 1], result);
   }
 
   /** The point at a fraction of the way from point i to point j. */
   interpolate(i: number, fraction: number, j: number, result?: Point2d): Point2d | undefined {
     if (!this.isIndexValid(i) || !this.isIndexValid(j)) return undefined;
-    const data = this._data;
+    const data = this.data;
     const rest = 1 - fraction;
     return Point2d.create(
       rest * data[2 * i] + fraction * data[2 * j],
@@ -245,15 +245,15 @@ export class GrowableXYArray {
   /** Overwrites a point with one of the source, which may be this array. False, and nothing done, for an invalid index. */
   transferFromGrowableXYArray(destIndex: number, source: GrowableXYArray, sourceIndex: number): boolean {
     if (!this.isIndexValid(destIndex) || !source.isIndexValid(sourceIndex)) return false;
-    this._data[2 * destIndex] = source._data[2 * sourceIndex];
-    this._data[2 * destIndex + 1] = source._data[2 * sourceIndex + 1];
+    this.data[2 * destIndex] = source.data[2 * sourceIndex];
+    this.data[2 * destIndex + 1] = source.data[2 * sourceIndex + 1];
     return true;
   }
 
   /** Twice the area of the triangle of three points, positive when they are counterclockwise. */
   crossProductIndexIndexIndex(originIndex: number, targetAIndex: number, targetBIndex: number): number | undefined {
     if (!this.isIndexValid(originIndex)) return undefined;
-    const origin = { x: this._data[2 * originIndex], y: this._data[2 * originIndex + 1] };
+    const origin = { x: this.data[2 * originIndex], y: this.data[2 * originIndex + 1] };
     return this.crossProductXAndYIndexIndex(origin, targetAIndex, targetBIndex);
   }
 
@@ -261,7 +261,7 @@ export class GrowableXYArray {
   crossProductXAndYIndexIndex(origin: XAndY, targetAIndex: number, targetBIndex: number): number | undefined {
     if (!this.isIndexValid(targetAIndex) || !this.isIndexValid(targetBIndex)) return undefined;
     const { x, y } = origin;
-    const data = this._data;
+    const data = this.data;
     const a = 2 * targetAIndex;
     const b = 2 * targetBIndex;
     return Geometry.crossProductXYXY(data[a] - x, data[a + 1] - y, data[b] - x, data[b + 1] - y);
@@ -270,7 +270,7 @@ export class GrowableXYArray {
   // All points at once
 
   reverseInPlace(): void {
-    reverseBlocks(2, this._data, this._xyInUse);
+    reverseBlocks(2, this.data, this.xyInUse);
   }
 
   /** Applies the transform in the xy plane alone. */
@@ -301,8 +301,8 @@ export class GrowableXYArray {
     putdownY: number,
   ): void {
     const [xx, xy, , yx, yy] = matrix;
-    const data = this._data;
-    const end = 2 * this._xyInUse;
+    const data = this.data;
+    const end = 2 * this.xyInUse;
     for (let i = 0; i < end; i += 2) {
       const x = data[i] - pickupX;
       const y = data[i + 1] - pickupY;
@@ -313,8 +313,8 @@ export class GrowableXYArray {
 
   /** Extends the range by all points, transformed first if asked. */
   extendRange(rangeToExtend: Range2d, transform?: Transform): void {
-    const data = this._data;
-    const end = 2 * this._xyInUse;
+    const data = this.data;
+    const end = 2 * this.xyInUse;
     for (let i = 0; i < end; i += 2) {
       if (transform) rangeToExtend.extendTransformedXY(transform, data[i], data[i + 1]);
       else rangeToExtend.extendXY(data[i], data[i + 1]);
@@ -323,8 +323,8 @@ export class GrowableXYArray {
 
   /** The length of the path through the points. */
   sumLengths(): number {
-    const data = this._data;
-    const end = 2 * this._xyInUse;
+    const data = this.data;
+    const end = 2 * this.xyInUse;
     let sum = 0;
     for (let i = 2; i < end; i += 2) sum += Geometry.hypotenuseXY(data[i] - data[i - 2], data[i + 1] - data[i - 1]);
     return sum;
@@ -332,17 +332,17 @@ export class GrowableXYArray {
 
   /** The area of the closed polygon, positive when it goes counterclockwise. */
   areaXY(): number {
-    return polygonAreaXY(2, this._data, this._xyInUse);
+    return polygonAreaXY(2, this.data, this.xyInUse);
   }
 
   /** The indices of the points sorted by x, then y. */
   sortIndicesLexical(): Uint32Array {
-    return sortIndices(this._xyInUse, (ia, ib) => this.compareLexicalBlock(ia, ib));
+    return sortIndices(this.xyInUse, (ia, ib) => this.compareLexicalBlock(ia, ib));
   }
 
   /** The comparison of `sortIndicesLexical`. Equal points keep the order of their indices. */
   compareLexicalBlock(ia: number, ib: number): number {
-    return compareBlocks(2, this._data, ia, ib);
+    return compareBlocks(2, this.data, ia, ib);
   }
 
   /** Whether both have the same points within the usual tolerance, or both are absent. */
@@ -352,7 +352,7 @@ export class GrowableXYArray {
 
   /** Whether both have the same number of points, with every coordinate within the tolerance. */
   isAlmostEqual(other: GrowableXYArray, tolerance?: number): boolean {
-    return this._xyInUse === other._xyInUse && areAlmostEqual(this._data, other._data, 2 * this._xyInUse, tolerance);
+    return this.xyInUse === other.xyInUse && areAlmostEqual(this.data, other.data, 2 * this.xyInUse, tolerance);
   }
 }
 

@@ -22,7 +22,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
   /** The coordinates of all poles: row after row, with u going on fastest. */
   readonly coffs: Float64Array;
   readonly poleDimension: number;
-  private readonly _numPoles: Pair<number>;
+  private readonly numPoles: Pair<number>;
   protected readonly _basisBufferUV: Pair<Float64Array>;
   protected readonly _basisBuffer1UV: Pair<Float64Array>;
   protected readonly _poleBuffer: Float64Array;
@@ -41,7 +41,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
     this.knots = [knotsU, knotsV];
     this.coffs = coffs;
     this.poleDimension = poleLength;
-    this._numPoles = [numPolesU, numPolesV];
+    this.numPoles = [numPolesU, numPolesV];
     const createBasis = (): Pair<Float64Array> => [
       new Float64Array(knotsU.degree + 1),
       new Float64Array(knotsV.degree + 1),
@@ -57,7 +57,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
   }
 
   numPolesUV(select: UVSelect): number {
-    return this._numPoles[select];
+    return this.numPoles[select];
   }
   degreeUV(select: UVSelect): number {
     return this.knots[select].degree;
@@ -66,10 +66,10 @@ export abstract class BSpline2dNd extends GeometryQuery {
     return this.knots[select].degree + 1;
   }
   numSpanUV(select: UVSelect): number {
-    return this._numPoles[select] - this.knots[select].degree;
+    return this.numPoles[select] - this.knots[select].degree;
   }
   numPolesTotal(): number {
-    return this._numPoles[0] * this._numPoles[1];
+    return this.numPoles[0] * this.numPoles[1];
   }
 
   getWrappable(select: UVSelect): BSplineWrapMode {
@@ -112,7 +112,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
 
   private sumPoles(u: number, v: number, weightsU: Float64Array, weightsV: Float64Array, sum: Float64Array): void {
     const { coffs, poleDimension } = this;
-    const rowLength = this._numPoles[0] * poleDimension;
+    const rowLength = this.numPoles[0] * poleDimension;
     for (let k = 0; k < poleDimension; k++) sum[k] = 0;
     for (let j = 0; j < weightsV.length; j++) {
       let next = (v + j) * rowLength + u * poleDimension;
@@ -200,7 +200,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
 
   /** Turns one direction round. */
   reverseInPlace(select: UVSelect): void {
-    const [numPolesU, numPolesV] = this._numPoles;
+    const [numPolesU, numPolesV] = this.numPoles;
     const { poleDimension } = this;
     const rowLength = numPolesU * poleDimension;
     if (select === UVSelect.uDirection) {
@@ -231,7 +231,7 @@ export abstract class BSpline2dNd extends GeometryQuery {
   testClosableGrid(select: UVSelect, mode: BSplineWrapMode = this.getWrappable(select)): boolean {
     if (mode === BSplineWrapMode.None) return false;
     const numWrap = mode === BSplineWrapMode.OpenByAddingControlPoints ? this.degreeUV(select) : 1;
-    const [numPolesU, numPolesV] = this._numPoles;
+    const [numPolesU, numPolesV] = this.numPoles;
     return BSpline2dNd.isWrappedGrid(this.coffs, numPolesV, numPolesU, this.poleDimension, numWrap, select);
   }
 

@@ -9,14 +9,14 @@ export class Bezier1dNd {
   readonly blockSize: number;
   readonly order: number;
   readonly packedData: Float64Array;
-  private readonly _work: Float64Array;
+  private readonly work: Float64Array;
 
   /** Keeps the array itself. */
   constructor(blockSize: number, polygon: Float64Array) {
     this.blockSize = blockSize;
     this.order = Math.trunc(polygon.length / blockSize);
     this.packedData = polygon;
-    this._work = new Float64Array(polygon.length);
+    this.work = new Float64Array(polygon.length);
   }
 
   /** The class of the first point says how many coordinates a pole has. `undefined` without points. */
@@ -85,7 +85,7 @@ export class Bezier1dNd {
     derivative1?: Float64Array,
     derivative2?: Float64Array,
   ): Float64Array {
-    const { _work: work, blockSize, order } = this;
+    const { work, blockSize, order } = this;
     const degree = order - 1;
     for (let i = 0; i < work.length; i++) work[i] = this.packedData[i];
     derivative1?.fill(0);

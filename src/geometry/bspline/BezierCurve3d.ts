@@ -13,9 +13,9 @@ import { BezierCurveBase } from "./BezierCurveBase.ts";
 
 /** A Bezier curve by the x, y and z of its poles. */
 export class BezierCurve3d extends BezierCurveBase {
-  private readonly _point = new Float64Array(3);
-  private readonly _derivative1 = new Float64Array(3);
-  private readonly _derivative2 = new Float64Array(3);
+  private readonly point = new Float64Array(3);
+  private readonly derivative1 = new Float64Array(3);
+  private readonly derivative2 = new Float64Array(3);
 
   private constructor(poles: Float64Array) {
     super(3, poles);
@@ -51,7 +51,7 @@ export class BezierCurve3d extends BezierCurveBase {
 
   tryTransformInPlace(transform: Transform): boolean {
     const { packedPoles: data } = this;
-    const point = this._point;
+    const point = this.point;
     for (let i = 0; i < data.length; i += 3) {
       transform.multiplyXYZToFloat64Array(data[i], data[i + 1], data[i + 2], point);
       data.set(point, i);
@@ -73,18 +73,18 @@ export class BezierCurve3d extends BezierCurveBase {
   }
 
   fractionToPoint(fraction: number, result?: Point3d): Point3d {
-    const [x, y, z] = this._polygon.evaluate(fraction, this._point);
+    const [x, y, z] = this._polygon.evaluate(fraction, this.point);
     return Point3d.create(x, y, z, result);
   }
 
   fractionToPointAndDerivative(fraction: number, result?: Ray3d): Ray3d {
-    const { _point: point, _derivative1: d } = this;
+    const { point, derivative1: d } = this;
     this._polygon.evaluateDerivatives(fraction, point, d);
     return Ray3d.createXYZUVW(point[0], point[1], point[2], d[0], d[1], d[2], result);
   }
 
   fractionToPointAnd2Derivatives(fraction: number, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors {
-    const { _point: point, _derivative1: d, _derivative2: dd } = this;
+    const { point, derivative1: d, derivative2: dd } = this;
     this._polygon.evaluateDerivatives(fraction, point, d, dd);
     return Plane3dByOriginAndVectors.createOriginAndVectorsXYZ(
       point[0],

@@ -20,9 +20,9 @@ import { findBezierRoots } from "./bezierRoots.ts";
 
 /** A Bezier curve by weighted poles: each has its x, y and z times its weight, and then the weight. */
 export class BezierCurve3dH extends BezierCurveBase {
-  private readonly _point = new Float64Array(4);
-  private readonly _derivative1 = new Float64Array(4);
-  private readonly _derivative2 = new Float64Array(4);
+  private readonly point = new Float64Array(4);
+  private readonly derivative1 = new Float64Array(4);
+  private readonly derivative2 = new Float64Array(4);
 
   private constructor(poles: Float64Array) {
     super(4, poles);
@@ -65,7 +65,7 @@ export class BezierCurve3dH extends BezierCurveBase {
   }
 
   tryTransformInPlace(transform: Transform): boolean {
-    const { packedPoles: data, _point: point } = this;
+    const { packedPoles: data, point } = this;
     for (let i = 0; i < data.length; i += 4) {
       transform.multiplyXYZWToFloat64Array(data[i], data[i + 1], data[i + 2], data[i + 3], point);
       data.set(point, i);
@@ -103,19 +103,19 @@ export class BezierCurve3dH extends BezierCurveBase {
   }
 
   fractionToPoint(fraction: number, result?: Point3d): Point3d {
-    const [x, y, z, w] = this._polygon.evaluate(fraction, this._point);
+    const [x, y, z, w] = this._polygon.evaluate(fraction, this.point);
     const factor = Geometry.conditionalDivideFraction(1, w) ?? 0;
     return Point3d.create(x * factor, y * factor, z * factor, result);
   }
 
   /** The x axis where the weight vanishes. */
   fractionToPointAndDerivative(fraction: number, result?: Ray3d): Ray3d {
-    this._polygon.evaluateDerivatives(fraction, this._point, this._derivative1);
-    return Ray3d.createWeightedDerivative(this._point, this._derivative1, result) ?? Ray3d.createXAxis();
+    this._polygon.evaluateDerivatives(fraction, this.point, this.derivative1);
+    return Ray3d.createWeightedDerivative(this.point, this.derivative1, result) ?? Ray3d.createXAxis();
   }
 
   fractionToPointAnd2Derivatives(fraction: number, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors {
-    const { _point: p, _derivative1: d, _derivative2: dd } = this;
+    const { point: p, derivative1: d, derivative2: dd } = this;
     this._polygon.evaluateDerivatives(fraction, p, d, dd);
     return Point4d.createRealDerivativePlane3dByOriginAndVectorsDefault000(
       p[0],

@@ -19,8 +19,8 @@ const mostStrokes = 1000;
 export abstract class BezierCurveBase extends CurvePrimitive {
   protected readonly _polygon: Bezier1dNd;
   /** Where the curve is on the B-spline of which it is a span. */
-  private _parentFraction0 = 0;
-  private _parentFraction1 = 1;
+  private parentFraction0 = 0;
+  private parentFraction1 = 1;
 
   protected constructor(blockSize: number, data: Float64Array) {
     super();
@@ -83,13 +83,13 @@ export abstract class BezierCurveBase extends CurvePrimitive {
   /** Turns the poles of a span into those of the curve. False for a span without length. */
   saturateInPlace(knotVector: KnotVector, spanIndex: number): boolean {
     if (!this._polygon.saturateInPlace(knotVector, spanIndex)) return false;
-    this._parentFraction0 = knotVector.spanFractionToFraction(spanIndex, 0);
-    this._parentFraction1 = knotVector.spanFractionToFraction(spanIndex, 1);
+    this.parentFraction0 = knotVector.spanFractionToFraction(spanIndex, 0);
+    this.parentFraction1 = knotVector.spanFractionToFraction(spanIndex, 1);
     return true;
   }
 
   fractionToParentFraction(fraction: number): number {
-    return Geometry.interpolate(this._parentFraction0, fraction, this._parentFraction1);
+    return Geometry.interpolate(this.parentFraction0, fraction, this.parentFraction1);
   }
 
   // Queries

@@ -23,14 +23,14 @@ export class KnotVector {
 
   knots: Float64Array;
   readonly degree: number;
-  private _knot0 = 0;
-  private _knot1 = 1;
-  private _wrapMode: BSplineWrapMode | undefined;
+  private knot0 = 0;
+  private knot1 = 1;
+  private wrapMode: BSplineWrapMode | undefined;
 
   /** Copies an array. A number makes room for so many knots: `setupFixedValues` is to follow once they are filled in. */
   constructor(knots: readonly number[] | Float64Array | number, degree: number, wrapMode?: BSplineWrapMode) {
     this.degree = degree;
-    this._wrapMode = wrapMode;
+    this.wrapMode = wrapMode;
     this.knots = typeof knots === "number" ? new Float64Array(knots) : Float64Array.from(knots);
     if (typeof knots !== "number") this.setupFixedValues();
   }
@@ -63,7 +63,7 @@ export class KnotVector {
   }
 
   clone(): KnotVector {
-    return new KnotVector(this.knots, this.degree, this._wrapMode);
+    return new KnotVector(this.knots, this.degree, this.wrapMode);
   }
 
   setKnots(knots: readonly number[] | Float64Array, skipFirstAndLast: boolean = false): void {
@@ -75,8 +75,8 @@ export class KnotVector {
 
   /** To be called after knots have changed. */
   setupFixedValues(): void {
-    this._knot0 = this.knots[this.leftKnotIndex];
-    this._knot1 = this.knots[this.rightKnotIndex];
+    this.knot0 = this.knots[this.leftKnotIndex];
+    this.knot1 = this.knots[this.rightKnotIndex];
   }
 
   get leftKnotIndex(): number {
@@ -86,23 +86,23 @@ export class KnotVector {
     return this.knots.length - this.degree;
   }
   get leftKnot(): number {
-    return this._knot0;
+    return this.knot0;
   }
   get rightKnot(): number {
-    return this._knot1;
+    return this.knot1;
   }
   get knotLength01(): number {
-    return this._knot1 - this._knot0;
+    return this.knot1 - this.knot0;
   }
   get numSpans(): number {
     return this.rightKnotIndex - this.leftKnotIndex;
   }
 
   get wrappable(): BSplineWrapMode {
-    return this._wrapMode ?? BSplineWrapMode.None;
+    return this.wrapMode ?? BSplineWrapMode.None;
   }
   set wrappable(mode: BSplineWrapMode) {
-    this._wrapMode = mode;
+    this.wrapMode = mode;
   }
 
   isAlmostEqual(other: KnotVector): boolean {
@@ -134,7 +134,7 @@ export class KnotVector {
   /** Scales the knots so that the left one is 0 and the right one 1. False when they are the same. */
   normalize(): boolean {
     if (!(this.knotLength01 >= KnotVector.knotTolerance)) return false;
-    const { knots, _knot0: knot0, _knot1: knot1 } = this;
+    const { knots, knot0, knot1 } = this;
     const scale = 1 / this.knotLength01;
     for (let i = 0; i < knots.length; i++) knots[i] = knots[i] === knot1 ? 1 : (knots[i] - knot0) * scale;
     this.setupFixedValues();
@@ -143,7 +143,7 @@ export class KnotVector {
 
   /** Mirrors the knots, for a spline whose poles are reversed. */
   reflectKnots(): void {
-    const sum = this._knot0 + this._knot1;
+    const sum = this.knot0 + this.knot1;
     this.knots.reverse();
     for (let i = 0; i < this.knots.length; i++) this.knots[i] = sum - this.knots[i];
     this.setupFixedValues();
@@ -160,7 +160,7 @@ export class KnotVector {
     }
     if (mode !== BSplineWrapMode.OpenByRemovingKnots) return false;
     for (let i = 0; i < degree; i++) {
-      if (!isSame(knots[i], this._knot0) || !isSame(knots[knots.length - 1 - i], this._knot1)) return false;
+      if (!isSame(knots[i], this.knot0) || !isSame(knots[knots.length - 1 - i], this.knot1)) return false;
     }
     return true;
   }
@@ -173,7 +173,7 @@ export class KnotVector {
    */
   knotToLeftKnotIndex(u: number): number {
     const { knots, leftKnotIndex: left, rightKnotIndex: right } = this;
-    if (u < this._knot1) {
+    if (u < this.knot1) {
       // The first knot above the value
       let low = left + 1;
       let high = right;
@@ -190,8 +190,8 @@ export class KnotVector {
 
   /** The mean of as many knots as the degree, from an index on: where the pole with this index has most influence. */
   grevilleKnot(knotIndex: number): number {
-    if (knotIndex < 0) return this._knot0;
-    if (knotIndex > this.rightKnotIndex) return this._knot1;
+    if (knotIndex < 0) return this.knot0;
+    if (knotIndex > this.rightKnotIndex) return this.knot1;
     const start = Math.floor(knotIndex);
     let sum = 0;
     for (let i = start; i < start + this.degree; i++) sum += this.knots[i];
@@ -204,7 +204,7 @@ export class KnotVector {
   }
 
   fractionToKnot(fraction: number): number {
-    return this._knot0 + fraction * (this._knot1 - this._knot0);
+    return this.knot0 + fraction * (this.knot1 - this.knot0);
   }
 
   spanFractionToKnot(spanIndex: number, localFraction: number): number {
@@ -212,7 +212,7 @@ export class KnotVector {
   }
 
   spanFractionToFraction(spanIndex: number, localFraction: number): number {
-    return (this.spanFractionToKnot(spanIndex, localFraction) - this._knot0) / this.knotLength01;
+    return (this.spanFractionToKnot(spanIndex, localFraction) - this.knot0) / this.knotLength01;
   }
 
   /** Whether there is such a span, and it has a length. */

@@ -59,7 +59,7 @@ export class AlternatingCCTreeNode {
 export class AlternatingCCTreeBuilder {
   private _points: Point3d[] = [];
   /** Of the hull's corners among the points, in the order of the polygon. */
-  private _stack: number[] = [];
+  private stack: number[] = [];
 
   /**
    * Holds the array itself.
@@ -70,13 +70,13 @@ export class AlternatingCCTreeBuilder {
     if (PolygonOps.areaXY(points) < 0) points.reverse();
     if (points.length > 1 && points[0].isAlmostEqualMetric(points[points.length - 1])) points.pop();
     builder._points = points;
-    builder._stack = [];
+    builder.stack = [];
     return builder;
   }
 
   /** The corner at a place of the hull. Places go round, and -1 is the last one. */
   cyclicStackPoint(cyclicIndex: number): Point3d {
-    return this._points[this._stack[Geometry.modulo(cyclicIndex, this._stack.length)]];
+    return this._points[this.stack[Geometry.modulo(cyclicIndex, this.stack.length)]];
   }
 
   buildHullAndInletsForPolygon(root: AlternatingCCTreeNode): boolean {
@@ -94,7 +94,7 @@ export class AlternatingCCTreeBuilder {
       node.planes = ConvexClipPlaneSet.createRange3dPlanes({ low: Point3d.create(1), high: Point3d.createZero() });
       return;
     }
-    this._stack = corners;
+    this.stack = corners;
     for (let i = 0; i < corners.length; i++) {
       const [start, end] = [this.cyclicStackPoint(i - 1), this.cyclicStackPoint(i)];
       node.points.push(end.clone());
@@ -114,7 +114,7 @@ export class AlternatingCCTreeBuilder {
       this.buildNode(inlet, (startIdx + steps[i - 1]) % total, count);
       node.children.push(inlet);
     }
-    this._stack = corners;
+    this.stack = corners;
   }
 
   /** The corners of the convex hull of some points in a row, counterclockwise. */

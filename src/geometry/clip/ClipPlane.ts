@@ -25,8 +25,8 @@ import { selectIntervals01 } from "./selectIntervals01.ts";
 
 /** Half of space: the side of a plane to which its normal points. */
 export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
-  private _inwardNormal: Vector3d;
-  private _distanceFromOrigin = 0;
+  private inwardNormal: Vector3d;
+  private distanceFromOrigin = 0;
   private _invisible: boolean;
   private _interior: boolean;
 
@@ -35,8 +35,8 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
    * @param distance the normal times any point on the plane
    */
   constructor(normal: Vector3d, distance: number, invisible: boolean = false, interior: boolean = false) {
-    this._inwardNormal = normal;
-    this._distanceFromOrigin = distance;
+    this.inwardNormal = normal;
+    this.distanceFromOrigin = distance;
     this._invisible = invisible;
     this._interior = interior;
   }
@@ -104,7 +104,7 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
   ): ClipPlane | undefined {
     const scale = Geometry.conditionalDivideFraction(1, Geometry.hypotenuseXYZ(normalX, normalY, normalZ));
     if (scale === undefined) return undefined;
-    const normal = Vector3d.create(normalX * scale, normalY * scale, normalZ * scale, result?._inwardNormal);
+    const normal = Vector3d.create(normalX * scale, normalY * scale, normalZ * scale, result?.inwardNormal);
     const distance = normal.dotProductXYZ(originX, originY, originZ);
     if (!result) return new ClipPlane(normal, distance, invisible, interior);
     result.set(normal, distance, invisible, interior);
@@ -151,27 +151,27 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
 
   toJSON(): ClipPlaneProps {
     return {
-      normal: this._inwardNormal.toJSON(),
-      dist: this._distanceFromOrigin,
+      normal: this.inwardNormal.toJSON(),
+      dist: this.distanceFromOrigin,
       ...(this._invisible && { invisible: true }),
       ...(this._interior && { interior: true }),
     };
   }
 
   private set(normal: Vector3d, distance: number, invisible: boolean, interior: boolean): void {
-    this._inwardNormal = normal;
-    this._distanceFromOrigin = distance;
+    this.inwardNormal = normal;
+    this.distanceFromOrigin = distance;
     this._invisible = invisible;
     this._interior = interior;
   }
 
   clone(): ClipPlane {
-    return new ClipPlane(this._inwardNormal.clone(), this._distanceFromOrigin, this._invisible, this._interior);
+    return new ClipPlane(this.inwardNormal.clone(), this.distanceFromOrigin, this._invisible, this._interior);
   }
 
   /** The other side of the plane, with the same flags. */
   cloneNegated(): ClipPlane {
-    return new ClipPlane(this._inwardNormal.negate(), -this._distanceFromOrigin, this._invisible, this._interior);
+    return new ClipPlane(this.inwardNormal.negate(), -this.distanceFromOrigin, this._invisible, this._interior);
   }
 
   /** Whether both have the same flags and, within tolerances, the same inside. */
@@ -179,8 +179,8 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
     return (
       this._invisible === other._invisible &&
       this._interior === other._interior &&
-      Geometry.isSameCoordinate(this._distanceFromOrigin, other._distanceFromOrigin) &&
-      this._inwardNormal.isAlmostEqual(other._inwardNormal)
+      Geometry.isSameCoordinate(this.distanceFromOrigin, other.distanceFromOrigin) &&
+      this.inwardNormal.isAlmostEqual(other.inwardNormal)
     );
   }
 
@@ -188,24 +188,24 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
 
   /** The plane's own normal, of length 1. */
   get inwardNormalRef(): Vector3d {
-    return this._inwardNormal;
+    return this.inwardNormal;
   }
 
   normalX(): number {
-    return this._inwardNormal.x;
+    return this.inwardNormal.x;
   }
 
   normalY(): number {
-    return this._inwardNormal.y;
+    return this.inwardNormal.y;
   }
 
   normalZ(): number {
-    return this._inwardNormal.z;
+    return this.inwardNormal.z;
   }
 
   /** The normal times any point on the plane. */
   get distance(): number {
-    return this._distanceFromOrigin;
+    return this.distanceFromOrigin;
   }
 
   /** Kept for users of the plane. Clipping takes no notice of it. */
@@ -219,38 +219,38 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
   }
 
   getUnitNormal(result?: Vector3d): Vector3d | undefined {
-    return this._inwardNormal.normalize(result);
+    return this.inwardNormal.normalize(result);
   }
 
   /** The one closest to the origin. */
   getAnyPointOnPlane(result?: Point3d): Point3d {
-    return Point3d.createScale(this._inwardNormal, this._distanceFromOrigin, result);
+    return Point3d.createScale(this.inwardNormal, this.distanceFromOrigin, result);
   }
 
   getPlane3d(): Plane3dByOriginAndUnitNormal {
     return (
-      Plane3dByOriginAndUnitNormal.create(this.getAnyPointOnPlane(), this._inwardNormal) ??
+      Plane3dByOriginAndUnitNormal.create(this.getAnyPointOnPlane(), this.inwardNormal) ??
       Plane3dByOriginAndUnitNormal.createXYPlane()
     );
   }
 
   /** The altitude of a homogeneous point is its product with this one. */
   getPlane4d(): Point4d {
-    const { x, y, z } = this._inwardNormal;
-    return Point4d.create(x, y, z, -this._distanceFromOrigin);
+    const { x, y, z } = this.inwardNormal;
+    return Point4d.create(x, y, z, -this.distanceFromOrigin);
   }
 
   /** The reverse of `getPlane4d`. The plane may have any scale. */
   setPlane4d(plane: Point4d): void {
     const length = Geometry.hypotenuseXYZ(plane.x, plane.y, plane.z);
     const scale = length === 0 ? 1 : 1 / length;
-    this._inwardNormal.set(scale * plane.x, scale * plane.y, scale * plane.z);
-    this._distanceFromOrigin = -scale * plane.w;
+    this.inwardNormal.set(scale * plane.x, scale * plane.y, scale * plane.z);
+    this.distanceFromOrigin = -scale * plane.w;
   }
 
   /** Axes whose z is the inward normal, around the plane's point closest to the origin. */
   getFrame(): Transform {
-    const matrix = Matrix3d.createRigidHeadsUp(this._inwardNormal, AxisOrder.ZXY);
+    const matrix = Matrix3d.createRigidHeadsUp(this.inwardNormal, AxisOrder.ZXY);
     return Transform.createRefs(this.getAnyPointOnPlane(), matrix);
   }
 
@@ -261,13 +261,13 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
   }
 
   altitudeXYZ(x: number, y: number, z: number): number {
-    const normal = this._inwardNormal;
-    return normal.x * x + normal.y * y + normal.z * z - this._distanceFromOrigin;
+    const normal = this.inwardNormal;
+    return normal.x * x + normal.y * y + normal.z * z - this.distanceFromOrigin;
   }
 
   altitudeXYZW(x: number, y: number, z: number, w: number): number {
-    const normal = this._inwardNormal;
-    return normal.x * x + normal.y * y + normal.z * z - w * this._distanceFromOrigin;
+    const normal = this.inwardNormal;
+    return normal.x * x + normal.y * y + normal.z * z - w * this.distanceFromOrigin;
   }
 
   velocity(vector: XYAndZ): number {
@@ -275,7 +275,7 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
   }
 
   velocityXYZ(x: number, y: number, z: number): number {
-    const normal = this._inwardNormal;
+    const normal = this.inwardNormal;
     return normal.x * x + normal.y * y + normal.z * z;
   }
 
@@ -388,10 +388,10 @@ export class ClipPlane implements Plane3d, Clipper, PolygonClipper {
 
   /** Moves the plane with space. False, with nothing changed, for a singular transform. */
   transformInPlace(transform: Transform): boolean {
-    const normal = transform.matrix.multiplyInverseTranspose(this._inwardNormal)?.normalize();
+    const normal = transform.matrix.multiplyInverseTranspose(this.inwardNormal)?.normalize();
     if (!normal) return false;
-    this._distanceFromOrigin = normal.dotProduct(transform.multiplyPoint3d(this.getAnyPointOnPlane()));
-    this._inwardNormal = normal;
+    this.distanceFromOrigin = normal.dotProduct(transform.multiplyPoint3d(this.getAnyPointOnPlane()));
+    this.inwardNormal = normal;
     return true;
   }
 

@@ -169,7 +169,7 @@ export class ClipShape extends ClipPrimitive {
   private _transformFromClip: Transform | undefined;
   private _transformToClip: Transform | undefined;
   /** The inside of a mask's polygon. */
-  private _hole: UnionOfConvexClipPlaneSets | undefined;
+  private hole: UnionOfConvexClipPlaneSets | undefined;
 
   private constructor() {
     super();
@@ -293,7 +293,7 @@ export class ClipShape extends ClipPrimitive {
     this._transformFromClip = transform?.clone() ?? Transform.createIdentity();
     this._transformToClip = this._transformFromClip.inverse();
     this._clipPlanes = undefined;
-    this._hole = undefined;
+    this.hole = undefined;
   }
 
   // Parts
@@ -385,12 +385,12 @@ export class ClipShape extends ClipPrimitive {
   }
 
   private fetchHole(): UnionOfConvexClipPlaneSets {
-    if (!this._hole) {
-      this._hole = UnionOfConvexClipPlaneSets.createEmpty();
-      this.addInside(this._hole);
-      if (this._transformFromClip) this._hole.transformInPlace(this._transformFromClip);
+    if (!this.hole) {
+      this.hole = UnionOfConvexClipPlaneSets.createEmpty();
+      this.addInside(this.hole);
+      if (this._transformFromClip) this.hole.transformInPlace(this._transformFromClip);
     }
-    return this._hole;
+    return this.hole;
   }
 
   // Movement
@@ -399,7 +399,7 @@ export class ClipShape extends ClipPrimitive {
   override transformInPlace(transform: Transform): boolean {
     if (transform.isIdentity) return true;
     if (!super.transformInPlace(transform)) return false;
-    this._hole?.transformInPlace(transform);
+    this.hole?.transformInPlace(transform);
     this._transformFromClip = transform.multiplyTransformTransform(
       this._transformFromClip ?? Transform.createIdentity(),
     );

@@ -22,9 +22,9 @@ export class ClipVector implements Clipper, PolygonClipper {
   private readonly _clips: ClipPrimitive[];
   /** Points outside of it are outside of the clip. Empty means no limit. */
   readonly boundingRange: Range3d = Range3d.createNull();
-  private _clipNodeProxy: BooleanClipNodeIntersection | undefined;
+  private clipNodeProxy: BooleanClipNodeIntersection | undefined;
   /** The part of a segment's length that must be inside for all of it to be inside. */
-  private static readonly _TARGET_FRACTION_SUM = 1 - Geometry.smallFraction;
+  private static readonly TARGET_FRACTION_SUM = 1 - Geometry.smallFraction;
 
   private constructor(clips: ClipPrimitive[]) {
     this._clips = clips;
@@ -71,12 +71,12 @@ export class ClipVector implements Clipper, PolygonClipper {
   /** Appends the primitive itself, not a copy. */
   appendReference(clip: ClipPrimitive): void {
     this._clips.push(clip);
-    this._clipNodeProxy = undefined;
+    this.clipNodeProxy = undefined;
   }
 
   clear(): void {
     this._clips.length = 0;
-    this._clipNodeProxy = undefined;
+    this.clipNodeProxy = undefined;
   }
 
   // Points
@@ -114,7 +114,7 @@ export class ClipVector implements Clipper, PolygonClipper {
     for (let i = 0; i + 1 < points.length; i++) {
       const intervals = this.findInsideIntervals(points[i], points[i + 1]);
       const length = intervals.reduce((sum, interval) => sum + interval.length(), 0);
-      if (length < ClipVector._TARGET_FRACTION_SUM) return false;
+      if (length < ClipVector.TARGET_FRACTION_SUM) return false;
     }
     return true;
   }
@@ -141,14 +141,14 @@ export class ClipVector implements Clipper, PolygonClipper {
   }
 
   private getProxyClipNode(): BooleanClipNodeIntersection {
-    if (!this._clipNodeProxy) {
-      this._clipNodeProxy = new BooleanClipNodeIntersection(true);
+    if (!this.clipNodeProxy) {
+      this.clipNodeProxy = new BooleanClipNodeIntersection(true);
       for (const clip of this._clips) {
         const planes = clip.fetchClipPlanesRef();
-        if (planes) this._clipNodeProxy.captureChild(planes);
+        if (planes) this.clipNodeProxy.captureChild(planes);
       }
     }
-    return this._clipNodeProxy;
+    return this.clipNodeProxy;
   }
 
   private getClipper(): BooleanClipNodeIntersection | ConvexClipPlaneSet {

@@ -8,15 +8,15 @@ import { UnionOfConvexClipPlaneSets } from "./UnionOfConvexClipPlaneSets.ts";
 
 /** Makes the clip of a corridor: what is not farther than given distances from a path, as seen from above. */
 export class LineStringOffsetClipperContext {
-  private readonly _positiveOffsetLeft: number;
-  private readonly _positiveOffsetRight: number;
+  private readonly positiveOffsetLeft: number;
+  private readonly positiveOffsetRight: number;
   /** Where the path turns by more than this, the outer corner is cut off. */
-  private readonly _turnDegrees: number;
+  private readonly turnDegrees: number;
 
   constructor(positiveOffsetLeft: number, positiveOffsetRight: number, turnDegrees: number = 60) {
-    this._positiveOffsetLeft = positiveOffsetLeft;
-    this._positiveOffsetRight = positiveOffsetRight;
-    this._turnDegrees = turnDegrees;
+    this.positiveOffsetLeft = positiveOffsetLeft;
+    this.positiveOffsetRight = positiveOffsetRight;
+    this.turnDegrees = turnDegrees;
   }
 
   /**
@@ -60,8 +60,8 @@ export class LineStringOffsetClipperContext {
     const { createDirectedPlane } = LineStringOffsetClipperContext;
     const set = new ConvexClipPlaneSet();
     const left = unit.rotate90CCWXY();
-    set.addPlaneToConvexSet(createDirectedPlane(start, left, this._positiveOffsetLeft, -1));
-    set.addPlaneToConvexSet(createDirectedPlane(start, left, -this._positiveOffsetRight, 1));
+    set.addPlaneToConvexSet(createDirectedPlane(start, left, this.positiveOffsetLeft, -1));
+    set.addPlaneToConvexSet(createDirectedPlane(start, left, -this.positiveOffsetRight, 1));
     // Between two segments, a seam halves the corner.
     const startDirection = previous?.plus(unit).normalize() ?? unit;
     const endDirection = next?.plus(unit).normalize() ?? unit;
@@ -121,14 +121,14 @@ export class LineStringOffsetClipperContext {
   /** Cuts off the outer corner at a sharp turn, at the offset distance. */
   createChamferCut(clipSet: ConvexClipPlaneSet, point: XYAndZ, unitA: Vector3d, unitB: Vector3d): void {
     const { degrees } = unitA.angleToXY(unitB);
-    if (Math.abs(degrees) <= this._turnDegrees) return;
+    if (Math.abs(degrees) <= this.turnDegrees) return;
     const left = unitA.interpolate(0.5, unitB).rotate90CCWXY().normalize();
     if (!left) return;
     const { createDirectedPlane } = LineStringOffsetClipperContext;
     clipSet.addPlaneToConvexSet(
       degrees > 0
-        ? createDirectedPlane(point, left, -this._positiveOffsetRight, 1)
-        : createDirectedPlane(point, left, this._positiveOffsetLeft, -1),
+        ? createDirectedPlane(point, left, -this.positiveOffsetRight, 1)
+        : createDirectedPlane(point, left, this.positiveOffsetLeft, -1),
     );
   }
 }

@@ -23,14 +23,14 @@ export type LineSegment3dProps = { readonly startPoint: XYZProps; readonly endPo
 
 /** The straight curve between two points. Fractions are proportional to distance. */
 export class LineSegment3d extends CurvePrimitive {
-  private readonly _point0: Point3d;
-  private readonly _point1: Point3d;
+  private readonly point0: Point3d;
+  private readonly point1: Point3d;
 
   /** Adopts the points without copying. */
   constructor(point0: Point3d, point1: Point3d) {
     super();
-    this._point0 = point0;
-    this._point1 = point1;
+    this.point0 = point0;
+    this.point1 = point1;
   }
 
   get curvePrimitiveType(): "lineSegment" {
@@ -39,12 +39,12 @@ export class LineSegment3d extends CurvePrimitive {
 
   /** The start point itself, to be moved in place. */
   get point0Ref(): Point3d {
-    return this._point0;
+    return this.point0;
   }
 
   /** The end point itself, to be moved in place. */
   get point1Ref(): Point3d {
-    return this._point1;
+    return this.point1;
   }
 
   static create(point0: XYAndZ, point1: XYAndZ, result?: LineSegment3d): LineSegment3d {
@@ -77,8 +77,8 @@ export class LineSegment3d extends CurvePrimitive {
     result?: LineSegment3d,
   ): LineSegment3d {
     if (!result) return new LineSegment3d(new Point3d(x0, y0, z0), new Point3d(x1, y1, z1));
-    result._point0.set(x0, y0, z0);
-    result._point1.set(x1, y1, z1);
+    result.point0.set(x0, y0, z0);
+    result.point1.set(x1, y1, z1);
     return result;
   }
 
@@ -91,24 +91,24 @@ export class LineSegment3d extends CurvePrimitive {
   /** Without a value, the unit segment on the x axis. A value that lacks a point changes nothing. */
   setFromJSON(json?: LineSegment3dProps): void {
     if (!json) {
-      this._point0.setZero();
-      this._point1.set(1, 0, 0);
+      this.point0.setZero();
+      this.point1.set(1, 0, 0);
     } else if ("startPoint" in json) {
       if (!json.startPoint || !json.endPoint) return;
-      this._point0.setFromJSON(json.startPoint);
-      this._point1.setFromJSON(json.endPoint);
+      this.point0.setFromJSON(json.startPoint);
+      this.point1.setFromJSON(json.endPoint);
     } else if (Array.isArray(json) && json.length > 1) {
-      this._point0.setFromJSON(json[0]);
-      this._point1.setFromJSON(json[1]);
+      this.point0.setFromJSON(json[0]);
+      this.point1.setFromJSON(json[1]);
     }
   }
 
   toJSON(): LineSegment3dProps {
-    return { startPoint: this._point0.toJSON(), endPoint: this._point1.toJSON() };
+    return { startPoint: this.point0.toJSON(), endPoint: this.point1.toJSON() };
   }
 
   clone(): LineSegment3d {
-    return LineSegment3d.create(this._point0, this._point1);
+    return LineSegment3d.create(this.point0, this.point1);
   }
 
   override cloneTransformed(transform: Transform): LineSegment3d {
@@ -122,16 +122,16 @@ export class LineSegment3d extends CurvePrimitive {
   }
 
   tryTransformInPlace(transform: Transform): boolean {
-    transform.multiplyPoint3d(this._point0, this._point0);
-    transform.multiplyPoint3d(this._point1, this._point1);
+    transform.multiplyPoint3d(this.point0, this.point0);
+    transform.multiplyPoint3d(this.point1, this.point1);
     return true;
   }
 
   isAlmostEqual(other: GeometryQuery, distanceTol: number = Geometry.smallMetricDistance): boolean {
     return (
       other instanceof LineSegment3d &&
-      this._point0.isAlmostEqual(other._point0, distanceTol) &&
-      this._point1.isAlmostEqual(other._point1, distanceTol)
+      this.point0.isAlmostEqual(other.point0, distanceTol) &&
+      this.point1.isAlmostEqual(other.point1, distanceTol)
     );
   }
 
@@ -142,34 +142,34 @@ export class LineSegment3d extends CurvePrimitive {
   // Evaluation
 
   fractionToPoint(fraction: number, result?: Point3d): Point3d {
-    return this._point0.interpolate(fraction, this._point1, result);
+    return this.point0.interpolate(fraction, this.point1, result);
   }
 
   fractionToPointAndDerivative(fraction: number, result?: Ray3d): Ray3d {
     const ray = result ?? Ray3d.createZero();
     this.fractionToPoint(fraction, ray.origin);
-    ray.direction.setStartEnd(this._point0, this._point1);
+    ray.direction.setStartEnd(this.point0, this.point1);
     return ray;
   }
 
   fractionToPointAnd2Derivatives(fraction: number, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors {
     const plane = result ?? Plane3dByOriginAndVectors.createXYPlane();
     this.fractionToPoint(fraction, plane.origin);
-    plane.vectorU.setStartEnd(this._point0, this._point1);
+    plane.vectorU.setStartEnd(this.point0, this.point1);
     plane.vectorV.setZero();
     return plane;
   }
 
   override startPoint(result?: Point3d): Point3d {
-    return this._point0.clone(result);
+    return this.point0.clone(result);
   }
 
   override endPoint(result?: Point3d): Point3d {
-    return this._point1.clone(result);
+    return this.point1.clone(result);
   }
 
   override curveLength(): number {
-    return this._point0.distance(this._point1);
+    return this.point0.distance(this.point1);
   }
 
   override getFractionToDistanceScale(): number {
@@ -177,8 +177,8 @@ export class LineSegment3d extends CurvePrimitive {
   }
 
   extendRange(range: Range3d, transform?: Transform): void {
-    range.extendPoint(this._point0, transform);
-    range.extendPoint(this._point1, transform);
+    range.extendPoint(this.point0, transform);
+    range.extendPoint(this.point1, transform);
   }
 
   override rangeBetweenFractions(fraction0: number, fraction1: number, transform?: Transform): Range3d {
@@ -195,7 +195,7 @@ export class LineSegment3d extends CurvePrimitive {
   }
 
   reverseInPlace(): void {
-    const { _point0: start, _point1: end } = this;
+    const { point0: start, point1: end } = this;
     const { x, y, z } = start;
     start.setFromPoint3d(end);
     end.set(x, y, z);
@@ -204,14 +204,14 @@ export class LineSegment3d extends CurvePrimitive {
   override interpolateTo(fraction: number, other: CurvePrimitive): LineSegment3d | undefined {
     if (!(other instanceof LineSegment3d)) return undefined;
     return new LineSegment3d(
-      this._point0.interpolate(fraction, other._point0),
-      this._point1.interpolate(fraction, other._point1),
+      this.point0.interpolate(fraction, other.point0),
+      this.point1.interpolate(fraction, other.point1),
     );
   }
 
   /** The parallel at the distance in xy, at the same heights. `undefined` for a segment without length in xy. */
   constructOffsetXY(offsetDistanceOrOptions: number | OffsetOptions): LineSegment3d | undefined {
-    const { _point0: start, _point1: end } = this;
+    const { point0: start, point1: end } = this;
     const length = start.distanceXY(end);
     const scale = Geometry.conditionalDivideFraction(OffsetOptions.getOffsetDistance(offsetDistanceOrOptions), length);
     if (scale === undefined) return undefined;
@@ -227,7 +227,7 @@ export class LineSegment3d extends CurvePrimitive {
     extend: VariantCurveExtendParameter = false,
     result?: CurveLocationDetail,
   ): CurveLocationDetail {
-    const fraction = SmallSystem.lineSegment3dClosestPointUnbounded(this._point0, this._point1, spacePoint) ?? 0;
+    const fraction = SmallSystem.lineSegment3dClosestPointUnbounded(this.point0, this.point1, spacePoint) ?? 0;
     const detail = this.createDetail(CurveExtendOptions.correctFraction(extend, fraction), result);
     detail.a = detail.point.distance(spacePoint);
     return detail;
@@ -238,7 +238,7 @@ export class LineSegment3d extends CurvePrimitive {
     extend: VariantCurveExtendParameter = false,
     result?: CurveLocationDetail,
   ): CurveLocationDetail {
-    const fraction = SmallSystem.lineSegment3dXYClosestPointUnbounded(this._point0, this._point1, spacePoint) ?? 0;
+    const fraction = SmallSystem.lineSegment3dXYClosestPointUnbounded(this.point0, this.point1, spacePoint) ?? 0;
     const detail = this.createDetail(CurveExtendOptions.correctFraction(extend, fraction), result);
     detail.a = detail.point.distanceXY(spacePoint);
     return detail;
@@ -249,13 +249,13 @@ export class LineSegment3d extends CurvePrimitive {
   }
 
   isInPlane(plane: Plane3dByOriginAndUnitNormal): boolean {
-    return plane.isPointInPlane(this._point0) && plane.isPointInPlane(this._point1);
+    return plane.isPointInPlane(this.point0) && plane.isPointInPlane(this.point1);
   }
 
   /** At most one place. A segment in the plane or parallel to it has none. */
   appendPlaneIntersectionPoints(plane: Plane3d, result: CurveLocationDetail[]): number {
-    const altitude0 = plane.altitude(this._point0);
-    const altitude1 = plane.altitude(this._point1);
+    const altitude0 = plane.altitude(this.point0);
+    const altitude1 = plane.altitude(this.point1);
     const isOn0 = Geometry.isSmallMetricDistance(altitude0);
     const isOn1 = Geometry.isSmallMetricDistance(altitude1);
     if ((isOn0 && isOn1) || (altitude0 * altitude1 > 0 && !isOn0 && !isOn1)) return 0;
@@ -272,8 +272,8 @@ export class LineSegment3d extends CurvePrimitive {
     return clipper.announceClippedSegmentIntervals(
       0,
       1,
-      this._point0,
-      this._point1,
+      this.point0,
+      this.point1,
       announce && ((fraction0, fraction1) => announce(fraction0, fraction1, this)),
     );
   }
@@ -289,7 +289,7 @@ export class LineSegment3d extends CurvePrimitive {
   override emitStrokableParts(handler: IStrokeHandler, options?: StrokeOptions): void {
     handler.startCurvePrimitive(this);
     const count = this.computeStrokeCountForOptions(options);
-    handler.announceSegmentInterval(this, this._point0.clone(), this._point1.clone(), count, 0, 1);
+    handler.announceSegmentInterval(this, this.point0.clone(), this.point1.clone(), count, 0, 1);
     handler.endCurvePrimitive(this);
   }
 }

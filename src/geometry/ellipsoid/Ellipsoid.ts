@@ -22,10 +22,10 @@ import { nearestUnitVector } from "./nearestUnitVector.ts";
  * normal.
  */
 export class Ellipsoid {
-  private readonly _transform: Transform;
+  private readonly transform: Transform;
 
   private constructor(transform: Transform) {
-    this._transform = transform;
+    this.transform = transform;
   }
 
   /** Keeps a transform without copying: changing it moves the ellipsoid. Without anything it is the unit sphere. */
@@ -48,23 +48,23 @@ export class Ellipsoid {
 
   /** The member itself. */
   get transformRef(): Transform {
-    return this._transform;
+    return this.transform;
   }
 
   radiansToPoint(thetaRadians: number, phiRadians: number, result?: Point3d): Point3d {
     const { x, y, z } = radiansToUnitVector(thetaRadians, phiRadians, workVector);
-    return this._transform.multiplyXYZ(x, y, z, result);
+    return this.transform.multiplyXYZ(x, y, z, result);
   }
 
   /** The point with the outward unit normal; `undefined` when the ellipsoid is flat. */
   radiansToUnitNormalRay(thetaRadians: number, phiRadians: number, result?: Ray3d): Ray3d | undefined {
     const unitVector = radiansToUnitVector(thetaRadians, phiRadians, workVector);
-    const normal = this._transform.matrix.multiplyInverseTranspose(unitVector, workNormal);
+    const normal = this.transform.matrix.multiplyInverseTranspose(unitVector, workNormal);
     if (!normal) return undefined;
     // Of a planet the inverse is tiny: no tolerance for short vectors here.
     const length = normal.magnitude();
     const ray = Ray3d.createXYZUVW(0, 0, 0, normal.x / length, normal.y / length, normal.z / length, result);
-    this._transform.multiplyPoint3d(unitVector, ray.origin);
+    this.transform.multiplyPoint3d(unitVector, ray.origin);
     return ray;
   }
 
@@ -82,7 +82,7 @@ export class Ellipsoid {
 
   /** The only position with this outward normal, which may have any length. */
   surfaceNormalToAngles(normal: XYAndZ, result?: LongitudeLatitudeNumber): LongitudeLatitudeNumber {
-    return vectorToAngles(this._transform.matrix.multiplyTransposeVector(normal, workVector), result);
+    return vectorToAngles(this.transform.matrix.multiplyTransposeVector(normal, workVector), result);
   }
 
   /** The position with the normal that the other ellipsoid, or without one the unit sphere, has at the given angles. */
@@ -98,7 +98,7 @@ export class Ellipsoid {
 
   /** The position closest to a point: one of them when there are more, nothing when a coordinate is not finite. */
   projectPointToSurface(point: XYAndZ, result?: LongitudeLatitudeNumber): LongitudeLatitudeNumber | undefined {
-    const { origin, matrix } = this._transform;
+    const { origin, matrix } = this.transform;
     const toPoint = Vector3d.createStartEnd(origin, point, workVector);
     const unitVector = nearestUnitVector(matrix, toPoint, workVector);
     return unitVector && vectorToAngles(unitVector, result);
@@ -109,7 +109,7 @@ export class Ellipsoid {
    * ellipsoid is flat.
    */
   silhouetteArc(eyePoint: Point4d, result?: Arc3d): Arc3d | undefined {
-    const localEye = this._transform.multiplyInversePoint4d(eyePoint);
+    const localEye = this.transform.multiplyInversePoint4d(eyePoint);
     if (!localEye) return undefined;
     localEye.w = -localEye.w;
     const plane = localEye.toPlane3dByOriginAndUnitNormal();
@@ -118,7 +118,7 @@ export class Ellipsoid {
 
   /** The ellipse in a plane; `undefined` when the plane misses or only touches the ellipsoid, or that is flat. */
   createPlaneSection(plane: Plane3dByOriginAndUnitNormal, result?: Arc3d): Arc3d | undefined {
-    const localPlane = plane.cloneTransformed(this._transform, true);
+    const localPlane = plane.cloneTransformed(this.transform, true);
     return localPlane && this.sectionByLocalPlane(localPlane, result);
   }
 
@@ -134,7 +134,7 @@ export class Ellipsoid {
   }
 
   private imageOfLocalArc(center: XYAndZ, vector0: XYAndZ, vector90: XYAndZ, sweep: AngleSweep, result?: Arc3d): Arc3d {
-    const transform = this._transform;
+    const transform = this.transform;
     return Arc3d.create(
       transform.multiplyPoint3d(center),
       transform.multiplyVector(vector0),
@@ -191,7 +191,7 @@ export class Ellipsoid {
     const b = radiansToUnitVector(angleB.longitudeRadians, angleB.latitudeRadians);
     // Both of length 1, so that it does not count how close the positions are.
     const chord = Vector3d.createStartEnd(a, b).scaleToLength(1);
-    const inPlane = this._transform.matrix.multiplyInverse(vectorInPlane)?.scaleToLength(1);
+    const inPlane = this.transform.matrix.multiplyInverse(vectorInPlane)?.scaleToLength(1);
     const normal = chord && inPlane && chord.unitCrossProduct(inPlane);
     if (!normal) return undefined;
     const altitude = normal.dotProduct(a);
@@ -221,8 +221,8 @@ export class Ellipsoid {
     pointB: XYAndZ,
     announce?: (fraction0: number, fraction1: number) => void,
   ): boolean {
-    const a = this._transform.multiplyInversePoint3d(pointA, workPointA);
-    const b = this._transform.multiplyInversePoint3d(pointB, workPointB);
+    const a = this.transform.multiplyInversePoint3d(pointA, workPointA);
+    const b = this.transform.multiplyInversePoint3d(pointB, workPointB);
     if (!a || !b) return false;
     const along = Vector3d.createStartEnd(a, b, workVector);
     const lengthSquared = along.magnitudeSquared();

@@ -9,10 +9,10 @@ export class GeodesicPathPoint {
   phiRadians = 0;
 
   // From the center; the normal is of no particular length. The other two are derivatives by the latitude.
-  private readonly _point = Vector3d.createZero();
-  private readonly _pointByPhi = Vector3d.createZero();
-  private readonly _normal = Vector3d.createZero();
-  private readonly _normalByPhi = Vector3d.createZero();
+  private readonly point = Vector3d.createZero();
+  private readonly pointByPhi = Vector3d.createZero();
+  private readonly normal = Vector3d.createZero();
+  private readonly normalByPhi = Vector3d.createZero();
 
   constructor(thetaRadians: number = 0, phiRadians: number = 0) {
     this.thetaRadians = thetaRadians;
@@ -30,12 +30,12 @@ export class GeodesicPathPoint {
     const cosPhi = Math.cos(this.phiRadians);
     const sinPhi = Math.sin(this.phiRadians);
     const onSphere = Vector3d.create(cosTheta * cosPhi, sinTheta * cosPhi, sinPhi, workVector);
-    matrix.multiplyVector(onSphere, this._point);
+    matrix.multiplyVector(onSphere, this.point);
     // A flat ellipsoid has no normals: they stay zero, and the path has no solution.
-    matrix.multiplyInverseTranspose(onSphere, this._normal);
+    matrix.multiplyInverseTranspose(onSphere, this.normal);
     const byPhi = Vector3d.create(-cosTheta * sinPhi, -sinTheta * sinPhi, cosPhi, workVector);
-    matrix.multiplyVector(byPhi, this._pointByPhi);
-    matrix.multiplyInverseTranspose(byPhi, this._normalByPhi);
+    matrix.multiplyVector(byPhi, this.pointByPhi);
+    matrix.multiplyInverseTranspose(byPhi, this.normalByPhi);
   }
 
   /**
@@ -49,16 +49,16 @@ export class GeodesicPathPoint {
     right: GeodesicPathPoint,
     values: Float64Array,
   ): void {
-    const legIn = Vector3d.createStartEnd(left._point, center._point, workLegIn);
-    const legOut = Vector3d.createStartEnd(center._point, right._point, workLegOut);
-    const normal = center._normal;
+    const legIn = Vector3d.createStartEnd(left.point, center.point, workLegIn);
+    const legOut = Vector3d.createStartEnd(center.point, right.point, workLegOut);
+    const normal = center.normal;
     values[0] = normal.tripleProduct(legIn, legOut);
-    values[1] = -normal.tripleProduct(left._pointByPhi, legOut);
+    values[1] = -normal.tripleProduct(left.pointByPhi, legOut);
     values[2] =
-      center._normalByPhi.tripleProduct(legIn, legOut) +
-      normal.tripleProduct(center._pointByPhi, legOut) -
-      normal.tripleProduct(legIn, center._pointByPhi);
-    values[3] = normal.tripleProduct(legIn, right._pointByPhi);
+      center.normalByPhi.tripleProduct(legIn, legOut) +
+      normal.tripleProduct(center.pointByPhi, legOut) -
+      normal.tripleProduct(legIn, center.pointByPhi);
+    values[3] = normal.tripleProduct(legIn, right.pointByPhi);
   }
 }
 

@@ -19,14 +19,14 @@ const convergedStepRadians = 1e-8;
  * first guess runs along latitude 0; Newton's method finds their latitudes.
  */
 export class GeodesicPathSolver {
-  private readonly _defaultArc: { readonly sweep: AngleSweep };
-  private _pathPoints: GeodesicPathPoint[] = [];
+  private readonly defaultArc: { readonly sweep: AngleSweep };
+  private pathPoints: GeodesicPathPoint[] = [];
   /** An equation for each point, about the changes of latitude at the point before, itself and the next. */
-  private _tridiagonalSolver = new TriDiagonalSystem(0);
+  private tridiagonalSolver = new TriDiagonalSystem(0);
 
   /** @param defaultArc goes through the longitudes of the path */
   constructor(defaultArc: { readonly sweep: AngleSweep }) {
-    this._defaultArc = defaultArc;
+    this.defaultArc = defaultArc;
   }
 
   /**
@@ -55,13 +55,13 @@ export class GeodesicPathSolver {
     const solver = new GeodesicPathSolver({ sweep: AngleSweep.createStartEndRadians(0, radians) });
     solver.createInitialPointsAndTridiagonalSystem(numEdges ?? Geometry.stepCount(maxEdgeRadians, radians));
     if (!solver.iterate(turnedEllipsoid)) return undefined;
-    for (const point of solver._pathPoints) {
+    for (const point of solver.pathPoints) {
       const onSphere = unitSphere.radiansToPoint(point.thetaRadians, point.phiRadians);
       const angles = unitSphere.surfaceNormalToAngles(turn.multiplyPoint(onSphere));
       point.thetaRadians = angles.longitudeRadians;
       point.phiRadians = angles.latitudeRadians;
     }
-    return solver._pathPoints;
+    return solver.pathPoints;
   }
 
   private iterate(ellipsoid: Ellipsoid): boolean {
@@ -77,17 +77,17 @@ export class GeodesicPathSolver {
   /** Spreads points over the sweep of the arc, at latitude 0. At least two edges. */
   createInitialPointsAndTridiagonalSystem(numEdges: number): void {
     const edgeCount = Math.max(2, Math.ceil(numEdges) || 0);
-    this._pathPoints = [];
+    this.pathPoints = [];
     for (let i = 0; i <= edgeCount; i++) {
-      this._pathPoints.push(new GeodesicPathPoint(this._defaultArc.sweep.fractionToRadians(i / edgeCount), 0));
+      this.pathPoints.push(new GeodesicPathPoint(this.defaultArc.sweep.fractionToRadians(i / edgeCount), 0));
     }
-    this._tridiagonalSolver = new TriDiagonalSystem(this._pathPoints.length);
+    this.tridiagonalSolver = new TriDiagonalSystem(this.pathPoints.length);
   }
 
   /** Writes down the equations for the changes of latitude. The ends stay. */
   setupStep(ellipsoid: Ellipsoid): void {
-    const points = this._pathPoints;
-    const equations = this._tridiagonalSolver;
+    const points = this.pathPoints;
+    const equations = this.tridiagonalSolver;
     const last = points.length - 1;
     for (const point of points) point.evaluateDerivativesAtCurrentAngles(ellipsoid);
     equations.reset();
@@ -102,14 +102,14 @@ export class GeodesicPathSolver {
 
   /** False when the equations have no single solution. */
   solve(): boolean {
-    return this._tridiagonalSolver.factorAndBackSubstitute();
+    return this.tridiagonalSolver.factorAndBackSubstitute();
   }
 
   /** Changes the latitudes, each by no more than a limit, and returns the largest change. */
   applyUpdate(maxDPhiRadians: number): number {
     let largest = 0;
-    for (const [i, point] of this._pathPoints.entries()) {
-      const change = Geometry.clampToStartEnd(this._tridiagonalSolver.getX(i), -maxDPhiRadians, maxDPhiRadians);
+    for (const [i, point] of this.pathPoints.entries()) {
+      const change = Geometry.clampToStartEnd(this.tridiagonalSolver.getX(i), -maxDPhiRadians, maxDPhiRadians);
       point.phiRadians -= change;
       largest = Geometry.maxAbsXY(largest, change);
     }

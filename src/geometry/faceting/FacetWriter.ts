@@ -20,32 +20,32 @@ export interface FacetRow {
  */
 export class FacetWriter {
   readonly options: StrokeOptions;
-  private readonly _mesh: IndexedPolyface;
-  private readonly _isReversed: boolean;
+  private readonly mesh: IndexedPolyface;
+  private readonly isReversed: boolean;
 
   constructor(mesh: IndexedPolyface, options: StrokeOptions, isReversed: boolean) {
-    this._mesh = mesh;
+    this.mesh = mesh;
     this.options = options;
-    this._isReversed = isReversed;
+    this.isReversed = isReversed;
   }
 
   get needNormals(): boolean {
-    return this._mesh.data.normal !== undefined;
+    return this.mesh.data.normal !== undefined;
   }
   get needParams(): boolean {
-    return this._mesh.data.param !== undefined;
+    return this.mesh.data.param !== undefined;
   }
 
   /** Makes a face of the facets since the last one. */
   endFace(): void {
-    this._mesh.setNewFaceData();
+    this.mesh.setNewFaceData();
   }
 
   // Data
 
   /** Makes room for so many more points, which is faster than growing. */
   reservePoints(count: number): void {
-    const { point } = this._mesh.data;
+    const { point } = this.mesh.data;
     point.ensureCapacity(point.length + count, point.length > 0);
   }
 
@@ -69,11 +69,11 @@ export class FacetWriter {
   findOrAddPoint(point: Point3d, priorIndexA?: number, priorIndexB?: number): number {
     if (priorIndexA !== undefined && this.isSamePoint(priorIndexA, point)) return priorIndexA;
     if (priorIndexB !== undefined && this.isSamePoint(priorIndexB, point)) return priorIndexB;
-    return this._mesh.addPointXYZ(point.x, point.y, point.z);
+    return this.mesh.addPointXYZ(point.x, point.y, point.z);
   }
 
   private isSamePoint(index: number, { x, y, z }: Point3d): boolean {
-    const data = this._mesh.data.point.float64Data;
+    const data = this.mesh.data.point.float64Data;
     const i = 3 * index;
     return (
       Math.abs(data[i] - x) <= Geometry.smallMetricDistance &&
@@ -100,18 +100,18 @@ export class FacetWriter {
         z = coffs[6] * u + coffs[7] * v + coffs[8] * w;
       }
       const length = Math.hypot(x, y, z);
-      const scale = length > 0 ? (this._isReversed ? -1 : 1) / length : 0;
+      const scale = length > 0 ? (this.isReversed ? -1 : 1) / length : 0;
       x *= scale;
       y *= scale;
       z *= scale;
       const isNew = scale !== 0 && !(Math.abs(x - lastX) + Math.abs(y - lastY) + Math.abs(z - lastZ) < 1e-9);
       if (isNew || indices.length === 0) {
-        this._mesh.addNormalXYZ(x, y, z);
+        this.mesh.addNormalXYZ(x, y, z);
         lastX = x;
         lastY = y;
         lastZ = z;
       }
-      indices.push(this._mesh.data.normalCount - 1);
+      indices.push(this.mesh.data.normalCount - 1);
     }
     return indices;
   }
@@ -121,11 +121,11 @@ export class FacetWriter {
   }
 
   addParam(u: number, v: number): number {
-    return this._mesh.addParamUV(u, v);
+    return this.mesh.addParamUV(u, v);
   }
 
   addParams(u: readonly number[], v: number): number[] {
-    return u.map((value) => this._mesh.addParamUV(value, v));
+    return u.map((value) => this.mesh.addParamUV(value, v));
   }
 
   // Facets
@@ -136,7 +136,7 @@ export class FacetWriter {
    * @param mayBeSkew split quads whose corners are not in a plane
    */
   addStrip(rowA: FacetRow, rowB: FacetRow, flip: boolean = false, mayBeSkew: boolean = false): void {
-    const isTurned = flip !== this._isReversed;
+    const isTurned = flip !== this.isReversed;
     const a = isTurned ? rowB : rowA;
     const b = isTurned ? rowA : rowB;
     const { points: pointsA } = a;
@@ -164,7 +164,7 @@ export class FacetWriter {
   }
 
   private addQuad(a: FacetRow, b: FacetRow, i: number, j: number): void {
-    const { data } = this._mesh;
+    const { data } = this.mesh;
     data.pointIndex.push(a.points[i], a.points[j], b.points[j], b.points[i]);
     data.edgeVisible.push(true, true, true, true);
     if (a.normals && b.normals) data.normalIndex?.push(a.normals[i], a.normals[j], b.normals[j], b.normals[i]);
@@ -182,7 +182,7 @@ export class FacetWriter {
     c: number,
     isLastEdgeVisible: boolean = true,
   ): void {
-    const { data } = this._mesh;
+    const { data } = this.mesh;
     data.pointIndex.push(rowA.points[a], rowB.points[b], rowC.points[c]);
     data.edgeVisible.push(true, true, isLastEdgeVisible);
     if (rowA.normals && rowB.normals && rowC.normals) {
@@ -195,16 +195,16 @@ export class FacetWriter {
   }
 
   private endFacet(): void {
-    const { data } = this._mesh;
+    const { data } = this.mesh;
     if (data.colorIndex) {
-      const color = this._mesh.addColor(data.color?.at(-1) ?? 0);
+      const color = this.mesh.addColor(data.color?.at(-1) ?? 0);
       while (data.colorIndex.length < data.pointIndex.length) data.colorIndex.push(color);
     }
-    this._mesh.terminateFacet(false);
+    this.mesh.terminateFacet(false);
   }
 
   private isPlanar(a0: number, a1: number, b0: number, b1: number): boolean {
-    const { point } = this._mesh.data;
+    const { point } = this.mesh.data;
     const origin = point.getPoint3dAtUncheckedPointIndex(a0);
     const toA1 = origin.vectorTo(point.getPoint3dAtUncheckedPointIndex(a1));
     const toB0 = origin.vectorTo(point.getPoint3dAtUncheckedPointIndex(b0));
@@ -218,11 +218,11 @@ export class FacetWriter {
    * @param row its corners, counterclockwise as seen from outside unless `flip` is set; the last may repeat the first
    */
   addConvexPolygon(row: FacetRow, flip: boolean): void {
-    const isTurned = flip !== this._isReversed;
+    const isTurned = flip !== this.isReversed;
     const { points } = row;
     let count = points.length;
     while (count > 1 && points[count - 1] === points[0]) count--;
-    const { data } = this._mesh;
+    const { data } = this.mesh;
     for (let i = 1; i + 1 < count; i++) {
       const b = isTurned ? i + 1 : i;
       const c = isTurned ? i : i + 1;
@@ -244,8 +244,8 @@ export class FacetWriter {
    * @param flip the outside is behind the region
    */
   addRegion(region: RegionFacets, points: readonly number[], localToWorld: Transform, flip: boolean): void {
-    const { data } = this._mesh;
-    const isTurned = flip !== this._isReversed;
+    const { data } = this.mesh;
+    const isTurned = flip !== this.isReversed;
     const { vertices, facetStarts, nextVertices } = region;
     const normal = data.normal && this.addNormal(localToWorld.matrix.columnZ().scale(flip ? -1 : 1));
     const params = data.param && this.addLocalParams(points, localToWorld);
@@ -272,9 +272,9 @@ export class FacetWriter {
     const worldToLocal = localToWorld.inverse();
     const point = new Point3d();
     return points.map((index) => {
-      this._mesh.data.point.getPoint3dAtUncheckedPointIndex(index, point);
+      this.mesh.data.point.getPoint3dAtUncheckedPointIndex(index, point);
       worldToLocal?.multiplyPoint3d(point, point);
-      return this._mesh.addParamUV(point.x, point.y);
+      return this.mesh.addParamUV(point.x, point.y);
     });
   }
 }

@@ -305,7 +305,7 @@ class BoxLattice {
   readonly counts: readonly number[];
   private readonly _writer: FacetWriter;
   private readonly _corners: readonly Point3d[];
-  private readonly _indices: (number | undefined)[] = [];
+  private readonly indices: (number | undefined)[] = [];
 
   constructor(writer: FacetWriter, box: Box, corners: readonly Point3d[]) {
     this._writer = writer;
@@ -320,7 +320,7 @@ class BoxLattice {
   }
 
   findOrAddPoint(i: number, j: number, k: number): number {
-    const { counts, _indices: indices } = this;
+    const { counts, indices } = this;
     const stepY = counts[0] + 1;
     const key = i + stepY * (j + (counts[1] + 1) * k);
     const known = indices[key];

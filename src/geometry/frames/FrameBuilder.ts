@@ -20,38 +20,38 @@ export type FrameSource =
 
 /** Finds local frames for geometry. An instance picks an origin and independent vectors from what it is told in turn. */
 export class FrameBuilder {
-  private _origin: Point3d | undefined;
-  private _vector0: Vector3d | undefined;
-  private _vector1: Vector3d | undefined;
-  private _vector2: Vector3d | undefined;
+  private origin: Point3d | undefined;
+  private vector0: Vector3d | undefined;
+  private vector1: Vector3d | undefined;
+  private vector2: Vector3d | undefined;
 
   /** The first point becomes the origin; the way there to any other counts as a vector. Returns `savedVectorCount`. */
   announcePoint(point: XYAndZ): number {
-    if (!this._origin) {
-      this._origin = Point3d.createFrom(point);
+    if (!this.origin) {
+      this.origin = Point3d.createFrom(point);
       return this.savedVectorCount();
     }
-    if (this._origin.isAlmostEqual(point)) return this.savedVectorCount();
-    return this.announceVector(Vector3d.createStartEnd(this._origin, point));
+    if (this.origin.isAlmostEqual(point)) return this.savedVectorCount();
+    return this.announceVector(Vector3d.createStartEnd(this.origin, point));
   }
 
   /** Keeps a vector that is independent of those kept before. Returns `savedVectorCount`. */
   announceVector(vector: Vector3d): number {
     if (vector.isAlmostZero) return this.savedVectorCount();
-    if (!this._vector0) {
-      this._vector0 = vector.clone();
-    } else if (!this._vector1) {
-      if (this.areStronglyIndependentVectors(vector, this._vector0, 1e-5)) this._vector1 = vector.clone();
-    } else if (!this._vector2) {
-      const altitude = this._vector0.unitCrossProduct(this._vector1)?.dotProduct(vector) ?? 0;
-      if (!Geometry.isSameCoordinate(altitude, 0)) this._vector2 = vector.clone();
+    if (!this.vector0) {
+      this.vector0 = vector.clone();
+    } else if (!this.vector1) {
+      if (this.areStronglyIndependentVectors(vector, this.vector0, 1e-5)) this.vector1 = vector.clone();
+    } else if (!this.vector2) {
+      const altitude = this.vector0.unitCrossProduct(this.vector1)?.dotProduct(vector) ?? 0;
+      if (!Geometry.isSameCoordinate(altitude, 0)) this.vector2 = vector.clone();
     }
     return this.savedVectorCount();
   }
 
   /** From 0 to 3, which is enough for a frame in space. */
   savedVectorCount(): number {
-    return Geometry.defined01(this._vector0) + Geometry.defined01(this._vector1) + Geometry.defined01(this._vector2);
+    return Geometry.defined01(this.vector0) + Geometry.defined01(this.vector1) + Geometry.defined01(this.vector2);
   }
 
   /** Whether the sine of the angle between the vectors is above the tolerance. */
@@ -102,7 +102,7 @@ export class FrameBuilder {
     const normal = defaultNormal ? builder.normalToSideOf(defaultNormal, ownNormal) : ownNormal;
     if (!normal) return undefined;
     const matrix =
-      (builder._vector0 && Matrix3d.createRigidFromColumns(normal, builder._vector0, AxisOrder.ZXY, frame?.matrix)) ??
+      (builder.vector0 && Matrix3d.createRigidFromColumns(normal, builder.vector0, AxisOrder.ZXY, frame?.matrix)) ??
       Matrix3d.createRigidHeadsUp(normal, AxisOrder.ZXY, frame?.matrix);
     return Transform.createOriginAndMatrix(points[0], matrix, frame);
   }
@@ -117,13 +117,13 @@ export class FrameBuilder {
         this.announcePoint(direction.origin);
       }
     }
-    return this._vector0 && this._vector1 && this._vector0.unitCrossProduct(this._vector1);
+    return this.vector0 && this.vector1 && this.vector0.unitCrossProduct(this.vector1);
   }
 
   /** The normal turned to the side of another one, or without a normal the closest that suits the first vector. */
   private normalToSideOf(side: XYAndZ, normal: Vector3d | undefined): Vector3d {
     if (normal) return normal.dotProduct(side) < 0 ? normal.negate(normal) : normal;
-    const along = this._vector0;
+    const along = this.vector0;
     if (!along) return Vector3d.createFrom(side);
     const across = along.crossProduct(side);
     return across.unitCrossProduct(along) ?? Matrix3d.createPerpendicularVectorFavorPlaneContainingZ(along);

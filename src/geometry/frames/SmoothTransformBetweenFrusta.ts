@@ -11,12 +11,12 @@ import { Transform } from "#geometry/matrices/Transform.ts";
  * Corners come in the order of view frusta: x varies fastest, then y, and the rear face is first.
  */
 export class SmoothTransformBetweenFrusta {
-  private readonly _localToWorldA: Transform;
-  private readonly _localCornerA: readonly Point3d[];
-  private readonly _localToWorldB: Transform;
-  private readonly _localCornerB: readonly Point3d[];
-  private readonly _rotationAxis: Vector3d;
-  private readonly _rotationAngle: Angle;
+  private readonly localToWorldA: Transform;
+  private readonly localCornerA: readonly Point3d[];
+  private readonly localToWorldB: Transform;
+  private readonly localCornerB: readonly Point3d[];
+  private readonly rotationAxis: Vector3d;
+  private readonly rotationAngle: Angle;
 
   /**
    * Keeps the objects without copying.
@@ -31,12 +31,12 @@ export class SmoothTransformBetweenFrusta {
     rotationAxis: Vector3d,
     rotationAngle: Angle,
   ) {
-    this._localToWorldA = localToWorldA;
-    this._localCornerA = localCornerA;
-    this._localToWorldB = localToWorldB;
-    this._localCornerB = localCornerB;
-    this._rotationAxis = rotationAxis;
-    this._rotationAngle = rotationAngle;
+    this.localToWorldA = localToWorldA;
+    this.localCornerA = localCornerA;
+    this.localToWorldB = localToWorldB;
+    this.localCornerB = localCornerB;
+    this.rotationAxis = rotationAxis;
+    this.rotationAngle = rotationAngle;
   }
 
   /** From the eight corners of each frustum; `undefined` when one of them has no width or height. */
@@ -53,9 +53,9 @@ export class SmoothTransformBetweenFrusta {
 
   /** The shape on the way, in the frame on the way. */
   interpolateLocalCorners(fraction: number, result: Point3d[] = []): Point3d[] {
-    Transform.matchArrayLengths(this._localCornerA, result, () => Point3d.createZero());
+    Transform.matchArrayLengths(this.localCornerA, result, () => Point3d.createZero());
     for (let i = 0; i < result.length; i++) {
-      this._localCornerA[i].interpolate(fraction, this._localCornerB[i], result[i]);
+      this.localCornerA[i].interpolate(fraction, this.localCornerB[i], result[i]);
     }
     return result;
   }
@@ -63,11 +63,11 @@ export class SmoothTransformBetweenFrusta {
   /** The frustum on the way: view A at fraction 0, view B at 1. */
   fractionToWorldCorners(fraction: number, result?: Point3d[]): Point3d[] {
     const corners = this.interpolateLocalCorners(fraction, result);
-    const angle = this._rotationAngle.cloneScaled(fraction);
-    const turn = Matrix3d.createRotationAroundVector(this._rotationAxis, angle) ?? Matrix3d.createIdentity();
+    const angle = this.rotationAngle.cloneScaled(fraction);
+    const turn = Matrix3d.createRotationAroundVector(this.rotationAxis, angle) ?? Matrix3d.createIdentity();
     const frame = Transform.createOriginAndMatrix(
-      this._localToWorldA.origin.interpolate(fraction, this._localToWorldB.origin),
-      turn.multiplyMatrixMatrix(this._localToWorldA.matrix),
+      this.localToWorldA.origin.interpolate(fraction, this.localToWorldB.origin),
+      turn.multiplyMatrixMatrix(this.localToWorldA.matrix),
     );
     frame.multiplyPoint3dArrayInPlace(corners);
     return corners;

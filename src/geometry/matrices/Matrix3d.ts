@@ -420,16 +420,16 @@ export class Matrix3d extends Matrix3dInPlace {
   }
 
   /** Holds a product until both arrays of the result, which may be an operand, can be overwritten. */
-  private static readonly _productBuffer = createNineZeros();
+  private static readonly productBuffer = createNineZeros();
 
   /** this other⁻¹; `undefined` when the other is singular. */
   multiplyMatrixMatrixInverse(other: Matrix3d, result?: Matrix3d): Matrix3d | undefined {
     const inverse = other.solver;
     if (!inverse) return undefined;
     const matrix = Matrix3d._create(result);
-    multiplyMatrixMatrix(this.coffs, inverse, Matrix3d._productBuffer);
+    multiplyMatrixMatrix(this.coffs, inverse, Matrix3d.productBuffer);
     matrix.finishInverseCoffs(multiplyMatrixMatrix, other.coffs, this.inverseCoffs);
-    copy(Matrix3d._productBuffer, matrix.coffs);
+    copy(Matrix3d.productBuffer, matrix.coffs);
     return matrix;
   }
 
@@ -438,9 +438,9 @@ export class Matrix3d extends Matrix3dInPlace {
     const inverse = this.solver;
     if (!inverse) return undefined;
     const matrix = Matrix3d._create(result);
-    multiplyMatrixMatrix(inverse, other.coffs, Matrix3d._productBuffer);
+    multiplyMatrixMatrix(inverse, other.coffs, Matrix3d.productBuffer);
     matrix.finishInverseCoffs(multiplyMatrixMatrix, other.inverseCoffs, this.coffs);
-    copy(Matrix3d._productBuffer, matrix.coffs);
+    copy(Matrix3d.productBuffer, matrix.coffs);
     return matrix;
   }
 

@@ -17,32 +17,32 @@ class OrientedComponentData {
  * facets stay as they are. Edges of more than two facets connect nothing.
  */
 export class FacetOrientationFixup {
-  private readonly _mesh: IndexedPolyface;
+  private readonly mesh: IndexedPolyface;
   /** For each edge the only other one between its vertices, or -1. */
-  private readonly _partners: Int32Array;
+  private readonly partners: Int32Array;
   /** 1 for facets that keep their orientation, -1 for the others. */
-  private readonly _orientations: Int8Array;
+  private readonly orientations: Int8Array;
 
   /** Works on the mesh itself, which must not change until the reversals. */
   constructor(mesh: IndexedPolyface) {
-    this._mesh = mesh;
+    this.mesh = mesh;
     const edges = createIndexedEdges(mesh);
-    this._partners = new Int32Array(edges.edgeCount).fill(-1);
+    this.partners = new Int32Array(edges.edgeCount).fill(-1);
     edges.announceClusters((order, begin, end) => {
       if (end !== begin + 2) return;
-      this._partners[order[begin]] = order[begin + 1];
-      this._partners[order[begin + 1]] = order[begin];
+      this.partners[order[begin]] = order[begin + 1];
+      this.partners[order[begin + 1]] = order[begin];
     });
-    this._orientations = new Int8Array(mesh.facetCount);
+    this.orientations = new Int8Array(mesh.facetCount);
     for (let facet = 0; facet < mesh.facetCount; facet++) {
-      if (this._orientations[facet] === 0) this.orientComponent(facet);
+      if (this.orientations[facet] === 0) this.orientComponent(facet);
     }
   }
 
   private orientComponent(firstFacet: number): void {
-    const mesh = this._mesh;
+    const mesh = this.mesh;
     const { pointIndex } = mesh.data;
-    const orientations = this._orientations;
+    const orientations = this.orientations;
     const component = new OrientedComponentData();
     const facets = [firstFacet];
     orientations[firstFacet] = 1;
@@ -50,7 +50,7 @@ export class FacetOrientationFixup {
     for (const facet of facets) {
       component.recordOrientation(orientations[facet]);
       for (let edge = mesh.facetIndex0(facet); edge < mesh.facetIndex1(facet); edge++) {
-        const partner = this._partners[edge];
+        const partner = this.partners[edge];
         const neighbor = partner < 0 ? undefined : mesh.edgeIndexToFacetIndex(partner);
         if (neighbor === undefined || orientations[neighbor] !== 0) continue;
         const isOpposite = pointIndex[edge] !== pointIndex[partner];
@@ -65,9 +65,9 @@ export class FacetOrientationFixup {
   /** Returns the number of facets turned over. */
   doFacetReversals(): number {
     let count = 0;
-    this._orientations.forEach((orientation, facet) => {
+    this.orientations.forEach((orientation, facet) => {
       if (orientation >= 0) return;
-      this._mesh.reverseSingleFacet(facet);
+      this.mesh.reverseSingleFacet(facet);
       count++;
     });
     return count;

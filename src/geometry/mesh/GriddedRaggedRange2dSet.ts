@@ -31,42 +31,42 @@ export class LinearSearchRange2dArray<Tag> {
 
 /** Many small ranges in a grid of blocks. A range may reach from its block into the next ones, but no farther. */
 export class GriddedRaggedRange2dSet<Tag> {
-  private readonly _range: Range2d;
-  private readonly _numXEdge: number;
-  private readonly _numYEdge: number;
+  private readonly range: Range2d;
+  private readonly numXEdge: number;
+  private readonly numYEdge: number;
   /** By row and column */
-  private readonly _rangesInBlock: (LinearSearchRange2dArray<Tag> | undefined)[][];
+  private readonly rangesInBlock: (LinearSearchRange2dArray<Tag> | undefined)[][];
 
   /**
    * @param range what the grid covers
    * @param numXEdge the number of columns
    */
   constructor(range: Range2d, numXEdge: number, numYEdge: number) {
-    this._range = range.clone();
-    this._numXEdge = numXEdge;
-    this._numYEdge = numYEdge;
-    this._rangesInBlock = Array.from({ length: numYEdge }, () => []);
+    this.range = range.clone();
+    this.numXEdge = numXEdge;
+    this.numYEdge = numYEdge;
+    this.rangesInBlock = Array.from({ length: numYEdge }, () => []);
   }
 
   /** The ranges that begin in a block; `undefined` outside of the grid. */
   getBlock(i: number, j: number): LinearSearchRange2dArray<Tag> | undefined {
-    if (!(i >= 0 && i < this._numXEdge && j >= 0 && j < this._numYEdge)) return undefined;
-    const row = this._rangesInBlock[j];
+    if (!(i >= 0 && i < this.numXEdge && j >= 0 && j < this.numYEdge)) return undefined;
+    const row = this.rangesInBlock[j];
     row[i] ??= new LinearSearchRange2dArray();
     return row[i];
   }
 
   private findColumn(x: number): number {
-    return findBlock(x, this._range.low.x, this._range.high.x, this._numXEdge);
+    return findBlock(x, this.range.low.x, this.range.high.x, this.numXEdge);
   }
 
   private findRow(y: number): number {
-    return findBlock(y, this._range.low.y, this._range.high.y, this._numYEdge);
+    return findBlock(y, this.range.low.y, this.range.high.y, this.numYEdge);
   }
 
   /** Adds the range itself, not a copy. False for one that is too large for the blocks, or isn't inside the grid. */
   conditionalInsert(range: Range2d, tag: Tag): boolean {
-    if (range.isNull || !this._range.containsRange(range)) return false;
+    if (range.isNull || !this.range.containsRange(range)) return false;
     const i = this.findColumn(range.low.x);
     const j = this.findRow(range.low.y);
     if (this.findColumn(range.high.x) > i + 1 || this.findRow(range.high.y) > j + 1) return false;
@@ -85,7 +85,7 @@ export class GriddedRaggedRange2dSet<Tag> {
       [i, j - 1],
       [i - 1, j - 1],
     ]) {
-      if (this._rangesInBlock[row]?.[column]?.searchXY(x, y, handler) === false) return false;
+      if (this.rangesInBlock[row]?.[column]?.searchXY(x, y, handler) === false) return false;
     }
     return true;
   }
@@ -93,11 +93,11 @@ export class GriddedRaggedRange2dSet<Tag> {
   /** Announces the ranges that overlap another one. False when the handler ended the search. */
   searchRange2d(testRange: Range2d, handler: Range2dSearchHandler<Tag>): boolean {
     if (testRange.isNull) return true;
-    const lastColumn = Math.min(this.findColumn(testRange.high.x), this._numXEdge - 1);
-    const lastRow = Math.min(this.findRow(testRange.high.y), this._numYEdge - 1);
+    const lastColumn = Math.min(this.findColumn(testRange.high.x), this.numXEdge - 1);
+    const lastRow = Math.min(this.findRow(testRange.high.y), this.numYEdge - 1);
     for (let i = Math.max(0, this.findColumn(testRange.low.x) - 1); i <= lastColumn; i++) {
       for (let j = Math.max(0, this.findRow(testRange.low.y) - 1); j <= lastRow; j++) {
-        if (this._rangesInBlock[j][i]?.searchRange2d(testRange, handler) === false) return false;
+        if (this.rangesInBlock[j][i]?.searchRange2d(testRange, handler) === false) return false;
       }
     }
     return true;
@@ -106,7 +106,7 @@ export class GriddedRaggedRange2dSet<Tag> {
   /** The range of all ranges. */
   totalRange(result?: Range2d): Range2d {
     const total = Range2d.createNull(result);
-    for (const row of this._rangesInBlock) for (const block of row) block?.extendTotalRange(total);
+    for (const row of this.rangesInBlock) for (const block of row) block?.extendTotalRange(total);
     return total;
   }
 }

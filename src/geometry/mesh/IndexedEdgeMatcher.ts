@@ -24,26 +24,26 @@ export type SortableEdgeCluster = SortableEdge | SortableEdge[];
 
 /** Finds the facets on both sides of each edge of a mesh. Vertices are matched by index. */
 export class IndexedEdgeMatcher {
-  private _start = new Int32Array(64);
-  private _end = new Int32Array(64);
-  private _facet = new Int32Array(64);
-  private _count = 0;
+  private start = new Int32Array(64);
+  private end = new Int32Array(64);
+  private facet = new Int32Array(64);
+  private count = 0;
 
   /** The number of edges added. */
   get edgeCount(): number {
-    return this._count;
+    return this.count;
   }
 
   addEdge(startVertex: number, endVertex: number, facetIndex: number): void {
-    if (this._count === this._start.length) {
-      this._start = grow(this._start);
-      this._end = grow(this._end);
-      this._facet = grow(this._facet);
+    if (this.count === this.start.length) {
+      this.start = grow(this.start);
+      this.end = grow(this.end);
+      this.facet = grow(this.facet);
     }
-    const i = this._count++;
-    this._start[i] = startVertex;
-    this._end[i] = endVertex;
-    this._facet[i] = facetIndex;
+    const i = this.count++;
+    this.start[i] = startVertex;
+    this.end[i] = endVertex;
+    this.facet[i] = facetIndex;
   }
 
   /** Adds the edges between neighbours, and the one from the last vertex to the first if asked. */
@@ -55,7 +55,7 @@ export class IndexedEdgeMatcher {
 
   /** The edge that was added at this place. */
   getEdge(index: number): SortableEdge {
-    return new SortableEdge(this._start[index], this._end[index], this._facet[index]);
+    return new SortableEdge(this.start[index], this.end[index], this.facet[index]);
   }
 
   /**
@@ -73,12 +73,12 @@ export class IndexedEdgeMatcher {
   ): void {
     this.announceClusters((order, begin, end) => {
       const first = order[begin];
-      if (this._start[first] === this._end[first]) {
+      if (this.start[first] === this.end[first]) {
         for (let i = begin; i < end; i++) nullEdges?.push(this.getEdge(order[i]));
       } else if (end === begin + 1) {
         singletons?.push(this.getEdge(first));
       } else {
-        const isPair = end === begin + 2 && this._start[first] === this._end[order[begin + 1]];
+        const isPair = end === begin + 2 && this.start[first] === this.end[order[begin + 1]];
         const target = isPair ? manifoldPairs : others;
         target?.push(Array.from(order.subarray(begin, end), (i) => this.getEdge(i)));
       }
@@ -89,11 +89,11 @@ export class IndexedEdgeMatcher {
    * For each edge the place of the only other one between its vertices, if that runs the other way, and -1 for all others.
    */
   findMates(): Int32Array {
-    const mates = new Int32Array(this._count).fill(-1);
+    const mates = new Int32Array(this.count).fill(-1);
     this.announceClusters((order, begin, end) => {
       const a = order[begin];
       const b = order[begin + 1];
-      if (end !== begin + 2 || this._start[a] === this._end[a] || this._start[a] !== this._end[b]) return;
+      if (end !== begin + 2 || this.start[a] === this.end[a] || this.start[a] !== this.end[b]) return;
       mates[a] = b;
       mates[b] = a;
     });
@@ -102,7 +102,7 @@ export class IndexedEdgeMatcher {
 
   /** Calls back for each run of edges between the same vertices. */
   announceClusters(announce: (order: Int32Array, begin: number, end: number) => void): void {
-    const { _start: start, _end: end, _count: count } = this;
+    const { start, end, count } = this;
     const lows = new Int32Array(count);
     const highs = new Int32Array(count);
     let vertexCount = 0;

@@ -61,15 +61,15 @@ export interface PolyfaceEdgeMates {
  */
 export class IndexedPolyface extends Polyface {
   /** Where each facet starts in the index arrays, and the end of the last one. */
-  private _facetStart: number[];
+  private facetStart: number[];
   /** For each facet its place in `data.face`; facets of an unfinished face have none. */
-  private _facetToFaceData: number[];
+  private facetToFaceData: number[];
 
   /** Keeps the data itself, and copies the arrays. */
   constructor(data: PolyfaceData, facetStart?: readonly number[], facetToFaceData?: readonly number[]) {
     super(data);
-    this._facetStart = facetStart?.slice() ?? [0];
-    this._facetToFaceData = facetToFaceData?.slice() ?? [];
+    this.facetStart = facetStart?.slice() ?? [0];
+    this.facetToFaceData = facetToFaceData?.slice() ?? [];
   }
 
   static create(
@@ -84,7 +84,7 @@ export class IndexedPolyface extends Polyface {
   // Geometry
 
   clone(): IndexedPolyface {
-    return new IndexedPolyface(this.data.clone(), this._facetStart, this._facetToFaceData);
+    return new IndexedPolyface(this.data.clone(), this.facetStart, this.facetToFaceData);
   }
 
   override cloneTransformed(transform: Transform): IndexedPolyface | undefined {
@@ -110,8 +110,8 @@ export class IndexedPolyface extends Polyface {
     return (
       other instanceof IndexedPolyface &&
       this.data.isAlmostEqual(other.data) &&
-      NumberArray.isExactEqual(this._facetStart, other._facetStart) &&
-      NumberArray.isExactEqual(this._facetToFaceData, other._facetToFaceData)
+      NumberArray.isExactEqual(this.facetStart, other.facetStart) &&
+      NumberArray.isExactEqual(this.facetToFaceData, other.facetToFaceData)
     );
   }
 
@@ -122,7 +122,7 @@ export class IndexedPolyface extends Polyface {
   // Facets
 
   override get facetCount(): number {
-    return this._facetStart.length - 1;
+    return this.facetStart.length - 1;
   }
   get isEmpty(): boolean {
     return this.facetCount === 0;
@@ -134,21 +134,21 @@ export class IndexedPolyface extends Polyface {
 
   /** Where the corners of a facet begin in the index arrays. */
   facetIndex0(index: number): number {
-    return this._facetStart[index];
+    return this.facetStart[index];
   }
 
   /** The place after the last corner of a facet in the index arrays. */
   facetIndex1(index: number): number {
-    return this._facetStart[index + 1];
+    return this.facetStart[index + 1];
   }
 
   numEdgeInFacet(index: number): number {
-    return this._facetStart[index + 1] - this._facetStart[index];
+    return this.facetStart[index + 1] - this.facetStart[index];
   }
 
   /** The facet that a place in the index arrays belongs to. */
   edgeIndexToFacetIndex(edgeIndex: number): number | undefined {
-    return NumberArray.searchStrictlyIncreasingNumbers(this._facetStart, edgeIndex);
+    return NumberArray.searchStrictlyIncreasingNumbers(this.facetStart, edgeIndex);
   }
 
   createVisitor(numWrap: number = 0): IndexedPolyfaceVisitor {
@@ -156,11 +156,11 @@ export class IndexedPolyface extends Polyface {
   }
 
   reverseIndices(): void {
-    this.data.reverseIndices(this._facetStart);
+    this.data.reverseIndices(this.facetStart);
   }
 
   reverseSingleFacet(facetIndex: number): void {
-    if (this.isValidFacetIndex(facetIndex)) this.data.reverseIndicesSingleFacet(facetIndex, this._facetStart);
+    if (this.isValidFacetIndex(facetIndex)) this.data.reverseIndicesSingleFacet(facetIndex, this.facetStart);
   }
 
   /** The edge mates of a mesh, or of the one that a visitor reads. */
@@ -252,14 +252,14 @@ export class IndexedPolyface extends Polyface {
   /** Ends a facet. If something is wrong with its indices, the messages say what, and the facet is gone. */
   terminateFacet(validateAllIndices: boolean = true): string[] | undefined {
     const { data } = this;
-    const start = this._facetStart[this._facetStart.length - 1];
+    const start = this.facetStart[this.facetStart.length - 1];
     const end = data.pointIndex.length;
     if (validateAllIndices && !isFacetValid(data, start, end)) {
       const messages = describeFacetFaults(data, start, end);
       data.trimAllIndexArrays(start);
       return messages;
     }
-    this._facetStart.push(end);
+    this.facetStart.push(end);
     return undefined;
   }
 
@@ -271,25 +271,25 @@ export class IndexedPolyface extends Polyface {
    */
   setNewFaceData(endFacetIndex: number = 0): boolean {
     const { data, facetCount } = this;
-    const first = this._facetToFaceData.length;
+    const first = this.facetToFaceData.length;
     const end = endFacetIndex === 0 ? facetCount : Math.min(endFacetIndex, facetCount);
     if (first >= end) return false;
     const face = FacetFaceData.createNull();
     const { param, paramIndex } = data;
     if (param && paramIndex && param.length > 0) {
-      for (let i = this._facetStart[first]; i < this._facetStart[end]; i++) {
+      for (let i = this.facetStart[first]; i < this.facetStart[end]; i++) {
         const index = paramIndex[i];
         face.paramRange.extendXY(param.getXAtUncheckedPointIndex(index), param.getYAtUncheckedPointIndex(index));
       }
       face.setParamDistanceRangeFromNewFaceData(this, first, end);
     }
     data.face.push(face);
-    for (let facet = first; facet < end; facet++) this._facetToFaceData.push(data.face.length - 1);
+    for (let facet = first; facet < end; facet++) this.facetToFaceData.push(data.face.length - 1);
     return true;
   }
 
   tryGetFaceData(facetIndex: number): FacetFaceData | undefined {
-    return this.data.face[this._facetToFaceData[facetIndex]];
+    return this.data.face[this.facetToFaceData[facetIndex]];
   }
 }
 

@@ -9,18 +9,18 @@ import type { PolyfaceVisitor } from "./PolyfaceVisitor.ts";
 /** Reads an `IndexedPolyface` facet by facet into arrays of its own. */
 export class IndexedPolyfaceVisitor extends PolyfaceData implements PolyfaceVisitor {
   protected readonly _polyface: IndexedPolyface;
-  private _numWrap: number;
-  private _numEdges = 0;
+  private numWrap: number;
+  private numEdges = 0;
   /** The corners that the arrays hold of the current facet, or -1 when they hold something else. */
-  private _loadedCount = -1;
-  private _currentFacetIndex = -1;
-  private _nextFacetIndex = 0;
+  private loadedCount = -1;
+  private currentFacetIndex = -1;
+  private nextFacetIndex = 0;
 
   protected constructor(polyface: IndexedPolyface, numWrap: number) {
     const { data } = polyface;
     super(data.normalCount > 0, data.paramCount > 0, data.colorCount > 0, data.twoSided);
     this._polyface = polyface;
-    this._numWrap = numWrap;
+    this.numWrap = numWrap;
     this.auxData = data.auxData?.createForVisitor();
     if (data.edgeMateIndex) this.edgeMateIndex = [];
   }
@@ -35,7 +35,7 @@ export class IndexedPolyfaceVisitor extends PolyfaceData implements PolyfaceVisi
   }
 
   get numEdgesThisFacet(): number {
-    return this._numEdges;
+    return this.numEdges;
   }
 
   clientPolyface(): IndexedPolyface {
@@ -47,41 +47,41 @@ export class IndexedPolyfaceVisitor extends PolyfaceData implements PolyfaceVisi
   }
 
   setNumWrap(numWrap: number): void {
-    this._numWrap = numWrap;
+    this.numWrap = numWrap;
   }
 
   // Moving
 
   reset(): void {
-    this._nextFacetIndex = 0;
+    this.nextFacetIndex = 0;
   }
 
   moveToNextFacet(): boolean {
-    return this.moveToReadIndex(this._nextFacetIndex);
+    return this.moveToReadIndex(this.nextFacetIndex);
   }
 
   moveToReadIndex(facetIndex: number): boolean {
     const polyface = this._polyface;
     if (!polyface.isValidFacetIndex(facetIndex)) return false;
-    this._nextFacetIndex = facetIndex + 1;
+    this.nextFacetIndex = facetIndex + 1;
     const start = polyface.facetIndex0(facetIndex);
     const edgeCount = polyface.facetIndex1(facetIndex) - start;
-    const cornerCount = edgeCount + this._numWrap;
-    if (facetIndex === this._currentFacetIndex && cornerCount === this._loadedCount) return true;
-    this._currentFacetIndex = facetIndex;
-    this._numEdges = edgeCount;
-    this._loadedCount = cornerCount;
+    const cornerCount = edgeCount + this.numWrap;
+    if (facetIndex === this.currentFacetIndex && cornerCount === this.loadedCount) return true;
+    this.currentFacetIndex = facetIndex;
+    this.numEdges = edgeCount;
+    this.loadedCount = cornerCount;
     this.loadFacet(start, edgeCount);
     return true;
   }
 
   currentReadIndex(): number {
-    return this._currentFacetIndex;
+    return this.currentFacetIndex;
   }
 
   private loadFacet(start: number, edgeCount: number): void {
     const { data } = this._polyface;
-    const count = edgeCount + this._numWrap;
+    const count = edgeCount + this.numWrap;
     copyIndices(data.pointIndex, this.pointIndex, start, edgeCount, count);
     copyIndices(data.edgeVisible, this.edgeVisible, start, edgeCount, count);
     copyTriples(data.point, this.point, this.pointIndex);
@@ -155,14 +155,14 @@ export class IndexedPolyfaceVisitor extends PolyfaceData implements PolyfaceVisi
   }
 
   private findFaceOfParam(index: number): FacetFaceData | undefined {
-    if (index < 0 || index >= this._numEdges) return undefined;
-    return this._polyface.tryGetFaceData(this._currentFacetIndex);
+    if (index < 0 || index >= this.numEdges) return undefined;
+    return this._polyface.tryGetFaceData(this.currentFacetIndex);
   }
 
   // Building a facet
 
   clearArrays(): void {
-    this._loadedCount = -1;
+    this.loadedCount = -1;
     this.point.clear();
     this.edgeVisible.length = 0;
     this.param?.clear();
@@ -198,12 +198,12 @@ export class IndexedPolyfaceVisitor extends PolyfaceData implements PolyfaceVisi
 
 /** Reads only some facets of a mesh. */
 export class IndexedPolyfaceSubsetVisitor extends IndexedPolyfaceVisitor {
-  private readonly _facetIndices: readonly number[];
-  private _nextPosition = 0;
+  private readonly facetIndices: readonly number[];
+  private nextPosition = 0;
 
   private constructor(polyface: IndexedPolyface, facetIndices: readonly number[], numWrap: number) {
     super(polyface, numWrap);
-    this._facetIndices = facetIndices;
+    this.facetIndices = facetIndices;
   }
 
   /** Copies the indices. Those that name no facet are left out. */
@@ -217,16 +217,16 @@ export class IndexedPolyfaceSubsetVisitor extends IndexedPolyfaceVisitor {
   }
 
   override reset(): void {
-    this._nextPosition = 0;
+    this.nextPosition = 0;
   }
 
   override moveToNextFacet(): boolean {
-    if (this._nextPosition >= this._facetIndices.length) return false;
-    return this.moveToReadIndex(this._facetIndices[this._nextPosition++]);
+    if (this.nextPosition >= this.facetIndices.length) return false;
+    return this.moveToReadIndex(this.facetIndices[this.nextPosition++]);
   }
 
   override getVisitableFacetCount(): number {
-    return this._facetIndices.length;
+    return this.facetIndices.length;
   }
 }
 

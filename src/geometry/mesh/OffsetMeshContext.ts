@@ -20,21 +20,21 @@ import { convertToHalfEdgeGraph } from "./polyfaceEdges.ts";
  * facets meet. What is then between the runs of an edge or a vertex becomes a facet.
  */
 export class OffsetMeshContext {
-  private readonly _graph: HalfEdgeGraph;
-  private readonly _distance: number;
-  private readonly _smoothSingleCosine: number;
-  private readonly _chamferCosine: number;
-  private readonly _smoothAccumulatedCosine: number;
+  private readonly graph: HalfEdgeGraph;
+  private readonly distance: number;
+  private readonly smoothSingleCosine: number;
+  private readonly chamferCosine: number;
+  private readonly smoothAccumulatedCosine: number;
   /** Set on both sides of edges with a chamfer. */
-  private readonly _chamferMask: number;
+  private readonly chamferMask: number;
 
   private constructor(graph: HalfEdgeGraph, distance: number, options: OffsetMeshOptions) {
-    this._graph = graph;
-    this._distance = distance;
-    this._smoothSingleCosine = Math.cos(options.smoothSingleAngleBetweenNormals.radians) - angleNoise;
-    this._chamferCosine = Math.cos(options.chamferAngleBetweenNormals.radians) - angleNoise;
-    this._smoothAccumulatedCosine = Math.cos(options.smoothAccumulatedAngleBetweenNormals.radians) - angleNoise;
-    this._chamferMask = graph.grabMask(true);
+    this.graph = graph;
+    this.distance = distance;
+    this.smoothSingleCosine = Math.cos(options.smoothSingleAngleBetweenNormals.radians) - angleNoise;
+    this.chamferCosine = Math.cos(options.chamferAngleBetweenNormals.radians) - angleNoise;
+    this.smoothAccumulatedCosine = Math.cos(options.smoothAccumulatedAngleBetweenNormals.radians) - angleNoise;
+    this.chamferMask = graph.grabMask(true);
   }
 
   /** Adds the moved facets of the source to the builder. A positive distance moves them to the side of their normals. */
@@ -50,7 +50,7 @@ export class OffsetMeshContext {
     const context = new OffsetMeshContext(convertToHalfEdgeGraph(mesh), signedDistance, options);
     context.setFacetNormals();
     context.markChamferEdges();
-    context._graph.announceVertexLoops((_, vertex) => {
+    context.graph.announceVertexLoops((_, vertex) => {
       context.moveSectorsAroundVertex(vertex);
       return true;
     });
@@ -61,7 +61,7 @@ export class OffsetMeshContext {
 
   /** The normal of each facet goes to the `faceTag` of its half-edges. Facets without area have none. */
   private setFacetNormals(): void {
-    for (const face of this._graph.collectFaceLoops()) {
+    for (const face of this.graph.collectFaceLoops()) {
       if (face.isMaskSet(HalfEdgeMask.EXTERIOR)) continue;
       const points = new GrowableXYZArray();
       face.announceEdgesInFace((node) => points.push(node));
@@ -75,12 +75,12 @@ export class OffsetMeshContext {
 
   /** Only an edge that opens while its facets move can have a chamfer. */
   private markChamferEdges(): void {
-    for (const node of this._graph.allHalfEdges) {
+    for (const node of this.graph.allHalfEdges) {
       const normal = getFacetNormal(node);
       const otherNormal = getFacetNormal(node.edgeMate);
-      if (!normal || !otherNormal || normal.dotProduct(otherNormal) >= this._chamferCosine) continue;
+      if (!normal || !otherNormal || normal.dotProduct(otherNormal) >= this.chamferCosine) continue;
       const opening = normal.tripleProduct(otherNormal, node.vectorToFaceSuccessor());
-      if (opening * this._distance > 0) node.setMaskAroundEdge(this._chamferMask);
+      if (opening * this.distance > 0) node.setMaskAroundEdge(this.chamferMask);
     }
   }
 
@@ -107,7 +107,7 @@ export class OffsetMeshContext {
   }
 
   private isRunStart(node: HalfEdge): boolean {
-    return node.isMaskSet(this._chamferMask | HalfEdgeMask.EXTERIOR) || node.edgeMate.isMaskSet(HalfEdgeMask.EXTERIOR);
+    return node.isMaskSet(this.chamferMask | HalfEdgeMask.EXTERIOR) || node.edgeMate.isMaskSet(HalfEdgeMask.EXTERIOR);
   }
 
   /** Gives all sectors of a run one point. */
@@ -115,10 +115,10 @@ export class OffsetMeshContext {
     const normals = this.listSmoothNormals(run);
     const point = run[0].getPoint3d();
     const average = sumVectors(normals).normalize();
-    if (average && normals.every((normal) => normal.dotProduct(average) >= this._smoothAccumulatedCosine)) {
-      point.addScaledInPlace(average, this._distance);
+    if (average && normals.every((normal) => normal.dotProduct(average) >= this.smoothAccumulatedCosine)) {
+      point.addScaledInPlace(average, this.distance);
     } else {
-      point.addInPlace(findMeetingPlace(normals, this._distance));
+      point.addInPlace(findMeetingPlace(normals, this.distance));
     }
     for (const node of run) node.edgeTag = point;
   }
@@ -130,7 +130,7 @@ export class OffsetMeshContext {
     for (const node of run) {
       const normal = getFacetNormal(node);
       if (!normal) continue;
-      if (last && normal.dotProduct(last) >= this._smoothSingleCosine) groups[groups.length - 1].push(normal);
+      if (last && normal.dotProduct(last) >= this.smoothSingleCosine) groups[groups.length - 1].push(normal);
       else groups.push([normal]);
       last = normal;
     }
@@ -140,14 +140,14 @@ export class OffsetMeshContext {
   // Facets
 
   private announceFacetsAroundFaces(builder: PolyfaceBuilderBase): void {
-    for (const face of this._graph.collectFaceLoops()) {
+    for (const face of this.graph.collectFaceLoops()) {
       if (!face.isMaskSet(HalfEdgeMask.EXTERIOR)) addPolygon(builder, face.collectAroundFace(getSectorPoint));
     }
   }
 
   private announceFacetsAroundEdges(builder: PolyfaceBuilderBase): void {
-    this._graph.announceEdges((_, node) => {
-      if (!node.isMaskSet(this._chamferMask)) return true;
+    this.graph.announceEdges((_, node) => {
+      if (!node.isMaskSet(this.chamferMask)) return true;
       const mate = node.edgeMate;
       const corners = [node.faceSuccessor, node, mate.faceSuccessor, mate];
       addPolygon(builder, corners.map(getSectorPoint));
@@ -156,7 +156,7 @@ export class OffsetMeshContext {
   }
 
   private announceFacetsAroundVertices(builder: PolyfaceBuilderBase): void {
-    this._graph.announceVertexLoops((_, vertex) => {
+    this.graph.announceVertexLoops((_, vertex) => {
       if (!vertex.findMaskAroundVertex(HalfEdgeMask.EXTERIOR)) {
         addPolygon(builder, vertex.collectAroundVertex(getSectorPoint));
       }

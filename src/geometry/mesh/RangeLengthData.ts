@@ -9,13 +9,13 @@ export class RangeLengthData {
   readonly xSums: UsageSums = new UsageSums();
   readonly ySums: UsageSums = new UsageSums();
   readonly zSums: UsageSums = new UsageSums();
-  private readonly _workRange = Range3d.createNull();
+  private readonly workRange = Range3d.createNull();
 
   accumulateGrowableXYZArrayRange(points: GrowableXYZArray): void {
-    points.setRange(this._workRange);
-    this.range.extendRange(this._workRange);
-    this.xSums.accumulate(this._workRange.xLength());
-    this.ySums.accumulate(this._workRange.yLength());
-    this.zSums.accumulate(this._workRange.zLength());
+    points.setRange(this.workRange);
+    this.range.extendRange(this.workRange);
+    this.xSums.accumulate(this.workRange.xLength());
+    this.ySums.accumulate(this.workRange.yLength());
+    this.zSums.accumulate(this.workRange.zLength());
   }
 }

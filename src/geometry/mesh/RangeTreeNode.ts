@@ -45,17 +45,17 @@ export abstract class TwoTreeDistanceMinimizationSearchHandler<AppData> extends 
  */
 export class RangeTreeNode<AppData> {
   private readonly _range: Range3d;
-  private readonly _appData: FlexData<AppData>;
-  private readonly _children: FlexData<RangeTreeNode<AppData>>;
+  private readonly appData: FlexData<AppData>;
+  private readonly children: FlexData<RangeTreeNode<AppData>>;
   private readonly _id: number;
-  private static _idCount = 0;
+  private static idCount = 0;
 
   /** Adopts everything without copying. */
   constructor(range: Range3d, appData?: FlexData<AppData>, children?: FlexData<RangeTreeNode<AppData>>) {
     this._range = range;
-    this._appData = appData;
-    this._children = children;
-    this._id = RangeTreeNode._idCount++;
+    this.appData = appData;
+    this.children = children;
+    this._id = RangeTreeNode.idCount++;
   }
 
   /**
@@ -108,16 +108,16 @@ export class RangeTreeNode<AppData> {
   /** Announces the node, and all below it as long as the function returns true. */
   recurseIntoTree(announceNode: (node: RangeTreeNode<AppData>) => boolean): void {
     if (!announceNode(this)) return;
-    for (const child of listItems(this._children)) child.recurseIntoTree(announceNode);
+    for (const child of listItems(this.children)) child.recurseIntoTree(announceNode);
   }
 
   searchTopDown(handler: SingleTreeSearchHandler<AppData>): void {
     if (!handler.isRangeActive(this._range)) return;
-    for (const item of listItems(this._appData)) {
+    for (const item of listItems(this.appData)) {
       handler.processAppData(item);
       if (handler.getIsAborted()) return;
     }
-    for (const child of listItems(this._children)) child.searchTopDown(handler);
+    for (const child of listItems(this.children)) child.searchTopDown(handler);
   }
 
   // Two trees
@@ -134,7 +134,7 @@ export class RangeTreeNode<AppData> {
     if (rightChildren.length === 0 || leftChildren.length === 0) {
       const isReversed = rightChildren.length > 0;
       const [tree, leaf] = isReversed ? [right, left] : [left, right];
-      RangeTreeNode.processAppDataAndAppData(tree._appData, leaf._appData, isReversed, handler);
+      RangeTreeNode.processAppDataAndAppData(tree.appData, leaf.appData, isReversed, handler);
       RangeTreeNode.leftRecursivePairSearch(tree, leaf, [], isReversed, handler);
       return;
     }
@@ -145,9 +145,9 @@ export class RangeTreeNode<AppData> {
 
   /** The children, with the node's own items as a child. A node without children has none. */
   private listParts(): readonly RangeTreeNode<AppData>[] {
-    const children = listItems(this._children);
-    if (children.length === 0 || this._appData === undefined) return children;
-    return [...children, new RangeTreeNode(this._range, this._appData)];
+    const children = listItems(this.children);
+    if (children.length === 0 || this.appData === undefined) return children;
+    return [...children, new RangeTreeNode(this._range, this.appData)];
   }
 
   /** @param reverseArgs pass the items of the right list first */
@@ -175,7 +175,7 @@ export class RangeTreeNode<AppData> {
     handler: TwoTreeSearchHandler<AppData>,
   ): void {
     for (let i = rightStack.length - 1; i >= 0; i--) {
-      RangeTreeNode.processAppDataAndAppData(leftAppData, rightStack[i]._appData, reverseArgs, handler);
+      RangeTreeNode.processAppDataAndAppData(leftAppData, rightStack[i].appData, reverseArgs, handler);
       if (handler.getIsAborted()) return;
     }
   }
@@ -188,12 +188,12 @@ export class RangeTreeNode<AppData> {
     reverseArgs: boolean,
     handler: TwoTreeSearchHandler<AppData>,
   ): void {
-    for (const child of listItems(leftTip._children)) {
+    for (const child of listItems(leftTip.children)) {
       if (handler.getIsAborted()) return;
       const [range0, range1] = reverseArgs ? [rightTip._range, child._range] : [child._range, rightTip._range];
       if (!handler.isRangePairActive(range0, range1)) continue;
-      RangeTreeNode.processAppDataAndAppData(child._appData, rightTip._appData, reverseArgs, handler);
-      RangeTreeNode.processAppDataAndAppDataStack(child._appData, rightStackWithAppData, reverseArgs, handler);
+      RangeTreeNode.processAppDataAndAppData(child.appData, rightTip.appData, reverseArgs, handler);
+      RangeTreeNode.processAppDataAndAppDataStack(child.appData, rightStackWithAppData, reverseArgs, handler);
       RangeTreeNode.leftRecursivePairSearch(child, rightTip, rightStackWithAppData, reverseArgs, handler);
     }
   }

@@ -1,13 +1,13 @@
 /** What is known of many numbers without keeping them: how many there were, their mean and their extremes. */
 export class UsageSums {
   private _count = 0;
-  private _sum = 0;
+  private sum = 0;
   private _min = Infinity;
   private _max = -Infinity;
 
   accumulate(x: number): void {
     this._count++;
-    this._sum += x;
+    this.sum += x;
     this._min = Math.min(this._min, x);
     this._max = Math.max(this._max, x);
   }
@@ -18,7 +18,7 @@ export class UsageSums {
 
   /** No value before the first number, like the extremes. */
   get mean(): number | undefined {
-    return this._count > 0 ? this._sum / this._count : undefined;
+    return this._count > 0 ? this.sum / this._count : undefined;
   }
 
   get min(): number | undefined {

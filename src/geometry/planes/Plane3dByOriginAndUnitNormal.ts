@@ -7,12 +7,12 @@ import type { Plane3d, PlaneSource } from "./Plane3d.ts";
 
 /** A plane by one of its points and its unit normal. */
 export class Plane3dByOriginAndUnitNormal implements Plane3d {
-  private readonly _origin: Point3d;
-  private readonly _normal: Vector3d;
+  private readonly origin: Point3d;
+  private readonly normal: Vector3d;
 
   private constructor(origin: Point3d, normal: Vector3d) {
-    this._origin = origin;
-    this._normal = normal;
+    this.origin = origin;
+    this.normal = normal;
   }
 
   /** The normal may have any length but zero. */
@@ -38,8 +38,8 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     const length = Geometry.hypotenuseXYZ(ux, uy, uz);
     if (!(length > Geometry.smallFraction)) return undefined;
     const plane = result ?? Plane3dByOriginAndUnitNormal.createXYPlane();
-    plane._origin.set(ax, ay, az);
-    plane._normal.set(ux / length, uy / length, uz / length);
+    plane.origin.set(ax, ay, az);
+    plane.normal.set(ux / length, uy / length, uz / length);
     return plane;
   }
 
@@ -51,8 +51,8 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     result?: Plane3dByOriginAndUnitNormal,
   ): Plane3dByOriginAndUnitNormal {
     const plane = result ?? Plane3dByOriginAndUnitNormal.createXYPlane();
-    plane._origin.set(x, y, 0);
-    plane._normal.set(normalAngleFromX.cos(), normalAngleFromX.sin(), 0);
+    plane.origin.set(x, y, 0);
+    plane.normal.set(normalAngleFromX.cos(), normalAngleFromX.sin(), 0);
     return plane;
   }
 
@@ -69,39 +69,39 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     const normal = source.getUnitNormal(scratchNormal);
     if (!normal) return undefined;
     const plane = result ?? Plane3dByOriginAndUnitNormal.createXYPlane();
-    if (!source.getAnyPointOnPlane(plane._origin)) return undefined;
-    plane._normal.setFromPoint3d(normal);
+    if (!source.getAnyPointOnPlane(plane.origin)) return undefined;
+    plane.normal.setFromPoint3d(normal);
     return plane;
   }
 
   clone(result?: Plane3dByOriginAndUnitNormal): Plane3dByOriginAndUnitNormal {
     const plane = result ?? Plane3dByOriginAndUnitNormal.createXYPlane();
-    plane.set(this._origin, this._normal);
+    plane.set(this.origin, this.normal);
     return plane;
   }
 
   /** Copies both. The caller sees to it that the normal is a unit vector. */
   set(origin: XYAndZ, normal: XYAndZ): void {
-    this._origin.setFromPoint3d(origin);
-    this._normal.setFromPoint3d(normal);
+    this.origin.setFromPoint3d(origin);
+    this.normal.setFromPoint3d(normal);
   }
 
   /** The member itself. */
   getOriginRef(): Point3d {
-    return this._origin;
+    return this.origin;
   }
 
   /** The member itself. */
   getNormalRef(): Vector3d {
-    return this._normal;
+    return this.normal;
   }
 
   getUnitNormal(result?: Vector3d): Vector3d {
-    return this._normal.clone(result);
+    return this.normal.clone(result);
   }
 
   getAnyPointOnPlane(result?: Point3d): Point3d {
-    return this._origin.clone(result);
+    return this.origin.clone(result);
   }
 
   /** The plane moved by the transform or its inverse; `undefined` when the transform flattens space. */
@@ -110,13 +110,13 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
     const plane = this.clone();
     // Normals go with the inverse transpose: only so they stay perpendicular under scales and skews.
     if (inverse) {
-      transform.multiplyInversePoint3d(plane._origin, plane._origin);
-      transform.matrix.multiplyTransposeVector(plane._normal, plane._normal);
+      transform.multiplyInversePoint3d(plane.origin, plane.origin);
+      transform.matrix.multiplyTransposeVector(plane.normal, plane.normal);
     } else {
-      transform.multiplyPoint3d(plane._origin, plane._origin);
-      transform.matrix.multiplyInverseTranspose(plane._normal, plane._normal);
+      transform.multiplyPoint3d(plane.origin, plane.origin);
+      transform.matrix.multiplyInverseTranspose(plane.normal, plane.normal);
     }
-    return plane._normal.normalizeInPlace() ? plane : undefined;
+    return plane.normal.normalizeInPlace() ? plane : undefined;
   }
 
   altitude(point: XYAndZ): number {
@@ -124,11 +124,11 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
   }
 
   altitudeXYZ(x: number, y: number, z: number): number {
-    return this.velocityXYZ(x - this._origin.x, y - this._origin.y, z - this._origin.z);
+    return this.velocityXYZ(x - this.origin.x, y - this.origin.y, z - this.origin.z);
   }
 
   altitudeXYZW(x: number, y: number, z: number, w: number): number {
-    return this.velocityXYZ(x - w * this._origin.x, y - w * this._origin.y, z - w * this._origin.z);
+    return this.velocityXYZ(x - w * this.origin.x, y - w * this.origin.y, z - w * this.origin.z);
   }
 
   velocity(vector: XYAndZ): number {
@@ -136,12 +136,12 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
   }
 
   velocityXYZ(x: number, y: number, z: number): number {
-    return x * this._normal.x + y * this._normal.y + z * this._normal.z;
+    return x * this.normal.x + y * this.normal.y + z * this.normal.z;
   }
 
   /** The closest point of the plane. */
   projectPointToPlane(point: XYAndZ, result?: Point3d): Point3d {
-    const { x, y, z } = this._normal;
+    const { x, y, z } = this.normal;
     const altitude = this.altitude(point);
     return Point3d.create(point.x - altitude * x, point.y - altitude * y, point.z - altitude * z, result);
   }

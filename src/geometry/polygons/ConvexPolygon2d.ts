@@ -4,15 +4,15 @@ import { Ray2d } from "#geometry/planes/Ray2d.ts";
 
 /** A convex polygon in the plane: its vertices counterclockwise, the first one not repeated at the end. */
 export class ConvexPolygon2d {
-  private _hullPoints: Point2d[];
+  private hullPoints: Point2d[];
 
   /** Takes over the list, which must be as `computeConvexHull` gives it. */
   constructor(hullPoints: Point2d[]) {
-    this._hullPoints = hullPoints;
+    this.hullPoints = hullPoints;
   }
 
   get points(): readonly Point2d[] {
-    return this._hullPoints;
+    return this.hullPoints;
   }
 
   /**
@@ -43,8 +43,8 @@ export class ConvexPolygon2d {
 
   /** Whether the point is inside or on the boundary. */
   containsPoint(point: Point2d): boolean {
-    let start = this._hullPoints.at(-1);
-    for (const end of this._hullPoints) {
+    let start = this.hullPoints.at(-1);
+    for (const end of this.hullPoints) {
       if (start && start.crossProductToPoints(end, point) < 0) return false;
       start = end;
     }
@@ -54,8 +54,8 @@ export class ConvexPolygon2d {
   /** The largest distance to an edge that the point is outside of; 0 if there is none. */
   distanceOutside(xy: Point2d): number {
     let distance = 0;
-    let start = this._hullPoints.at(-1);
-    for (const end of this._hullPoints) {
+    let start = this.hullPoints.at(-1);
+    for (const end of this.hullPoints) {
       if (start && start.crossProductToPoints(end, xy) < 0) {
         Ray2d.createOriginAndTarget(start, end, edgeRay);
         const fraction = Geometry.clamp(edgeRay.projectionFraction(xy), 0, 1);
@@ -71,7 +71,7 @@ export class ConvexPolygon2d {
    * @returns false, and nothing changes, when an edge has no length or would lose it
    */
   offsetInPlace(distance: number): boolean {
-    const corners = this._hullPoints;
+    const corners = this.hullPoints;
     const count = corners.length;
     if (count < 3) return true;
     const moved: Point2d[] = [];
@@ -89,7 +89,7 @@ export class ConvexPolygon2d {
       return !(corner.vectorTo(corners[next]).dotProduct(moved[i].vectorTo(moved[next])) > 0);
     });
     if (isTurnedOver) return false;
-    this._hullPoints = moved;
+    this.hullPoints = moved;
     return true;
   }
 }

@@ -10,15 +10,15 @@ import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
  * that matter most; the filters in place only compare neighbours, in a single pass.
  */
 export class PolylineCompressionContext {
-  private readonly _source: GrowableXYZArray;
-  private readonly _dest: IndexedReadWriteXYZCollection;
-  private readonly _chordToleranceSquared: number;
+  private readonly source: GrowableXYZArray;
+  private readonly dest: IndexedReadWriteXYZCollection;
+  private readonly chordToleranceSquared: number;
 
   /** Accepted points are appended to `dest`. */
   constructor(source: IndexedXYZCollection, dest: IndexedReadWriteXYZCollection, chordTolerance: number) {
-    this._source = source instanceof GrowableXYZArray ? source : GrowableXYZArray.create(source);
-    this._dest = dest;
-    this._chordToleranceSquared = chordTolerance * chordTolerance;
+    this.source = source instanceof GrowableXYZArray ? source : GrowableXYZArray.create(source);
+    this.dest = dest;
+    this.chordToleranceSquared = chordTolerance * chordTolerance;
   }
 
   // By chord error
@@ -82,11 +82,11 @@ export class PolylineCompressionContext {
 
   /** The point between two others that is farthest from the edge joining them, if it is beyond the tolerance. */
   private indexOfMaxDeviation(i0: number, i1: number): number | undefined {
-    const data = this._source.float64Data;
-    const count = this._source.length;
+    const data = this.source.float64Data;
+    const count = this.source.length;
     const a = 3 * (i0 % count);
     const b = 3 * (i1 % count);
-    let largest = this._chordToleranceSquared;
+    let largest = this.chordToleranceSquared;
     let farthest: number | undefined;
     for (let i = i0 + 1; i < i1; i++) {
       const deviation = squaredDistanceToSegment(data, 3 * (i < count ? i : i - count), a, b);
@@ -98,11 +98,11 @@ export class PolylineCompressionContext {
   }
 
   private acceptPointByIndex(index: number): void {
-    const i = this._source.cyclicIndex(index);
-    this._dest.pushXYZ(
-      this._source.getXAtUncheckedPointIndex(i),
-      this._source.getYAtUncheckedPointIndex(i),
-      this._source.getZAtUncheckedPointIndex(i),
+    const i = this.source.cyclicIndex(index);
+    this.dest.pushXYZ(
+      this.source.getXAtUncheckedPointIndex(i),
+      this.source.getYAtUncheckedPointIndex(i),
+      this.source.getZAtUncheckedPointIndex(i),
     );
   }
 
@@ -111,7 +111,7 @@ export class PolylineCompressionContext {
    * `index0` to `index1`. No value when they are all on a line.
    */
   indexOfMaxCrossProduct(index0: number, index1: number): number | undefined {
-    const source = this._source;
+    const source = this.source;
     let largest = 0;
     let found: number | undefined;
     for (let k = index0; k <= index1; k++) {

@@ -7,40 +7,40 @@
  */
 export class XYParitySearchContext {
   // First values keep the engine from boxing the numbers.
-  private readonly _x: number = 0;
-  private readonly _y: number = 0;
+  private readonly x: number = 0;
+  private readonly y: number = 0;
   /** The vertex before the next one. */
-  private _x0 = 0;
-  private _y0 = 0;
-  private _isInside = false;
-  private _isOnBoundary = false;
+  private x0 = 0;
+  private y0 = 0;
+  private isInside = false;
+  private isOnBoundary = false;
 
   constructor(x: number, y: number) {
-    this._x = x;
-    this._y = y;
+    this.x = x;
+    this.y = y;
   }
 
   /** False for an edge that ends at the height of the point. A polygon of such edges alone is flat. */
   tryStartEdge(_x0: number, _y0: number, x1: number, y1: number): boolean {
-    if (!(y1 < this._y || y1 > this._y)) return false;
-    this._x0 = x1;
-    this._y0 = y1;
+    if (!(y1 < this.y || y1 > this.y)) return false;
+    this.x0 = x1;
+    this.y0 = y1;
     return true;
   }
 
   /** Goes on to the next vertex. False when the point is on the boundary, and the walk can end. */
   advance(x1: number, y1: number): boolean {
-    const passage = passEdge(this._x, this._y, this._x0, this._y0, x1, y1);
-    if (passage < 0) this._isOnBoundary = true;
-    else if (passage > 0) this._isInside = !this._isInside;
-    this._x0 = x1;
-    this._y0 = y1;
-    return !this._isOnBoundary;
+    const passage = passEdge(this.x, this.y, this.x0, this.y0, x1, y1);
+    if (passage < 0) this.isOnBoundary = true;
+    else if (passage > 0) this.isInside = !this.isInside;
+    this.x0 = x1;
+    this.y0 = y1;
+    return !this.isOnBoundary;
   }
 
   /** 1 inside, -1 outside, 0 on the boundary. */
   classifyCounts(): 1 | 0 | -1 {
-    return this._isOnBoundary ? 0 : this._isInside ? 1 : -1;
+    return this.isOnBoundary ? 0 : this.isInside ? 1 : -1;
   }
 }
 

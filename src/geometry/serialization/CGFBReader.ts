@@ -41,7 +41,7 @@ const deepestNesting = 50;
 
 /** Reads geometry from bytes. */
 export class CGFBReader {
-  private _nesting = 0;
+  private nesting = 0;
 
   /**
    * The geometry of a buffer, an array for a list, or `undefined` when it holds none that is known.
@@ -182,13 +182,13 @@ export class CGFBReader {
 
   readCurveCollectionFromCurveVectorTable(table: FlatTable): CurveCollection {
     const collection = createTypedCurveCollection(table.getInt32(CGFBAccessors.CurveVector.type));
-    if (this._nesting >= deepestNesting) return collection;
-    this._nesting++;
+    if (this.nesting >= deepestNesting) return collection;
+    this.nesting++;
     for (const curve of table.getTables(CGFBAccessors.CurveVector.curves)) {
       const child = this.readCurvePrimitiveFromVariant(curve) ?? this.readCurveCollectionFromVariantGeometry(curve);
       if (child) collection.tryAddChild(child as Parameters<CurveCollection["tryAddChild"]>[0]);
     }
-    this._nesting--;
+    this.nesting--;
     return collection;
   }
 

@@ -44,10 +44,10 @@ let sharedBuilder: Builder | undefined;
 
 /** Writes geometry as bytes. What a table contains is written before it, and so at a higher address. */
 export class CGFBWriter {
-  private readonly _builder: Builder;
+  private readonly builder: Builder;
 
   constructor(builder: Builder = new Builder(1024)) {
-    this._builder = builder;
+    this.builder = builder;
   }
 
   /**
@@ -100,9 +100,9 @@ export class CGFBWriter {
   // Tables and vectors
 
   private writeTable(fieldCount: number, addFields: (builder: Builder) => void): Offset {
-    this._builder.startObject(fieldCount);
-    addFields(this._builder);
-    return this._builder.endObject();
+    this.builder.startObject(fieldCount);
+    addFields(this.builder);
+    return this.builder.endObject();
   }
 
   private writeVariant(tag: number, table: Offset): Offset {
@@ -123,7 +123,7 @@ export class CGFBWriter {
   }
 
   private writeOffsets(offsets: readonly Offset[]): Offset {
-    const builder = this._builder;
+    const builder = this.builder;
     builder.startVector(4, offsets.length, 4);
     for (let i = offsets.length - 1; i >= 0; i--) builder.addOffset(offsets[i]);
     return builder.endVector();
@@ -136,7 +136,7 @@ export class CGFBWriter {
 
   /** The same, but with a vector for no numbers. */
   private writeDoubles(data: ArrayLike<number>, count: number = data.length): Offset {
-    const builder = this._builder;
+    const builder = this.builder;
     const length = Math.min(count, data.length);
     builder.startVector(8, length, 8);
     for (let i = length - 1; i >= 0; i--) builder.writeFloat64(data[i]);
@@ -149,7 +149,7 @@ export class CGFBWriter {
   }
 
   private writeInts(data: ArrayLike<number>): Offset {
-    const builder = this._builder;
+    const builder = this.builder;
     builder.startVector(4, data.length, 4);
     for (let i = data.length - 1; i >= 0; i--) builder.writeInt32(data[i]);
     return builder.endVector();
@@ -265,7 +265,7 @@ export class CGFBWriter {
     const fields = CGFBAccessors.TransitionSpiral;
     const numbers = packSpiral(spiral);
     if (!numbers) return undefined;
-    const spiralType = this._builder.createString(spiral.spiralType);
+    const spiralType = this.builder.createString(spiral.spiralType);
     const numbersOffset = this.writeDoubles(numbers);
     const table = this.writeTable(2, (builder) => {
       builder.addFieldOffset(fields.spiralType, spiralType, 0);
@@ -415,8 +415,8 @@ export class CGFBWriter {
     const data = this.writeOffsets(
       channel.data.map((entry) => this.writePolyfaceAuxChannelDataAsFBVariantGeometry(entry)),
     );
-    const name = channel.name ? this._builder.createString(channel.name) : 0;
-    const inputName = channel.inputName ? this._builder.createString(channel.inputName) : 0;
+    const name = channel.name ? this.builder.createString(channel.name) : 0;
+    const inputName = channel.inputName ? this.builder.createString(channel.inputName) : 0;
     return this.writeTable(4, (builder) => {
       builder.addFieldInt32(fields.dataType, channel.dataType, 0);
       builder.addFieldOffset(fields.name, name, 0);

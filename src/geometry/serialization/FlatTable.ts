@@ -2,14 +2,14 @@
 class BoundedBytes {
   readonly bytes: Uint8Array;
   readonly view: DataView;
-  private _budget: number;
+  private budget: number;
 
   constructor(bytes: Uint8Array) {
     // Subclasses such as Node's `Buffer` don't copy when they are sliced.
     this.bytes = new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     this.view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     // Nothing is stored twice. What goes beyond this is bytes that refer to the same data again and again.
-    this._budget = bytes.byteLength;
+    this.budget = bytes.byteLength;
   }
 
   /** Refuses bytes that aren't there. */
@@ -20,8 +20,8 @@ class BoundedBytes {
   /** The same for the data of a table or a vector, which is counted. */
   spend(start: number, size: number): void {
     this.check(start, size);
-    this._budget -= size;
-    if (this._budget < 0) this.fail(start, "it refers to data that was read before");
+    this.budget -= size;
+    if (this.budget < 0) this.fail(start, "it refers to data that was read before");
   }
 
   fail(position: number, problem: string): never {
@@ -51,17 +51,17 @@ class BoundedBytes {
  * give `undefined`. Damaged data throws an error that says where.
  */
 export class FlatTable {
-  private readonly _source: BoundedBytes;
-  private readonly _position: number;
-  private readonly _vtable: number;
-  private readonly _vtableSize: number;
+  private readonly source: BoundedBytes;
+  private readonly position: number;
+  private readonly vtable: number;
+  private readonly vtableSize: number;
 
   private constructor(source: BoundedBytes, position: number) {
     source.spend(position, 4);
-    this._source = source;
-    this._position = position;
-    this._vtable = position - source.int32(position);
-    this._vtableSize = source.uint16(this._vtable);
+    this.source = source;
+    this.position = position;
+    this.vtable = position - source.int32(position);
+    this.vtableSize = source.uint16(this.vtable);
   }
 
   /** The root table of a finished buffer. */
@@ -73,8 +73,8 @@ export class FlatTable {
   /** Where a field is; 0 when it is absent. */
   private find(field: number): number {
     const entry = 4 + 2 * field;
-    const offset = entry + 2 <= this._vtableSize ? this._source.uint16(this._vtable + entry) : 0;
-    return offset === 0 ? 0 : this._position + offset;
+    const offset = entry + 2 <= this.vtableSize ? this.source.uint16(this.vtable + entry) : 0;
+    return offset === 0 ? 0 : this.position + offset;
   }
 
   has(field: number): boolean {
@@ -88,21 +88,21 @@ export class FlatTable {
 
   getInt32(field: number): number {
     const position = this.find(field);
-    return position === 0 ? 0 : this._source.int32(position);
+    return position === 0 ? 0 : this.source.int32(position);
   }
 
   getUint8(field: number): number {
     const position = this.find(field);
     if (position === 0) return 0;
-    this._source.check(position, 1);
-    return this._source.view.getUint8(position);
+    this.source.check(position, 1);
+    return this.source.view.getUint8(position);
   }
 
   /** The two unsigned words of a 64-bit number; both 0 when it is absent. */
   getUint32Pair(field: number): { lower: number; upper: number } {
     const position = this.find(field);
     if (position === 0) return { lower: 0, upper: 0 };
-    return { lower: this._source.int32(position) >>> 0, upper: this._source.int32(position + 4) >>> 0 };
+    return { lower: this.source.int32(position) >>> 0, upper: this.source.int32(position + 4) >>> 0 };
   }
 
   getBoolean(field: number): boolean {
@@ -121,16 +121,16 @@ export class FlatTable {
 
   getTable(field: number): FlatTable | undefined {
     const position = this.find(field);
-    return position === 0 ? undefined : new FlatTable(this._source, this._source.follow(position));
+    return position === 0 ? undefined : new FlatTable(this.source, this.source.follow(position));
   }
 
   /** The start and the length of a vector or text. */
   private findVector(field: number): { start: number; length: number } | undefined {
     const position = this.find(field);
     if (position === 0) return undefined;
-    const start = this._source.follow(position);
-    const length = this._source.int32(start);
-    if (length < 0) this._source.fail(start, "a length is negative");
+    const start = this.source.follow(position);
+    const length = this.source.int32(start);
+    if (length < 0) this.source.fail(start, "a length is negative");
     return { start: start + 4, length };
   }
 
@@ -141,10 +141,10 @@ export class FlatTable {
   getTables(field: number): FlatTable[] {
     const vector = this.findVector(field);
     if (!vector) return [];
-    this._source.spend(vector.start, 4 * vector.length);
+    this.source.spend(vector.start, 4 * vector.length);
     const tables: FlatTable[] = [];
     for (let i = 0; i < vector.length; i++) {
-      tables.push(new FlatTable(this._source, this._source.follow(vector.start + 4 * i)));
+      tables.push(new FlatTable(this.source, this.source.follow(vector.start + 4 * i)));
     }
     return tables;
   }
@@ -154,9 +154,9 @@ export class FlatTable {
     const vector = this.findVector(field);
     if (!vector) return undefined;
     const { start, length } = vector;
-    this._source.spend(start, 8 * length);
+    this.source.spend(start, 8 * length);
     const numbers: number[] = [];
-    for (let i = 0; i < length; i++) numbers.push(this._source.view.getFloat64(start + 8 * i, true));
+    for (let i = 0; i < length; i++) numbers.push(this.source.view.getFloat64(start + 8 * i, true));
     return numbers;
   }
 
@@ -176,13 +176,13 @@ export class FlatTable {
   getUint8Array(field: number): Uint8Array | undefined {
     const vector = this.findVector(field);
     if (!vector) return undefined;
-    this._source.spend(vector.start, vector.length);
-    return this._source.bytes.slice(vector.start, vector.start + vector.length);
+    this.source.spend(vector.start, vector.length);
+    return this.source.bytes.slice(vector.start, vector.start + vector.length);
   }
 
   private readFloat64Array(start: number, count: number): Float64Array {
-    this._source.spend(start, 8 * count);
-    return new Float64Array(this._source.bytes.slice(start, start + 8 * count).buffer);
+    this.source.spend(start, 8 * count);
+    return new Float64Array(this.source.bytes.slice(start, start + 8 * count).buffer);
   }
 
   /** A copy. @param size how many numbers each entry has */
@@ -190,14 +190,14 @@ export class FlatTable {
     const vector = this.findVector(field);
     if (!vector) return undefined;
     const byteLength = 4 * size * vector.length;
-    this._source.spend(vector.start, byteLength);
-    return new Int32Array(this._source.bytes.slice(vector.start, vector.start + byteLength).buffer);
+    this.source.spend(vector.start, byteLength);
+    return new Int32Array(this.source.bytes.slice(vector.start, vector.start + byteLength).buffer);
   }
 
   getString(field: number): string | undefined {
     const vector = this.findVector(field);
     if (!vector) return undefined;
-    this._source.spend(vector.start, vector.length);
-    return new TextDecoder().decode(this._source.bytes.subarray(vector.start, vector.start + vector.length));
+    this.source.spend(vector.start, vector.length);
+    return new TextDecoder().decode(this.source.bytes.subarray(vector.start, vector.start + vector.length));
   }
 }

@@ -20,13 +20,13 @@ import type { IsoParametricSurface } from "./UVSurface.ts";
  * sections are circles round the z axis, A at z = 0 and B at z = 1. u goes once round, v from A to B.
  */
 export class Cone extends FrameSolid implements IsoParametricSurface {
-  private _radiusA: number;
-  private _radiusB: number;
+  private radiusA: number;
+  private radiusB: number;
 
   private constructor(localToWorld: Transform, radiusA: number, radiusB: number, capped: boolean) {
     super(localToWorld, capped);
-    this._radiusA = radiusA;
-    this._radiusB = radiusB;
+    this.radiusA = radiusA;
+    this.radiusB = radiusB;
   }
 
   /** Keeps the frame itself: its origin is center A, and its z axis leads to center B. */
@@ -111,13 +111,13 @@ export class Cone extends FrameSolid implements IsoParametricSurface {
     return this._localToWorld.matrix.columnY();
   }
   getRadiusA(): number {
-    return this._radiusA;
+    return this.radiusA;
   }
   getRadiusB(): number {
-    return this._radiusB;
+    return this.radiusB;
   }
   getMaxRadius(): number {
-    return Math.max(this._radiusA, this._radiusB);
+    return Math.max(this.radiusA, this.radiusB);
   }
 
   /** The radius of a cylinder, and 0 for anything else. @param allowSkew whether slanted cylinders count */
@@ -127,18 +127,18 @@ export class Cone extends FrameSolid implements IsoParametricSurface {
     const scale = matrix.columnXMagnitude();
     const isCylinder =
       Geometry.isSameCoordinate(scale, matrix.columnYMagnitude()) &&
-      Geometry.isSameCoordinate(this._radiusA, this._radiusB);
-    return isCylinder ? Math.abs(scale * this._radiusA) : 0;
+      Geometry.isSameCoordinate(this.radiusA, this.radiusB);
+    return isCylinder ? Math.abs(scale * this.radiusA) : 0;
   }
 
   clone(): Cone {
-    return new Cone(this._localToWorld.clone(), this._radiusA, this._radiusB, this._capped);
+    return new Cone(this._localToWorld.clone(), this.radiusA, this.radiusB, this._capped);
   }
 
   /** The former section B is A then. */
   protected reverseZ(): void {
     this.startFromTop();
-    [this._radiusA, this._radiusB] = [this._radiusB, this._radiusA];
+    [this.radiusA, this.radiusB] = [this.radiusB, this.radiusA];
   }
 
   /** A turn around the axis makes no difference. */
@@ -147,13 +147,13 @@ export class Cone extends FrameSolid implements IsoParametricSurface {
       other instanceof Cone &&
       this._capped === other._capped &&
       this._localToWorld.isAlmostEqualAllowZRotation(other._localToWorld) &&
-      Geometry.isSameCoordinate(this._radiusA, other._radiusA) &&
-      Geometry.isSameCoordinate(this._radiusB, other._radiusB)
+      Geometry.isSameCoordinate(this.radiusA, other.radiusA) &&
+      Geometry.isSameCoordinate(this.radiusB, other.radiusB)
     );
   }
 
   private vFractionToRadius(v: number): number {
-    return Geometry.interpolate(this._radiusA, v, this._radiusB);
+    return Geometry.interpolate(this.radiusA, v, this.radiusB);
   }
 
   private createSectionArc(v: number): Arc3d {
@@ -180,7 +180,7 @@ export class Cone extends FrameSolid implements IsoParametricSurface {
     const plane = result ?? Plane3dByOriginAndVectors.createXYPlane();
     const theta = 2 * Math.PI * u;
     const radius = this.vFractionToRadius(v);
-    const growth = this._radiusB - this._radiusA;
+    const growth = this.radiusB - this.radiusA;
     const c = Math.cos(theta);
     const s = Math.sin(theta);
     this.localPoint(radius * c, radius * s, v, plane.origin);
@@ -198,9 +198,9 @@ export class Cone extends FrameSolid implements IsoParametricSurface {
     const height = normal.dotProduct(axis);
     const shift = axis.plusScaled(normal, -height).magnitude();
     const scale = Math.max(matrix.columnXMagnitude(), matrix.columnYMagnitude());
-    const growth = scale * Math.abs(this._radiusB - this._radiusA);
+    const growth = scale * Math.abs(this.radiusB - this.radiusA);
     return Vector2d.create(
-      2 * Math.PI * scale * Math.max(Math.abs(this._radiusA), Math.abs(this._radiusB)),
+      2 * Math.PI * scale * Math.max(Math.abs(this.radiusA), Math.abs(this.radiusB)),
       Math.hypot(growth + shift, height),
     );
   }

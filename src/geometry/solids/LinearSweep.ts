@@ -10,13 +10,13 @@ import { SweepContour } from "./SweepContour.ts";
 
 /** A planar contour extruded along a vector. */
 export class LinearSweep extends SolidPrimitive {
-  private readonly _contour: SweepContour;
-  private readonly _direction: Vector3d;
+  private readonly contour: SweepContour;
+  private readonly direction: Vector3d;
 
   private constructor(contour: SweepContour, direction: Vector3d, capped: boolean) {
     super(capped);
-    this._contour = contour;
-    this._direction = direction;
+    this.contour = contour;
+    this.direction = direction;
   }
 
   /** Keeps the curves themselves. `undefined` when they span no plane, not even with the vector. */
@@ -35,22 +35,22 @@ export class LinearSweep extends SolidPrimitive {
 
   /** The curves themselves. */
   getCurvesRef(): CurveCollection {
-    return this._contour.curves;
+    return this.contour.curves;
   }
   getSweepContourRef(): SweepContour {
-    return this._contour;
+    return this.contour;
   }
   cloneSweepVector(): Vector3d {
-    return this._direction.clone();
+    return this.direction.clone();
   }
 
   clone(): LinearSweep {
-    return new LinearSweep(this._contour.clone(), this._direction.clone(), this._capped);
+    return new LinearSweep(this.contour.clone(), this.direction.clone(), this._capped);
   }
 
   tryTransformInPlace(transform: Transform): boolean {
-    if (transform.matrix.isSingular() || !this._contour.tryTransformInPlace(transform)) return false;
-    transform.multiplyVector(this._direction, this._direction);
+    if (transform.matrix.isSingular() || !this.contour.tryTransformInPlace(transform)) return false;
+    transform.multiplyVector(this.direction, this.direction);
     return true;
   }
 
@@ -58,25 +58,25 @@ export class LinearSweep extends SolidPrimitive {
     return (
       other instanceof LinearSweep &&
       this._capped === other._capped &&
-      this._contour.isAlmostEqual(other._contour) &&
-      this._direction.isAlmostEqual(other._direction)
+      this.contour.isAlmostEqual(other.contour) &&
+      this.direction.isAlmostEqual(other.direction)
     );
   }
 
   getConstructiveFrame(): Transform {
-    return this._contour.localToWorld.clone();
+    return this.contour.localToWorld.clone();
   }
 
   constantVSection(vFraction: number): CurveCollection | undefined {
-    const section = this._contour.curves.clone();
-    const translation = Transform.createTranslation(this._direction.scale(vFraction));
+    const section = this.contour.curves.clone();
+    const translation = Transform.createTranslation(this.direction.scale(vFraction));
     return section.tryTransformInPlace(translation) ? section : undefined;
   }
 
   extendRange(range: Range3d, transform?: Transform): void {
-    const translation = Transform.createTranslation(this._direction);
-    this._contour.curves.extendRange(range, transform);
-    this._contour.curves.extendRange(range, transform?.multiplyTransformTransform(translation) ?? translation);
+    const translation = Transform.createTranslation(this.direction);
+    this.contour.curves.extendRange(range, transform);
+    this.contour.curves.extendRange(range, transform?.multiplyTransformTransform(translation) ?? translation);
   }
 
   dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {

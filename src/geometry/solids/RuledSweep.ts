@@ -10,11 +10,11 @@ import { SweepContour } from "./SweepContour.ts";
 
 /** Planar contours joined one to the next by straight lines between corresponding points. */
 export class RuledSweep extends SolidPrimitive {
-  private readonly _contours: SweepContour[];
+  private readonly contours: SweepContour[];
 
   private constructor(contours: SweepContour[], capped: boolean) {
     super(capped);
-    this._contours = contours;
+    this.contours = contours;
   }
 
   /** Keeps the curves themselves. `undefined` without contours, and when one of them spans no plane. */
@@ -33,19 +33,19 @@ export class RuledSweep extends SolidPrimitive {
   }
 
   get isClosedVolume(): boolean {
-    return this._capped && this._contours.length > 1 && this._contours[0].curves.isAnyRegion();
+    return this._capped && this.contours.length > 1 && this.contours[0].curves.isAnyRegion();
   }
 
   getSweepContoursRef(): readonly SweepContour[] {
-    return this._contours;
+    return this.contours;
   }
 
   cloneSweepContours(): SweepContour[] {
-    return this._contours.map((contour) => contour.clone());
+    return this.contours.map((contour) => contour.clone());
   }
 
   cloneContours(): CurveCollection[] {
-    return this._contours.map(({ curves }) => curves.clone());
+    return this.contours.map(({ curves }) => curves.clone());
   }
 
   clone(): RuledSweep {
@@ -56,14 +56,14 @@ export class RuledSweep extends SolidPrimitive {
   tryTransformInPlace(transform: Transform): boolean {
     if (transform.matrix.isSingular()) return false;
     const transformed: SweepContour[] = [];
-    for (const contour of this._contours) {
+    for (const contour of this.contours) {
       const curves = contour.curves.cloneTransformed(transform);
       const copy = curves instanceof CurveCollection ? SweepContour.createForLinearSweep(curves) : undefined;
       if (!copy) return false;
       transformed.push(copy);
     }
     if (transform.matrix.determinant() < 0) transformed.reverse();
-    this._contours.splice(0, this._contours.length, ...transformed);
+    this.contours.splice(0, this.contours.length, ...transformed);
     return true;
   }
 
@@ -71,30 +71,30 @@ export class RuledSweep extends SolidPrimitive {
     return (
       other instanceof RuledSweep &&
       this._capped === other._capped &&
-      this._contours.length === other._contours.length &&
-      this._contours.every((contour, i) => contour.isAlmostEqual(other._contours[i]))
+      this.contours.length === other.contours.length &&
+      this.contours.every((contour, i) => contour.isAlmostEqual(other.contours[i]))
     );
   }
 
   getConstructiveFrame(): Transform {
-    return this._contours[0].localToWorld.clone();
+    return this.contours[0].localToWorld.clone();
   }
 
   /** Fractions are shared out evenly among the pairs of contours. `undefined` when the two there don't correspond. */
   constantVSection(vFraction: number): CurveCollection | undefined {
-    const pairCount = this._contours.length - 1;
+    const pairCount = this.contours.length - 1;
     if (pairCount < 1) return undefined;
     const position = vFraction * pairCount;
     const index = Geometry.clamp(Math.floor(position), 0, pairCount - 1);
     const fraction = Geometry.clamp(position - index, 0, 1);
-    const { curves: start } = this._contours[index];
-    const { curves: end } = this._contours[index + 1];
+    const { curves: start } = this.contours[index];
+    const { curves: end } = this.contours[index + 1];
     const section = ConstructCurveBetweenCurves.interpolateBetween(start, fraction, end);
     return section instanceof CurveCollection ? section : undefined;
   }
 
   extendRange(range: Range3d, transform?: Transform): void {
-    for (const { curves } of this._contours) curves.extendRange(range, transform);
+    for (const { curves } of this.contours) curves.extendRange(range, transform);
   }
 
   dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {

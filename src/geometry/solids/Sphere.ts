@@ -22,11 +22,11 @@ import type { IsoParametricSurface } from "./UVSurface.ts";
  * round the z axis, v from the start of the latitudes to their end.
  */
 export class Sphere extends FrameSolid implements IsoParametricSurface {
-  private _latitudeSweep: AngleSweep;
+  private latitudeSweep: AngleSweep;
 
   private constructor(localToWorld: Transform, latitudeSweep: AngleSweep | undefined, capped: boolean) {
     super(localToWorld, capped);
-    this._latitudeSweep = latitudeSweep?.clone() ?? AngleSweep.createFullLatitude();
+    this.latitudeSweep = latitudeSweep?.clone() ?? AngleSweep.createFullLatitude();
   }
 
   /** Keeps the frame itself: its origin is the center, and its columns are the semi-axes. */
@@ -82,7 +82,7 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
   }
 
   get isClosedVolume(): boolean {
-    return this._capped || Math.abs(this._latitudeSweep.sweepRadians) >= Math.PI - 1e-12;
+    return this._capped || Math.abs(this.latitudeSweep.sweepRadians) >= Math.PI - 1e-12;
   }
 
   cloneCenter(): Point3d {
@@ -98,7 +98,7 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
     return this._localToWorld.matrix.columnZ();
   }
   cloneLatitudeSweep(): AngleSweep {
-    return this._latitudeSweep.clone();
+    return this.latitudeSweep.clone();
   }
 
   /** The length of the longest semi-axis. */
@@ -109,18 +109,18 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
 
   /** The latitudes as a fraction of a full circle: 0.5 from pole to pole. */
   get latitudeSweepFraction(): number {
-    return this._latitudeSweep.sweepRadians / (2 * Math.PI);
+    return this.latitudeSweep.sweepRadians / (2 * Math.PI);
   }
 
   clone(): Sphere {
-    return new Sphere(this._localToWorld.clone(), this._latitudeSweep, this._capped);
+    return new Sphere(this._localToWorld.clone(), this.latitudeSweep, this._capped);
   }
 
   /** South is north then. */
   protected reverseZ(): void {
     this.negateZColumn();
-    const { startRadians, endRadians } = this._latitudeSweep;
-    this._latitudeSweep = AngleSweep.createStartEndRadians(-endRadians, -startRadians);
+    const { startRadians, endRadians } = this.latitudeSweep;
+    this.latitudeSweep = AngleSweep.createStartEndRadians(-endRadians, -startRadians);
   }
 
   isAlmostEqual(other: GeometryQuery): boolean {
@@ -128,13 +128,13 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
       other instanceof Sphere &&
       this._capped === other._capped &&
       this._localToWorld.isAlmostEqual(other._localToWorld) &&
-      this._latitudeSweep.isAlmostEqualAllowPeriodShift(other._latitudeSweep)
+      this.latitudeSweep.isAlmostEqualAllowPeriodShift(other.latitudeSweep)
     );
   }
 
   /** The circle at a latitude. */
   constantVSection(vFraction: number): Loop {
-    const latitude = this._latitudeSweep.fractionToRadians(vFraction);
+    const latitude = this.latitudeSweep.fractionToRadians(vFraction);
     const c = Math.cos(latitude);
     const center = this.localPoint(0, 0, Math.sin(latitude));
     return Loop.create(Arc3d.create(center, this.localVector(c, 0, 0), this.localVector(0, c, 0)));
@@ -144,7 +144,7 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
   constantUSection(uFraction: number): Arc3d {
     const longitude = 2 * Math.PI * uFraction;
     const vector0 = this.localVector(Math.cos(longitude), Math.sin(longitude), 0);
-    return Arc3d.create(this._localToWorld.origin, vector0, this.cloneVectorZ(), this._latitudeSweep.clone());
+    return Arc3d.create(this._localToWorld.origin, vector0, this.cloneVectorZ(), this.latitudeSweep.clone());
   }
 
   /** @param strokeCount the number of edges; by default the options decide */
@@ -155,7 +155,7 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
 
   uvFractionToPoint(u: number, v: number, result?: Point3d): Point3d {
     const theta = 2 * Math.PI * u;
-    const phi = this._latitudeSweep.fractionToRadians(v);
+    const phi = this.latitudeSweep.fractionToRadians(v);
     const c = Math.cos(phi);
     return this.localPoint(Math.cos(theta) * c, Math.sin(theta) * c, Math.sin(phi), result);
   }
@@ -164,8 +164,8 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
   uvFractionToPointAndTangents(u: number, v: number, result?: Plane3dByOriginAndVectors): Plane3dByOriginAndVectors {
     const plane = result ?? Plane3dByOriginAndVectors.createXYPlane();
     const theta = 2 * Math.PI * u;
-    const phi = this._latitudeSweep.fractionToRadians(v);
-    const sweep = this._latitudeSweep.sweepRadians;
+    const phi = this.latitudeSweep.fractionToRadians(v);
+    const sweep = this.latitudeSweep.sweepRadians;
     const cosTheta = Math.cos(theta);
     const sinTheta = Math.sin(theta);
     const cosPhi = Math.cos(phi);
@@ -179,7 +179,7 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
   maxIsoParametricDistance(): Vector2d {
     const { matrix } = this._localToWorld;
     const radiusU = Math.max(matrix.columnXMagnitude(), matrix.columnYMagnitude());
-    const { startRadians, endRadians, sweepRadians } = this._latitudeSweep;
+    const { startRadians, endRadians, sweepRadians } = this.latitudeSweep;
     const largestCosine = startRadians * endRadians > 0 ? Math.max(Math.cos(startRadians), Math.cos(endRadians)) : 1;
     return Vector2d.create(
       2 * Math.PI * radiusU * largestCosine,

@@ -26,7 +26,7 @@ export class SweepContour {
   /** The axis of a rotation. */
   readonly axis: Ray3d | undefined;
   private _xyStrokes: CurveCollection | undefined;
-  private _facets: IndexedPolyface | undefined;
+  private facets: IndexedPolyface | undefined;
   private _outlines: CurveCollection | undefined;
 
   private constructor(contour: AnyCurve, localToWorld: Transform, axis?: Ray3d) {
@@ -83,7 +83,7 @@ export class SweepContour {
     if (!frame) return false;
     this.localToWorld.setFrom(frame);
     this._xyStrokes = undefined;
-    this._facets = undefined;
+    this.facets = undefined;
     this._outlines = undefined;
     return true;
   }
@@ -127,18 +127,18 @@ export class SweepContour {
 
   /** Makes the facets of the region inside the contour, and keeps them. An open contour has none. */
   buildFacets(options?: StrokeOptions): void {
-    if (this._facets) return;
+    if (this.facets) return;
     const regions = this.createRegionFacets(options);
     if (regions.length === 0) return;
     const mesh = IndexedPolyface.create(options?.needNormals, options?.needParams, false, options?.needTwoSided);
     for (const region of regions) addRegion(mesh, region, this.localToWorld);
     mesh.setNewFaceData();
-    this._facets = mesh;
+    this.facets = mesh;
   }
 
   /** Forgets the facets. */
   purgeFacets(): void {
-    this._facets = undefined;
+    this.facets = undefined;
   }
 
   /**
@@ -147,13 +147,13 @@ export class SweepContour {
    */
   emitFacets(builder: PolyfaceBuilderBase, reverse: boolean, transform?: Transform): void {
     this.buildFacets(builder.options);
-    if (this._facets) builder.addIndexedPolyface(this._facets, reverse, transform);
+    if (this.facets) builder.addIndexedPolyface(this.facets, reverse, transform);
   }
 
   /** Hands over the mesh itself that the contour keeps, if there is one. */
   announceFacets(announce: (facets: IndexedPolyface) => void, options?: StrokeOptions): void {
     this.buildFacets(options);
-    if (this._facets) announce(this._facets);
+    if (this.facets) announce(this.facets);
   }
 }
 

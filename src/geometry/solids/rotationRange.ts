@@ -75,7 +75,7 @@ class TurningPoint {
   private readonly _axis: Ray3d;
   private readonly _sweepRadians: number;
   private readonly _transform: Transform | undefined;
-  private readonly _around = Range1d.createNull();
+  private readonly around = Range1d.createNull();
 
   constructor(axis: Ray3d, sweepRadians: number, transform?: Transform) {
     this._axis = axis;
@@ -92,7 +92,7 @@ class TurningPoint {
     transform?.multiplyVector(vector0, vector0);
     transform?.multiplyVector(vector90, vector90);
     for (let i = 0; i < 3; i++) {
-      const { low, high } = rangeOfRotation(vector0.at(i), vector90.at(i), this._sweepRadians, this._around);
+      const { low, high } = rangeOfRotation(vector0.at(i), vector90.at(i), this._sweepRadians, this.around);
       this.reaches[i] = -(center.at(i) + low);
       this.reaches[i + 3] = center.at(i) + high;
     }

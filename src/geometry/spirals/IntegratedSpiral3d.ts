@@ -26,10 +26,10 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
   /** The bearings there in radians, from the x axis of the frame. They may be more than a full turn apart. */
   readonly bearing01: Segment1d;
   private _arcLength: number;
-  private _curvature0 = 0;
-  private _curvature1 = 0;
+  private curvature0 = 0;
+  private curvature1 = 0;
   /** x and y at equal steps of the whole design. */
-  private _table = new Float64Array(0);
+  private table = new Float64Array(0);
 
   /** Adopts the objects without copying. The length must agree with radii and bearings. */
   constructor(
@@ -141,9 +141,9 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
   }
 
   private refreshComputedProperties(): void {
-    this._curvature0 = TransitionSpiral3d.radiusToCurvature(this.radius01.x0);
-    this._curvature1 = TransitionSpiral3d.radiusToCurvature(this.radius01.x1);
-    const turn = Math.abs(this._arcLength) * Math.max(Math.abs(this._curvature0), Math.abs(this._curvature1));
+    this.curvature0 = TransitionSpiral3d.radiusToCurvature(this.radius01.x0);
+    this.curvature1 = TransitionSpiral3d.radiusToCurvature(this.radius01.x1);
+    const turn = Math.abs(this._arcLength) * Math.max(Math.abs(this.curvature0), Math.abs(this.curvature1));
     // An even number, as some laws change in the middle
     const count = 2 * Math.min(Math.max(8, Math.ceil(turn / largestTurn / 2)), mostIntervals);
     const table = new Float64Array(2 * count + 2);
@@ -153,15 +153,15 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
       table[2 * i] = end.x;
       table[2 * i + 1] = end.y;
     }
-    this._table = table;
+    this.table = table;
   }
 
   /** Adds the way between two places that are close to each other. */
   private addWay(from: number, to: number, result: { x: number; y: number }): void {
-    const { _arcLength: length, _curvature0: curvature0, evaluator } = this;
+    const { _arcLength: length, curvature0, evaluator } = this;
     const start = this.bearing01.x0;
     const turn = length * curvature0;
-    const change = length * (this._curvature1 - curvature0);
+    const change = length * (this.curvature1 - curvature0);
     const step = to - from;
     let x = 0;
     let y = 0;
@@ -178,19 +178,19 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
   // By fractions of the whole design
 
   globalFractionToBearingRadians(globalFraction: number): number {
-    const { _curvature0: curvature0, _curvature1: curvature1 } = this;
+    const { curvature0, curvature1 } = this;
     const turn =
       curvature0 * globalFraction + (curvature1 - curvature0) * this.evaluator.fractionToArea(globalFraction);
     return this.bearing01.x0 + this._arcLength * turn;
   }
 
   globalFractionToCurvature(globalFraction: number): number {
-    const { _curvature0: curvature0, _curvature1: curvature1 } = this;
+    const { curvature0, curvature1 } = this;
     return curvature0 + (curvature1 - curvature0) * this.evaluator.fractionToCurvatureFraction(globalFraction);
   }
 
   protected evaluatePoint(globalFraction: number, result: SpiralPlace): void {
-    const { _table: table } = this;
+    const { table } = this;
     const count = table.length / 2 - 1;
     const index = Geometry.clamp(Math.round(globalFraction * count), 0, count);
     result.x = table[2 * index];

@@ -21,13 +21,13 @@ export interface ChainMergeOptions {
  */
 export class ChainMergeContext<ConvexClipper = unknown> {
   private readonly _graph = new HalfEdgeGraph();
-  private readonly _options: ChainMergeOptions;
+  private readonly options: ChainMergeOptions;
   /** Where segments must lie that `addSegmentsOnPlane` adds. */
   plane: Plane3d | undefined;
   convexClipper: ConvexClipper | undefined;
 
   private constructor(options: ChainMergeOptions) {
-    this._options = options;
+    this.options = options;
   }
 
   static create<ConvexClipper = unknown>(
@@ -66,7 +66,7 @@ export class ChainMergeContext<ConvexClipper = unknown> {
     const table = new ClusterableArray(3, 0, nodes.length);
     for (const { x, y, z } of nodes) table.addDirect(x, y, z);
     let first: HalfEdge | undefined;
-    for (const index of table.clusterIndicesLexical(this._options.tolerance)) {
+    for (const index of table.clusterIndicesLexical(this.options.tolerance)) {
       if (ClusterableArray.isClusterTerminator(index)) {
         first = undefined;
         continue;
@@ -89,7 +89,7 @@ export class ChainMergeContext<ConvexClipper = unknown> {
     let count = 0;
     for (const node of this._graph.allHalfEdges) {
       const mate = node.edgeMate;
-      if (node.isMaskSet(mask) || node.distanceXYZ(mate) >= this._options.tolerance) continue;
+      if (node.isMaskSet(mask) || node.distanceXYZ(mate) >= this.options.tolerance) continue;
       node.yankFromVertexLoop();
       mate.yankFromVertexLoop();
       node.setMaskAroundEdge(mask);

@@ -17,7 +17,7 @@ export type NodeFunction<T = unknown> = (node: HalfEdge) => T;
  * Geometry is judged in xy; z goes along.
  */
 export class HalfEdge {
-  private static _totalNodesCreated = 0;
+  private static totalNodesCreated = 0;
 
   x: number = 0;
   y: number = 0;
@@ -45,8 +45,8 @@ export class HalfEdge {
     this.y = y;
     this.z = z;
     this.i = i;
-    this.id = HalfEdge._totalNodesCreated;
-    HalfEdge._totalNodesCreated = this.id < Number.MAX_SAFE_INTEGER ? this.id + 1 : 0;
+    this.id = HalfEdge.totalNodesCreated;
+    HalfEdge.totalNodesCreated = this.id < Number.MAX_SAFE_INTEGER ? this.id + 1 : 0;
   }
 
   get facePredecessor(): HalfEdge {

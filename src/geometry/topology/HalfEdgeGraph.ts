@@ -14,21 +14,21 @@ const endOfFreeBits = 30;
 export class HalfEdgeGraph {
   /** All half-edges, in the order in which their edges were added. */
   readonly allHalfEdges: HalfEdge[] = [];
-  private _freeMasks = ((1 << endOfFreeBits) - 1) & ~((1 << firstFreeBit) - 1);
+  private freeMasks = ((1 << endOfFreeBits) - 1) & ~((1 << firstFreeBit) - 1);
 
   // Masks
 
   /** Borrows a mask that isn't in use. `NULL_MASK` when all are lent. */
   grabMask(clearInAllHalfEdges: boolean = false): number {
-    const mask = this._freeMasks & -this._freeMasks;
-    this._freeMasks &= ~mask;
+    const mask = this.freeMasks & -this.freeMasks;
+    this.freeMasks &= ~mask;
     if (clearInAllHalfEdges && mask !== HalfEdgeMask.NULL_MASK) this.clearMask(mask);
     return mask;
   }
 
   /** Gives a borrowed mask back. */
   dropMask(mask: number): void {
-    this._freeMasks |= mask;
+    this.freeMasks |= mask;
   }
 
   clearMask(mask: number): void {

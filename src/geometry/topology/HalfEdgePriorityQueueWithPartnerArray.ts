@@ -9,14 +9,14 @@ export class HalfEdgePriorityQueueWithPartnerArray {
 
 /** A binary heap by `compareNodesYXUp`. */
 class HalfEdgeQueue {
-  private readonly _heap: HalfEdge[] = [];
+  private readonly heap: HalfEdge[] = [];
 
   get length(): number {
-    return this._heap.length;
+    return this.heap.length;
   }
 
   push(node: HalfEdge): void {
-    const heap = this._heap;
+    const heap = this.heap;
     let i = heap.length;
     heap.push(node);
     while (i > 0) {
@@ -30,7 +30,7 @@ class HalfEdgeQueue {
 
   /** Removes the lowest one. */
   pop(): HalfEdge | undefined {
-    const heap = this._heap;
+    const heap = this.heap;
     const lowest = heap[0];
     const last = heap.pop();
     const count = heap.length;

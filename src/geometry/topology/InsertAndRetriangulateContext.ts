@@ -29,8 +29,8 @@ export class InsertAndRetriangulateContext {
   readonly searcher: HalfEdgePositionDetail = HalfEdgePositionDetail.create();
   /** Points closer to each other in xy are the same. */
   readonly tolerance: number;
-  private readonly _searchContext: PointSearchContext;
-  private readonly _ray = Ray3d.createZero();
+  private readonly searchContext: PointSearchContext;
+  private readonly ray = Ray3d.createZero();
 
   constructor(graph: HalfEdgeGraph, tolerance: number = Geometry.smallMetricDistance) {
     this.graph = graph;
@@ -39,7 +39,7 @@ export class InsertAndRetriangulateContext {
       "expect defined; the only caller ensures graph has free mask",
     );
     this.tolerance = tolerance;
-    this._searchContext = PointSearchContext.create(tolerance);
+    this.searchContext = PointSearchContext.create(tolerance);
   }
 
   /** Adds a point. False, with nothing changed, for one outside the triangles. */
@@ -83,7 +83,7 @@ export class InsertAndRetriangulateContext {
   }
 
   private walkToPoint(point: XYAndZ): boolean {
-    const { searcher, _searchContext: context, _ray: ray } = this;
+    const { searcher, searchContext: context, ray } = this;
     if (!searcher.node) {
       const start = this.graph.allHalfEdges[0];
       if (!start) return false;

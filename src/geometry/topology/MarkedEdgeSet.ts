@@ -7,13 +7,13 @@ import { HalfEdgeMask } from "./HalfEdgeMask.ts";
  * adding, removing and looking up take one step. Give the mask back with `teardown`.
  */
 export class MarkedEdgeSet implements Iterable<HalfEdge> {
-  private readonly _graph: HalfEdgeGraph;
-  private _mask: number;
-  private _candidates: HalfEdge[] = [];
+  private readonly graph: HalfEdgeGraph;
+  private mask: number;
+  private candidates: HalfEdge[] = [];
 
   private constructor(graph: HalfEdgeGraph, mask: number) {
-    this._graph = graph;
-    this._mask = mask;
+    this.graph = graph;
+    this.mask = mask;
   }
 
   /** `undefined` when the graph has no mask left. */
@@ -24,21 +24,21 @@ export class MarkedEdgeSet implements Iterable<HalfEdge> {
 
   /** Empties the set and gives its mask back to the graph. */
   teardown(): void {
-    for (const node of this._candidates) node.clearMaskAroundEdge(this._mask);
-    this._graph.dropMask(this._mask);
-    this._mask = HalfEdgeMask.NULL_MASK;
-    this._candidates = [];
+    for (const node of this.candidates) node.clearMaskAroundEdge(this.mask);
+    this.graph.dropMask(this.mask);
+    this.mask = HalfEdgeMask.NULL_MASK;
+    this.candidates = [];
   }
 
   isCandidateInSet(node: HalfEdge): boolean {
-    return node.isMaskSet(this._mask);
+    return node.isMaskSet(this.mask);
   }
 
   /** False for an edge that is in the set already. */
   addToSet(node: HalfEdge): boolean {
-    if (node.isMaskSet(this._mask)) return false;
-    node.setMaskAroundEdge(this._mask);
-    this._candidates.push(node);
+    if (node.isMaskSet(this.mask)) return false;
+    node.setMaskAroundEdge(this.mask);
+    this.candidates.push(node);
     return true;
   }
 
@@ -61,23 +61,23 @@ export class MarkedEdgeSet implements Iterable<HalfEdge> {
   /** Removes a member and returns it. */
   chooseAndRemoveAny(): HalfEdge | undefined {
     for (;;) {
-      const node = this._candidates.pop();
+      const node = this.candidates.pop();
       if (!node) return undefined;
-      if (!node.isMaskSet(this._mask)) continue;
-      node.clearMaskAroundEdge(this._mask);
+      if (!node.isMaskSet(this.mask)) continue;
+      node.clearMaskAroundEdge(this.mask);
       return node;
     }
   }
 
   /** The number of members, and of those that others took the mask from. */
   getNumCandidates(): number {
-    return this._candidates.length;
+    return this.candidates.length;
   }
 
   /** `undefined` for a candidate that is no longer a member. */
   getAtIndex(index: number): HalfEdge | undefined {
-    const node = this._candidates[index];
-    return node?.isMaskSet(this._mask) ? node : undefined;
+    const node = this.candidates[index];
+    return node?.isMaskSet(this.mask) ? node : undefined;
   }
 
   [Symbol.iterator](): IterableHalfEdgeMarkSetIterator {
@@ -87,16 +87,16 @@ export class MarkedEdgeSet implements Iterable<HalfEdge> {
 
 /** Walks the members of a set that are candidates by the time it comes to them. */
 export class IterableHalfEdgeMarkSetIterator implements IterableIterator<HalfEdge> {
-  private readonly _set: MarkedEdgeSet;
-  private _nextIndex = 0;
+  private readonly set: MarkedEdgeSet;
+  private nextIndex = 0;
 
   constructor(set: MarkedEdgeSet) {
-    this._set = set;
+    this.set = set;
   }
 
   next(): IteratorResult<HalfEdge> {
-    while (this._nextIndex < this._set.getNumCandidates()) {
-      const value = this._set.getAtIndex(this._nextIndex++);
+    while (this.nextIndex < this.set.getNumCandidates()) {
+      const value = this.set.getAtIndex(this.nextIndex++);
       if (value) return { done: false, value };
     }
     return { done: true, value: undefined };

@@ -11,10 +11,10 @@ import { HalfEdgePositionDetail } from "./HalfEdgePositionDetail.ts";
  */
 export class PointSearchContext {
   /** Places closer to each other than this are the same. */
-  private readonly _tol: number;
+  private readonly tol: number;
 
   private constructor(tol: number) {
-    this._tol = tol;
+    this.tol = tol;
   }
 
   static create(tol: number = Geometry.smallMetricDistance): PointSearchContext {
@@ -34,7 +34,7 @@ export class PointSearchContext {
     ray.origin.setFromPoint3d(start);
     ray.direction.set(target.x - start.x, target.y - start.y, 0);
     const distance = ray.direction.magnitudeXY();
-    if (distance < this._tol) return false;
+    if (distance < this.tol) return false;
     ray.a = distance;
     ray.direction.scaleInPlace(1 / distance);
     return true;
@@ -50,7 +50,7 @@ export class PointSearchContext {
     do {
       const end = node.faceSuccessor;
       const along = alongRay(ray, end);
-      if (along > 0 && Math.abs(besideRay(ray, end)) <= this._tol)
+      if (along > 0 && Math.abs(besideRay(ray, end)) <= this.tol)
         return this.moveAlongEdge(node, 0, along, ray, target);
       const previous = node.facePredecessor;
       const afterEdge = Geometry.crossProductXYXY(end.x - node.x, end.y - node.y, direction.x, direction.y);
@@ -79,7 +79,7 @@ export class PointSearchContext {
       [node, node.edgeMate, 1 - edgeFraction],
     ] as const) {
       const along = alongRay(ray, ahead);
-      if (along > 0 && Math.abs(besideRay(ray, ahead)) <= this._tol) {
+      if (along > 0 && Math.abs(besideRay(ray, ahead)) <= this.tol) {
         return this.moveAlongEdge(edge, fraction, along, ray, target);
       }
     }
@@ -102,7 +102,7 @@ export class PointSearchContext {
     target: XYAndZ,
   ): HalfEdgePositionDetail {
     const distance = ray.a ?? 0;
-    if (distance >= distanceToEnd - this._tol) return HalfEdgePositionDetail.createVertex(node.faceSuccessor);
+    if (distance >= distanceToEnd - this.tol) return HalfEdgePositionDetail.createVertex(node.faceSuccessor);
     const reached = fraction + (1 - fraction) * (distance / distanceToEnd);
     const detail = HalfEdgePositionDetail.createEdgeAtFraction(node, reached);
     // The edge may run a little beside the ray.
@@ -121,7 +121,7 @@ export class PointSearchContext {
     target: XYAndZ,
     isStart: (edge: HalfEdge) => boolean,
   ): HalfEdgePositionDetail {
-    const tol = this._tol;
+    const tol = this.tol;
     const distance = ray.a ?? 0;
     let exit: HalfEdgePositionDetail | undefined;
     let exitDistance = Infinity;

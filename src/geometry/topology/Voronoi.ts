@@ -50,25 +50,25 @@ export class Voronoi {
   readonly voronoiGraph: HalfEdgeGraph = new HalfEdgeGraph();
   /** The triangulated points, or the chain of points on a line. */
   readonly inputGraph: HalfEdgeGraph;
-  private readonly _inputGraphRange: Range2d;
-  private readonly _idToIndexMap: Map<number, number>;
-  private readonly _circumcenterMap = new Map<number, Point3d>();
-  private readonly _circumcenterRange = Range2d.createNull();
-  private readonly _inputGraphIsTriangulation: boolean;
-  private readonly _isColinear: boolean;
-  private _isCurveBased = false;
-  private _superFaceMask: number = HalfEdgeMask.NULL_MASK;
+  private readonly inputGraphRange: Range2d;
+  private readonly idToIndexMap: Map<number, number>;
+  private readonly circumcenterMap = new Map<number, Point3d>();
+  private readonly circumcenterRange = Range2d.createNull();
+  private readonly inputGraphIsTriangulation: boolean;
+  private readonly isColinear: boolean;
+  private isCurveBased = false;
+  private superFaceMask: number = HalfEdgeMask.NULL_MASK;
 
   private constructor(inputGraph: HalfEdgeGraph, isColinear: boolean = false) {
     this.inputGraph = inputGraph;
-    this._isColinear = isColinear;
-    this._inputGraphRange = HalfEdgeGraphOps.graphRangeXY(inputGraph);
-    this._idToIndexMap = inputGraph.constructIdToVertexIndexMap();
-    this._inputGraphIsTriangulation = !isColinear && this.populateCircumcenters(this._circumcenterMap);
+    this.isColinear = isColinear;
+    this.inputGraphRange = HalfEdgeGraphOps.graphRangeXY(inputGraph);
+    this.idToIndexMap = inputGraph.constructIdToVertexIndexMap();
+    this.inputGraphIsTriangulation = !isColinear && this.populateCircumcenters(this.circumcenterMap);
   }
 
   get isValid(): boolean {
-    return this._isColinear || this._inputGraphIsTriangulation;
+    return this.isColinear || this.inputGraphIsTriangulation;
   }
 
   // Making diagrams
@@ -115,7 +115,7 @@ export class Voronoi {
       Voronoi.pushSymmetricPointPairAtJoint(pointToIndex, before, after, distanceTol);
     }
     const voronoi = Voronoi.createFromPointMap(pointToIndex, distanceTol, boundingBox);
-    if (voronoi) voronoi._isCurveBased = true;
+    if (voronoi) voronoi.isCurveBased = true;
     return voronoi;
   }
 
@@ -139,8 +139,8 @@ export class Voronoi {
   ): Voronoi | undefined {
     const voronoi = new Voronoi(graph);
     if (!voronoi.isValid) return undefined;
-    const inner = boundingBox ? voronoi._inputGraphRange.union(boundingBox) : voronoi._inputGraphRange;
-    const box = new VoronoiBoundary(inner, voronoi._circumcenterRange);
+    const inner = boundingBox ? voronoi.inputGraphRange.union(boundingBox) : voronoi.inputGraphRange;
+    const box = new VoronoiBoundary(inner, voronoi.circumcenterRange);
     graph.announceEdges((_, node) => {
       const mate = node.edgeMate;
       if (node.isMaskSet(HalfEdgeMask.EXTERIOR)) voronoi.addVoronoiEdgeForDelaunayBoundaryEdge(mate, box);
@@ -160,7 +160,7 @@ export class Voronoi {
   ): Voronoi | undefined {
     const voronoi = new Voronoi(colinearGraph, true);
     if (!voronoi.isValid) return undefined;
-    const box = new VoronoiBoundary(voronoi._inputGraphRange, boundingBox);
+    const box = new VoronoiBoundary(voronoi.inputGraphRange, boundingBox);
     let isComplete = true;
     colinearGraph.announceEdges((_, node) => {
       const bisector = Voronoi.getEdgeBisector(node, box);
@@ -196,7 +196,7 @@ export class Voronoi {
       const center = findCircumcenter(seed, seed.faceSuccessor, seed.facePredecessor);
       if (!center) return true;
       circumcenterMap.set(id, center);
-      this._circumcenterRange.extendPoint(center);
+      this.circumcenterRange.extendPoint(center);
       return true;
     });
     if (!isTriangulation) circumcenterMap.clear();
@@ -214,14 +214,14 @@ export class Voronoi {
       end.y,
       undefined,
       undefined,
-      this._idToIndexMap.get(left.id),
-      this._idToIndexMap.get(right.id),
+      this.idToIndexMap.get(left.id),
+      this.idToIndexMap.get(right.id),
     );
   }
 
   private addVoronoiEdgeForDelaunayInteriorEdge(edge: HalfEdge): void {
-    const left = this._circumcenterMap.get(getTriangleId(edge));
-    const right = this._circumcenterMap.get(getTriangleId(edge.edgeMate));
+    const left = this.circumcenterMap.get(getTriangleId(edge));
+    const right = this.circumcenterMap.get(getTriangleId(edge.edgeMate));
     if (left && right) this.addVoronoiEdge(left, right, edge.edgeMate, edge);
   }
 
@@ -229,7 +229,7 @@ export class Voronoi {
   addVoronoiEdgeForDelaunayBoundaryEdge(edge: HalfEdge, box: VoronoiBoundary): boolean {
     const id = getTriangleId(edge);
     if (id < 0) return false;
-    const center = this._circumcenterMap.get(id);
+    const center = this.circumcenterMap.get(id);
     if (!center) return true;
     const end = edge.faceSuccessor;
     const ray = createRay(center.x, center.y, end.y - edge.y, edge.x - end.x);
@@ -367,7 +367,7 @@ export class Voronoi {
 
   /** Whether the half-edge is on the boundary of a curve's part: of that curve, if one is given. */
   isEdgeInVoronoiSuperFace(edge: HalfEdge, curveIndex?: number): boolean {
-    const index = this._isCurveBased ? this.getCurveIndex(edge) : undefined;
+    const index = this.isCurveBased ? this.getCurveIndex(edge) : undefined;
     if (index === undefined || (curveIndex !== undefined && index !== curveIndex)) return false;
     if (edge.edgeMate.isMaskSet(HalfEdgeMask.EXTERIOR)) return true;
     const otherIndex = this.getCurveIndex(edge.edgeMate);
@@ -376,7 +376,7 @@ export class Voronoi {
 
   /** A half-edge of a part that wasn't collected yet. */
   findNextVoronoiSuperFaceStart(): HalfEdge | undefined {
-    const visited = HalfEdgeMask.EXTERIOR | this._superFaceMask;
+    const visited = HalfEdgeMask.EXTERIOR | this.superFaceMask;
     return this.voronoiGraph.allHalfEdges.find(
       (node) => !node.isMaskSet(visited) && this.isEdgeInVoronoiSuperFace(node),
     );
@@ -385,13 +385,13 @@ export class Voronoi {
   /** The half-edges around the part that the seed belongs to. `undefined` when they don't close. */
   collectVoronoiSuperFace(seed: HalfEdge): HalfEdge[] | undefined {
     const curveIndex = this.getCurveIndex(seed);
-    if (!this._isCurveBased || curveIndex === undefined) return undefined;
+    if (!this.isCurveBased || curveIndex === undefined) return undefined;
     const edges: HalfEdge[] = [];
     const isClosed = seed.announceEdgesInSuperFace(
       (node) => !this.isEdgeInVoronoiSuperFace(node, curveIndex),
       (node) => {
         edges.push(node);
-        node.setMask(this._superFaceMask);
+        node.setMask(this.superFaceMask);
       },
     );
     return isClosed && edges.length > 2 ? edges : undefined;
@@ -400,16 +400,16 @@ export class Voronoi {
   /** The parts of all curves. One curve may have several, where another one comes between. */
   collectVoronoiSuperFaces(): VoronoiSuperFace[] {
     const faces: VoronoiSuperFace[] = [];
-    this._superFaceMask = this.voronoiGraph.grabMask(true);
+    this.superFaceMask = this.voronoiGraph.grabMask(true);
     for (let seed = this.findNextVoronoiSuperFaceStart(); seed; seed = this.findNextVoronoiSuperFaceStart()) {
       const curveIndex = this.getCurveIndex(seed);
       const edges = this.collectVoronoiSuperFace(seed);
       if (edges && curveIndex !== undefined) faces.push({ curveIndex, edges });
       // Also when the walk failed, or the search would find it for ever.
-      seed.setMask(this._superFaceMask);
+      seed.setMask(this.superFaceMask);
     }
-    this.voronoiGraph.dropMask(this._superFaceMask);
-    this._superFaceMask = HalfEdgeMask.NULL_MASK;
+    this.voronoiGraph.dropMask(this.superFaceMask);
+    this.superFaceMask = HalfEdgeMask.NULL_MASK;
     return faces;
   }
 }

@@ -48,46 +48,46 @@ const orientationErrorBound = (3 + 8 * Number.EPSILON) * 0.5 * Number.EPSILON;
  * Each vertex index also stands for the edge to the next vertex of the loop. Equal heights are ordered by x.
  */
 class TriangulationSweep {
-  private _capacity = 0;
-  private _noise = 0;
+  private capacity = 0;
+  private noise = 0;
   /** How far loops may cross without notice. */
-  private _crossingNoise = 0;
-  private _hasFailed = false;
+  private crossingNoise = 0;
+  private hasFailed = false;
 
   // Vertices
-  private _x = new Float64Array(0);
-  private _y = new Float64Array(0);
-  private _next = new Int32Array(0);
-  private _previous = new Int32Array(0);
-  private _isDone = new Uint8Array(0);
-  private _order = new Int32Array(0);
-  private _scratch = new Int32Array(0);
+  private x = new Float64Array(0);
+  private y = new Float64Array(0);
+  private next = new Int32Array(0);
+  private previous = new Int32Array(0);
+  private isDone = new Uint8Array(0);
+  private order = new Int32Array(0);
+  private scratch = new Int32Array(0);
   /** Of each edge that cuts the line, the cell it belongs to. */
-  private _cellOfEdge = new Int32Array(0);
+  private cellOfEdge = new Int32Array(0);
 
   // Cells
-  private _leftEdge = new Int32Array(0);
-  private _rightEdge = new Int32Array(0);
+  private leftEdge = new Int32Array(0);
+  private rightEdge = new Int32Array(0);
   /** The last link of the chain, and of the one to its right after a merge, or -1. */
-  private _chain = new Int32Array(0);
-  private _secondChain = new Int32Array(0);
-  private _chainSide = new Uint8Array(0);
-  private _secondChainSide = new Uint8Array(0);
+  private chain = new Int32Array(0);
+  private secondChain = new Int32Array(0);
+  private chainSide = new Uint8Array(0);
+  private secondChainSide = new Uint8Array(0);
   /** The cells from left to right. */
-  private _line = new Int32Array(0);
+  private line = new Int32Array(0);
   /** The same as links: the cell to the left and to the right of each, or -1. */
-  private _cellBefore = new Int32Array(0);
-  private _cellAfter = new Int32Array(0);
-  private _lineLength = 0;
-  private _cellCount = 0;
+  private cellBefore = new Int32Array(0);
+  private cellAfter = new Int32Array(0);
+  private lineLength = 0;
+  private cellCount = 0;
 
   // Links of chains
-  private _linkVertex = new Int32Array(0);
-  private _linkBelow = new Int32Array(0);
-  private _linkCount = 0;
+  private linkVertex = new Int32Array(0);
+  private linkBelow = new Int32Array(0);
+  private linkCount = 0;
 
-  private _triangles = new Uint32Array(0);
-  private _triangleLength = 0;
+  private triangles = new Uint32Array(0);
+  private triangleLength = 0;
 
   triangulate(
     coordinates: ArrayLike<number>,
@@ -105,7 +105,7 @@ class TriangulationSweep {
     const triangles =
       this.sweepLoops(coordinates, loopStarts, stride, vertexCount, tolerance) ??
       this.sweepLoops(coordinates, loopStarts, stride, vertexCount, undefined);
-    if (this._capacity > largestKeptCapacity) this.allocate(0);
+    if (this.capacity > largestKeptCapacity) this.allocate(0);
     return triangles;
   }
 
@@ -118,53 +118,53 @@ class TriangulationSweep {
   ): Uint32Array | undefined {
     let count = this.linkLoops(coordinates, loopStarts, stride, vertexCount);
     if (count < 0) return undefined;
-    this._crossingNoise = Math.max(this._noise, tolerance ?? 0);
-    this._noise = tolerance === undefined ? 0 : this._crossingNoise;
-    this._hasFailed = false;
-    this._lineLength = 0;
-    this._cellCount = 0;
-    this._linkCount = 0;
-    this._triangleLength = 0;
+    this.crossingNoise = Math.max(this.noise, tolerance ?? 0);
+    this.noise = tolerance === undefined ? 0 : this.crossingNoise;
+    this.hasFailed = false;
+    this.lineLength = 0;
+    this.cellCount = 0;
+    this.linkCount = 0;
+    this.triangleLength = 0;
 
     this.sortVertices(count);
-    if (this._noise > 0 && this.alignVertices(count)) count = this.dropRepeatedVertices(count);
+    if (this.noise > 0 && this.alignVertices(count)) count = this.dropRepeatedVertices(count);
     this.sortVerticesAtSamePoints(count);
-    const order = this._order;
-    const isDone = this._isDone;
-    for (let i = 0; i < count && !this._hasFailed; i++) {
+    const order = this.order;
+    const isDone = this.isDone;
+    for (let i = 0; i < count && !this.hasFailed; i++) {
       if (isDone[order[i]] === 0) this.passVertex(order[i]);
     }
-    return this._hasFailed || this._lineLength > 0 ? undefined : this._triangles.slice(0, this._triangleLength);
+    return this.hasFailed || this.lineLength > 0 ? undefined : this.triangles.slice(0, this.triangleLength);
   }
 
   private reserve(vertexCount: number, loopCount: number): void {
     const needed = vertexCount + 2 * loopCount;
-    if (needed > this._capacity) this.allocate(Math.max(64, Math.ceil(1.5 * needed)));
+    if (needed > this.capacity) this.allocate(Math.max(64, Math.ceil(1.5 * needed)));
   }
 
   private allocate(capacity: number): void {
-    this._capacity = capacity;
-    this._x = new Float64Array(capacity);
-    this._y = new Float64Array(capacity);
-    this._next = new Int32Array(capacity);
-    this._previous = new Int32Array(capacity);
-    this._isDone = new Uint8Array(capacity);
-    this._order = new Int32Array(capacity);
-    this._scratch = new Int32Array(capacity);
-    this._cellOfEdge = new Int32Array(capacity);
-    this._leftEdge = new Int32Array(capacity);
-    this._rightEdge = new Int32Array(capacity);
-    this._chain = new Int32Array(capacity);
-    this._secondChain = new Int32Array(capacity);
-    this._chainSide = new Uint8Array(capacity);
-    this._secondChainSide = new Uint8Array(capacity);
-    this._line = new Int32Array(capacity);
-    this._cellBefore = new Int32Array(capacity);
-    this._cellAfter = new Int32Array(capacity);
+    this.capacity = capacity;
+    this.x = new Float64Array(capacity);
+    this.y = new Float64Array(capacity);
+    this.next = new Int32Array(capacity);
+    this.previous = new Int32Array(capacity);
+    this.isDone = new Uint8Array(capacity);
+    this.order = new Int32Array(capacity);
+    this.scratch = new Int32Array(capacity);
+    this.cellOfEdge = new Int32Array(capacity);
+    this.leftEdge = new Int32Array(capacity);
+    this.rightEdge = new Int32Array(capacity);
+    this.chain = new Int32Array(capacity);
+    this.secondChain = new Int32Array(capacity);
+    this.chainSide = new Uint8Array(capacity);
+    this.secondChainSide = new Uint8Array(capacity);
+    this.line = new Int32Array(capacity);
+    this.cellBefore = new Int32Array(capacity);
+    this.cellAfter = new Int32Array(capacity);
     // A vertex makes at most four links: two where it ends a chain, two where it begins another.
-    this._linkVertex = new Int32Array(4 * capacity);
-    this._linkBelow = new Int32Array(4 * capacity);
-    this._triangles = new Uint32Array(3 * capacity);
+    this.linkVertex = new Int32Array(4 * capacity);
+    this.linkBelow = new Int32Array(4 * capacity);
+    this.triangles = new Uint32Array(3 * capacity);
   }
 
   /**
@@ -177,11 +177,11 @@ class TriangulationSweep {
     stride: number,
     vertexCount: number,
   ): number {
-    const x = this._x;
-    const y = this._y;
-    const next = this._next;
-    const previous = this._previous;
-    const order = this._order;
+    const x = this.x;
+    const y = this.y;
+    const next = this.next;
+    const previous = this.previous;
+    const order = this.order;
     let count = 0;
     let largest = 0;
     for (let loop = 0; loop < loopStarts.length; loop++) {
@@ -214,29 +214,29 @@ class TriangulationSweep {
       next[last] = start;
       previous[start] = last;
     }
-    this._noise = relativeNoise * largest;
-    this._isDone.fill(0, 0, vertexCount);
+    this.noise = relativeNoise * largest;
+    this.isDone.fill(0, 0, vertexCount);
     return count;
   }
 
   // The order of the vertices
 
   private isBelow(a: number, b: number): boolean {
-    const ya = this._y[a];
-    const yb = this._y[b];
-    return ya < yb || (ya === yb && this._x[a] < this._x[b]);
+    const ya = this.y[a];
+    const yb = this.y[b];
+    return ya < yb || (ya === yb && this.x[a] < this.x[b]);
   }
 
   private isSamePoint(a: number, b: number): boolean {
-    return this._x[a] === this._x[b] && this._y[a] === this._y[b];
+    return this.x[a] === this.x[b] && this.y[a] === this.y[b];
   }
 
   /** Merges sorted runs; an outline has long ones. */
   private sortVertices(count: number): void {
-    const x = this._x;
-    const y = this._y;
-    let from = this._order;
-    let to = this._scratch;
+    const x = this.x;
+    const y = this.y;
+    let from = this.order;
+    let to = this.scratch;
     // Runs of a few, by insertion
     const runLength = 8;
     for (let start = 0; start < count; start += runLength) {
@@ -284,8 +284,8 @@ class TriangulationSweep {
       to = from;
       from = sorted;
     }
-    this._order = from;
-    this._scratch = to;
+    this.order = from;
+    this.scratch = to;
   }
 
   /**
@@ -293,10 +293,10 @@ class TriangulationSweep {
    * would otherwise come in any order. False when nothing was to be done.
    */
   private alignVertices(count: number): boolean {
-    const x = this._x;
-    const y = this._y;
-    const order = this._order;
-    const noise = this._noise;
+    const x = this.x;
+    const y = this.y;
+    const order = this.order;
+    const noise = this.noise;
     let hasMoved = false;
     for (let start = 0, end = 1; start < count; start = end++) {
       const height = y[order[start]];
@@ -327,10 +327,10 @@ class TriangulationSweep {
 
   /** Takes vertices out of their loops that came to lie on the next one, and returns how many are left to pass. */
   private dropRepeatedVertices(count: number): number {
-    const next = this._next;
-    const previous = this._previous;
-    const order = this._order;
-    const isDone = this._isDone;
+    const next = this.next;
+    const previous = this.previous;
+    const order = this.order;
+    const isDone = this.isDone;
     let hasDropped = false;
     for (let i = 0; i < count; i++) {
       const vertex = order[i];
@@ -352,7 +352,7 @@ class TriangulationSweep {
   }
 
   private sortVerticesAtSamePoints(count: number): void {
-    const order = this._order;
+    const order = this.order;
     for (let start = 0, end = 1; start < count; start = end++) {
       while (end < count && this.isSamePoint(order[start], order[end])) end++;
       if (end > start + 1) order.subarray(start, end).sort((a, b) => this.compareAtSamePoint(a, b));
@@ -371,18 +371,18 @@ class TriangulationSweep {
   }
 
   private countEdgesUp(vertex: number): number {
-    return (this.isBelow(vertex, this._previous[vertex]) ? 1 : 0) + (this.isBelow(vertex, this._next[vertex]) ? 1 : 0);
+    return (this.isBelow(vertex, this.previous[vertex]) ? 1 : 0) + (this.isBelow(vertex, this.next[vertex]) ? 1 : 0);
   }
 
   /** At a vertex with both edges going up: whether the one to the previous vertex is the left one. */
   private isPreviousLeft(vertex: number): boolean {
-    return this.orientation(vertex, this._next[vertex], this._previous[vertex]) > 0;
+    return this.orientation(vertex, this.next[vertex], this.previous[vertex]) > 0;
   }
 
   /** Positive when the vertices go counterclockwise. The sign is exact. */
   private orientation(a: number, b: number, c: number): number {
-    const x = this._x;
-    const y = this._y;
+    const x = this.x;
+    const y = this.y;
     const left = (x[a] - x[c]) * (y[b] - y[c]);
     const right = (y[a] - y[c]) * (x[b] - x[c]);
     const cross = left - right;
@@ -393,10 +393,10 @@ class TriangulationSweep {
   // Vertices
 
   private passVertex(vertex: number): void {
-    this._isDone[vertex] = 1;
-    const previous = this._previous[vertex];
+    this.isDone[vertex] = 1;
+    const previous = this.previous[vertex];
     const isPreviousBelow = this.isBelow(previous, vertex);
-    if (isPreviousBelow !== this.isBelow(this._next[vertex], vertex)) {
+    if (isPreviousBelow !== this.isBelow(this.next[vertex], vertex)) {
       if (isPreviousBelow) this.replaceEdge(vertex, previous, vertex);
       else this.replaceEdge(vertex, vertex, previous);
     } else if (isPreviousBelow) {
@@ -407,120 +407,120 @@ class TriangulationSweep {
   }
 
   private replaceEdge(vertex: number, edgeBelow: number, edgeAbove: number): void {
-    const cell = this._cellOfEdge[edgeBelow];
-    this._cellOfEdge[edgeAbove] = cell;
-    if (this._leftEdge[cell] === edgeBelow) {
+    const cell = this.cellOfEdge[edgeBelow];
+    this.cellOfEdge[edgeAbove] = cell;
+    if (this.leftEdge[cell] === edgeBelow) {
       this.checkCellBefore(cell, vertex);
-      this._leftEdge[cell] = edgeAbove;
+      this.leftEdge[cell] = edgeAbove;
       this.appendLeft(cell, vertex);
     } else {
       this.checkCellAfter(cell, vertex);
-      this._rightEdge[cell] = edgeAbove;
+      this.rightEdge[cell] = edgeAbove;
       this.appendRight(cell, vertex);
     }
   }
 
   /** Loops cross when a vertex on the left edge of a cell lies inside the cell before it. */
   private checkCellBefore(cell: number, vertex: number): void {
-    const before = this._cellBefore[cell];
-    if (before >= 0 && this.isClearlyBeside(vertex, this._rightEdge[before], 1)) this._hasFailed = true;
+    const before = this.cellBefore[cell];
+    if (before >= 0 && this.isClearlyBeside(vertex, this.rightEdge[before], 1)) this.hasFailed = true;
   }
 
   private checkCellAfter(cell: number, vertex: number): void {
-    const after = this._cellAfter[cell];
-    if (after >= 0 && this.isClearlyBeside(vertex, this._leftEdge[after], -1)) this._hasFailed = true;
+    const after = this.cellAfter[cell];
+    if (after >= 0 && this.isClearlyBeside(vertex, this.leftEdge[after], -1)) this.hasFailed = true;
   }
 
   /** Whether a vertex is to the left of an edge, or to its right with a sign of -1, by more than rounding. */
   private isClearlyBeside(vertex: number, edge: number, sign: number): boolean {
     const area = sign * this.orientationToEdge(vertex, edge);
     if (area <= 0) return false;
-    const next = this._next[edge];
-    const length = Math.abs(this._x[next] - this._x[edge]) + Math.abs(this._y[next] - this._y[edge]);
-    return area > 2 * this._crossingNoise * length;
+    const next = this.next[edge];
+    const length = Math.abs(this.x[next] - this.x[edge]) + Math.abs(this.y[next] - this.y[edge]);
+    return area > 2 * this.crossingNoise * length;
   }
 
   /** Outside the region a new cell begins; inside, the vertex splits the cell around it. */
   private beginEdges(vertex: number): void {
-    const previous = this._previous[vertex];
+    const previous = this.previous[vertex];
     const isPreviousLeft = this.isPreviousLeft(vertex);
     const leftEdge = isPreviousLeft ? previous : vertex;
     const rightEdge = isPreviousLeft ? vertex : previous;
 
-    const line = this._line;
+    const line = this.line;
     let low = 0;
-    let high = this._lineLength;
+    let high = this.lineLength;
     while (low < high) {
       const middle = (low + high) >> 1;
-      if (this.isRightOfEdge(vertex, this._leftEdge[line[middle]])) low = middle + 1;
+      if (this.isRightOfEdge(vertex, this.leftEdge[line[middle]])) low = middle + 1;
       else high = middle;
     }
-    const newCell = this._cellCount++;
+    const newCell = this.cellCount++;
     const cell = low > 0 ? line[low - 1] : -1;
-    this._secondChain[newCell] = -1;
-    this._leftEdge[newCell] = leftEdge;
-    this._rightEdge[newCell] = rightEdge;
-    this._cellOfEdge[leftEdge] = newCell;
-    this._cellOfEdge[rightEdge] = newCell;
-    if (cell < 0 || this.isRightOfEdge(vertex, this._rightEdge[cell])) {
-      this._chain[newCell] = this.addLink(vertex, -1);
-      this._chainSide[newCell] = Side.Left;
+    this.secondChain[newCell] = -1;
+    this.leftEdge[newCell] = leftEdge;
+    this.rightEdge[newCell] = rightEdge;
+    this.cellOfEdge[leftEdge] = newCell;
+    this.cellOfEdge[rightEdge] = newCell;
+    if (cell < 0 || this.isRightOfEdge(vertex, this.rightEdge[cell])) {
+      this.chain[newCell] = this.addLink(vertex, -1);
+      this.chainSide[newCell] = Side.Left;
     } else {
       // The new cell takes over what is to the right of the vertex.
-      const cellRight = this._rightEdge[cell];
-      this._leftEdge[newCell] = rightEdge;
-      this._rightEdge[newCell] = cellRight;
-      this._cellOfEdge[cellRight] = newCell;
-      this._rightEdge[cell] = leftEdge;
-      this._cellOfEdge[leftEdge] = cell;
+      const cellRight = this.rightEdge[cell];
+      this.leftEdge[newCell] = rightEdge;
+      this.rightEdge[newCell] = cellRight;
+      this.cellOfEdge[cellRight] = newCell;
+      this.rightEdge[cell] = leftEdge;
+      this.cellOfEdge[leftEdge] = cell;
       this.splitChains(cell, newCell, vertex);
     }
-    const after = low < this._lineLength ? line[low] : -1;
-    this._cellBefore[newCell] = cell;
-    this._cellAfter[newCell] = after;
-    if (cell >= 0) this._cellAfter[cell] = newCell;
-    if (after >= 0) this._cellBefore[after] = newCell;
-    line.copyWithin(low + 1, low, this._lineLength);
+    const after = low < this.lineLength ? line[low] : -1;
+    this.cellBefore[newCell] = cell;
+    this.cellAfter[newCell] = after;
+    if (cell >= 0) this.cellAfter[cell] = newCell;
+    if (after >= 0) this.cellBefore[after] = newCell;
+    line.copyWithin(low + 1, low, this.lineLength);
     line[low] = newCell;
-    this._lineLength++;
+    this.lineLength++;
   }
 
   private splitChains(left: number, right: number, vertex: number): void {
-    const chain = this._chain[left];
-    const side = this._chainSide[left] as Side;
-    if (this._secondChain[left] >= 0) {
-      this._chain[right] = this._secondChain[left];
-      this._chainSide[right] = this._secondChainSide[left];
-      this._secondChain[left] = -1;
+    const chain = this.chain[left];
+    const side = this.chainSide[left] as Side;
+    if (this.secondChain[left] >= 0) {
+      this.chain[right] = this.secondChain[left];
+      this.chainSide[right] = this.secondChainSide[left];
+      this.secondChain[left] = -1;
     } else {
       // The vertex sees the last one of the chain: one side begins anew with the edge between them.
-      const top = this._linkVertex[chain];
-      this._chain[right] = side === Side.Left ? chain : this.addLink(top, -1);
-      this._chainSide[right] = Side.Left;
-      if (side === Side.Left) this._chain[left] = this.addLink(top, -1);
-      this._chainSide[left] = Side.Right;
+      const top = this.linkVertex[chain];
+      this.chain[right] = side === Side.Left ? chain : this.addLink(top, -1);
+      this.chainSide[right] = Side.Left;
+      if (side === Side.Left) this.chain[left] = this.addLink(top, -1);
+      this.chainSide[left] = Side.Right;
     }
     this.appendRight(left, vertex);
     this.appendLeft(right, vertex);
   }
 
   private endEdges(vertex: number): void {
-    const edgeA = this._previous[vertex];
+    const edgeA = this.previous[vertex];
     const edgeB = vertex;
-    if (this._cellOfEdge[edgeA] === this._cellOfEdge[edgeB]) {
-      const cell = this._cellOfEdge[edgeA];
+    if (this.cellOfEdge[edgeA] === this.cellOfEdge[edgeB]) {
+      const cell = this.cellOfEdge[edgeA];
       this.checkCellBefore(cell, vertex);
       this.checkCellAfter(cell, vertex);
-      this.finishChain(this._chain[cell], this._chainSide[cell] as Side, vertex);
-      if (this._secondChain[cell] >= 0) {
-        this.finishChain(this._secondChain[cell], this._secondChainSide[cell] as Side, vertex);
+      this.finishChain(this.chain[cell], this.chainSide[cell] as Side, vertex);
+      if (this.secondChain[cell] >= 0) {
+        this.finishChain(this.secondChain[cell], this.secondChainSide[cell] as Side, vertex);
       }
       this.removeFromLine(this.findOnLine(cell, vertex));
       return;
     }
     for (;;) {
-      const cellA = this._cellOfEdge[edgeA];
-      const cellB = this._cellOfEdge[edgeB];
+      const cellA = this.cellOfEdge[edgeA];
+      const cellB = this.cellOfEdge[edgeB];
       if (cellA === cellB) {
         this.endEdges(vertex);
         return;
@@ -531,15 +531,15 @@ class TriangulationSweep {
       const left = isALeft ? cellA : cellB;
       const right = isALeft ? cellB : cellA;
       const position = isALeft ? positionA : positionB;
-      const isLeftInner = this._rightEdge[left] === (isALeft ? edgeA : edgeB);
-      const isRightInner = this._leftEdge[right] === (isALeft ? edgeB : edgeA);
+      const isLeftInner = this.rightEdge[left] === (isALeft ? edgeA : edgeB);
+      const isRightInner = this.leftEdge[right] === (isALeft ? edgeB : edgeA);
       if (isLeftInner && isRightInner && Math.abs(positionA - positionB) === 1) {
         this.mergeCells(left, right, vertex);
         this.removeFromLine(position + 1);
         return;
       }
       if (!this.endEdgesBetween(position, Math.max(positionA, positionB), isLeftInner, isRightInner, vertex)) {
-        this._hasFailed = true;
+        this.hasFailed = true;
         return;
       }
     }
@@ -548,11 +548,11 @@ class TriangulationSweep {
   private mergeCells(left: number, right: number, vertex: number): void {
     this.appendRight(left, vertex);
     this.appendLeft(right, vertex);
-    this._secondChain[left] = this._chain[right];
-    this._secondChainSide[left] = this._chainSide[right];
-    const rightEdge = this._rightEdge[right];
-    this._rightEdge[left] = rightEdge;
-    this._cellOfEdge[rightEdge] = left;
+    this.secondChain[left] = this.chain[right];
+    this.secondChainSide[left] = this.chainSide[right];
+    const rightEdge = this.rightEdge[right];
+    this.rightEdge[left] = rightEdge;
+    this.cellOfEdge[rightEdge] = left;
   }
 
   /**
@@ -568,16 +568,16 @@ class TriangulationSweep {
   ): boolean {
     const edges: number[] = [];
     for (let position = first; position <= last; position++) {
-      const cell = this._line[position];
-      if (position > first && !(position === last && isRightInner)) edges.push(this._leftEdge[cell]);
-      if (position < last && !(position === first && isLeftInner)) edges.push(this._rightEdge[cell]);
+      const cell = this.line[position];
+      if (position > first && !(position === last && isRightInner)) edges.push(this.leftEdge[cell]);
+      if (position < last && !(position === first && isLeftInner)) edges.push(this.rightEdge[cell]);
     }
     let hasEnded = false;
     for (const edge of edges) {
-      const top = this.isBelow(edge, this._next[edge]) ? this._next[edge] : edge;
-      if (top === vertex || this._isDone[top] === 1 || this._y[top] - this._y[vertex] > this._noise) continue;
+      const top = this.isBelow(edge, this.next[edge]) ? this.next[edge] : edge;
+      if (top === vertex || this.isDone[top] === 1 || this.y[top] - this.y[vertex] > this.noise) continue;
       this.passVertex(top);
-      if (this._hasFailed) return false;
+      if (this.hasFailed) return false;
       hasEnded = true;
     }
     return hasEnded;
@@ -586,46 +586,46 @@ class TriangulationSweep {
   // The line
 
   private findOnLine(cell: number, vertex: number): number {
-    const line = this._line;
+    const line = this.line;
     let low = 0;
-    let high = this._lineLength;
+    let high = this.lineLength;
     if (high > 16) {
       while (high - low > 4) {
         const middle = (low + high) >> 1;
-        if (this.orientationToEdge(vertex, this._leftEdge[line[middle]]) <= 0) low = middle;
+        if (this.orientationToEdge(vertex, this.leftEdge[line[middle]]) <= 0) low = middle;
         else high = middle;
       }
       low = Math.max(0, low - 2);
-      high = Math.min(this._lineLength, high + 2);
+      high = Math.min(this.lineLength, high + 2);
     }
     for (let i = low; i < high; i++) if (line[i] === cell) return i;
-    return line.subarray(0, this._lineLength).indexOf(cell);
+    return line.subarray(0, this.lineLength).indexOf(cell);
   }
 
   private removeFromLine(position: number): void {
-    const before = this._cellBefore[this._line[position]];
-    const after = this._cellAfter[this._line[position]];
-    if (before >= 0) this._cellAfter[before] = after;
-    if (after >= 0) this._cellBefore[after] = before;
-    this._line.copyWithin(position, position + 1, this._lineLength);
-    this._lineLength--;
+    const before = this.cellBefore[this.line[position]];
+    const after = this.cellAfter[this.line[position]];
+    if (before >= 0) this.cellAfter[before] = after;
+    if (after >= 0) this.cellBefore[after] = before;
+    this.line.copyWithin(position, position + 1, this.lineLength);
+    this.lineLength--;
   }
 
   /** Positive when the vertex is to the left of the edge. */
   private orientationToEdge(vertex: number, edge: number): number {
-    const next = this._next[edge];
+    const next = this.next[edge];
     return this.isBelow(edge, next) ? this.orientation(edge, next, vertex) : this.orientation(next, edge, vertex);
   }
 
   /** Whether a vertex with both edges going up is to the right of an edge. One that lies on it is where its edges go. */
   private isRightOfEdge(vertex: number, edge: number): boolean {
-    const next = this._next[edge];
+    const next = this.next[edge];
     const isUp = this.isBelow(edge, next);
     const bottom = isUp ? edge : next;
     const top = isUp ? next : edge;
     const cross = this.orientation(bottom, top, vertex);
-    const length = Math.abs(this._x[top] - this._x[bottom]) + Math.abs(this._y[top] - this._y[bottom]);
-    if (Math.abs(cross) > this._noise * length) return cross < 0;
+    const length = Math.abs(this.x[top] - this.x[bottom]) + Math.abs(this.y[top] - this.y[bottom]);
+    if (Math.abs(cross) > this.noise * length) return cross < 0;
     const a = this.compareChains(vertex, true, bottom, isUp);
     const b = this.compareChains(vertex, false, bottom, isUp);
     const farther = Math.abs(a) > Math.abs(b) ? a : b;
@@ -637,8 +637,8 @@ class TriangulationSweep {
    * distance between them there: positive when the first goes left, 0 when they stay together.
    */
   private compareChains(startA: number, isForwardA: boolean, startB: number, isForwardB: boolean): number {
-    const stepA = isForwardA ? this._next : this._previous;
-    const stepB = isForwardB ? this._next : this._previous;
+    const stepA = isForwardA ? this.next : this.previous;
+    const stepB = isForwardB ? this.next : this.previous;
     let belowA = -1;
     let belowB = -1;
     let a0 = startA;
@@ -659,7 +659,7 @@ class TriangulationSweep {
         if (!isAUp && belowA >= 0 && this.isSamePoint(a0, b0)) return this.distanceToLine(belowA, a0, a1);
         if (!isBUp && belowB >= 0 && this.isSamePoint(a0, b0)) return -this.distanceToLine(belowB, b0, b1);
         const distance = isAShorter ? this.distanceToLine(b0, b1, a1) : -this.distanceToLine(a0, a1, b1);
-        if (Math.abs(distance) > this._noise || !isAUp || !isBUp) return distance;
+        if (Math.abs(distance) > this.noise || !isAUp || !isBUp) return distance;
       }
       if (isAShorter) {
         belowA = a0;
@@ -675,47 +675,47 @@ class TriangulationSweep {
 
   /** Positive to the left of the line from a to b. */
   private distanceToLine(a: number, b: number, point: number): number {
-    const length = Math.hypot(this._x[b] - this._x[a], this._y[b] - this._y[a]);
+    const length = Math.hypot(this.x[b] - this.x[a], this.y[b] - this.y[a]);
     return this.orientation(a, b, point) / length;
   }
 
   // Chains
 
   private addLink(vertex: number, below: number): number {
-    const link = this._linkCount++;
-    this._linkVertex[link] = vertex;
-    this._linkBelow[link] = below;
+    const link = this.linkCount++;
+    this.linkVertex[link] = vertex;
+    this.linkBelow[link] = below;
     return link;
   }
 
   private appendLeft(cell: number, vertex: number): void {
-    if (this._secondChain[cell] >= 0) {
-      this.finishChain(this._chain[cell], this._chainSide[cell] as Side, vertex);
-      this._chain[cell] = this._secondChain[cell];
-      this._chainSide[cell] = this._secondChainSide[cell];
-      this._secondChain[cell] = -1;
+    if (this.secondChain[cell] >= 0) {
+      this.finishChain(this.chain[cell], this.chainSide[cell] as Side, vertex);
+      this.chain[cell] = this.secondChain[cell];
+      this.chainSide[cell] = this.secondChainSide[cell];
+      this.secondChain[cell] = -1;
     }
     this.append(cell, vertex, Side.Left);
   }
 
   private appendRight(cell: number, vertex: number): void {
-    if (this._secondChain[cell] >= 0) {
-      this.finishChain(this._secondChain[cell], this._secondChainSide[cell] as Side, vertex);
-      this._secondChain[cell] = -1;
+    if (this.secondChain[cell] >= 0) {
+      this.finishChain(this.secondChain[cell], this.secondChainSide[cell] as Side, vertex);
+      this.secondChain[cell] = -1;
     }
     this.append(cell, vertex, Side.Right);
   }
 
   /** Adds a vertex of one side to the cell's only chain, and cuts off the triangles it completes. */
   private append(cell: number, vertex: number, side: Side): void {
-    const linkVertex = this._linkVertex;
-    const linkBelow = this._linkBelow;
-    let link = this._chain[cell];
-    if (this._chainSide[cell] !== side) {
+    const linkVertex = this.linkVertex;
+    const linkBelow = this.linkBelow;
+    let link = this.chain[cell];
+    if (this.chainSide[cell] !== side) {
       const top = linkVertex[link];
-      this.finishChain(link, this._chainSide[cell] as Side, vertex);
-      this._chainSide[cell] = side;
-      this._chain[cell] = this.addLink(vertex, this.addLink(top, -1));
+      this.finishChain(link, this.chainSide[cell] as Side, vertex);
+      this.chainSide[cell] = side;
+      this.chain[cell] = this.addLink(vertex, this.addLink(top, -1));
       return;
     }
     for (let below = linkBelow[link]; below >= 0; below = linkBelow[link]) {
@@ -729,7 +729,7 @@ class TriangulationSweep {
       else this.addTriangle(bottom, middle, vertex);
       link = below;
     }
-    this._chain[cell] = this.addLink(vertex, link);
+    this.chain[cell] = this.addLink(vertex, link);
   }
 
   /**
@@ -737,47 +737,47 @@ class TriangulationSweep {
    * @param area twice that of the three
    */
   private isStraight(before: number, corner: number, after: number, area: number): boolean {
-    const x = this._x;
-    const y = this._y;
+    const x = this.x;
+    const y = this.y;
     const size = Math.abs(x[after] - x[before]) + Math.abs(y[after] - y[before]);
-    if (Math.abs(area) > this._noise * size) return false;
+    if (Math.abs(area) > this.noise * size) return false;
     const dot = (x[before] - x[corner]) * (x[after] - x[corner]) + (y[before] - y[corner]) * (y[after] - y[corner]);
     return dot < 0;
   }
 
   /** Joins the vertex, which is on the other side or on top, to all of the chain. */
   private finishChain(chain: number, side: Side, vertex: number): void {
-    const linkVertex = this._linkVertex;
-    const linkBelow = this._linkBelow;
+    const linkVertex = this.linkVertex;
+    const linkBelow = this.linkBelow;
     for (let link = chain, below = linkBelow[link]; below >= 0; link = below, below = linkBelow[link]) {
       const bottom = linkVertex[below];
       const middle = linkVertex[link];
       const a = side === Side.Left ? vertex : middle;
       const b = side === Side.Left ? middle : vertex;
-      if (this.orientation(bottom, a, b) < 0 && !this.isFlat(bottom, a, b)) this._hasFailed = true;
+      if (this.orientation(bottom, a, b) < 0 && !this.isFlat(bottom, a, b)) this.hasFailed = true;
       this.addTriangle(bottom, a, b);
     }
   }
 
   /** Whether a triangle is thinner than the rounding of its coordinates. */
   private isFlat(a: number, b: number, c: number): boolean {
-    const x = this._x;
-    const y = this._y;
+    const x = this.x;
+    const y = this.y;
     const size = Math.max(
       Math.abs(x[b] - x[a]) + Math.abs(y[b] - y[a]),
       Math.abs(x[c] - x[a]) + Math.abs(y[c] - y[a]),
       Math.abs(x[c] - x[b]) + Math.abs(y[c] - y[b]),
     );
-    return Math.abs(this.orientation(a, b, c)) <= 2 * this._noise * size;
+    return Math.abs(this.orientation(a, b, c)) <= 2 * this.noise * size;
   }
 
   private addTriangle(a: number, b: number, c: number): void {
-    const triangles = this._triangles;
-    const i = this._triangleLength;
+    const triangles = this.triangles;
+    const i = this.triangleLength;
     triangles[i] = a;
     triangles[i + 1] = b;
     triangles[i + 2] = c;
-    this._triangleLength = i + 3;
+    this.triangleLength = i + 3;
   }
 }
 

@@ -20,13 +20,13 @@ export class ClusterableArray extends GrowableBlockedArray {
    * Each component of the direction along which blocks are sorted is this times the one before. No power of it is a
    * fraction, so that no two points of a regular grid come to lie at the same place.
    */
-  private static readonly _vectorFactor: number = Math.PI / 4;
+  private static readonly vectorFactor: number = Math.PI / 4;
 
-  private readonly _numCoordinatePerPoint: number;
+  private readonly numCoordinatePerPoint: number;
 
   constructor(numCoordinatePerPoint: number, numExtraDataPerPoint: number, initialBlockCapacity?: number) {
     super(1 + numCoordinatePerPoint + numExtraDataPerPoint, initialBlockCapacity);
-    this._numCoordinatePerPoint = numCoordinatePerPoint;
+    this.numCoordinatePerPoint = numCoordinatePerPoint;
   }
 
   static isClusterTerminator(value: number): boolean {
@@ -58,12 +58,12 @@ export class ClusterableArray extends GrowableBlockedArray {
   }
 
   getExtraData(blockIndex: number, i: number): number {
-    return this.getWithinBlock(blockIndex, 1 + this._numCoordinatePerPoint + i);
+    return this.getWithinBlock(blockIndex, 1 + this.numCoordinatePerPoint + i);
   }
 
   /** For debugging: of each block its index, sort key, coordinates and extra values. */
   toJSON(): unknown[] {
-    const firstExtra = 1 + this._numCoordinatePerPoint;
+    const firstExtra = 1 + this.numCoordinatePerPoint;
     return Array.from({ length: this.numBlocks }, (_, index) => {
       const start = this.blockIndexToDoubleIndex(index);
       const block = [...this._data.subarray(start, start + this._blockSize)];
@@ -79,8 +79,7 @@ export class ClusterableArray extends GrowableBlockedArray {
     const end = this.blockIndexToDoubleIndex(this.numBlocks);
     for (let start = 0; start < end; start += this._blockSize) {
       let key = 0;
-      for (let i = this._numCoordinatePerPoint; i > 0; i--)
-        key = key * ClusterableArray._vectorFactor + data[start + i];
+      for (let i = this.numCoordinatePerPoint; i > 0; i--) key = key * ClusterableArray.vectorFactor + data[start + i];
       data[start] = key;
     }
   }
@@ -92,7 +91,7 @@ export class ClusterableArray extends GrowableBlockedArray {
   clusterIndicesLexical(clusterTolerance: number = Geometry.smallMetricDistance): Uint32Array {
     const terminator = ClusterableArray.clusterTerminator;
     const count = this.numBlocks;
-    const endOfCoordinates = 1 + this._numCoordinatePerPoint;
+    const endOfCoordinates = 1 + this.numCoordinatePerPoint;
     this.setupPrimaryClusterSort();
     const keys = new Float64Array(count);
     for (let i = 0; i < count; i++) keys[i] = this.getWithinBlock(i, 0);
@@ -123,7 +122,7 @@ export class ClusterableArray extends GrowableBlockedArray {
 
   private sortDirectionLength(): number {
     let squared = 0;
-    for (let i = 0; i < this._numCoordinatePerPoint; i++) squared += ClusterableArray._vectorFactor ** (2 * i);
+    for (let i = 0; i < this.numCoordinatePerPoint; i++) squared += ClusterableArray.vectorFactor ** (2 * i);
     return Math.sqrt(squared);
   }
 

@@ -7,18 +7,18 @@ import { compareRuns, noNumbers, sortIndices, validGrowthFactor } from "#geometr
 export class GrowableBlockedArray {
   protected _data = noNumbers;
   protected readonly _blockSize: number;
-  private _inUse = 0;
-  private readonly _growthFactor: number;
+  private inUse = 0;
+  private readonly growthFactor: number;
 
   /** @param growthFactor at least 1 */
   constructor(blockSize: number, initialBlockCapacity: number = 8, growthFactor?: number) {
     this._blockSize = blockSize;
-    this._growthFactor = validGrowthFactor(growthFactor);
+    this.growthFactor = validGrowthFactor(growthFactor);
     this.ensureBlockCapacity(initialBlockCapacity, false);
   }
 
   get numBlocks(): number {
-    return this._inUse;
+    return this.inUse;
   }
 
   /** The number of blocks that fit in the buffer. */
@@ -28,8 +28,8 @@ export class GrowableBlockedArray {
 
   /** Appends a block of zeros and returns where in the buffer it begins. */
   newBlockIndex(): number {
-    this.ensureBlockCapacity(this._inUse + 1);
-    return this.blockIndexToDoubleIndex(this._inUse++);
+    this.ensureBlockCapacity(this.inUse + 1);
+    return this.blockIndexToDoubleIndex(this.inUse++);
   }
 
   /** Where in the buffer a block begins. */
@@ -43,9 +43,9 @@ export class GrowableBlockedArray {
 
   ensureBlockCapacity(blockCapacity: number, applyGrowthFactor: boolean = true): void {
     if (blockCapacity <= this.blockCapacity) return;
-    const newCapacity = applyGrowthFactor ? blockCapacity * this._growthFactor : blockCapacity;
+    const newCapacity = applyGrowthFactor ? blockCapacity * this.growthFactor : blockCapacity;
     const data = new Float64Array(Math.floor(newCapacity * this._blockSize));
-    data.set(this._data.subarray(0, this._inUse * this._blockSize));
+    data.set(this._data.subarray(0, this.inUse * this._blockSize));
     this._data = data;
   }
 
@@ -58,7 +58,7 @@ export class GrowableBlockedArray {
   sortIndicesLexical(compareBlocks: BlockComparison = GrowableBlockedArray.compareLexicalBlock): Uint32Array {
     const size = this._blockSize;
     const data = this._data;
-    return sortIndices(this._inUse, (i, j) => compareBlocks(data, size, i * size, j * size));
+    return sortIndices(this.inUse, (i, j) => compareBlocks(data, size, i * size, j * size));
   }
 
   distanceBetweenBlocks(blockIndexA: number, blockIndexB: number): number {

@@ -4,29 +4,29 @@ import { PointStreamXYZHandlerBase } from "./PointStreamXYZHandlerBase.ts";
 
 /** Collects every chain of points in a packed array of its own. Empty chains and the nesting are lost. */
 export class PointStreamGrowableXYZArrayCollector extends PointStreamXYZHandlerBase {
-  private _currentData: GrowableXYZArray | undefined;
-  private _pointArrays: GrowableXYZArray[] | undefined;
+  private currentData: GrowableXYZArray | undefined;
+  private pointArrays: GrowableXYZArray[] | undefined;
 
   override startChain(_chainData: MultiLineStringDataVariant, _isLeaf: boolean): void {
-    this._currentData = undefined;
+    this.currentData = undefined;
   }
 
   override handleXYZ(x: number, y: number, z: number): void {
-    this._currentData ??= new GrowableXYZArray();
-    this._currentData.pushXYZ(x, y, z);
+    this.currentData ??= new GrowableXYZArray();
+    this.currentData.pushXYZ(x, y, z);
   }
 
   override endChain(_chainData: MultiLineStringDataVariant, _isLeaf: boolean): void {
-    if (!this._currentData) return;
-    this._pointArrays ??= [];
-    this._pointArrays.push(this._currentData);
-    this._currentData = undefined;
+    if (!this.currentData) return;
+    this.pointArrays ??= [];
+    this.pointArrays.push(this.currentData);
+    this.currentData = undefined;
   }
 
   /** Hands the arrays over and forgets them. No value when there were no points. */
   claimArrayOfGrowableXYZArray(): GrowableXYZArray[] | undefined {
-    const arrays = this._pointArrays;
-    this._pointArrays = undefined;
+    const arrays = this.pointArrays;
+    this.pointArrays = undefined;
     return arrays;
   }
 }

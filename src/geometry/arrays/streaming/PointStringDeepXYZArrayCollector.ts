@@ -5,31 +5,31 @@ export type DeepArray<T> = T | DeepArray<T>[];
 
 /** Rebuilds the nesting of the points, with something else in place of each point. */
 export class PointStringDeepXYZArrayCollector<T> {
-  private readonly _xyzFunction: (x: number, y: number, z: number) => T;
+  private readonly xyzFunction: (x: number, y: number, z: number) => T;
   /** The result, then the lists of the open chains, the innermost last. */
-  private readonly _resultStack: DeepArray<T>[][] = [[]];
+  private readonly resultStack: DeepArray<T>[][] = [[]];
 
   /** @param xyzFunction makes what takes the place of a point */
   constructor(xyzFunction: (x: number, y: number, z: number) => T) {
-    this._xyzFunction = xyzFunction;
+    this.xyzFunction = xyzFunction;
   }
 
   startChain(_chainData: MultiLineStringDataVariant, _isLeaf: boolean): void {
-    this._resultStack.push([]);
+    this.resultStack.push([]);
   }
 
   handleXYZ(x: number, y: number, z: number): void {
-    this._resultStack[this._resultStack.length - 1].push(this._xyzFunction(x, y, z));
+    this.resultStack[this.resultStack.length - 1].push(this.xyzFunction(x, y, z));
   }
 
   endChain(_chainData: MultiLineStringDataVariant, _isLeaf: boolean): void {
-    const chain = this._resultStack.pop();
-    if (chain) this._resultStack[this._resultStack.length - 1].push(chain);
+    const chain = this.resultStack.pop();
+    if (chain) this.resultStack[this.resultStack.length - 1].push(chain);
   }
 
   /** What was collected: for data in one array, an array of the same nesting. */
   claimResult(): DeepArray<T> {
-    const [result] = this._resultStack;
+    const [result] = this.resultStack;
     return result.length === 1 ? result[0] : result;
   }
 }

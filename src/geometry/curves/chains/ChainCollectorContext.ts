@@ -14,28 +14,28 @@ export interface ChainEnd {
 
 /** Divides a sequence of curves into chains, wherever one curve doesn't start at the end of the last or is cut there. */
 export class ChainCollectorContext {
-  private readonly _chains: CurvePrimitive[][] = [];
-  private readonly _makeClones: boolean;
-  private _lastCandidate: CurvePrimitive | undefined = undefined;
+  private readonly chains: CurvePrimitive[][] = [];
+  private readonly makeClones: boolean;
+  private lastCandidate: CurvePrimitive | undefined = undefined;
 
   /** @param makeClones whether to collect copies of the curves */
   constructor(makeClones: boolean) {
-    this._makeClones = makeClones;
+    this.makeClones = makeClones;
   }
 
   announceCurvePrimitive(candidate: CurvePrimitive): void {
-    const chain = this._chains.at(-1);
+    const chain = this.chains.at(-1);
     // A copy has no cuts: the curves themselves are compared.
-    const needsBreak = ChainCollectorContext.needBreakBetweenPrimitives(this._lastCandidate, candidate);
-    const curve = this._makeClones ? candidate.clone() : candidate;
+    const needsBreak = ChainCollectorContext.needBreakBetweenPrimitives(this.lastCandidate, candidate);
+    const curve = this.makeClones ? candidate.clone() : candidate;
     if (chain && !needsBreak) chain.push(curve);
-    else this._chains.push([curve]);
-    this._lastCandidate = candidate;
+    else this.chains.push([curve]);
+    this.lastCandidate = candidate;
   }
 
   /** The first chain that ends or starts at a point. */
   findAnyChainToConnect(xyz: Point3d): ChainEnd | undefined {
-    for (const [chainIndex, chain] of this._chains.entries()) {
+    for (const [chainIndex, chain] of this.chains.entries()) {
       if (chain[chain.length - 1].endPoint(pointA).isAlmostEqual(xyz)) return { chainIndex, atEnd: true };
       if (chain[0].startPoint(pointA).isAlmostEqual(xyz)) return { chainIndex, atEnd: false };
     }
@@ -53,7 +53,7 @@ export class ChainCollectorContext {
 
   /** One chain in its simplest form, or a bag of them; `undefined` without curves. */
   grabResult(makeLoopIfClosed: boolean = false): AnyCurve | undefined {
-    return bagUnlessSingle(this._chains.map((chain) => this.promoteArrayToCurves(chain, makeLoopIfClosed)));
+    return bagUnlessSingle(this.chains.map((chain) => this.promoteArrayToCurves(chain, makeLoopIfClosed)));
   }
 
   /** Whether there is a cut or a gap between two curves, or one is absent. */

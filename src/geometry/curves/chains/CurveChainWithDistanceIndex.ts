@@ -49,17 +49,17 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   private static _numCandidate = 0;
 
   private readonly _path: Path;
-  private _fragments: PathFragment[];
-  private _totalLength = 0;
+  private fragments: PathFragment[];
+  private totalLength = 0;
   /** For each curve the index of its first fragment. Made when first needed, like the boxes. */
-  private _firstFragments: Map<CurvePrimitive, number> | undefined;
-  private _childRanges: Range3d[] | undefined;
+  private firstFragments: Map<CurvePrimitive, number> | undefined;
+  private childRanges: Range3d[] | undefined;
 
   /** Adopts a path, and the curves of a loop. The fragments are those of the chain's curves in order. */
   constructor(chain: CurveChain, fragments: PathFragment[]) {
     super();
     this._path = chain instanceof Path ? chain : Path.createArray([...chain.children]);
-    this._fragments = fragments;
+    this.fragments = fragments;
     this.refreshIndex(fragments);
   }
 
@@ -81,10 +81,10 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   }
 
   private refreshIndex(fragments: PathFragment[]): void {
-    this._fragments = fragments;
-    this._totalLength = fragments.at(-1)?.chainDistance1 ?? 0;
-    this._firstFragments = undefined;
-    this._childRanges = undefined;
+    this.fragments = fragments;
+    this.totalLength = fragments.at(-1)?.chainDistance1 ?? 0;
+    this.firstFragments = undefined;
+    this.childRanges = undefined;
   }
 
   get curvePrimitiveType(): "curveChainWithDistanceIndex" {
@@ -127,11 +127,11 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
 
   /** The index of the fragment at a distance. Beyond an end that is the end's fragment, if extrapolation is allowed. */
   chainDistanceToFragmentIndex(distance: number, allowExtrapolation: boolean = false): number | undefined {
-    const { _fragments: fragments } = this;
+    const { fragments } = this;
     const last = fragments.length - 1;
     if (last < 0 || Number.isNaN(distance)) return undefined;
     if (distance < 0) return allowExtrapolation ? 0 : undefined;
-    if (distance > this._totalLength) return allowExtrapolation ? last : undefined;
+    if (distance > this.totalLength) return allowExtrapolation ? last : undefined;
     let low = 0;
     let high = last;
     while (low < high) {
@@ -146,17 +146,17 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
 
   chainDistanceToFragment(distance: number, allowExtrapolation: boolean = false): PathFragment | undefined {
     const index = this.chainDistanceToFragmentIndex(distance, allowExtrapolation);
-    return index === undefined ? undefined : this._fragments[index];
+    return index === undefined ? undefined : this.fragments[index];
   }
 
   /** The fragment with a place on one of the curves. Beyond an end of the curve, that is the fragment at this end. */
   curveAndChildFractionToFragment(curve: CurvePrimitive, fraction: number): PathFragment | undefined {
-    const { _fragments: fragments } = this;
-    if (!this._firstFragments) {
-      this._firstFragments = new Map();
-      for (let i = fragments.length - 1; i >= 0; i--) this._firstFragments.set(fragments[i].childCurve, i);
+    const { fragments } = this;
+    if (!this.firstFragments) {
+      this.firstFragments = new Map();
+      for (let i = fragments.length - 1; i >= 0; i--) this.firstFragments.set(fragments[i].childCurve, i);
     }
-    let index = this._firstFragments.get(curve);
+    let index = this.firstFragments.get(curve);
     if (index === undefined) return undefined;
     const { childIndex } = fragments[index];
     while (fraction > fragments[index].childFraction1 && fragments[index + 1]?.childIndex === childIndex) index++;
@@ -165,7 +165,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
 
   /** 0 for a chain without length. */
   chainDistanceToChainFraction(distance: number): number {
-    return Geometry.safeDivideFraction(distance, this._totalLength, 0);
+    return Geometry.safeDivideFraction(distance, this.totalLength, 0);
   }
 
   /** The place on the chain for one on one of its curves; `undefined` when the curve is none of them. */
@@ -219,7 +219,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   // Evaluation. An empty chain is at the origin.
 
   fractionToPoint(fraction: number, result?: Point3d): Point3d {
-    const distance = fraction * this._totalLength;
+    const distance = fraction * this.totalLength;
     const fragment = this.chainDistanceToFragment(distance, true);
     if (!fragment) return Point3d.createZero(result);
     const childFraction = fragment.chainDistanceToAccurateChildFraction(distance, true);
@@ -228,7 +228,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
 
   fractionToPointAndDerivative(fraction: number, result?: Ray3d): Ray3d {
     const ray = this.fractionToPointAndChildDerivative(fraction, result);
-    ray.direction.scaleInPlace(Geometry.safeDivideFraction(this._totalLength, ray.direction.magnitude(), 0));
+    ray.direction.scaleInPlace(Geometry.safeDivideFraction(this.totalLength, ray.direction.magnitude(), 0));
     return ray;
   }
 
@@ -239,7 +239,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   }
 
   private fractionToPointAndChildDerivative(fraction: number, result?: Ray3d): Ray3d {
-    const distance = fraction * this._totalLength;
+    const distance = fraction * this.totalLength;
     const fragment = this.chainDistanceToFragment(distance, true);
     if (!fragment) return Ray3d.createZero(result);
     const childFraction = fragment.chainDistanceToAccurateChildFraction(distance, true);
@@ -250,7 +250,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
     fraction: number,
     result?: Plane3dByOriginAndVectors,
   ): Plane3dByOriginAndVectors | undefined {
-    const distance = fraction * this._totalLength;
+    const distance = fraction * this.totalLength;
     const fragment = this.chainDistanceToFragment(distance, true);
     if (!fragment) return undefined;
     const childFraction = fragment.chainDistanceToAccurateChildFraction(distance, true);
@@ -260,18 +260,18 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
     // At constant speed the second derivative is perpendicular to the first.
     const speedSquared = vectorU.magnitudeSquared();
     vectorV.addScaledInPlace(vectorU, -Geometry.safeDivideFraction(vectorU.dotProduct(vectorV), speedSquared, 0));
-    const scale = Geometry.safeDivideFraction(this._totalLength, Math.sqrt(speedSquared), 0);
+    const scale = Geometry.safeDivideFraction(this.totalLength, Math.sqrt(speedSquared), 0);
     vectorU.scaleInPlace(scale);
     vectorV.scaleInPlace(scale * scale);
     return plane;
   }
 
   override curveLength(): number {
-    return this._totalLength;
+    return this.totalLength;
   }
 
   override getFractionToDistanceScale(): number {
-    return this._totalLength;
+    return this.totalLength;
   }
 
   extendRange(range: Range3d, transform?: Transform): void {
@@ -281,8 +281,8 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   // Parts
 
   clonePartialCurve(fractionA: number, fractionB: number): CurveChainWithDistanceIndex | undefined {
-    const distance0 = Math.min(fractionA, fractionB) * this._totalLength;
-    const distance1 = Math.max(fractionA, fractionB) * this._totalLength;
+    const distance0 = Math.min(fractionA, fractionB) * this.totalLength;
+    const distance1 = Math.max(fractionA, fractionB) * this.totalLength;
     const fragment0 = this.chainDistanceToFragment(distance0, true);
     const fragment1 = this.chainDistanceToFragment(distance1, true);
     if (!fragment0 || !fragment1) return undefined;
@@ -363,8 +363,8 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   ): CurveLocationDetail | undefined {
     const { children } = this._path;
     const last = children.length - 1;
-    this._childRanges ??= children.map((child) => child.range());
-    const ranges = this._childRanges;
+    this.childRanges ??= children.map((child) => child.range());
+    const ranges = this.childRanges;
     const distanceToBox = (i: number) =>
       xyOnly ? ranges[i].distanceToPointXY(spacePoint) : ranges[i].distanceToPoint(spacePoint);
     const modeAt = CurveExtendOptions.resolveVariantCurveExtendParameterToCurveExtendMode;

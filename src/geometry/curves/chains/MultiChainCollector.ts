@@ -14,32 +14,32 @@ import { Path } from "./Path.ts";
  * joined: their direction may be turned round, and the ends of straight ones are moved to where they meet.
  */
 export class MultiChainCollector {
-  private readonly _chains: Chain[] = [];
-  private readonly _gapTolerance: number;
-  private readonly _planeTolerance: number | undefined;
-  private readonly _ends: ChainEndIndex;
+  private readonly chains: Chain[] = [];
+  private readonly gapTolerance: number;
+  private readonly planeTolerance: number | undefined;
+  private readonly ends: ChainEndIndex;
 
   /**
    * @param gapTolerance the largest distance between ends that meet
    * @param planeTolerance how far a closed chain may be from a plane to become a loop; without it none does
    */
   constructor(gapTolerance: number, planeTolerance?: number) {
-    this._gapTolerance = gapTolerance;
-    this._planeTolerance = planeTolerance;
-    this._ends = new ChainEndIndex(gapTolerance);
+    this.gapTolerance = gapTolerance;
+    this.planeTolerance = planeTolerance;
+    this.ends = new ChainEndIndex(gapTolerance);
   }
 
   captureCurve(curve: CurvePrimitive): void {
     const meetsAtStart = this.findAnyChainToConnect(curve.startPoint());
     const connection = meetsAtStart ?? this.findAnyChainToConnect(curve.endPoint());
     if (!connection) {
-      const chain = new Chain([curve], this._chains.length);
-      this._chains.push(chain);
-      this._ends.add(chain);
+      const chain = new Chain([curve], this.chains.length);
+      this.chains.push(chain);
+      this.ends.add(chain);
       return;
     }
     const { chainIndex, atEnd } = connection;
-    const chain = this._chains[chainIndex];
+    const chain = this.chains[chainIndex];
     // The end of the curve that meets the chain becomes its start when it goes to the chain's end, else its end.
     if (atEnd === !meetsAtStart) curve.reverseInPlace();
     this.simpleEndPointMove(curve, !atEnd, atEnd ? chain.end : chain.start);
@@ -51,12 +51,12 @@ export class MultiChainCollector {
 
   private refreshEnds(chain: Chain): void {
     chain.refreshEnds();
-    this._ends.add(chain);
+    this.ends.add(chain);
   }
 
   /** The first chain that ends or starts at a point. */
   findAnyChainToConnect(xyz: Point3d, exceptChainIndex: number = -1): ChainEnd | undefined {
-    return this._ends.find(xyz, exceptChainIndex);
+    return this.ends.find(xyz, exceptChainIndex);
   }
 
   /** Moves an end of a segment or a line string. False for any other curve. */
@@ -71,7 +71,7 @@ export class MultiChainCollector {
   }
 
   reverseChain(chainIndex: number): void {
-    const chain = this._chains[chainIndex];
+    const chain = this.chains[chainIndex];
     chain.curves.reverse();
     for (const curve of chain.curves) curve.reverseInPlace();
     this.refreshEnds(chain);
@@ -79,14 +79,14 @@ export class MultiChainCollector {
 
   /** Appends chain B to chain A. The last chain takes the place of B. */
   mergeChainsForwardForward(chainIndexA: number, chainIndexB: number): void {
-    const chainA = this._chains[chainIndexA];
-    const chainB = this._chains[chainIndexB];
+    const chainA = this.chains[chainIndexA];
+    const chainB = this.chains[chainIndexB];
     for (const curve of chainB.curves) chainA.curves.push(curve);
     chainB.curves.length = 0;
     chainB.index = -1;
-    const last = this._chains.pop();
+    const last = this.chains.pop();
     if (last && last !== chainB) {
-      this._chains[chainIndexB] = last;
+      this.chains[chainIndexB] = last;
       last.index = chainIndexB;
     }
     this.refreshEnds(chainA);
@@ -94,7 +94,7 @@ export class MultiChainCollector {
 
   /** Merges a chain with another one that meets it, if there is one. */
   searchAndMergeChainIndex(chainIndex: number): void {
-    const chain = this._chains[chainIndex];
+    const chain = this.chains[chainIndex];
     const before = this.findAnyChainToConnect(chain.start, chainIndex);
     if (before) {
       if (!before.atEnd) this.reverseChain(before.chainIndex);
@@ -110,16 +110,16 @@ export class MultiChainCollector {
   private promoteChain({ curves, start, end }: Chain, makeLoopIfClosed: boolean): AnyCurve {
     const isLoop =
       makeLoopIfClosed &&
-      this._planeTolerance !== undefined &&
-      start.isAlmostEqual(end, this._gapTolerance) &&
-      findFrameOfPlanarCurves(curves, this._planeTolerance) !== undefined;
+      this.planeTolerance !== undefined &&
+      start.isAlmostEqual(end, this.gapTolerance) &&
+      findFrameOfPlanarCurves(curves, this.planeTolerance) !== undefined;
     if (isLoop) return Loop.createArray(curves);
     return curves.length === 1 ? curves[0] : Path.createArray(curves);
   }
 
   /** One chain in its simplest form, or a bag of them; `undefined` without curves. */
   grabResult(makeLoopIfClosed: boolean = false): AnyCurve | undefined {
-    return bagUnlessSingle(this._chains.map((chain) => this.promoteChain(chain, makeLoopIfClosed)));
+    return bagUnlessSingle(this.chains.map((chain) => this.promoteChain(chain, makeLoopIfClosed)));
   }
 
   /** The strokes of a chain, each joint only once; `undefined` for an empty chain. */
@@ -127,12 +127,12 @@ export class MultiChainCollector {
     if (curves.length === 0) return undefined;
     const strokes = LineString3d.create();
     for (const curve of curves) curve.emitStrokes(strokes, options);
-    strokes.removeDuplicatePoints(this._gapTolerance);
+    strokes.removeDuplicatePoints(this.gapTolerance);
     return strokes;
   }
 
   announceChainsAsLineString3d(announceChain: (chain: LineString3d) => void, options?: StrokeOptions): void {
-    for (const { curves } of this._chains) {
+    for (const { curves } of this.chains) {
       const strokes = this.chainToLineString3d(curves, options);
       if (strokes) announceChain(strokes);
     }
@@ -164,13 +164,13 @@ class Chain {
  * a point mostly has to be looked for in one of them. Chains are removed from the place of a former end on the next look-up there.
  */
 class ChainEndIndex {
-  private readonly _cells = new Map<number, Chain[]>();
-  private readonly _tolerance: number;
-  private readonly _cellSize: number;
+  private readonly cells = new Map<number, Chain[]>();
+  private readonly tolerance: number;
+  private readonly cellSize: number;
 
   constructor(tolerance: number) {
-    this._tolerance = Math.max(0, tolerance);
-    this._cellSize = Math.max(1000 * this._tolerance, 1e-6);
+    this.tolerance = Math.max(0, tolerance);
+    this.cellSize = Math.max(1000 * this.tolerance, 1e-6);
   }
 
   add(chain: Chain): void {
@@ -180,12 +180,12 @@ class ChainEndIndex {
 
   private addAt({ x, y, z }: Point3d, chain: Chain): void {
     const key = this.cellKey(
-      Math.floor(x / this._cellSize),
-      Math.floor(y / this._cellSize),
-      Math.floor(z / this._cellSize),
+      Math.floor(x / this.cellSize),
+      Math.floor(y / this.cellSize),
+      Math.floor(z / this.cellSize),
     );
-    const cell = this._cells.get(key);
-    if (!cell) this._cells.set(key, [chain]);
+    const cell = this.cells.get(key);
+    if (!cell) this.cells.set(key, [chain]);
     else if (!cell.includes(chain)) cell.push(chain);
   }
 
@@ -195,12 +195,12 @@ class ChainEndIndex {
   }
 
   find(point: Point3d, exceptIndex: number): ChainEnd | undefined {
-    const { _tolerance: tolerance, _cellSize: size } = this;
+    const { tolerance, cellSize: size } = this;
     let found: Chain | undefined;
     for (let i = Math.floor((point.x - tolerance) / size); i <= Math.floor((point.x + tolerance) / size); i++) {
       for (let j = Math.floor((point.y - tolerance) / size); j <= Math.floor((point.y + tolerance) / size); j++) {
         for (let k = Math.floor((point.z - tolerance) / size); k <= Math.floor((point.z + tolerance) / size); k++) {
-          for (const chain of this._cells.get(this.cellKey(i, j, k)) ?? []) {
+          for (const chain of this.cells.get(this.cellKey(i, j, k)) ?? []) {
             const isBetter = chain.index >= 0 && chain.index !== exceptIndex && !(found && found.index < chain.index);
             if (isBetter && (this.isAt(chain.end, point) || this.isAt(chain.start, point))) found = chain;
           }
@@ -211,6 +211,6 @@ class ChainEndIndex {
   }
 
   private isAt(end: Point3d, point: Point3d): boolean {
-    return end.isAlmostEqual(point, this._tolerance);
+    return end.isAlmostEqual(point, this.tolerance);
   }
 }

@@ -13,7 +13,7 @@ export class PathFragment {
   readonly chainDistance0: number;
   readonly chainDistance1: number;
   /** Whether distance grows evenly with the fraction. */
-  private readonly _isProportional: boolean;
+  private readonly isProportional: boolean;
 
   constructor(
     childCurve: CurvePrimitive,
@@ -30,7 +30,7 @@ export class PathFragment {
     this.childFraction1 = childFraction1;
     this.chainDistance0 = chainDistance0;
     this.chainDistance1 = chainDistance1;
-    this._isProportional = isProportional;
+    this.isProportional = isProportional;
   }
 
   containsChainDistance(distance: number): boolean {
@@ -50,7 +50,7 @@ export class PathFragment {
     const distance = allowExtrapolation ? chainDistance : Geometry.clamp(chainDistance, chainDistance0, chainDistance1);
     if (distance === chainDistance0) return childFraction0;
     if (distance === chainDistance1) return childFraction1;
-    if (this._isProportional) {
+    if (this.isProportional) {
       const length = chainDistance1 - chainDistance0;
       const local = length > 0 ? (distance - chainDistance0) / length : 0;
       return Geometry.interpolate(childFraction0, local, childFraction1);
@@ -66,7 +66,7 @@ export class PathFragment {
   childFractionToChainDistance(fraction: number): number {
     const { childFraction0, childFraction1, chainDistance0, chainDistance1 } = this;
     if (fraction === childFraction1) return chainDistance1;
-    if (this._isProportional) {
+    if (this.isProportional) {
       const local = (fraction - childFraction0) / (childFraction1 - childFraction0);
       return Geometry.interpolate(chainDistance0, local, chainDistance1);
     }
@@ -79,7 +79,7 @@ export class PathFragment {
 export class PathFragmentBuilder implements IStrokeHandler {
   readonly fragments: PathFragment[] = [];
   private _childIndex = 0;
-  private _distance = 0;
+  private distance = 0;
 
   static createFragments(curves: readonly CurvePrimitive[]): PathFragment[] {
     const builder = new PathFragmentBuilder();
@@ -98,10 +98,10 @@ export class PathFragmentBuilder implements IStrokeHandler {
     length: number,
     isProportional: boolean,
   ): void {
-    const start = this._distance;
-    this._distance = start + length;
+    const start = this.distance;
+    this.distance = start + length;
     this.fragments.push(
-      new PathFragment(curve, this._childIndex, fraction0, fraction1, start, this._distance, isProportional),
+      new PathFragment(curve, this._childIndex, fraction0, fraction1, start, this.distance, isProportional),
     );
   }
 

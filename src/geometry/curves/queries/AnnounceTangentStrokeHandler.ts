@@ -15,15 +15,15 @@ export interface TangentOptions {
 
 /** Finds the places on a curve whose tangent line goes through a point in space, as the viewer sees it. */
 export class AnnounceTangentStrokeHandler extends CurveRootStrokeHandler {
-  private readonly _spacePoint: Point3d;
-  private readonly _announceTangent: (tangent: CurveLocationDetail) => void;
+  private readonly spacePoint: Point3d;
+  private readonly announceTangent: (tangent: CurveLocationDetail) => void;
   private readonly _vectorToEye: Vector3d;
   private readonly _distanceTol: number;
-  private readonly _detail = new CurveLocationDetail();
-  private readonly _normal = new Vector3d();
+  private readonly detail = new CurveLocationDetail();
+  private readonly normal = new Vector3d();
   /** The place announced last. */
-  private _curveMRU: CurvePrimitive | undefined = undefined;
-  private _fractionMRU = 0;
+  private curveMRU: CurvePrimitive | undefined = undefined;
+  private fractionMRU = 0;
 
   /** @param announceTangent gets the same object each time: it copies what it keeps */
   constructor(
@@ -32,8 +32,8 @@ export class AnnounceTangentStrokeHandler extends CurveRootStrokeHandler {
     options: TangentOptions = {},
   ) {
     super();
-    this._spacePoint = new Point3d(spacePoint.x, spacePoint.y, spacePoint.z);
-    this._announceTangent = announceTangent;
+    this.spacePoint = new Point3d(spacePoint.x, spacePoint.y, spacePoint.z);
+    this.announceTangent = announceTangent;
     const { x, y, z } = options.vectorToEye ?? Vector3d.unitZ();
     this._vectorToEye = new Vector3d(x, y, z);
     this._distanceTol = options.distanceTol ?? Geometry.smallMetricDistance;
@@ -41,8 +41,8 @@ export class AnnounceTangentStrokeHandler extends CurveRootStrokeHandler {
 
   /** The signed distance of the space point from the plane of the tangent and the viewer's direction. */
   protected evaluateRay({ origin, direction }: Ray3d): number | undefined {
-    const { _spacePoint: spacePoint } = this;
-    const normal = this._vectorToEye.crossProduct(direction, this._normal);
+    const { spacePoint } = this;
+    const normal = this._vectorToEye.crossProduct(direction, this.normal);
     const length = normal.magnitude();
     // The viewer sees a tangent that points at him as a point.
     if (!(length > Geometry.smallFraction * this._vectorToEye.magnitude() * direction.magnitude())) return undefined;
@@ -99,7 +99,7 @@ export class AnnounceTangentStrokeHandler extends CurveRootStrokeHandler {
     fraction0: number,
     fraction1: number,
   ): void {
-    const isStartNearer = this._spacePoint.distanceSquared(point0) < this._spacePoint.distanceSquared(point1);
+    const isStartNearer = this.spacePoint.distanceSquared(point0) < this.spacePoint.distanceSquared(point1);
     // The ends may be corners, with a tangent on either side.
     this.startCurvePrimitive(curve);
     if (!(this.distanceAt(0.5 * (fraction0 + fraction1)) <= this._distanceTol)) return;
@@ -110,9 +110,9 @@ export class AnnounceTangentStrokeHandler extends CurveRootStrokeHandler {
   protected announceCandidate(curve: CurvePrimitive, fraction: number, point: Point3d): void {
     const reported = this._parentCurvePrimitive ?? curve;
     // The end of a stroke is the start of the next.
-    if (reported === this._curveMRU && Math.abs(fraction - this._fractionMRU) <= Geometry.smallFloatingPoint) return;
-    this._curveMRU = reported;
-    this._fractionMRU = fraction;
-    this._announceTangent(CurveLocationDetail.createCurveFractionPoint(reported, fraction, point, this._detail));
+    if (reported === this.curveMRU && Math.abs(fraction - this.fractionMRU) <= Geometry.smallFloatingPoint) return;
+    this.curveMRU = reported;
+    this.fractionMRU = fraction;
+    this.announceTangent(CurveLocationDetail.createCurveFractionPoint(reported, fraction, point, this.detail));
   }
 }

@@ -7,12 +7,12 @@ import { RecursiveCurveProcessor } from "./RecursiveCurveProcessor.ts";
 /** Builds a collection of the same structure with other curves in it. */
 export class CloneCurvesContext extends RecursiveCurveProcessor {
   protected _result: AnyCurve | undefined = undefined;
-  private readonly _transform: Transform | undefined;
-  private readonly _stack: CurveCollection[] = [];
+  private readonly transform: Transform | undefined;
+  private readonly stack: CurveCollection[] = [];
 
   constructor(transform?: Transform) {
     super();
-    this._transform = transform;
+    this.transform = transform;
   }
 
   /** A copy, transformed when a transform is given. Curves that can't take it are left out. */
@@ -27,22 +27,22 @@ export class CloneCurvesContext extends RecursiveCurveProcessor {
 
   /** What takes the place of a curve. */
   protected doClone(curve: CurvePrimitive): CurvePrimitive | CurvePrimitive[] | undefined {
-    return this._transform ? curve.cloneTransformed(this._transform) : curve.clone();
+    return this.transform ? curve.cloneTransformed(this.transform) : curve.clone();
   }
 
   override startCurveCollection(collection: CurveCollection): void {
-    this._stack.push(collection.cloneEmptyPeer());
+    this.stack.push(collection.cloneEmptyPeer());
   }
 
   override endCurveCollection(_collection: CurveCollection): void {
-    const finished = this._stack.pop();
-    if (this._stack.length === 0) this._result = finished;
-    else this._stack.at(-1)?.tryAddChild(finished);
+    const finished = this.stack.pop();
+    if (this.stack.length === 0) this._result = finished;
+    else this.stack.at(-1)?.tryAddChild(finished);
   }
 
   override announceCurvePrimitive(curve: CurvePrimitive): void {
     const made = this.doClone(curve);
-    const parent = this._stack.at(-1);
+    const parent = this.stack.at(-1);
     if (!parent) {
       this._result = Array.isArray(made) ? Path.createArray(made) : made;
       return;

@@ -20,10 +20,10 @@ const { resolveVariantCurveExtendParameterToCurveExtendMode: modeAtEnd } = Curve
  * points is perpendicular to the curve.
  */
 export class ClosestPointStrokeHandler extends CurveRootStrokeHandler {
-  private readonly _spacePoint: Point3d;
-  private readonly _extend: VariantCurveExtendParameter;
-  private readonly _xyOnly: boolean;
-  private _closestPoint: CurveLocationDetail | undefined;
+  private readonly spacePoint: Point3d;
+  private readonly extend: VariantCurveExtendParameter;
+  private readonly xyOnly: boolean;
+  private closestPoint: CurveLocationDetail | undefined;
 
   /** @param xyOnly whether to ignore all z coordinates */
   constructor(
@@ -33,17 +33,17 @@ export class ClosestPointStrokeHandler extends CurveRootStrokeHandler {
     xyOnly: boolean = false,
   ) {
     super();
-    this._spacePoint = new Point3d(spacePoint.x, spacePoint.y, spacePoint.z);
-    this._extend = extend;
-    this._xyOnly = xyOnly;
+    this.spacePoint = new Point3d(spacePoint.x, spacePoint.y, spacePoint.z);
+    this.extend = extend;
+    this.xyOnly = xyOnly;
     // Farther away than any curve
-    this._closestPoint = result && CurveLocationDetail.create(undefined, result);
+    this.closestPoint = result && CurveLocationDetail.create(undefined, result);
     if (result) result.a = Geometry.largeCoordinateResult;
   }
 
   /** The closest point with its distance as `a`; `undefined` when no curve was announced. */
   claimResult(): CurveLocationDetail | undefined {
-    const { _closestPoint: closest } = this;
+    const { closestPoint: closest } = this;
     if (!closest?.curve) return undefined;
     // Beyond the strokes only this search gets there: from an end out to the curve's extension.
     this._curve = closest.curve;
@@ -51,9 +51,9 @@ export class ClosestPointStrokeHandler extends CurveRootStrokeHandler {
     const solver = new Newton1dUnboundedApproximateDerivative(this);
     solver.setX(closest.fraction);
     solver.runIterations();
-    const fraction = CurveExtendOptions.correctFraction(this._extend, solver.getX());
+    const fraction = CurveExtendOptions.correctFraction(this.extend, solver.getX());
     if (Number.isFinite(fraction)) this.announceSolutionFraction(fraction);
-    return this._closestPoint;
+    return this.closestPoint;
   }
 
   override announceIntervalForUniformStepStrokes(
@@ -76,8 +76,8 @@ export class ClosestPointStrokeHandler extends CurveRootStrokeHandler {
     fraction0: number,
     fraction1: number,
   ): void {
-    const { _spacePoint: spacePoint, _extend: extend } = this;
-    const projected = this._xyOnly
+    const { spacePoint, extend } = this;
+    const projected = this.xyOnly
       ? SmallSystem.lineSegment3dXYClosestPointUnbounded(point0, point1, spacePoint)
       : SmallSystem.lineSegment3dClosestPointUnbounded(point0, point1, spacePoint);
     // Only the first and the last piece of a curve can be extended.
@@ -97,14 +97,14 @@ export class ClosestPointStrokeHandler extends CurveRootStrokeHandler {
   }
 
   protected evaluateRay(ray: Ray3d): number {
-    return this._xyOnly ? ray.dotProductToPointXY(this._spacePoint) : ray.dotProductToPoint(this._spacePoint);
+    return this.xyOnly ? ray.dotProductToPointXY(this.spacePoint) : ray.dotProductToPoint(this.spacePoint);
   }
 
   protected announceCandidate(curve: CurvePrimitive, fraction: number, point: Point3d): void {
-    const { _spacePoint: spacePoint, _closestPoint: closest } = this;
-    const distance = this._xyOnly ? spacePoint.distanceXY(point) : spacePoint.distance(point);
+    const { spacePoint, closestPoint: closest } = this;
+    const distance = this.xyOnly ? spacePoint.distanceXY(point) : spacePoint.distance(point);
     if (closest && !(distance <= closest.a)) return;
-    this._closestPoint = CurveLocationDetail.createCurveFractionPointDistance(
+    this.closestPoint = CurveLocationDetail.createCurveFractionPointDistance(
       this._parentCurvePrimitive ?? curve,
       fraction,
       point,

@@ -8,31 +8,31 @@ const mostHalvings = 12;
 
 /** Adds up the length of a curve between two fractions while the curve announces itself. */
 export class CurveLengthContext implements IStrokeHandler {
-  private readonly _fraction0: number;
-  private readonly _fraction1: number;
-  private readonly _gaussMapper: GaussMapper;
-  private readonly _ray = Ray3d.createZero();
-  private _sum = 0;
+  private readonly fraction0: number;
+  private readonly fraction1: number;
+  private readonly gaussMapper: GaussMapper;
+  private readonly ray = Ray3d.createZero();
+  private sum = 0;
 
   /** @param numGaussPoints how often to evaluate the speed of the curve in each stroke, 1 to 5 */
   constructor(fraction0: number = 0, fraction1: number = 1, numGaussPoints: number = 5) {
-    this._fraction0 = fraction0;
-    this._fraction1 = fraction1;
-    this._gaussMapper = new GaussMapper(numGaussPoints);
+    this.fraction0 = fraction0;
+    this.fraction1 = fraction1;
+    this.gaussMapper = new GaussMapper(numGaussPoints);
   }
 
   /** The first one of the wanted fractions, which may lie beyond the ends of the curve and above the other one. */
   getFraction0(): number {
-    return this._fraction0;
+    return this.fraction0;
   }
 
   getFraction1(): number {
-    return this._fraction1;
+    return this.fraction1;
   }
 
   /** The length so far. */
   getSum(): number {
-    return this._sum;
+    return this.sum;
   }
 
   announceIntervalForUniformStepStrokes(
@@ -41,15 +41,15 @@ export class CurveLengthContext implements IStrokeHandler {
     fraction0: number,
     fraction1: number,
   ): void {
-    const low = Math.max(Math.min(this._fraction0, this._fraction1), Math.min(fraction0, fraction1));
-    const high = Math.min(Math.max(this._fraction0, this._fraction1), Math.max(fraction0, fraction1));
+    const low = Math.max(Math.min(this.fraction0, this.fraction1), Math.min(fraction0, fraction1));
+    const high = Math.min(Math.max(this.fraction0, this.fraction1), Math.max(fraction0, fraction1));
     const count = Math.max(1, Math.floor(numStrokes));
     const step = Math.abs(fraction1 - fraction0) / count;
     const start = Math.min(fraction0, fraction1);
     for (let i = 0; i < count; i++) {
       const a = Math.max(low, start + i * step);
       const b = i + 1 === count ? high : Math.min(high, start + (i + 1) * step);
-      if (a < b) this._sum += this.refine(curve, a, b, this.integrate(curve, a, b), mostHalvings);
+      if (a < b) this.sum += this.refine(curve, a, b, this.integrate(curve, a, b), mostHalvings);
     }
   }
 
@@ -65,7 +65,7 @@ export class CurveLengthContext implements IStrokeHandler {
   }
 
   private integrate(curve: CurvePrimitive, a: number, b: number): number {
-    const { _gaussMapper: mapper, _ray: ray } = this;
+    const { gaussMapper: mapper, ray } = this;
     const numPoints = mapper.mapXAndW(a, b);
     let length = 0;
     for (let k = 0; k < numPoints; k++) {
@@ -83,9 +83,9 @@ export class CurveLengthContext implements IStrokeHandler {
     fraction0: number,
     fraction1: number,
   ): void {
-    const low = Math.max(Math.min(this._fraction0, this._fraction1), Math.min(fraction0, fraction1));
-    const high = Math.min(Math.max(this._fraction0, this._fraction1), Math.max(fraction0, fraction1));
-    if (low < high) this._sum += (point0.distance(point1) * (high - low)) / Math.abs(fraction1 - fraction0);
+    const low = Math.max(Math.min(this.fraction0, this.fraction1), Math.min(fraction0, fraction1));
+    const high = Math.min(Math.max(this.fraction0, this.fraction1), Math.max(fraction0, fraction1));
+    if (low < high) this.sum += (point0.distance(point1) * (high - low)) / Math.abs(fraction1 - fraction0);
   }
 
   /** Exact speeds need the curve itself, not a polyline that approximates it. */

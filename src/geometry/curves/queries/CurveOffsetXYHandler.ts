@@ -7,20 +7,20 @@ import { Ray3d } from "#geometry/planes/Ray3d.ts";
 
 /** Makes the polyline at a distance to the left of a curve, as seen in the xy plane, while the curve announces itself. */
 export class CurveOffsetXYHandler implements IStrokeHandler {
-  private readonly _curve: CurvePrimitive;
-  private readonly _distance: number;
-  private readonly _offset = LineString3d.create();
-  private readonly _ray = Ray3d.createZero();
+  private readonly curve: CurvePrimitive;
+  private readonly distance: number;
+  private readonly offset = LineString3d.create();
+  private readonly ray = Ray3d.createZero();
 
   /** @param curve what is evaluated, even when a polyline that approximates it announces itself */
   constructor(curve: CurvePrimitive, leftOffsetDistance: number) {
-    this._curve = curve;
-    this._distance = leftOffsetDistance;
+    this.curve = curve;
+    this.distance = leftOffsetDistance;
   }
 
   /** `undefined` for a curve without length in xy. */
   claimResult(): LineString3d | undefined {
-    return this._offset.numPoints() > 1 ? this._offset : undefined;
+    return this.offset.numPoints() > 1 ? this.offset : undefined;
   }
 
   announceIntervalForUniformStepStrokes(
@@ -45,12 +45,12 @@ export class CurveOffsetXYHandler implements IStrokeHandler {
   }
 
   private addOffsetPoint(fraction: number): void {
-    const { origin, direction } = this._curve.fractionToPointAndDerivative(fraction, this._ray);
-    const scale = Geometry.conditionalDivideFraction(this._distance, direction.magnitudeXY());
+    const { origin, direction } = this.curve.fractionToPointAndDerivative(fraction, this.ray);
+    const scale = Geometry.conditionalDivideFraction(this.distance, direction.magnitudeXY());
     if (scale === undefined) return;
     origin.x -= scale * direction.y;
     origin.y += scale * direction.x;
-    this._offset.appendStrokePoint(origin);
+    this.offset.appendStrokePoint(origin);
   }
 
   needPrimaryGeometryForStrokes(): boolean {

@@ -13,7 +13,7 @@ import { findRootBetween } from "./findRootBetween.ts";
  */
 export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<CurvePrimitive> implements IStrokeHandler {
   protected _curve: CurvePrimitive | undefined = undefined;
-  private readonly _ray = Ray3d.createZero();
+  private readonly ray = Ray3d.createZero();
   private readonly _point = new Point3d();
 
   /** `undefined` where the function has no value. */
@@ -42,7 +42,7 @@ export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<Cur
 
   override evaluate(fraction: number): boolean {
     const curve = this._parentCurvePrimitive ?? this._curve;
-    const value = curve && this.evaluateRay(curve.fractionToPointAndDerivative(fraction, this._ray));
+    const value = curve && this.evaluateRay(curve.fractionToPointAndDerivative(fraction, this.ray));
     this.currentF = value ?? 0;
     return value !== undefined && !Number.isNaN(value);
   }
@@ -62,7 +62,7 @@ export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<Cur
       if (!this.evaluate(fraction)) continue;
       fractions.push(fraction);
       values.push(this.currentF);
-      this.announceSample(curve, fraction, this._ray.origin);
+      this.announceSample(curve, fraction, this.ray.origin);
     }
     this.searchSamples(fractions, values);
   }

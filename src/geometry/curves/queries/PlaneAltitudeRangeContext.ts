@@ -30,7 +30,7 @@ export class PlaneAltitudeRangeContext extends GeometryHandler {
   /** `undefined` until there is a point. */
   lowPoint?: Point3d = undefined;
   highPoint?: Point3d = undefined;
-  private readonly _polynomial = new SineCosinePolynomial(0, 0, 0);
+  private readonly polynomial = new SineCosinePolynomial(0, 0, 0);
   private readonly _point = new Point3d();
 
   constructor(plane: Plane3dByOriginAndUnitNormal) {
@@ -116,7 +116,7 @@ export class PlaneAltitudeRangeContext extends GeometryHandler {
 
   /** The extremes of the whole ellipse are opposite each other. */
   handleArc3d(arc: Arc3d): void {
-    const radians = arc.getPlaneAltitudeSineCosinePolynomial(this.plane, this._polynomial).referenceMinMaxRadians();
+    const radians = arc.getPlaneAltitudeSineCosinePolynomial(this.plane, this.polynomial).referenceMinMaxRadians();
     for (const extreme of [radians, radians + Math.PI]) {
       if (arc.sweep.isRadiansInSweep(extreme)) this.announcePoint(arc.radiansToPoint(extreme, this._point));
     }
@@ -171,23 +171,23 @@ export class PlaneAltitudeRangeContext extends GeometryHandler {
 
 /** Announces the points of a curve at which it is parallel to the plane. */
 class LevelTangentHandler extends CurveRootStrokeHandler {
-  private readonly _context: PlaneAltitudeRangeContext;
+  private readonly context: PlaneAltitudeRangeContext;
 
   constructor(context: PlaneAltitudeRangeContext) {
     super();
-    this._context = context;
+    this.context = context;
   }
 
   protected evaluateRay(ray: Ray3d): number {
-    return this._context.plane.velocity(ray.direction);
+    return this.context.plane.velocity(ray.direction);
   }
 
   protected announceCandidate(_curve: CurvePrimitive, _fraction: number, point: Point3d): void {
-    this._context.announcePoint(point);
+    this.context.announcePoint(point);
   }
 
   announceSegmentInterval(_curve: CurvePrimitive, point0: Point3d, point1: Point3d): void {
-    this._context.announcePoint(point0);
-    this._context.announcePoint(point1);
+    this.context.announcePoint(point0);
+    this.context.announcePoint(point1);
   }
 }

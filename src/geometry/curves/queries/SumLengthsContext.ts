@@ -4,15 +4,15 @@ import { RecursiveCurveProcessor } from "./RecursiveCurveProcessor.ts";
 
 /** Adds up the lengths of curves. */
 export class SumLengthsContext extends RecursiveCurveProcessor {
-  private _sum = 0;
+  private sum = 0;
 
   static sumLengths(target: AnyCurve): number {
     const context = new SumLengthsContext();
     target.announceToCurveProcessor(context);
-    return context._sum;
+    return context.sum;
   }
 
   announceCurvePrimitive(curve: CurvePrimitive): void {
-    this._sum += curve.curveLength();
+    this.sum += curve.curveLength();
   }
 }

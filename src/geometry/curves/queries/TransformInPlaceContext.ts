@@ -5,17 +5,17 @@ import { RecursiveCurveProcessor } from "./RecursiveCurveProcessor.ts";
 
 /** Transforms all curves, or none when one of them can't take the transform. */
 export class TransformInPlaceContext extends RecursiveCurveProcessor {
-  private readonly _curves: CurvePrimitive[] = [];
+  private readonly curves: CurvePrimitive[] = [];
 
   static tryTransformInPlace(target: AnyCurve, transform: Transform): boolean {
     const context = new TransformInPlaceContext();
     target.announceToCurveProcessor(context);
-    if (!context._curves.every((curve) => curve.acceptsTransform(transform))) return false;
-    for (const curve of context._curves) curve.tryTransformInPlace(transform);
+    if (!context.curves.every((curve) => curve.acceptsTransform(transform))) return false;
+    for (const curve of context.curves) curve.tryTransformInPlace(transform);
     return true;
   }
 
   announceCurvePrimitive(curve: CurvePrimitive): void {
-    this._curves.push(curve);
+    this.curves.push(curve);
   }
 }

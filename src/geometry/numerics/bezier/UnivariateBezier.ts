@@ -10,7 +10,7 @@ export class UnivariateBezier {
   coffs: Float64Array;
   private _order: number;
   /** Reused by each evaluation. */
-  private _basisValues: Float64Array | undefined = undefined;
+  private basisValues: Float64Array | undefined = undefined;
 
   /** Starts with zeros. */
   constructor(order: number) {
@@ -72,9 +72,9 @@ export class UnivariateBezier {
 
   /** @param result reused when it is long enough, as in all evaluations */
   basisFunctions(u: number, result?: Float64Array): Float64Array {
-    this._basisValues = PascalCoefficients.getBezierBasisValues(this._order, u, this._basisValues);
+    this.basisValues = PascalCoefficients.getBezierBasisValues(this._order, u, this.basisValues);
     const values = result && result.length >= this._order ? result : new Float64Array(this._order);
-    values.set(this._basisValues);
+    values.set(this.basisValues);
     return values;
   }
 
@@ -96,8 +96,8 @@ export class UnivariateBezier {
   /** The point at u of the curve with these control points, one block each. */
   sumBasisFunctions(u: number, polygon: ArrayLike<number>, blockSize: number, result?: Float64Array): Float64Array {
     const point = result && result.length >= blockSize ? result : new Float64Array(blockSize);
-    this._basisValues = PascalCoefficients.getBezierBasisValues(this._order, u, this._basisValues);
-    UnivariateBezier.sumWeightedBlocks(this._basisValues, this._order, polygon, blockSize, point);
+    this.basisValues = PascalCoefficients.getBezierBasisValues(this._order, u, this.basisValues);
+    UnivariateBezier.sumWeightedBlocks(this.basisValues, this._order, polygon, blockSize, point);
     return point;
   }
 
@@ -109,8 +109,8 @@ export class UnivariateBezier {
     result?: Float64Array,
   ): Float64Array {
     const derivative = result && result.length >= blockSize ? result : new Float64Array(blockSize);
-    this._basisValues = PascalCoefficients.getBezierBasisDerivatives(this._order, u, this._basisValues);
-    UnivariateBezier.sumWeightedBlocks(this._basisValues, this._order, polygon, blockSize, derivative);
+    this.basisValues = PascalCoefficients.getBezierBasisDerivatives(this._order, u, this.basisValues);
+    UnivariateBezier.sumWeightedBlocks(this.basisValues, this._order, polygon, blockSize, derivative);
     return derivative;
   }
 

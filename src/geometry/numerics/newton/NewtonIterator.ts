@@ -2,10 +2,10 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 
 /** Repeats the steps of Newton's method until they have become small. */
 export abstract class NewtonIterator {
-  private readonly _maxIterations: number;
+  private readonly maxIterations: number;
 
   constructor(maxIterations: number) {
-    this._maxIterations = maxIterations;
+    this.maxIterations = maxIterations;
   }
 
   /** Moves the parameters, and returns by how much in relation to their size: infinite when there is no step to take. */
@@ -13,7 +13,7 @@ export abstract class NewtonIterator {
 
   /** False when the steps don't get small in time, or one can't be taken. The parameters stay where they have got to. */
   runIterations(): boolean {
-    for (let i = 0; i < this._maxIterations; i++) {
+    for (let i = 0; i < this.maxIterations; i++) {
       const size = this.takeStep();
       if (size <= Geometry.smallNewtonStep) return true;
       if (!Number.isFinite(size)) return false;
