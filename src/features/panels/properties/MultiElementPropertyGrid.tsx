@@ -1,4 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { SvgArrowUp, SvgList } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -71,9 +72,16 @@ interface ParentButtonProps {
 /** Is there for elements that are a part of another one. */
 function ParentButton({ access, instanceKey, onOpen }: ParentButtonProps) {
   const { translate } = usePropertyGridTranslation();
-  const { value: parent, inProgress } = useDebouncedAsyncValue(
-    useCallback(() => access.getParentInstanceKey(instanceKey), [access, instanceKey]),
-  );
+  const findParent = useCallback(async () => {
+    try {
+      return await access.getParentInstanceKey(instanceKey);
+    } catch (error) {
+      // The properties are there without it.
+      UnexpectedErrors.handle(error);
+      return undefined;
+    }
+  }, [access, instanceKey]);
+  const { value: parent, inProgress } = useDebouncedAsyncValue(findParent);
   if (!parent || inProgress) return null;
   return (
     <IconButton styleType="borderless" label={translate("header.parent")} onClick={() => onOpen(parent)}>

@@ -106,4 +106,11 @@ test("people open one of several elements, then what it is a part of, and go bac
   await press("Selected elements");
   await screen.rerender(create(toKeys("0x2")));
   await expectHeading("Selection");
+
+  const getParentInstanceKey = vi.spyOn(access, "getParentInstanceKey").mockRejectedValue(new Error("No answer"));
+  await screen.rerender(create(toKeys("0x1")));
+  await vi.waitFor(() => expect(getParentInstanceKey).toHaveBeenCalled());
+  // The properties are there all the same.
+  await press("Find a property");
+  await expect.element(screen.getByText("Name")).toBeVisible();
 });
