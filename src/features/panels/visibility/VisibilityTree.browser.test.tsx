@@ -1,6 +1,6 @@
 import axe from "axe-core";
 import { useMemo } from "react";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { QoEvent } from "#core/events/QoEvent.ts";
@@ -15,9 +15,12 @@ import { VisibilityTree } from "./VisibilityTree.tsx";
 
 const lamps = ["Lamp 1", "Lamp 2", "Lamp 10", "Mast"];
 
+const loadHits = vi.fn(async () => {});
+
 const getHierarchyProvider = (filtering?: HierarchyFilter): HierarchyProvider => ({
   hierarchyChanged: new QoEvent(),
   async *getNodes({ parentNode, hierarchyLevelSizeLimit }) {
+    if (filtering) await loadHits();
     if (parentNode && hierarchyLevelSizeLimit === undefined) throw new RowsLimitExceededError(1000);
     const parentKeys = parentNode ? [parentNode.key] : [];
     for (const [index, label] of lamps.entries()) {
@@ -124,4 +127,23 @@ test("a search without hits says so, a level with too many nodes offers more, an
   await screen.unmount();
   const next = await show();
   await expect.element(next.getByRole("treeitem", { name: /^Lamp 10/ }).nth(1)).toBeVisible();
+});
+
+test("a search leaves the whole tree where people have scrolled it", async () => {
+  const loading = Promise.withResolvers<void>();
+  loadHits.mockReturnValueOnce(loading.promise);
+  const posts = Array.from({ length: 100 }, (_, index) => `Post ${index + 1}`);
+  lamps.push(...posts);
+  onTestFinished(() => void lamps.splice(-posts.length));
+  const screen = await show();
+  const mast = screen.getByRole("treeitem", { name: /^Mast/ }).first();
+  await expect.element(mast).toBeVisible();
+  loadHits.mockClear();
+  await userEvent.keyboard("{Tab}Post 90");
+  await vi.waitUntil(() => loadHits.mock.calls.length > 0);
+  for (const _ of [1, 2]) await new Promise(requestAnimationFrame);
+  loading.resolve();
+  await expect.element(screen.getByRole("status")).toMatchTextContent("1 of 1 found");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(mast).toBeInTheDocument();
 });

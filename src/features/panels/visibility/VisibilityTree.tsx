@@ -90,7 +90,8 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   const container = useRef<HTMLDivElement>(null);
   const window = useOwnWindow();
 
-  const isSearching = search.filter !== "" && !props.isSearchDisabled && filtering !== undefined;
+  // Until the hits are there, the whole tree must stay where people have scrolled it.
+  const isSearching = search.filter !== "" && !props.isSearchDisabled && isFiltered;
   const matches = useMemo(
     () => (isSearching && rows ? findLabelMatches(rows, search.filter) : []),
     [rows, isSearching, search.filter],
