@@ -45,7 +45,8 @@ import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
 import { ToolSettingsManager } from "#ui/stage/toolSettings/ToolSettingsManager.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
-import { createClipSideMenu } from "./createClipSideMenu.ts";
+import { createClipSideMenu } from "./clips/createClipSideMenu.tsx";
+import { showCutsOfViews } from "./clips/showCutsOfViews.ts";
 import { getEmphasizeHandler, setEmphasizeHandler } from "./emphasize/emphasizeHandler.ts";
 import type { HideIsolateEmphasizeActionHandler } from "./emphasize/HideIsolateEmphasizeActionHandler.ts";
 import { followVisibilitySettings, visibilitySettings } from "./settings/visibilitySettings.ts";
@@ -81,7 +82,7 @@ const defaultStateKey = "frameworkState";
 const contextMenuOffset = -8;
 let initialized = false;
 let terminateBars = () => {};
-let stopClipMenus = () => {};
+let clipRemovals: readonly (() => void)[] = [];
 registerViewControls();
 let frameworkStateKey = defaultStateKey;
 
@@ -133,9 +134,12 @@ export const UiFramework = {
     InternalFrontstageManager.initialize();
     registerLayoutTools();
     terminateBars = initializeBars();
-    stopClipMenus = ViewClipDecoration.onSideMenuWanted.addListener((decoration, side, position) => {
-      UiFramework.openContextMenu(createClipSideMenu(decoration, side), position, decoration.clipView.canvas);
-    });
+    clipRemovals = [
+      showCutsOfViews(),
+      ViewClipDecoration.onSideMenuWanted.addListener((decoration, side, position) => {
+        UiFramework.openContextMenu(createClipSideMenu(decoration, side), position, decoration.clipView.canvas);
+      }),
+    ];
     InternalConfigurableUiManager.register(TrivecWidgetControl.id, TrivecWidgetControl);
     stopFollowingSettings = followVisibilitySettings();
     await Promise.all([
@@ -155,7 +159,7 @@ export const UiFramework = {
     stopFollowingSettings();
     frameworkTexts.terminate();
     terminateBars();
-    stopClipMenus();
+    for (const remove of clipRemovals) remove();
     InternalFrontstageManager.terminate();
     childWindows.closeAll();
     setStageWindows(undefined);
