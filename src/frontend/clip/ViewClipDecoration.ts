@@ -44,7 +44,8 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
   protected clip: ClipVector | undefined;
   protected sides: ClipSides | undefined;
   private controls: ViewClipControlArrow[] = [];
-  private readonly removals: (() => void)[] = [];
+  /** End what it listens to while it is shown. */
+  protected readonly removals: (() => void)[] = [];
 
   /** Call `start` to show it. */
   constructor(clipView: ScreenViewport, clipEventHandler?: ViewClipEventHandler) {

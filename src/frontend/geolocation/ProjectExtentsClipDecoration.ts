@@ -1,11 +1,14 @@
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { NewViewClipTool } from "#frontend/clip/NewViewClipTool.ts";
 import { ViewClipDecoration } from "#frontend/clip/ViewClipDecoration.ts";
 import { ViewClipTool } from "#frontend/clip/ViewClipTool.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { MessageBoxType } from "#frontend/services/messageBoxes.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
@@ -19,6 +22,7 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { askToSaveLocation } from "./askToSaveLocation.ts";
 import { drawAreaTooLarge, drawExtentTooLarge, drawMonumentPoint, drawNorthArrow } from "./drawLocation.ts";
 import { translate } from "./editorTexts.ts";
 
@@ -137,8 +141,40 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     this.raise(ProjectLocationChanged.Show);
   }
 
+  /** Asks people about what they have changed and not saved. Resolves to whether the model may be closed. */
+  static async confirmClose(): Promise<boolean> {
+    const shown = ProjectExtentsClipDecoration.instance;
+    if (!shown?.getChanges()) return true;
+    if (!(await askToSaveLocation(() => shown.save(), MessageBoxType.YesNoCancel))) return false;
+    ProjectExtentsClipDecoration.clear();
+    return true;
+  }
+
+  override start(): boolean {
+    if (!super.start()) return false;
+    // What people cut next isn't the volume.
+    const end = ToolServices.toolAdmin.activeToolChanged.addListener((tool) => {
+      if (tool instanceof NewViewClipTool) this.leave(true);
+    });
+    this.removals.push(end);
+    return true;
+  }
+
   protected override remove(): void {
-    ProjectExtentsClipDecoration.clear(false, true);
+    this.leave(false);
+  }
+
+  /** Ends without having been asked to, so people may still save what they have changed. */
+  private leave(clearClip: boolean): void {
+    const { varnix } = this;
+    const changes = this.getChanges();
+    ProjectExtentsClipDecoration.clear(clearClip, true);
+    if (!changes || !varnix.isOpen) return;
+    const save = async () => {
+      await writeChanges(varnix, changes);
+      return true;
+    };
+    askToSaveLocation(save, MessageBoxType.YesNo).catch(UnexpectedErrors.handle);
   }
 
   // The volume
@@ -262,17 +298,19 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     this.clipView.invalidateDecorations();
   }
 
+  private getChanges(): LocationChanges | undefined {
+    const location = this.getModifiedEcefLocation();
+    const { range } = this;
+    const projectExtents = range?.isAlmostEqual(this.varnix.projectExtents) ? undefined : range;
+    return location || projectExtents ? { location, projectExtents } : undefined;
+  }
+
   /** Writes what people have changed into the model. Resolves to `false` when that is nothing. */
   async save(): Promise<boolean> {
-    const { varnix, range } = this;
-    const location = this.getModifiedEcefLocation();
-    const projectExtents = range?.isAlmostEqual(varnix.projectExtents) ? undefined : range;
-    if (!location && !projectExtents) return false;
-    await IpcApp.appFunctionIpc.updateLocation(varnix.key, {
-      ecefLocation: location?.toJSON(),
-      projectExtents: projectExtents?.toJSON(),
-    });
-    if (location) this.savedLocation = varnix.ecefLocation = location;
+    const changes = this.getChanges();
+    if (!changes) return false;
+    await writeChanges(this.varnix, changes);
+    this.savedLocation = changes.location ?? this.savedLocation;
     this.raise(ProjectLocationChanged.Save);
     return true;
   }
@@ -318,4 +356,15 @@ function clipToProjectExtents(viewport: ScreenViewport): void {
   const block = ClipShape.createBlock(viewport.varnix.projectExtents, ClipMaskXYZRangePlanes.All);
   ViewClipTool.enableClipVolume(viewport);
   ViewClipTool.setViewClip(viewport, ClipVector.createCapture([block]));
+}
+
+interface LocationChanges {
+  readonly location?: EcefLocation;
+  readonly projectExtents?: Range3d;
+}
+
+async function writeChanges(varnix: VarnixConnection, { location, projectExtents }: LocationChanges): Promise<void> {
+  const change = { ecefLocation: location?.toJSON(), projectExtents: projectExtents?.toJSON() };
+  await IpcApp.appFunctionIpc.updateLocation(varnix.key, change);
+  if (location) varnix.ecefLocation = location;
 }

@@ -1,12 +1,12 @@
 import { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { StandardEditorNames, StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
 import { SelectionTool } from "#frontend/select/SelectionTool.ts";
-import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { ToolAssistance } from "#frontend/services/ToolAssistance.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
 import { LocateFilterStatus } from "#frontend/tools/input/LocateResponse.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { saveLocation } from "./askToSaveLocation.ts";
 import { translate } from "./editorTexts.ts";
 import { ProjectExtentsClipDecoration } from "./ProjectExtentsClipDecoration.ts";
 
@@ -63,31 +63,15 @@ export class ProjectLocationTool extends SelectionTool {
     return [this.ending.toDialogItem({ rowPriority: 0, columnIndex: 1 })];
   }
 
-  override async applyToolSettingPropertyChange({ value }: DialogPropertySyncItem): Promise<boolean> {
-    if (value.value === Ending.Save && !(await this.save())) {
+  override async applyToolSettingPropertyChange({ propertyName, value }: DialogPropertySyncItem): Promise<boolean> {
+    if (propertyName !== this.ending.name) return false;
+    const save = async () => (await ProjectExtentsClipDecoration.get()?.save()) === true;
+    if (value.value === Ending.Save && !(await saveLocation(save))) {
       this.syncToolSettingsProperties([this.ending.syncItem]);
       return false;
     }
     ProjectExtentsClipDecoration.clear();
     await this.exitTool();
     return true;
-  }
-
-  /** Resolves to `false`, after a message, when the model can't be changed. */
-  private async save(): Promise<boolean> {
-    const { notifications } = ToolServices;
-    try {
-      const isChanged = await ProjectExtentsClipDecoration.get()?.save();
-      if (isChanged)
-        notifications.outputMessage(
-          new NotifyMessageDetails(OutputMessagePriority.Success, translate("ProjectLocation.Message.Saved")),
-        );
-      return true;
-    } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
-      const text = translate("ProjectLocation.Message.NotSaved");
-      notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, text, reason));
-      return false;
-    }
   }
 }

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { MapToolsUiItemsProvider } from "#features/maps/info/MapToolsUiItemsProvider.tsx";
 import { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
+import { ProjectExtentsClipDecoration } from "#frontend/geolocation/ProjectExtentsClipDecoration.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { settingsPages } from "#product/settings/settingsPages.tsx";
@@ -80,7 +81,8 @@ function useScreens(contents: ModelContents | undefined): void {
   useEffect(followWorkspace, []);
   useEffect(() => {
     const events = ["close", "closeModel"] as const;
-    const removals = events.map((event) => addApplicationEventHandler(event, confirmMarkupLoss));
+    const confirmations = [confirmMarkupLoss, () => ProjectExtentsClipDecoration.confirmClose()];
+    const removals = events.flatMap((event) => confirmations.map((ask) => addApplicationEventHandler(event, ask)));
     return () => {
       for (const remove of removals) remove();
     };

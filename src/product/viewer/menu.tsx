@@ -1,9 +1,11 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { ProjectLocationTool } from "#frontend/geolocation/ProjectLocationTool.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { toggleFullScreen } from "#product/page/toggleFullScreen.ts";
 import { text } from "#product/texts.ts";
+import { createViewCondition, is2dViewActive } from "#ui/bars/tools/viewConditions.ts";
 import { OpenSettingsTool } from "#ui/framework/settings/OpenSettingsTool.ts";
-import { SvgProcess, SvgWindowMaximize } from "#ui/kit/icons/icons.tsx";
+import { SvgLocation, SvgProcess, SvgWindowMaximize } from "#ui/kit/icons/icons.tsx";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 
 /** What the application's menu has while a model is open. */
@@ -25,6 +27,15 @@ export const workspaceMenu: UiItemsProvider = {
       label: text("fullScreen"),
       iconNode: <SvgWindowMaximize />,
       execute: () => toggleFullScreen().catch(reportFailure),
+    },
+    {
+      id: "lumaro:projectLocation",
+      groupPriority: 20,
+      itemPriority: 10,
+      label: ProjectLocationTool.flyover,
+      iconNode: <SvgLocation />,
+      isHidden: createViewCondition(is2dViewActive),
+      execute: () => VarnixApp.tools.run(ProjectLocationTool.toolId).catch(reportFailure),
     },
     {
       id: "lumaro:settings",
