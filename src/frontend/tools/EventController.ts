@@ -13,7 +13,8 @@ const eventTypes = [
   "touchmove",
 ] as const;
 
-type AddEvent = (event: Event, viewport: ScreenViewport) => void;
+/** An event that comes with a promise waits for it, and so do those behind it. */
+type AddEvent = (event: Event, viewport: ScreenViewport, ready?: Promise<void>) => void;
 
 /** Hands the input over a viewport to the tools. */
 export class EventController {
@@ -32,7 +33,7 @@ export class EventController {
         const isCrossing = type === "mouseover" || type === "mouseout";
         if (isCrossing && element.contains((event as MouseEvent).relatedTarget as Node | null)) return;
         if (type === "mousedown") this.followPress(viewport);
-        this.addEvent(event, viewport);
+        this.addEvent(event, viewport, type === "mousedown" || type === "touchstart" ? this.endTyping() : undefined);
       });
     // The right button belongs to the tools, and a drag selects no texts.
     for (const type of ["contextmenu", "selectstart"]) this.listen(element, type, (event) => event.preventDefault());
@@ -45,10 +46,8 @@ export class EventController {
   /** A drag goes on outside the viewport, and ends there. */
   private followPress(viewport: ScreenViewport): void {
     // The viewport may stand in another window than the page.
-    const { activeElement: focused, defaultView: view } = this.element.ownerDocument;
+    const { defaultView: view } = this.element.ownerDocument;
     if (!view) return;
-    // The default action would have taken the keyboard from a text field.
-    if (focused && "blur" in focused && !this.element.contains(focused)) (focused as HTMLElement).blur();
     const stop = () => {
       view.removeEventListener("mousemove", follow, true);
       view.removeEventListener("mouseup", follow, true);
@@ -62,6 +61,17 @@ export class EventController {
     view.addEventListener("mousemove", follow, true);
     view.addEventListener("mouseup", follow, true);
     this.removals.push(stop);
+  }
+
+  /**
+   * Takes the keyboard from a text field, as the default action of the event would have done. Fields hand over what was
+   * typed in the next turn: the press has to wait, so that the tool knows it by then.
+   */
+  private endTyping(): Promise<void> | undefined {
+    const { activeElement: focused, body } = this.element.ownerDocument;
+    if (!focused || focused === body || !("blur" in focused) || this.element.contains(focused)) return undefined;
+    (focused as HTMLElement).blur();
+    return new Promise((resolve) => setTimeout(resolve));
   }
 
   private listen(element: HTMLElement, type: string, listener: (event: Event) => void): void {

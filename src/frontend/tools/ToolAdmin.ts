@@ -40,6 +40,8 @@ interface QueuedEvent {
   readonly viewport: ScreenViewport | undefined;
   /** How far the mouse has moved in all the motions that this one stands for. */
   readonly movement: XAndY;
+  /** What has to be over before. */
+  readonly ready?: Promise<void>;
 }
 
 /** By their numbers in `MouseEvent.button`. */
@@ -150,8 +152,9 @@ export class ToolAdmin extends KeyboardInput {
   // The queue
 
   /** Hands an event of the page to the tools. It waits until they are done with those before. */
-  static addEvent(event: Event, viewport?: ScreenViewport): void {
-    if (!ToolAdmin.tryReplace(event, viewport)) ToolAdmin.queue.push({ event, viewport, movement: getMovement(event) });
+  static addEvent(event: Event, viewport?: ScreenViewport, ready?: Promise<void>): void {
+    if (!ToolAdmin.tryReplace(event, viewport))
+      ToolAdmin.queue.push({ event, viewport, movement: getMovement(event), ready });
     // At once rather than with the next frame: what the hand does is in that frame already.
     if (ToolServices.isRunning) queueMicrotask(() => ToolServices.isRunning && ToolServices.toolAdmin.processEvent());
   }
@@ -182,6 +185,7 @@ export class ToolAdmin extends KeyboardInput {
   /** Handles the event that has waited longest, if there is one. */
   private async processNextEvent(): Promise<void> {
     const next = ToolAdmin.queue.shift();
+    if (next?.ready) await next.ready;
     if (!next || next.viewport?.isDisposed) return;
     const tool = this.activeTool;
     try {

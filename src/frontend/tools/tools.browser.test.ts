@@ -1,5 +1,6 @@
-import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { GridOrientationType } from "#frontend/view/ViewDetails.ts";
@@ -420,4 +421,22 @@ describe("key-ins", () => {
     }
     expect(() => VarnixApp.tools.register(Homeless)).toThrow("Tools must have a namespace");
   });
+});
+
+test("a press in a view comes after what was typed in a field", async () => {
+  const field = document.createElement("input");
+  document.body.append(field);
+  onTestFinished(() => field.remove());
+  const order: string[] = [];
+  field.addEventListener("blur", () => setTimeout(() => order.push("typed")));
+  field.focus();
+  const tool = expectDefined(VarnixApp.toolAdmin.activeTool);
+  const press = vi.spyOn(tool, "onDataButtonDown").mockImplementation(async () => {
+    order.push("pressed");
+    return EventHandled.Yes;
+  });
+  await send("mousedown", viewport.worldToView(onLeft), { buttons: 1 });
+  await send("mouseup", viewport.worldToView(onLeft));
+  expect(order).toEqual(["typed", "pressed"]);
+  press.mockRestore();
 });
