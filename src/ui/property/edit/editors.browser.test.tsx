@@ -7,7 +7,8 @@ import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { type PropertyValue, PropertyValueFormat, type RawValue } from "#frontend/property/PropertyValue.ts";
 import type { EditorSpec } from "./EditorSpec.ts";
 import { EditorsRegistryProvider } from "./EditorsRegistry.tsx";
-import { getTextValue } from "./EditorValue.ts";
+import { getTextValue, type NumericEditorValue } from "./EditorValue.ts";
+import { FormattedNumericInput } from "./editors/formattedNumbers.tsx";
 import { getTickLabels } from "./editors/SliderEditor.tsx";
 import { FallbackEditor } from "./editors/TextEditors.tsx";
 import { InteropPropertyEditor } from "./legacy/InteropPropertyEditor.tsx";
@@ -107,6 +108,25 @@ describe.each(systems)("editors, %s", (system) => {
     await userEvent.keyboard("{Escape}");
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: new Date("2026-12-24") }]));
   });
+});
+
+const writeMetres = (value: number) => `${value} m`;
+
+/** Its owner takes each key at once. */
+function LengthInput() {
+  const [value, setValue] = useState<NumericEditorValue>({ rawValue: 0, displayValue: "" });
+  const format = { parseValue: Number.parseFloat, formatValue: writeMetres };
+  return <FormattedNumericInput {...format} value={value} onChange={setValue} />;
+}
+
+test("what is typed fast stays as it is", async () => {
+  await render(<LengthInput />);
+  const field = page.getByRole("textbox");
+  await field.click();
+  // In one turn, as when the page is busy.
+  for (const key of "49.5") document.execCommand("insertText", false, key);
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  await expect.element(field).toHaveValue("49.5");
 });
 
 test("what ends unchanged gives the record's own value", async () => {

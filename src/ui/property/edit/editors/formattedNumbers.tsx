@@ -1,4 +1,4 @@
-import { type ChangeEvent, useCallback, useEffect, useState } from "react";
+import { type ChangeEvent, useCallback, useEffect, useRef, useState } from "react";
 import { AppServices } from "#frontend/AppServices.ts";
 import { type CustomFormattedNumberParams, PropertyEditorParamTypes } from "#frontend/property/PropertyDescription.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
@@ -65,9 +65,17 @@ export function FormattedNumericInput({
   formatValue,
   ...attributes
 }: FormattedNumericInputProps) {
-  const { value, inputProps } = useParsedNumberInput({ initialValue: initial.rawValue, formatValue, parseValue });
-  const latestOnChange = useLatestRef(onChange);
-  useEffect(() => latestOnChange.current(value), [value, latestOnChange]);
+  const told = useRef<NumericEditorValue>(undefined);
+  const tell = (next: NumericEditorValue) => {
+    if (told.current === next) return;
+    told.current = next;
+    onChange(next);
+  };
+  const options = { initialValue: initial.rawValue, formatValue, parseValue };
+  // At once: an owner that heard of a key only after the next one would take that back.
+  const { value, inputProps } = useParsedNumberInput({ ...options, onType: tell });
+  const latestTell = useLatestRef(tell);
+  useEffect(() => latestTell.current(value), [value, latestTell]);
   return <TextInput onFocus={selectText} {...attributes} {...inputProps} />;
 }
 
@@ -80,10 +88,12 @@ export interface ParsedNumberInputOptions {
   /** Another function writes the number anew, so callers keep theirs. */
   readonly formatValue: (number: number) => string;
   readonly parseValue: (text: string) => number | undefined;
+  /** Called with what people type, before it is drawn. */
+  readonly onType?: (value: NumericEditorValue) => void;
 }
 
 /** Keeps a number together with the text that people type for it. */
-export function useParsedNumberInput({ initialValue, formatValue, parseValue }: ParsedNumberInputOptions) {
+export function useParsedNumberInput({ initialValue, formatValue, parseValue, onType }: ParsedNumberInputOptions) {
   const write = (rawValue: number | undefined): NumericEditorValue => ({
     rawValue,
     displayValue: rawValue === undefined ? "" : formatValue(rawValue),
@@ -99,12 +109,11 @@ export function useParsedNumberInput({ initialValue, formatValue, parseValue }: 
     inputProps: {
       placeholder: formatValue(sampleNumber),
       value: value.displayValue,
-      onChange: ({ target }: ChangeEvent<HTMLInputElement>) =>
-        setState({
-          value: { rawValue: parseValue(target.value), displayValue: target.value },
-          formatValue,
-          initialValue,
-        }),
+      onChange: ({ target }: ChangeEvent<HTMLInputElement>) => {
+        const typed = { rawValue: parseValue(target.value), displayValue: target.value };
+        setState({ value: typed, formatValue, initialValue });
+        onType?.(typed);
+      },
     },
   };
 }
