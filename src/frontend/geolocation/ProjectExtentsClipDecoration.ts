@@ -3,7 +3,6 @@ import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { NewViewClipTool } from "#frontend/clip/NewViewClipTool.ts";
 import { ViewClipDecoration } from "#frontend/clip/ViewClipDecoration.ts";
 import { ViewClipTool } from "#frontend/clip/ViewClipTool.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -12,6 +11,7 @@ import { MessageBoxType } from "#frontend/services/messageBoxes.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
+import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, QoButton, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -39,6 +39,8 @@ export type ProjectLocationChanged = (typeof ProjectLocationChanged)[keyof typeo
 /** In metres: what is larger is most likely a mistake, and can't be drawn exactly. */
 const maxExtentLength = 20_000;
 const maxExtentHeight = 2_000;
+/** The ids of the tools that work with it. It is hidden while others run. */
+const ownTools = /^Project(?:Location$|Geolocation\.)/;
 /** Towards north, in radians. */
 const northStep = Angle.createDegrees(0.01).radians;
 
@@ -97,6 +99,8 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     if (!shown || shown.isHidden) return;
     shown.isHidden = true;
     shown.stop();
+    ViewClipTool.doClipClear(shown.clipView);
+    shown.removals.push(shown.varnix.onClose.addListener(() => ProjectExtentsClipDecoration.clear(false, false)));
     shown.raise(ProjectLocationChanged.Hide);
   }
 
@@ -105,20 +109,21 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     if (!shown) return;
     ProjectExtentsClipDecoration.instance = undefined;
     shown.stop();
-    if (clearClip) ViewClipTool.doClipClear(shown.clipView);
+    if (clearClip && !shown.isHidden) ViewClipTool.doClipClear(shown.clipView);
     if (resetGeolocation) shown.resetGeolocation();
   }
 
   /** Whether the model can be placed elsewhere now. Otherwise people are told why, unless `outputError` is false. */
   static allowEcefLocationChange(requireExisting: boolean, outputError = true): boolean {
     const shown = ProjectExtentsClipDecoration.instance;
-    const reason = !shown
-      ? "NotActive"
-      : shown.hasValidGCS()
-        ? "NotAllowed"
-        : requireExisting && !shown.varnix.isGeoLocated
-          ? "NotGeolocated"
-          : undefined;
+    const reason =
+      !shown || shown.isHidden
+        ? "NotActive"
+        : shown.hasValidGCS()
+          ? "NotAllowed"
+          : requireExisting && !shown.varnix.isGeoLocated
+            ? "NotGeolocated"
+            : undefined;
     if (reason && outputError) {
       const text = translate(`ProjectLocation.Message.${reason}`);
       ToolServices.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Info, text));
@@ -152,23 +157,19 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
 
   override start(): boolean {
     if (!super.start()) return false;
-    // What people cut next isn't the volume.
+    // What people cut with another tool isn't the volume.
     const end = ToolServices.toolAdmin.activeToolChanged.addListener((tool) => {
-      if (tool instanceof NewViewClipTool) this.leave(true);
+      if (tool instanceof PrimitiveTool && !ownTools.test(tool.toolId)) ProjectExtentsClipDecoration.hide();
     });
     this.removals.push(end);
     return true;
   }
 
+  /** Called when the view has gone, or its clip: people may still save what they have changed. */
   protected override remove(): void {
-    this.leave(false);
-  }
-
-  /** Ends without having been asked to, so people may still save what they have changed. */
-  private leave(clearClip: boolean): void {
     const { varnix } = this;
     const changes = this.getChanges();
-    ProjectExtentsClipDecoration.clear(clearClip, true);
+    ProjectExtentsClipDecoration.clear(false, true);
     if (!changes || !varnix.isOpen) return;
     const save = async () => {
       await writeChanges(varnix, changes);

@@ -1,0 +1,38 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { MessageBoxValue } from "#frontend/services/messageBoxes.ts";
+import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { ProjectExtentsClipDecoration } from "./ProjectExtentsClipDecoration.ts";
+
+let boxes: Awaited<ReturnType<typeof showBoxes>>;
+beforeAll(async () => {
+  boxes = await showBoxes({ "0x21": [0, 0, 0] });
+  await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select", { timeout: 20_000 });
+});
+afterAll(() => boxes.close());
+
+test("a changed place outlives other tools, and is only given up when people say so", async () => {
+  const { viewport, model } = boxes;
+  const { tools, notifications, toolAdmin } = VarnixApp;
+  const ask = vi.spyOn(notifications, "openMessageBox");
+  await tools.run("ProjectLocation");
+  expect(viewport.view.getViewClip()).toBeDefined();
+  expect(await ProjectExtentsClipDecoration.confirmClose(), "nothing is changed").toBe(true);
+
+  const decoration = expectDefined(ProjectExtentsClipDecoration.get());
+  decoration.updateEcefLocation(Cartographic.fromDegrees({ longitude: 7, latitude: 50 }), Point3d.create(1, 2, 3));
+  const late = { propertyName: "latitude", value: { value: 1 } };
+  await toolAdmin.activeTool?.applyToolSettingPropertyChange(late);
+  await toolAdmin.startDefaultTool();
+  expect(viewport.view.getViewClip(), "the box belongs to its tool").toBeUndefined();
+  expect(model.ecefLocation).toBeDefined();
+  expect(ask).not.toHaveBeenCalled();
+
+  ask.mockResolvedValueOnce(MessageBoxValue.Cancel);
+  expect([await ProjectExtentsClipDecoration.confirmClose(), model.isGeoLocated]).toEqual([false, true]);
+  ask.mockResolvedValueOnce(MessageBoxValue.No);
+  expect([await ProjectExtentsClipDecoration.confirmClose(), model.isGeoLocated]).toEqual([true, false]);
+});
