@@ -1,4 +1,5 @@
 import { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
+import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
 import { KeyboardShortcutManager } from "#ui/stage/shortcuts/KeyboardShortcutManager.ts";
 import { getFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 
@@ -11,7 +12,7 @@ export class FrameworkToolAdmin extends ToolAdmin {
     const { key, altKey, ctrlKey, shiftKey, target } = event;
     const isMenuOpen = getFrameworkState().sessionState.cursorMenuPayload !== undefined;
     if (!wentDown || isMenuOpen || key === "Escape") return false;
-    if (target instanceof Element && target.matches(editable)) return false;
+    if (isHtmlElement(target) && target.matches(editable)) return false;
     return KeyboardShortcutManager.processKey(key, altKey, ctrlKey, shiftKey);
   }
 }

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState } from "react";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { type EditorSystem, PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import { getShownRecord, type PropertyEdit } from "./usePropertyEdits.ts";
@@ -22,6 +23,7 @@ export function EditedValue({ edit, editorSystem, onCommit, onCancel, onHeightCh
   useLayoutEffect(() => {
     const { current } = element;
     if (!current) return;
+    const { ResizeObserver } = getWindow(current);
     const observer = new ResizeObserver(() => reportHeight(current.offsetHeight));
     observer.observe(current);
     return () => {

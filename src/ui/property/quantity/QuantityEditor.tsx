@@ -3,6 +3,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import type { QuantityTypeArg } from "#frontend/quantity/QuantityType.ts";
 import type { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
 import type { ParserSpec } from "#quantity/parse/ParserSpec.ts";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { TextInput } from "#ui/kit/input/Input.tsx";
 import { applyNumericConstraints } from "#ui/property/edit/constraints.ts";
 import { createEditorSpec } from "#ui/property/edit/createEditorSpec.tsx";
@@ -152,7 +153,7 @@ function useQuantityInput({ value, onChange, formatter, parser, onFocus }: Quant
       ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
         onFocus?.();
         // Once it has all its decimals.
-        requestAnimationFrame(() => currentTarget.select());
+        getWindow(currentTarget).requestAnimationFrame(() => currentTarget.select());
       },
       [onFocus],
     ),

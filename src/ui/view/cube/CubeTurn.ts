@@ -5,6 +5,8 @@ import { Angle } from "#geometry/foundation/Angle.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
+import { requestFrame } from "#ui/kit/foundation/requestFrame.ts";
 import { ViewportComponentEvents } from "#ui/view/ViewportComponentEvents.ts";
 import { getFace, interpolateRotations, toPlanRotation } from "./cubeRotations.ts";
 import { Face } from "./Face.ts";
@@ -30,7 +32,7 @@ export class CubeTurn {
   /** How much of the way from `start` to `end` is behind; 1 when nothing moves. */
   private fraction = 1;
   private lastStepTime: number | undefined;
-  private request: number | undefined;
+  private cancelFrame: (() => void) | undefined;
   private isDragged = false;
 
   /** @param show draws the cube under a rotation */
@@ -40,9 +42,9 @@ export class CubeTurn {
   }
 
   dispose(): void {
-    if (this.request !== undefined) cancelAnimationFrame(this.request);
+    this.cancelFrame?.();
     this.fraction = 1;
-    this.request = this.lastStepTime = undefined;
+    this.cancelFrame = this.lastStepTime = undefined;
   }
 
   /** The rotation that the view has, or is about to have. */
@@ -67,7 +69,7 @@ export class CubeTurn {
     this.face = face;
     this.fraction = 0;
     this.lastStepTime = undefined;
-    if (this.request === undefined) this.step();
+    if (!this.cancelFrame) this.step();
   }
 
   private getShownRotation(): Matrix3d {
@@ -79,7 +81,7 @@ export class CubeTurn {
   }
 
   private step(): void {
-    this.request = undefined;
+    this.cancelFrame = undefined;
     const now = performance.now();
     const elapsed = this.lastStepTime === undefined ? 16 : now - this.lastStepTime;
     this.lastStepTime = now;
@@ -88,7 +90,7 @@ export class CubeTurn {
     this.show(shown);
     if (this.fraction < 1) {
       ViewportComponentEvents.setCubeMatrix(shown, Face.None, false);
-      this.request = requestAnimationFrame(() => this.step());
+      this.cancelFrame = requestFrame(getWindow(this.options.viewport?.vpDiv), () => this.step());
       return;
     }
     this.lastStepTime = undefined;

@@ -2,6 +2,7 @@ import { easeInOut } from "#frontend/viewport/Animator.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { requestFrame } from "#ui/kit/foundation/requestFrame.ts";
 import { interpolateRotations } from "#ui/view/cube/cubeRotations.ts";
 
 export const MapMode = { Closed: 0, Opened: 1 } as const;
@@ -22,6 +23,8 @@ export interface MapPlace {
 }
 
 export interface DrawingMapOptions {
+  /** The one that shows the map. */
+  readonly window: Window;
   /** In seconds. */
   readonly animationTime: number;
   readonly onAnimationEnd: (() => void) | undefined;
@@ -62,7 +65,7 @@ export class DrawingMap {
   /** In pixels a second. */
   private panningDirection = Vector3d.createZero();
   private lastStepTime: number | undefined;
-  private request: number | undefined;
+  private cancelFrame: (() => void) | undefined;
 
   constructor(options: DrawingMapOptions, mode: MapMode, turnsWithView: boolean) {
     this.options = options;
@@ -73,9 +76,9 @@ export class DrawingMap {
   }
 
   dispose(): void {
-    if (this.request !== undefined) cancelAnimationFrame(this.request);
+    this.cancelFrame?.();
     if (this.fraction < 1) this.options.onAnimationEnd?.();
-    this.request = undefined;
+    this.cancelFrame = undefined;
     this.fraction = 1;
   }
 
@@ -154,7 +157,7 @@ export class DrawingMap {
     this.moveMainView(false);
     if (wasScrolling || this.panningDirection.isAlmostZero) return;
     this.lastStepTime = undefined;
-    this.request = requestAnimationFrame(() => this.scroll());
+    this.cancelFrame = requestFrame(this.options.window, () => this.scroll());
   }
 
   endMove(): void {
@@ -178,7 +181,7 @@ export class DrawingMap {
   }
 
   private scroll(): void {
-    this.request = undefined;
+    this.cancelFrame = undefined;
     if (!this.isMoving || this.panningDirection.isAlmostZero) {
       this.panningDirection = Vector3d.createZero();
       return;
@@ -187,7 +190,7 @@ export class DrawingMap {
     const step = this.panningDirection.scale(this.takeElapsed() / 1000 / drawingZoom);
     this.jumpTo({ origin: origin.plus(step), mapOrigin: mapOrigin.plus(step) });
     this.moveMainView(false);
-    this.request = requestAnimationFrame(() => this.scroll());
+    this.cancelFrame = requestFrame(this.options.window, () => this.scroll());
   }
 
   private moveMainView(isComplete: boolean): void {
@@ -256,12 +259,12 @@ export class DrawingMap {
     this.end = { ...this.end, ...change };
     this.fraction = 0;
     this.lastStepTime = undefined;
-    if (this.request !== undefined) cancelAnimationFrame(this.request);
+    this.cancelFrame?.();
     this.step();
   }
 
   private step(): void {
-    this.request = undefined;
+    this.cancelFrame = undefined;
     const movesView = !this.end.rotation.isAlmostEqual(this.start.rotation);
     this.fraction = Math.min(this.fraction + this.takeElapsed() / (1000 * this.options.animationTime), 1);
     this.options.onDraw(this.place);
@@ -269,7 +272,7 @@ export class DrawingMap {
     if (this.isIdle) {
       this.start = this.end;
       this.options.onAnimationEnd?.();
-    } else this.request = requestAnimationFrame(() => this.step());
+    } else this.cancelFrame = requestFrame(this.options.window, () => this.step());
   }
 
   /** Milliseconds since the last step. */

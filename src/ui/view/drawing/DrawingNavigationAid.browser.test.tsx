@@ -27,6 +27,7 @@ function createMap(mode: MapMode, rotation = Matrix3d.createIdentity()) {
     animationTime: 0.01,
     onAnimationEnd: undefined,
     onDraw: () => {},
+    window,
     onMoveView: (origin: Point3d, turned: Matrix3d, isComplete: boolean) =>
       moves.push({ middle: origin.plus(turned.multiplyTransposeXYZ(15, 5, 0)), rotation: turned, isComplete }),
   };

@@ -7,6 +7,7 @@ import { SvgAdd, SvgClose, SvgGyroscope, SvgMinimize } from "#ui/kit/icons/icons
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { useFocusInside } from "#ui/kit/overlay/Popup.tsx";
 import { OverlayPortal, useOverlay } from "#ui/kit/overlay/useOverlay.tsx";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
 import { ViewportComponentEvents } from "#ui/view/ViewportComponentEvents.ts";
 import { DrawingMap, type DrawingMapOptions, MapMode } from "./DrawingMap.ts";
@@ -63,6 +64,7 @@ export function DrawingNavigationAid({
       });
     },
     onMoveView: ViewportComponentEvents.setDrawingViewportState,
+    window: useOwnWindow(),
   };
   const [map] = useState(() => new DrawingMap(options, initialMapMode, initialRotateMinimapWithView));
   useLayoutEffect(() => {
