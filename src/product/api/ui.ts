@@ -1,6 +1,21 @@
 // What apps in the page import from "@lumaro/ui": the controls of the host, its screens, panels, toolbars and fields, and
 // what is known of models.
 
+export { collectStatisticsForSelectedTiles } from "#features/developer/panels/collectStatisticsForSelectedTiles.ts";
+export {
+  createButton,
+  createCheckBox,
+  createColorInput,
+  createComboBox,
+  createDataList,
+  createLabeledNumericInput,
+  createNestedMenu,
+  createNumericInput,
+  createSlider,
+} from "#features/developer/panels/controls.ts";
+export { createTraceFromTimerResults } from "#features/developer/panels/createTraceFromTimerResults.ts";
+export { FpsTracker } from "#features/developer/panels/FpsTracker.ts";
+export { MemoryPanel } from "#features/developer/panels/MemoryPanel.ts";
 export { CategoriesTreeComponent, defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
 export {
   defineModelsTree,

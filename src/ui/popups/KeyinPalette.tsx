@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { ParseAndRunResult } from "#frontend/tools/ToolRegistry.ts";
+import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { FilteredText } from "#ui/kit/frame/FilteredText.tsx";
 import { SvgSearch } from "#ui/kit/icons/icons.tsx";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
@@ -41,6 +42,9 @@ export function KeyinPalette({ keyins, onItemExecuted, onClose }: KeyinPalettePr
   useEffect(() => {
     list.current?.children[marked]?.scrollIntoView({ block: "nearest" });
   }, [marked]);
+
+  // A command that asks or shows something goes on there.
+  useEffect(() => modalDialogs.onDialogChangedEvent.addListener(onClose), [onClose]);
 
   const type = (text: string) => {
     setTyped(text);

@@ -4,6 +4,7 @@ import { render } from "vitest-browser-react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
 import { Tool } from "#frontend/tools/input/Tool.ts";
+import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { FrameworkUiAdmin } from "./FrameworkUiAdmin.ts";
@@ -69,6 +70,18 @@ test("a command that must be told more waits for it; one that can't be run says 
   await expect.element(screen.getByRole("alert")).toMatchTextContent("too few or too many words");
   await userEvent.keyboard("{Backspace}{Backspace}{Enter}");
   await vi.waitFor(() => expect(run).toHaveBeenCalledWith("1"));
+});
+
+test("a command that opens a dialog leaves the page to it", async () => {
+  const screen = await show();
+  VarnixApp.uiAdmin.showKeyinPalette();
+  run.mockImplementationOnce(() => {
+    modalDialogs.open(<p />, "question");
+    return new Promise(() => {});
+  });
+  await userEvent.keyboard("lamps light{Enter}");
+  await expect.element(screen.getByRole("combobox")).not.toBeInTheDocument();
+  modalDialogs.closeById("question");
 });
 
 test("the history keeps no password", async () => {

@@ -7,10 +7,9 @@ import {
   type RenderSystemDebugControl,
   type RenderTargetDebugControl,
 } from "#frontend/render/DebugControls.ts";
-import { MessageBoxIconType, MessageBoxType } from "#frontend/services/messageBoxes.ts";
 import { Tool } from "#frontend/tools/input/Tool.ts";
-import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { showText } from "./showText.ts";
 
 /** Uses the switches of the render system. Does nothing where nothing is drawn. */
 export abstract class RenderSystemDebugControlTool extends Tool {
@@ -146,8 +145,8 @@ export class ReportWebGLCompatibilityTool extends Tool {
 
   override async run(): Promise<boolean> {
     const info = VarnixApp.queryRenderCompatibility();
-    const text = `Compatibility: ${compatibilities[info.status] ?? "UNKNOWN"}\n${JSON.stringify(info, undefined, 2)}`;
-    await ToolServices.notifications.openMessageBox(MessageBoxType.Ok, text, MessageBoxIconType.Information);
+    const status = compatibilities[info.status] ?? "UNKNOWN";
+    await showText(`Compatibility: ${status}\n${JSON.stringify(info, undefined, 2)}`);
     return true;
   }
 }

@@ -8,9 +8,9 @@ import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 /** Shows a long text, such as JSON, and offers to copy it. Resolves when people have closed it. */
 export async function showText(text: string): Promise<void> {
   const content = makeHTMLElement("div");
-  const lines = makeHTMLElement("pre", { innerText: text, parent: content });
-  Object.assign(lines.style, { margin: "0 0 0.75rem", overflowWrap: "anywhere", whiteSpace: "pre-wrap" });
   createButton({ value: translate("panel.copy"), parent: content, handler: () => copy(text) });
+  const lines = makeHTMLElement("pre", { innerText: text, parent: content });
+  Object.assign(lines.style, { margin: "0.75rem 0 0", overflowWrap: "anywhere", whiteSpace: "pre-wrap" });
   const { LargeOk } = MessageBoxType;
   await ToolServices.notifications.openMessageBox(LargeOk, content, MessageBoxIconType.Information);
 }
