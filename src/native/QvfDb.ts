@@ -121,6 +121,7 @@ export class QvfDb {
     this.openTxns = txns;
     const instances = new InstanceStore(file);
     this.openInstances = instances;
+    this.openTiles = TileGenerator.open(path);
     txns.beforeSaving = () => instances.ids.save();
   }
 
@@ -151,7 +152,7 @@ export class QvfDb {
 
   /** Makes the tiles of the models in the file. */
   get tiles(): TileGenerator {
-    this.openTiles ??= new TileGenerator(this.connection);
+    if (!this.openTiles) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
     return this.openTiles;
   }
 

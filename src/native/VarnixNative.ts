@@ -7,6 +7,7 @@ import { createModelFile } from "./createModelFile.ts";
 import { EntoDb } from "./EntoDb.ts";
 import { EntoSqlStatement } from "./entosql/EntoSqlStatement.ts";
 import { EntoSqlValueIterator } from "./entosql/EntoSqlValueIterator.ts";
+import { prepareTiles } from "./prepareTiles.ts";
 import { QvfDb } from "./QvfDb.ts";
 import { ConcurrentQuery } from "./query/ConcurrentQuery.ts";
 import { queryThreads } from "./query/queryThreads.ts";
@@ -42,6 +43,7 @@ export const VarnixNative = {
   CloudContainer,
   CloudPrefetch,
   setMaxTileCacheSize,
+  prepareTiles,
   /** Starts the threads that make tiles and run queries, before a model is opened. */
   startThreads: (): void => {
     tileThreads.start();
@@ -80,6 +82,7 @@ export type { RowOptions } from "./entosql/RowReader.ts";
 export { embeddedFaceKey, type FontFaceProps } from "./fonts/ModelFonts.ts";
 export type { TextRanges, TextRangesArgs } from "./fonts/measureText.ts";
 export { TrueTypeFont } from "./fonts/TrueTypeFont.ts";
+export type { TilePreparation } from "./prepareTiles.ts";
 export { renewTriggers } from "./qvf/coreTables.ts";
 export type { ComputedProjectExtents, ProjectExtentsOptions } from "./qvf/extents.ts";
 export type { FilePropertyKey } from "./qvf/fileProperties.ts";

@@ -75,6 +75,7 @@ import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
 import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
+import { firstTiles } from "./firstTiles.ts";
 import { forwardModelChanges } from "./forwardModelChanges.ts";
 import { loadVarnixSettings } from "./loadVarnixSettings.ts";
 import { VarnixSettings } from "./VarnixSettings.ts";
@@ -238,7 +239,10 @@ export abstract class VarnixDb extends Varnix {
     this.locks.close();
     this.reservations._close();
     this.codeService?.close();
+    const { isReadonly, pathName } = this;
     this.nativeDb.closeFile();
+    firstTiles.pause();
+    if (!isReadonly && !VarnixDb.findByFilename(pathName)) firstTiles.prepareLater(pathName);
   }
 
   /** Leaves no statement open on the file. Forms add what they have to do, after this. */

@@ -1,6 +1,7 @@
 import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import type { OpenMode } from "#core/database/OpenMode.ts";
 import { type NativeCloudContainer, type NativeQvfDb, VarnixNative } from "#native/VarnixNative.ts";
+import { firstTiles } from "./firstTiles.ts";
 
 export interface OpenDbOptions {
   /** What the model is found by while it is open. */
@@ -14,6 +15,7 @@ export interface OpenDbOptions {
 export function openQvfDb(path: string, openMode: OpenMode, { upgrade, container }: OpenDbOptions = {}): NativeQvfDb {
   const nativeDb = new VarnixNative.QvfDb();
   nativeDb.openVarnix(container?.localFile(path, openMode) ?? path, openMode, upgrade);
+  firstTiles.forget(path);
   return nativeDb;
 }
 

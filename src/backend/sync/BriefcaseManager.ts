@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { firstTiles } from "#backend/db/firstTiles.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
@@ -103,6 +104,7 @@ export const BriefcaseManager = {
     const briefcase = BriefcaseManager.getBriefcaseProps(varnixId);
     if (!briefcase) return;
     VarnixDb.findByFilename(briefcase.fileName)?.close();
+    firstTiles.forget(briefcase.fileName);
     try {
       await getHub().releaseBriefcaseId(briefcase);
     } catch (error) {
@@ -206,6 +208,7 @@ async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcas
     await CheckpointManager.downloadCheckpoint({ checkpoint, localFile, onProgress });
     becomeBriefcase(localFile, briefcaseId, usesLocks);
     renameSync(localFile, fileName);
+    firstTiles.prepareLater(fileName);
   } catch (error) {
     // Where the hub can't be reached, the next download does it.
     await discard(briefcaseId).catch((reason: unknown) => logTrace(category, CorvaneError.getErrorMessage(reason)));

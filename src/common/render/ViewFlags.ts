@@ -198,6 +198,12 @@ export class ViewFlags implements ViewFlagsProperties {
     return new ViewFlags({ ...flags, renderMode: Object.values(RenderMode).find((mode) => mode === json.renderMode) });
   }
 
+  /** Whether surfaces are drawn with their edges. */
+  get showsEdges(): boolean {
+    const { renderMode, visibleEdges } = this;
+    return visibleEdges || renderMode === RenderMode.HiddenLine || renderMode === RenderMode.SolidFill;
+  }
+
   /** The JSON form without the flags that have their defaults. */
   toJSON(): ViewFlagProps {
     const json: Record<string, boolean | number> = {};

@@ -15,6 +15,9 @@ export const largeHeap = Math.min(Math.max(Math.round(totalmem() / 2 ** 20 / 8),
 /** Threads without work for this long end, in milliseconds: each takes 20 to 50 MB. The next task starts one anew. */
 const restDelay = 30_000;
 
+/** Tasks from this priority on are for idle threads: they begin while most of the threads have nothing to do. */
+export const idlePriority = 100;
+
 export interface ThreadPoolOptions {
   readonly script: ThreadScript;
   readonly size: number;
@@ -72,10 +75,27 @@ export class ThreadPool {
         resolve: resolve as (value: unknown) => void,
         reject,
       };
-      const after = this.queue.findIndex((waiting) => waiting.priority > priority);
-      this.queue.splice(after < 0 ? this.queue.length : after, 0, task);
+      this.enqueue(task);
       this.feed();
     });
+  }
+
+  /** Has the tasks of a file that wait for idle threads done like all others: somebody needs them now. */
+  hurry(path: string): void {
+    for (const task of this.queue.splice(0))
+      this.enqueue(
+        task.path === path && task.priority >= idlePriority
+          ? { ...task, priority: task.priority - idlePriority }
+          : task,
+      );
+    this.feed();
+  }
+
+  /** Cancels the tasks of a file. Threads close it as soon as they notice, and nobody waits for that. */
+  leaveFile(path: string): void {
+    this.cancelWaiting(path);
+    for (const thread of this.threads) thread.startClosing(path);
+    this.feed();
   }
 
   /**
@@ -83,10 +103,7 @@ export class ThreadPool {
    * for as long as a running task takes to notice, but not for more than two seconds.
    */
   closeFile(path: string): void {
-    for (const task of this.queue.splice(0)) {
-      if (task.path === path) task.reject(createAbortError(path));
-      else this.queue.push(task);
-    }
+    this.cancelWaiting(path);
     const deadline = Date.now() + 2000;
     const closings = this.threads.map((thread) => thread.startClosing(path));
     for (const closing of closings)
@@ -101,6 +118,19 @@ export class ThreadPool {
     await Promise.all(this.threads.splice(0).map((thread) => thread.end()));
   }
 
+  /** The task goes behind all that are as urgent. */
+  private enqueue(task: Task): void {
+    const after = this.queue.findIndex((waiting) => waiting.priority > task.priority);
+    this.queue.splice(after < 0 ? this.queue.length : after, 0, task);
+  }
+
+  private cancelWaiting(path: string): void {
+    for (const task of this.queue.splice(0)) {
+      if (task.path === path) task.reject(createAbortError(path));
+      else this.queue.push(task);
+    }
+  }
+
   private feed(): void {
     for (let i = 0; i < this.queue.length; ) {
       const task = this.queue[i];
@@ -111,6 +141,8 @@ export class ThreadPool {
       }
       const idle = this.threads.filter((thread) => !thread.isBusy);
       if (idle.length === 0 && this.threads.length === this.options.size) return;
+      const busyCount = this.threads.length - idle.length;
+      if (task.priority >= idlePriority && 2 * busyCount >= this.options.size) return;
       this.queue.splice(i, 1);
       const thread =
         idle.find((candidate) => candidate.hasServed(task.group)) ??

@@ -38,6 +38,7 @@ export class VarnixTileRpcImpl extends VarnixTileRpcInterface {
     tokenProps: VarnixRpcProps,
     request: ElementGraphicsRequestProps,
   ): Promise<Uint8Array | undefined> {
-    return VarnixDb.findByKey(tokenProps.key).nativeDb.tiles.requestElementGraphics(request);
+    const { tiles, connection } = VarnixDb.findByKey(tokenProps.key).nativeDb;
+    return tiles.requestElementGraphics(connection, request);
   }
 }

@@ -1,5 +1,5 @@
 import { BatchType } from "#common/render/BatchType.ts";
-import { RenderMode, type ViewFlagOverrides } from "#common/render/ViewFlags.ts";
+import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import type { PrimaryTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
@@ -106,16 +106,11 @@ export class PrimaryTreeReference extends TileTreeReference {
       timeline: script?.timeline,
       treeId: {
         type: BatchType.Primary,
-        edges: !forClassification && this.wantsEdges ? tileAdmin.edgeOptions : false,
+        edges: !forClassification && this.view.displayStyle.viewFlags.showsEdges ? tileAdmin.edgeOptions : false,
         animationId: script?.animationId,
         sectionCut: this.options.sectionCut ?? (forClassification ? undefined : this.findClosingClip()),
         disablePolyfaceDecimation: tileAdmin.disablePolyfaceDecimation,
       },
     };
-  }
-
-  private get wantsEdges(): boolean {
-    const { renderMode, visibleEdges } = this.view.displayStyle.viewFlags;
-    return visibleEdges || renderMode === RenderMode.HiddenLine || renderMode === RenderMode.SolidFill;
   }
 }

@@ -11,11 +11,11 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
-import { largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
+import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
 import { readQualifier, type TileModel } from "./readTileModel.ts";
 import { TileCache } from "./TileCache.ts";
 import { readElementRow } from "./TileReader.ts";
-import { findTileStore, type TileStoreProps } from "./tileCacheFolder.ts";
+import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFolder.ts";
 import { findTreeRange } from "./tileRange.ts";
 import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 
@@ -32,6 +32,9 @@ const cache = new TileCache();
 /** A first tile that is only good for fewer pixels doesn't satisfy any view. */
 const minRootPixels = 128;
 
+/** How many tiles of a model are made before somebody opens it: for most, all that its first view shows. */
+const maxPreparedTiles = 100;
+
 interface RunningTile {
   readonly token: CancelToken;
   tile: Promise<GeneratedTile | undefined> | undefined;
@@ -39,11 +42,16 @@ interface RunningTile {
   guid: string | undefined;
 }
 
-/** Makes the tiles of one model file, of what is saved in it. */
+/** Those in use, by the paths of their files. */
+const generators = new Map<string, TileGenerator>();
+
+/** Makes the tiles of one model file, of what is saved in it. All who have the file open share it. */
 export class TileGenerator {
-  private readonly connection: SqliteConnection;
   private readonly path: string;
   private readonly store: TileStoreProps | undefined;
+  private userCount = 0;
+  /** Whether nobody waits for the tiles. */
+  private isIdle = true;
   private isClosed = false;
   /** By the ids of models. */
   private readonly models = new Map<Id64String, Promise<TileModel>>();
@@ -53,11 +61,24 @@ export class TileGenerator {
   /** Graphics that are being made, by the ids of their requests. */
   private readonly runningGraphics = new Map<string, CancelToken>();
 
-  /** @param connection sees what isn't saved yet */
-  constructor(connection: SqliteConnection) {
-    this.connection = connection;
-    this.path = connection.path;
-    this.store = findTileStore(connection.path);
+  private constructor(path: string) {
+    this.path = path;
+    this.store = findTileStore(path);
+  }
+
+  /**
+   * The generator of a file. Each user closes it once.
+   * @param isIdle whether its work can wait until threads are idle
+   */
+  static open(path: string, isIdle = false): TileGenerator {
+    const generator = generators.get(path) ?? new TileGenerator(path);
+    generators.set(path, generator);
+    generator.userCount++;
+    if (!isIdle && generator.isIdle) {
+      generator.isIdle = false;
+      tileThreads.hurry(path);
+    }
+    return generator;
   }
 
   /** Starts the threads, so that they are there when the first tree is asked for. */
@@ -105,6 +126,7 @@ export class TileGenerator {
    * @param guid which state of the model the caller knows, by its tree's `geometryGuid`, "_" and `contentIdQualifier`
    */
   requestTileContent(treeId: string, contentId: string, guid: string): Promise<GeneratedTile | undefined> {
+    notePageFlags(contentFlagsFromId(contentId));
     return this.findTile(treeId, contentId, guid, 0);
   }
 
@@ -146,10 +168,13 @@ export class TileGenerator {
   /**
    * The graphics of one element, in the form of a tile, with changes that aren't saved yet. `undefined` when there are none
    * or the request was cancelled.
+   * @param connection sees what isn't saved yet
    */
-  async requestElementGraphics(request: ElementGraphicsRequestProps): Promise<Uint8Array | undefined> {
+  async requestElementGraphics(
+    connection: SqliteConnection,
+    request: ElementGraphicsRequestProps,
+  ): Promise<Uint8Array | undefined> {
     const { elementId, geometry } = request;
-    const { connection } = this;
     const row3d = readElementRow(connection, elementId, false);
     const row = row3d ?? readElementRow(connection, elementId, true);
     const is2d = geometry?.is2d ?? (row !== undefined && !row3d);
@@ -157,8 +182,8 @@ export class TileGenerator {
     const token = new CancelToken();
     this.runningGraphics.set(request.id, token);
     try {
-      const task: TileTaskRequest = { kind: "graphics", source, request };
-      return await tileThreads.run<TileTaskResults["graphics"]>(this.path, task, { token, priority: -1 });
+      const task = { kind: "graphics", source, request } as const;
+      return await this.run(task, -1, token);
     } catch (error) {
       if (token.isCanceled) return undefined;
       throw error;
@@ -171,11 +196,37 @@ export class TileGenerator {
     for (const id of requestIds) this.runningGraphics.get(id)?.cancel();
   }
 
-  /** Ends all work with the file. Threads have closed it afterwards. */
+  /**
+   * Makes the tiles of a tree that are needed first, and keeps them on the disk: the coarsest, then those below them.
+   * @param isStopped ends it early
+   */
+  async prepareTree(treeId: string, provider: ContentIdProvider, isStopped: () => boolean): Promise<void> {
+    const { modelId } = parseVarnixTileTreeId(treeId);
+    const { state, is2d } = await this.readModel(modelId, true);
+    const guid = `${state.geometryGuid}_${state.qualifier}`;
+    const contentIds = [provider.rootContentId];
+    for (let i = 0; i < Math.min(contentIds.length, maxPreparedTiles) && !isStopped(); i++) {
+      const tile = await this.findTile(treeId, contentIds[i], guid, 0);
+      if (tile) contentIds.push(...findChildren(contentIds[i], tile, provider, is2d));
+    }
+  }
+
+  /** The last user's call ends all work with the file. Threads have closed it afterwards, unless all of it was idle work. */
   close(): void {
+    if (--this.userCount > 0) return;
     this.isClosed = true;
-    tileThreads.closeFile(this.path);
+    generators.delete(this.path);
+    if (this.isIdle) tileThreads.leaveFile(this.path);
+    else tileThreads.closeFile(this.path);
     cache.deleteAll(`${this.path} `);
+  }
+
+  private run<Kind extends keyof TileTaskResults>(
+    task: TileTaskRequest & { readonly kind: Kind },
+    priority: number,
+    token?: CancelToken,
+  ): Promise<TileTaskResults[Kind]> {
+    return tileThreads.run(this.path, task, { token, priority: this.isIdle ? idlePriority + priority : priority });
   }
 
   private async makeTile(
@@ -193,8 +244,8 @@ export class TileGenerator {
       if (this.isClosed) return undefined;
       const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
       running.guid = guid;
-      const request: TileTaskRequest = { kind: "content", model, treeId, contentId, store: this.store };
-      const tile = await tileThreads.run<TileTaskResults["content"]>(this.path, request, { token, priority });
+      const request = { kind: "content", model, treeId, contentId, store: this.store } as const;
+      const tile = await this.run(request, priority, token);
       if (this.isClosed) return undefined;
       if (tile !== "stale") {
         if (tile) {
@@ -207,23 +258,15 @@ export class TileGenerator {
   }
 
   /** Begins to make the tiles below the first one when every view will ask for them. */
-  private prepareChildren(
-    treeId: string,
-    contentId: string,
-    guid: string,
-    { content }: GeneratedTile,
-    is2d: boolean,
-  ): void {
+  private prepareChildren(treeId: string, contentId: string, guid: string, tile: GeneratedTile, is2d: boolean): void {
     if (parseContentId(contentId).depth > 0) return;
-    const header = new VxtlHeader(ByteStream.fromUint8Array(content));
+    const header = new VxtlHeader(ByteStream.fromUint8Array(tile.content));
     if (header.isLeaf || header.maximumSize === 0 || header.maximumSize >= minRootPixels) return;
     const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
     const provider = ContentIdProvider.create(allowInstancing, defaultTileOptions);
-    const { contentRange: range, isLeaf, sizeMultiplier, emptySubRangeMask } = header;
-    const parent = { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
     // What fails does so again, and is reported, when the tile is asked for.
-    for (const child of computeChildTileProps(parent, provider, { is2d }).children)
-      this.findTile(treeId, child.contentId, guid, 1).catch(() => {});
+    for (const childId of findChildren(contentId, tile, provider, is2d))
+      this.findTile(treeId, childId, guid, 1).catch(() => {});
   }
 
   /** @param isChecked whether it has to be as the file is now */
@@ -240,8 +283,7 @@ export class TileGenerator {
 
   private async readCurrentModel(modelId: Id64String, before?: Promise<TileModel>): Promise<TileModel> {
     const known = await before?.catch(() => undefined);
-    const request: TileTaskRequest = { kind: "model", modelId, known, store: this.store };
-    const model = await tileThreads.run<TileTaskResults["model"]>(this.path, request, { priority: -1 });
+    const model = await this.run({ kind: "model", modelId, known, store: this.store }, -1);
     if (model === "current" && known) return known;
     const { largeElements = [], ...rest } = model as TileModel;
     await this.prepareMeshes(largeElements);
@@ -253,10 +295,17 @@ export class TileGenerator {
     const { store } = this;
     // Another task would open the file again.
     if (!store || this.isClosed) return;
-    const prepare = (elementId: Id64String) =>
-      tileThreads.run(this.path, { kind: "mesh", elementId, store }, { priority: -1 });
+    const prepare = (elementId: Id64String) => this.run({ kind: "mesh", elementId, store }, -1);
     await Promise.all(elementIds.map(prepare));
   }
+}
+
+/** The content ids of the tiles below one. */
+function findChildren(contentId: string, tile: GeneratedTile, provider: ContentIdProvider, is2d: boolean): string[] {
+  const header = new VxtlHeader(ByteStream.fromUint8Array(tile.content));
+  const { contentRange: range, isLeaf, sizeMultiplier, emptySubRangeMask } = header;
+  const parent = { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
+  return computeChildTileProps(parent, provider, { is2d }).children.map((child) => child.contentId);
 }
 
 function toProps([lowX, lowY, lowZ, highX, highY, highZ]: Float64Array): Range3dProps {

@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { ContentFlags } from "#common/tile/TileOptions.ts";
 
 /** Where tiles of one model file are kept on the disk, and how many bytes they may take. */
 export interface TileStoreProps {
@@ -29,6 +30,32 @@ export function findTileStore(modelPath: string): TileStoreProps | undefined {
   const name = createHash("sha1").update(modelPath).digest("hex").slice(0, 20);
   return { path: join(folder, `${name}.tiles`), maxSize };
 }
+
+let pageFlags: number | undefined;
+
+/** Notes the flags of a tile that a page has asked for: they depend on its graphics card. */
+export function notePageFlags(flags: number): void {
+  if (!folder || flags === pageFlags) return;
+  pageFlags = flags;
+  try {
+    writeFileSync(join(folder, flagsName), String(flags));
+  } catch {
+    // The next process prepares tiles for other pages.
+  }
+}
+
+/** Whether pages on this machine ask for tiles with instances. */
+export function doPagesDrawInstances(): boolean {
+  if (folder && pageFlags === undefined)
+    try {
+      pageFlags = Number(readFileSync(join(folder, flagsName), "utf8"));
+    } catch {
+      // No page has asked for a tile yet.
+    }
+  return pageFlags === undefined || (pageFlags & ContentFlags.AllowInstancing) !== 0;
+}
+
+const flagsName = "pageFlags";
 
 /** Removes the files that weren't written for longest, until the others are small enough together. */
 function removeOldest(folder: string, bytes: number): void {

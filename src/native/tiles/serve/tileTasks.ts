@@ -24,6 +24,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
 export interface TileTaskResults {
   /** "current" when the known one is still right. */
   readonly model: TileModel | "current";
+  readonly mesh: undefined;
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
   readonly content: GeneratedTile | "stale" | undefined;
   readonly graphics: Uint8Array<ArrayBuffer> | undefined;

@@ -1,0 +1,109 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { tileThreads } from "#native/tiles/serve/TileGenerator.ts";
+import { findTileStore } from "#native/tiles/serve/tileCacheFolder.ts";
+import type { GeneratedTile, TileTaskRequest } from "#native/tiles/serve/tileTasks.ts";
+import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
+import { VarnixNative } from "#native/VarnixNative.ts";
+import { createPlantModel } from "#testing/createPlantModel.ts";
+import { withEditTxn } from "./txn/withEditTxn.ts";
+
+registerCoreClasses();
+
+const projectFolder = join(import.meta.dirname, "../../..");
+const folder = mkdtempSync(join(tmpdir(), "first-tiles-"));
+const maxSize = 2 ** 30;
+let path: string;
+let modelId: Id64String;
+
+beforeAll(() => {
+  vi.spyOn(hostState, "modelDir", "get").mockReturnValue(folder);
+  path = join(folder, "plant.qvf");
+  modelId = createPlantModel(path, { columns: 10, levels: 4, rows: 10 });
+}, 120_000);
+afterAll(() => rmSync(folder, { recursive: true }));
+
+/** Keeps tiles in a new folder from now on. */
+function useCache(name: string): string {
+  const cache = join(folder, name);
+  mkdirSync(cache);
+  VarnixNative.setMaxTileCacheSize(maxSize, cache);
+  return cache;
+}
+
+function readStoredTiles(): { id: string; number: number; checksum: number }[] {
+  try {
+    using db = new DatabaseSync(expectDefined(findTileStore(path)).path, { readOnly: true });
+    const rows = db.prepare("SELECT Tree || ' ' || Id AS id, Number AS number, Checksum AS checksum FROM Tile").all();
+    return rows as { id: string; number: number; checksum: number }[];
+  } catch {
+    return []; // It isn't there yet.
+  }
+}
+
+/** What the first tile of the model shows, as the page asks for it. */
+async function readRoot({ nativeDb: { tiles } }: StandaloneDb) {
+  const tree = await tiles.requestTileTreeProps(`4_0-E:5_${modelId}`);
+  const guid = `${tree.geometryGuid}_${tree.contentIdQualifier}`;
+  const tile = await tiles.requestTileContent(tree.id, tree.rootTile.contentId, guid);
+  return decodeTile(expectDefined(tile).content).elements;
+}
+
+const waitLong = { timeout: 60_000, interval: 5 };
+
+test("a preparation goes on where a killed process has left it", { timeout: 120_000 }, async () => {
+  const cache = useCache("killed");
+  const code = `import { VarnixNative } from "#native/VarnixNative.ts";
+    VarnixNative.setMaxTileCacheSize(${maxSize}, ${JSON.stringify(cache)});
+    await VarnixNative.prepareTiles(${JSON.stringify(path)}).done;`;
+  const worker = spawn(process.execPath, ["--input-type=module", "-e", code], { cwd: projectFolder, stdio: "inherit" });
+  const ended = once(worker, "exit");
+  await vi.waitUntil(() => readStoredTiles().length >= 3, waitLong);
+  worker.kill("SIGKILL");
+  expect((await ended)[1]).toBe("SIGKILL");
+  const before = readStoredTiles();
+  await VarnixNative.prepareTiles(path).done;
+  const after = readStoredTiles();
+  expect(after.length).toBeGreaterThan(before.length);
+  expect(after).toEqual(expect.arrayContaining(before));
+});
+
+test("who opens, edits and closes a file meanwhile finds its tiles made once, and as it is now", {
+  timeout: 120_000,
+}, async () => {
+  useCache("edited");
+  const made: string[] = [];
+  const run = tileThreads.run.bind(tileThreads);
+  vi.spyOn(tileThreads, "run").mockImplementation(async (...args) => {
+    const result = await run(...args);
+    const { treeId, contentId, model } = args[1] as TileTaskRequest & { readonly kind: "content" };
+    // Others are too cheap to be kept.
+    const isMade = ((result as GeneratedTile | undefined)?.elapsedSeconds ?? 0) >= 0.01;
+    if (isMade) made.push(JSON.stringify([treeId, contentId, model.state]));
+    return result;
+  });
+  StandaloneDb.openFile(path).close();
+  await vi.waitUntil(() => made.length >= 2, waitLong);
+
+  const db = StandaloneDb.openFile(path);
+  const [shown] = (await readRoot(db)).keys();
+  withEditTxn(db, "Delete an element", (txn) => txn.deleteElement(shown));
+  db.close();
+
+  const count = made.length;
+  await vi.waitUntil(() => made.length >= count + 2, waitLong);
+  const again = StandaloneDb.openFile(path);
+  expect(await readRoot(again)).not.toContain(shown);
+  again.close();
+  expect(made.toSorted()).toEqual([...new Set(made)].sort());
+});

@@ -1,0 +1,71 @@
+import { existsSync } from "node:fs";
+import { join, sep } from "node:path";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { hostState } from "#backend/state/hostState.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { type TilePreparation, VarnixNative } from "#native/VarnixNative.ts";
+
+/** After a file was opened or closed, nothing is prepared for so long, in milliseconds. */
+const quietDelay = 3000;
+
+const waiting = new Set<string>();
+let running: RunningPreparation | undefined;
+let timer: NodeJS.Timeout | undefined;
+
+interface RunningPreparation {
+  readonly path: string;
+  readonly preparation: TilePreparation;
+}
+
+/** Makes the first tiles of model files before somebody waits for them: one file at a time, while none is opened or closed. */
+export const firstTiles = {
+  /** The file was saved or downloaded, and is closed. Only those in the folder of models stay where they are. */
+  prepareLater(path: string): void {
+    if (!path.startsWith(join(hostState.modelDir, sep))) return;
+    waiting.add(path);
+    proceedLater();
+  },
+
+  /** Somebody opens or closes a file: what is being prepared goes on when it is quiet again. */
+  pause(): void {
+    if (running) {
+      waiting.add(running.path);
+      running.preparation.stop();
+      running = undefined;
+    }
+    proceedLater();
+  },
+
+  /** The file is about to be opened or deleted. */
+  forget(path: string): void {
+    firstTiles.pause();
+    waiting.delete(path);
+  },
+} as const;
+
+function proceedLater(): void {
+  clearTimeout(timer);
+  if (waiting.size > 0) timer = setTimeout(proceed, quietDelay).unref();
+}
+
+async function proceed(): Promise<void> {
+  const [path] = waiting;
+  if (running || path === undefined) return;
+  waiting.delete(path);
+  let started: RunningPreparation | undefined;
+  try {
+    if (!existsSync(path)) return;
+    started = { path, preparation: VarnixNative.prepareTiles(path) };
+    running = started;
+    await started.preparation.done;
+  } catch (error) {
+    // Who opens the file is told what is wrong with it.
+    Logger.logWarning(BackendLoggerCategory.VarnixDb, `The tiles of ${path} can't be prepared`, {
+      error: CorvaneError.getErrorMessage(error),
+    });
+  } finally {
+    if (running === started) running = undefined;
+    if (!running) proceedLater();
+  }
+}
