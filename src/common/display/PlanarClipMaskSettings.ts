@@ -52,7 +52,7 @@ export class PlanarClipMaskSettings {
   readonly mode: PlanarClipMaskMode;
   /** `undefined` for the usual one of what is masked. */
   readonly priority?: number;
-  /** Of the holes, from 0 to 1; fully transparent when `undefined`. */
+  /** How much of what is cut out can still be seen, from 0 to 1; nothing when `undefined`. */
   readonly transparency?: number;
   /** Shows only what would be cut out. */
   readonly invert: boolean;

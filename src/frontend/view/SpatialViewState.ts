@@ -172,6 +172,7 @@ export class SpatialViewState extends ViewState3d {
       name: reality.name,
       classifiers: reality.classifiers,
       getDisplaySettings: () => RealityModelDisplaySettings.defaults,
+      getPlanarClipMask: () => this.displayStyle.settings.planarClipMasks.get(reality.id),
     });
   }
 

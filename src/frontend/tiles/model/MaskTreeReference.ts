@@ -1,4 +1,5 @@
 import { BatchType } from "#common/render/BatchType.ts";
+import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { compareVarnixTileTreeIds, type PrimaryTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
@@ -12,11 +13,14 @@ import type { VarnixTileTree } from "./VarnixTileTree.ts";
 /** A model whose shape cuts holes into a ground or a reality model. */
 export class MaskTreeReference extends TileTreeReference {
   readonly model: TreeModel & { readonly varnix: VarnixConnection };
+  private readonly overrides: FeatureOverrides | undefined;
   private owner: TileTreeOwner<VarnixTileTree, ModelTreeId>;
 
-  constructor(model: TreeModel & { readonly varnix: VarnixConnection }) {
+  /** With `overrides`, only what they show of the model. */
+  constructor(model: TreeModel & { readonly varnix: VarnixConnection }, overrides?: FeatureOverrides) {
     super();
     this.model = model;
+    this.overrides = overrides;
     this.owner = this.findOwner(this.createTreeId());
   }
 
@@ -28,6 +32,10 @@ export class MaskTreeReference extends TileTreeReference {
     const treeId = this.createTreeId();
     if (compareVarnixTileTreeIds(this.owner.id.treeId, treeId) !== 0) this.owner = this.findOwner(treeId);
     return this.owner;
+  }
+
+  protected override getSymbologyOverrides(): FeatureOverrides | undefined {
+    return this.overrides;
   }
 
   createTreeId(): PrimaryTileTreeId {
@@ -51,6 +59,7 @@ export function collectMaskRefs(
   excludedModelIds: ReadonlySet<string> | undefined,
   maskTreeRefs: TileTreeReference[],
   maskRange: Range3d,
+  overrides?: FeatureOverrides,
 ): void {
   for (const modelId of modelIds) {
     if (excludedModelIds?.has(modelId)) continue;
@@ -58,7 +67,7 @@ export function collectMaskRefs(
     if (!loaded) throw new Error(`The model ${modelId}, which masks others, is not loaded`);
     const model = loaded.asGeometricModel;
     if (!model) continue;
-    const reference = new MaskTreeReference(model);
+    const reference = new MaskTreeReference(model, overrides);
     maskTreeRefs.push(reference);
     reference.unionFitRange(maskRange);
   }

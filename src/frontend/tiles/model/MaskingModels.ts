@@ -1,4 +1,5 @@
 import { PlanarClipMaskMode, type PlanarClipMaskSettings } from "#common/display/PlanarClipMaskSettings.ts";
+import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { PlanarClassificationSources } from "#frontend/tiles/PlanarClassification.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -33,8 +34,31 @@ export class MaskingModels {
       // They are loaded with the tree; until then there is no mask.
       if (varnix.models.filterLoaded(new Set(modelIds))) return undefined;
       this.known = { settings, references: [] };
-      collectMaskRefs(varnix, modelIds, undefined, this.known.references, Range3d.createNull());
+      collectMaskRefs(
+        varnix,
+        modelIds,
+        undefined,
+        this.known.references,
+        Range3d.createNull(),
+        createOverrides(settings),
+      );
     }
     return this.known;
   }
+}
+
+/** Has only those parts of the models drawn that mask; `undefined` for the whole models. */
+function createOverrides({ mode, elementIds, subCategoryIds }: PlanarClipMaskSettings): FeatureOverrides | undefined {
+  const { IncludeSubCategories, IncludeElements, ExcludeElements } = PlanarClipMaskMode;
+  const overrides = new FeatureOverrides();
+  if (mode === IncludeSubCategories && subCategoryIds) {
+    overrides.setVisibleSubCategories(subCategoryIds);
+    return overrides;
+  }
+  if (!elementIds || (mode !== IncludeElements && mode !== ExcludeElements)) return undefined;
+  overrides.ignoreSubCategory = true;
+  overrides.isAlwaysDrawnExclusive = mode === IncludeElements;
+  if (mode === IncludeElements) overrides.setAlwaysDrawn(elementIds);
+  else overrides.setNeverDrawn(elementIds);
+  return overrides;
 }

@@ -18,11 +18,11 @@ export const classification: DrawSnippet = {
       (uniform, { classification: map }) =>
         map && uniform.setInt3(map.inside ?? SpatialClassifierInsideDisplay.On, map.outside, map.kind),
     ],
-    /** 1 to cut out what is below the mask, -1 all else, 0 for no mask; and how transparent the holes are. */
+    /** 1 to cut out what is below the mask, -1 all else, 0 for no mask; and how much the holes let through. */
     u_maskMode: [
       "vec2",
       (uniform, { classification: map }) =>
-        uniform.set2(map?.mask ? (map.maskSettings?.invert ? -1 : 1) : 0, map?.maskSettings?.transparency ?? 1),
+        uniform.set2(map?.mask ? (map.maskSettings?.invert ? -1 : 1) : 0, 1 - (map?.maskSettings?.transparency ?? 0)),
     ],
     u_eyeToClassifier: ["mat4", (uniform, { classification: map }) => map && uniform.setMatrix4(map.eyeToMap)],
     u_classifierBase: ["uint", (uniform, { classifierBase }) => uniform.setUint(classifierBase)],
