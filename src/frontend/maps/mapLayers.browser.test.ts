@@ -1,12 +1,14 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 import { BaseMapLayerSettings, ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { SceneUpdates } from "#frontend/tiles/SceneUpdates.ts";
 import { HitSource } from "#frontend/tools/input/HitDetail.ts";
 import { LocateOptions } from "#frontend/tools/locate/LocateOptions.ts";
 import { MapTileTreeScaleRangeVisibility } from "#frontend/view/mapServices.ts";
@@ -85,6 +87,20 @@ test.each([
   expect(measureMark()).toBeLessThan(1.5);
   const layer = { index: 0, isOverlay: false };
   expect(viewport.getMapLayerScaleRangeVisibility(layer)).toBe(MapTileTreeScaleRangeVisibility.Visible);
+});
+
+test("a frame that comes while tiles are loaded shows none that are gone", async () => {
+  await show(tiles);
+  const changeScene = vi.spyOn(viewport.target, "changeScene");
+  const countRequests = vi.spyOn(AppServices.tileAdmin, "getNumRequestsForUser").mockReturnValue(1);
+  new SceneUpdates().notify([viewport], false);
+  await vi.waitUntil(() => countRequests.mock.calls.length > 0);
+  countRequests.mockRestore();
+  viewport.renderFrame();
+  expect(changeScene).not.toHaveBeenCalled();
+  viewport.invalidateDecorations();
+  viewport.renderFrame();
+  expect(changeScene).toHaveBeenCalledOnce();
 });
 
 test("a click names the layer that is seen, wherever it has moved", async () => {

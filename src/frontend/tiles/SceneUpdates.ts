@@ -58,6 +58,7 @@ export class SceneUpdates {
       const context = new SceneContext(viewport, renderSystem, tileAdmin);
       for (const reference of viewport.getTileTreeRefs?.() ?? []) reference.addToScene(context);
       context.finish();
+      viewport.onTilesChosen?.();
       const { ready: after, external } = tileAdmin.getTilesForUser(viewport) ?? {};
       const progress = this.getProgress(viewport);
       if (before?.size !== after?.size || !before?.isSubsetOf(after ?? before)) progress.hasChanged = true;

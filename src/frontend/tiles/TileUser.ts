@@ -72,6 +72,8 @@ export interface SceneViewport extends TileUser {
   readonly debugBoundingBoxes: TileBoundingBoxes;
   /** Returns the references to all trees that the viewport draws. */
   getTileTreeRefs?(): Iterable<TileTreeReference>;
+  /** Called when tiles were chosen without a frame. Those of the last scene that weren't may be disposed of. */
+  onTilesChosen?(): void;
   /** The map that is laid over reality models. */
   readonly backgroundDrapeMap?: TileTreeReference;
   readonly target?: Pick<RenderTarget, "animationBranches">;

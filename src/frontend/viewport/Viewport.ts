@@ -80,6 +80,8 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
   private animator: Animator | undefined;
   private isControllerValid = false;
   private isSceneValid = false;
+  /** Whether tiles were chosen since the last scene was made: some that it shows may be gone. */
+  private isSceneOutdated = false;
   private isRenderPlanValid = false;
   private areDecorationsValid = false;
   private isHiliteValid = false;
@@ -337,6 +339,11 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
     this.requestFrame();
   }
 
+  /** Has the next frame show the tiles that were just chosen, without asking for one. */
+  onTilesChosen(): void {
+    this.isSceneOutdated = true;
+  }
+
   /** Says that tiles needn't be chosen anew, whatever has changed. */
   validateScene(): void {
     this.isSceneValid = true;
@@ -441,6 +448,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
       isRedrawNeeded = true;
       this.requestFrame();
     }
+    if (isRedrawNeeded && this.isSceneOutdated) this.createScene();
     if (isRedrawNeeded) target.drawFrame(performance.now() - startTime);
     if (this.continuousRendering) this.invalidateRenderPlan();
     this.tellChanges();
@@ -478,6 +486,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
   protected addDecorations(_decorations: Decorations): void {}
 
   private createScene(): void {
+    this.isSceneOutdated = false;
     const { renderSystem } = this.target;
     if (!renderSystem) return;
     const context = new SceneContext(this, renderSystem, AppServices.tileAdmin);
@@ -547,6 +556,7 @@ export abstract class Viewport extends ViewportContents implements SceneViewport
 
   /** The pixels are those of the view as it is now, even if no frame has shown it yet. */
   private updatePickedView(): void {
+    if (this.isSceneOutdated && this.hasViewingSpace) this.createScene();
     if (!this.isRenderPlanValid && this.hasViewingSpace) this.target.changeRenderPlan(createRenderPlan(this));
   }
 
