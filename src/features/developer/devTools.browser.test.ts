@@ -108,6 +108,9 @@ test("reality models are attached, changed, copied and detached by their places"
   expect(await run('AttachRealityModelTool "{""name"":""a""}"')).toBe(false);
   await expect(run("AttachRealityModelTool {")).rejects.toThrow("JSON");
   for (const name of ["a", "b"]) await run(`AttachRealityModelTool "{""name"":""${name}"",""tilesetUrl"":""u""}"`);
+  await run(`AttachRealityModelTool "{""tilesetUrl"":""https://me:secret@a.test/t.json?sig=secret""}"`);
+  expect(messages.at(-1)).toBe("Reality Model https://a.test/t.json attached");
+  await run("ViewportDetachRealityModel 2");
   expect(await run("AttachOrreryAssetTool x")).toBe(false);
   await run("SetRealityModelTransparencyTool 0.5");
   await run("SetRealityModelTransparencyTool 0.25 1");

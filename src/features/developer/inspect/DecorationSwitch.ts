@@ -45,15 +45,24 @@ export class DecorationSwitch<Target extends object> {
   }
 }
 
-/** Switches something off when a viewport shows another view, unless `stays` says that it still makes sense. */
+/** By the tool that has switched something on: ends that a viewport is listened to for it. */
+const listeners = new Map<string, () => void>();
+
+/**
+ * Switches off what a tool has switched on last when a viewport shows another view, unless `stays` says that it still
+ * makes sense.
+ */
 export function endWithView(
+  toolId: string,
   viewport: ScreenViewport,
   end: () => void,
   stays: (previous: ScreenViewport["view"]) => boolean = () => false,
 ): void {
+  listeners.get(toolId)?.();
   const remove = viewport.onChangeView.addListener((_, previous) => {
     if (stays(previous)) return;
     remove();
     end();
   });
+  listeners.set(toolId, remove);
 }

@@ -26,7 +26,7 @@ export class ToggleFrustumSnapshotTool extends Tool {
     if (!selectedView || isWanted === FrustumDecorator.isEnabled) return true;
     if (isWanted) {
       FrustumDecorator.enable(selectedView, { showPreloadFrustum, showBackgroundIntersections });
-      endWithView(selectedView, () => FrustumDecorator.disable());
+      endWithView(this.toolId, selectedView, () => FrustumDecorator.disable());
     } else FrustumDecorator.disable();
     return true;
   }
@@ -50,6 +50,7 @@ export class ToggleSelectedViewFrustumTool extends ViewportToggleTool {
     const wasOn = SelectedViewFrustumDecoration.isOn(viewport);
     if (!SelectedViewFrustumDecoration.toggle(viewport, enable) || wasOn) return;
     endWithView(
+      this.toolId,
       viewport,
       () => SelectedViewFrustumDecoration.toggle(viewport, false),
       (previous) => viewport.view.hasSameCoordinates(previous),
@@ -71,7 +72,7 @@ export class ToggleProjectExtentsTool extends ViewportToggleTool {
   protected override async toggle(viewport: ScreenViewport, enable?: boolean): Promise<void> {
     const { varnix, view } = viewport;
     if (view.isSpatialView() && toggleProjectExtents(varnix, enable))
-      endWithView(viewport, () => toggleProjectExtents(varnix, false));
+      endWithView(this.toolId, viewport, () => toggleProjectExtents(varnix, false));
   }
 }
 

@@ -32,6 +32,11 @@ export function describeFailure(error: unknown): string {
   return message || translate("messages.unknownError");
 }
 
+/** Returns an address for messages, which are also logged: without the parts that may be passwords and keys. */
+export function hideSecrets(address: string): string {
+  return address.replace(/\/\/[^/?#]*@/, "//").replace(/[?#].*/s, "");
+}
+
 function output(message: NotifyMessageDetails): void {
   // What was asked for may come when the app has ended.
   if (ToolServices.isRunning) ToolServices.notifications.outputMessage(message);

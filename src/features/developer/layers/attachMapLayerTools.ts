@@ -1,6 +1,6 @@
 import { BaseMapLayerSettings, ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { memberName } from "#core/errors/memberName.ts";
-import { describeFailure, tell, tellError, translate } from "#features/developer/keyin/developerTexts.ts";
+import { describeFailure, hideSecrets, tell, tellError, translate } from "#features/developer/keyin/developerTexts.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { MapLayerSource, MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
 import { MapLayerSources } from "#frontend/maps/imagery/MapLayerSources.ts";
@@ -18,7 +18,7 @@ abstract class AttachMapLayerBaseTool extends Tool {
     const { status, subLayers } = await mapLayerFormatRegistry.validateSource({ source });
     if (status !== MapLayerSourceStatus.Valid) {
       const reason = memberName(MapLayerSourceStatus, status);
-      tellError(translate("messages.mapLayerRefused", { name, reason }));
+      tellError(translate("messages.mapLayerRefused", { name: hideSecrets(name), reason }));
       return;
     }
     if (viewport.isDisposed) return;
@@ -30,7 +30,7 @@ abstract class AttachMapLayerBaseTool extends Tool {
       displayStyle.attachMapLayer({ settings, mapLayerIndex: { index: -1, isOverlay: false } });
     }
     viewport.invalidateRenderPlan();
-    tell(translate("messages.mapLayerAttached", { name }));
+    tell(translate("messages.mapLayerAttached", { name: hideSecrets(name) }));
   }
 
   /** Attaches what is found later, and says what goes wrong. */

@@ -2,7 +2,7 @@ import type { ContextRealityModelProps } from "#common/display/ContextRealityMod
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { parseInteger, parseNumber, parseToggle } from "#features/developer/keyin/arguments.ts";
 import { copyStringToClipboard } from "#features/developer/keyin/copyStringToClipboard.ts";
-import { tell, tellError, translate } from "#features/developer/keyin/developerTexts.ts";
+import { hideSecrets, tell, tellError, translate } from "#features/developer/keyin/developerTexts.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { getOrreryAssetUrl } from "#frontend/maps/reality/OrreryIonAssetProvider.ts";
 import { Tool } from "#frontend/tools/input/Tool.ts";
@@ -24,7 +24,7 @@ export class AttachRealityModelTool extends Tool {
       return false;
     }
     selectedView.displayStyle.attachRealityModel({ ...props, tilesetUrl });
-    tell(translate("messages.realityModelAttached", { tilesetUrl }));
+    tell(translate("messages.realityModelAttached", { tilesetUrl: hideSecrets(tilesetUrl) }));
     return true;
   }
 
