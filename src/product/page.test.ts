@@ -19,7 +19,7 @@ beforeAll(async () => {
   const proxyUrl = `http://127.0.0.1:${(proxy.address() as AddressInfo).port}`;
   const env = { HTTPS_PROXY: proxyUrl, https_proxy: undefined, NO_PROXY: "", no_proxy: undefined };
   host = await HostUnderTest.start({ folder, env }, "bridges");
-}, 60_000);
+});
 
 afterAll(() => {
   host?.[Symbol.dispose]();

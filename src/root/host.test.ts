@@ -36,7 +36,7 @@ beforeAll(async () => {
     no_proxy: undefined,
   };
   host = await HostUnderTest.start({ folder, env });
-}, 60_000);
+});
 
 afterAll(() => {
   host?.[Symbol.dispose]();

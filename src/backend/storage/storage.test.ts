@@ -38,7 +38,7 @@ beforeAll(async () => {
   for (const instanceName of ["photos", "tiles"]) dependency.registerInstance(container, { ...config, instanceName });
   storage = container.resolve(Types.Server.serverStorage, "photos");
   await storage.createBaseDirectory("site");
-}, 60_000);
+});
 
 afterAll(async () => {
   store.kill();

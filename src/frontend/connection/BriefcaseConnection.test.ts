@@ -14,7 +14,7 @@ beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
   for (const modelClass of modelStateClasses) registerEntityState(modelClass.classFullName, modelClass);
-}, 60_000);
+});
 afterAll(async () => {
   clearEntityClasses();
   await backend.dispose();

@@ -15,7 +15,7 @@ beforeAll(async () => {
   IpcApp.startup(backend.ipc);
   createSurveyedModel(join(backend.modelFolder, "surveyed.qvf"));
   model = await VarnixConnection.openSnapshot("surveyed.qvf");
-}, 60_000);
+});
 afterAll(() => backend.dispose());
 
 test("places go by the model's surveyor's system, and beyond it by the model's place on the earth", async () => {

@@ -16,7 +16,7 @@ beforeAll(async () => {
   IpcApp.startup(backend.ipc);
   for (const modelClass of modelStateClasses) registerEntityState(modelClass.classFullName, modelClass);
   model = await VarnixConnection.openSnapshot(sampleModelName);
-}, 60_000);
+});
 afterAll(async () => {
   clearEntityClasses();
   await backend.dispose();

@@ -16,7 +16,7 @@ beforeAll(async () => {
   IpcApp.startup(backend.ipc);
   await colleague.start(backend.cacheDir);
   varnixId = await colleague.shareSample();
-}, 60_000);
+});
 afterAll(async () => {
   await colleague.end();
   await backend.dispose();

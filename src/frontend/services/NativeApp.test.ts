@@ -9,7 +9,7 @@ beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
   NativeApp.startup();
-}, 60_000);
+});
 afterAll(() => backend.dispose());
 
 test("the backend keeps settings for the page", async () => {

@@ -35,7 +35,7 @@ beforeAll(async () => {
   await NoRenderApp.startup();
   sample = createSampleSheet(join(backend.modelFolder, "sheet.qvf"));
   model = await VarnixConnection.openSnapshot("sheet.qvf");
-}, 60_000);
+});
 afterAll(async () => {
   await VarnixApp.shutdown();
   await backend.dispose();

@@ -27,7 +27,7 @@ beforeAll(async () => {
   for (const entityClass of [...modelStateClasses, SpatialViewState])
     registerEntityState(entityClass.classFullName, entityClass);
   model = await VarnixConnection.openSnapshot(sampleModelName);
-}, 60_000);
+});
 afterAll(async () => {
   await backend.dispose();
   clearEntityClasses();

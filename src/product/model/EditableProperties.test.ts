@@ -33,7 +33,7 @@ beforeAll(async () => {
   await colleague.start(backend.cacheDir);
   model = await BriefcaseConnection.openFile(await backend.methods.downloadBriefcase(await colleague.shareSample()));
   properties = new EditableProperties(model, backend.methods.updateElements);
-}, 60_000);
+});
 afterAll(async () => {
   properties[Symbol.dispose]();
   await model.close();
@@ -62,7 +62,7 @@ async function change(label: string, value: string | number): Promise<void> {
   properties.invalidateCache({ content: true });
 }
 
-test("changes all selected elements in one step, which can be undone", { timeout: 60_000 }, async () => {
+test("changes all selected elements in one step, which can be undone", async () => {
   const readThickness = async () => {
     properties.invalidateCache({ content: true });
     const { value } = await find("Thickness");
@@ -76,7 +76,7 @@ test("changes all selected elements in one step, which can be undone", { timeout
   expect((await find("Origin")).isReadonly, "which elements keep elsewhere").toBe(true);
 });
 
-test("says who is changing an element", { timeout: 60_000 }, async () => {
+test("says who is changing an element", async () => {
   await select("UserLabel='Wall 1.3'");
   const release = await colleague.lockRootSubject();
   await expect(change("User label", "Mine")).rejects.toThrow(/being changed by .*Colleague/);

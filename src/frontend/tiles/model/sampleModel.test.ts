@@ -25,7 +25,7 @@ beforeAll(async () => {
   for (const modelClass of modelStateClasses) registerEntityState(modelClass.classFullName, modelClass);
   AppServices.set({ tileAdmin: new TileAdmin(), renderSystem: new TestRenderSystem() });
   varnix = await VarnixConnection.openSnapshot(sampleModelName);
-}, 60_000);
+});
 afterAll(async () => {
   await varnix.close();
   AppServices.tileAdmin.onShutDown();
