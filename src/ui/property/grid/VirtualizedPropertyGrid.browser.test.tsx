@@ -62,7 +62,8 @@ describe("editing", () => {
     const onPropertyUpdated = vi.fn(() => saved.promise);
     const { dataProvider } = await show({ Dimensions: dimensions }, { onPropertyUpdated });
     await page.getByText("3.5").click();
-    await userEvent.keyboard("4.25{Enter}");
+    // The second press comes while the value is being saved.
+    await userEvent.keyboard("4.25{Enter}{Enter}");
     expect(onPropertyUpdated).toHaveBeenCalledExactlyOnceWith(
       { propertyRecord: dimensions[1], newValue: expect.objectContaining({ value: 4.25 }) },
       "Dimensions",

@@ -27,10 +27,13 @@ test("each item stands in one toolbar, and a failing provider harms only itself"
     id: "tools",
     getToolbarItems: () => [createTool("fit", ViewNavigation), createTool("note"), createTool("fit", ViewNavigation)],
   });
-  const getIds = (usage: ToolbarUsage, orientation: ToolbarOrientation) =>
-    UiItemsManager.getToolbarButtonItems("stage", "General", usage, orientation).map(({ id }) => id);
+  UiItemsManager.register({ id: "other", getToolbarItems: () => [createTool("note")] });
+  const getItems = (usage: ToolbarUsage, orientation: ToolbarOrientation) =>
+    UiItemsManager.getToolbarButtonItems("stage", "General", usage, orientation);
+  const getIds = (...place: Parameters<typeof getItems>) => getItems(...place).map(({ id }) => id);
   expect(getIds(ViewNavigation, Horizontal)).toEqual(["fit"]);
   expect(getIds(ContentManipulation, Vertical)).toEqual(["note"]);
+  expect(getItems(ContentManipulation, Vertical)[0].providerId).toBe("tools");
   expect([...getIds(ViewNavigation, Vertical), ...getIds(ContentManipulation, Horizontal)]).toEqual([]);
 });
 

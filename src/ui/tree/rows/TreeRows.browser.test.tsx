@@ -66,6 +66,7 @@ test("the keyboard goes through a tree of any size, and stays where it is when r
   };
   await press("{Tab}", "House 0");
   await press("{ArrowDown}{ArrowDown}{ArrowRight}{ArrowRight}{ArrowDown}", "Room 2b");
+  await press("{ArrowRight}", "Room 2b");
   await press("{ArrowLeft}", "House 2");
   screen.container.querySelector("button")?.click();
   await press("{ArrowUp}", "House 1");
