@@ -2,6 +2,8 @@ import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 
 /** How many bytes of streams one half of the cache holds. What was read from them takes some times as much. */
 const halfSize = 2 ** 23;
+/** Counted for each stream besides its bytes: what is read from a short one is much larger. */
+const contentSize = 1000;
 /** There may be no memory for the text of a longer one. */
 const longestKey = 2 ** 27;
 
@@ -27,7 +29,7 @@ export class StreamCache {
       this.size = 0;
     }
     this.newer.set(key, content);
-    this.size += bytes.length;
+    this.size += bytes.length + contentSize;
     return content;
   }
 }
