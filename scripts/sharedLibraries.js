@@ -5,6 +5,7 @@ export const sharedLibraries = [
   "@lumaro/host",
   "@lumaro/frontend",
   "@lumaro/ui",
+  "@lumaro/developer",
   "react",
   "react/jsx-runtime",
   "react-dom",

@@ -19,7 +19,7 @@ interface Flake {
 export class SnowDecorator extends ParticleDecorator {
   protected override readonly graphicType = GraphicType.ViewOverlay;
   // On white one still sees the edge.
-  protected override readonly colors = ["white", "white", "rgb(170 190 215 / 0.7)", "rgb(170 190 215 / 0)"];
+  protected override readonly colors = ["white", "white", "rgb(170 190 215 / 0.4)", "rgb(170 190 215 / 0)"];
   private readonly flakes: Flake[] = [];
 
   static toggle(viewport: ScreenViewport, enable?: boolean): void {
