@@ -15,13 +15,14 @@ import { maxElementsWithProperties } from "#product/model/SelectedElements.ts";
 import { text } from "#product/texts.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
+import { weightEditorSpec } from "#ui/property/color/WeightEditor.tsx";
 import { EditorsRegistryProvider } from "#ui/property/edit/EditorsRegistry.tsx";
 import { quantityEditorSpec } from "#ui/property/quantity/QuantityEditor.tsx";
 import { VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
 import { SvgTable, showElementsTable } from "./ElementsTable.tsx";
 import { useOpenModel } from "./OpenModelContext.ts";
 
-const editors = [quantityEditorSpec];
+const editors = [quantityEditorSpec, weightEditorSpec];
 /** Links to other elements select them there. */
 const pageSelection = { storage: getUnifiedSelectionStorage() };
 const preferences: PreferencesStorage = {
