@@ -68,6 +68,25 @@ export class BrowserPage {
     return answer.result;
   }
 
+  /** Moves the pointer to a point of the page and clicks there, as a hand with a mouse does. */
+  async clickAt(x: number, y: number): Promise<void> {
+    const button = { button: "left", clickCount: 1 };
+    await this.send("Input.dispatchMouseEvent", { type: "mouseMoved", x, y }, this.session);
+    await this.send("Input.dispatchMouseEvent", { type: "mousePressed", x, y, ...button }, this.session);
+    await this.send("Input.dispatchMouseEvent", { type: "mouseReleased", x, y, ...button }, this.session);
+  }
+
+  /** Types into what has the focus. */
+  async type(text: string): Promise<void> {
+    await this.send("Input.insertText", { text }, this.session);
+  }
+
+  async pressEnter(): Promise<void> {
+    const key = { key: "Enter", code: "Enter", windowsVirtualKeyCode: 13 };
+    await this.send("Input.dispatchKeyEvent", { type: "keyDown", text: "\r", ...key }, this.session);
+    await this.send("Input.dispatchKeyEvent", { type: "keyUp", ...key }, this.session);
+  }
+
   /** When the page first showed something, in milliseconds since 1970. */
   async getFirstPaint(): Promise<number> {
     const time = await this.evaluate(`new Promise((resolve) => {

@@ -4,10 +4,16 @@ import type { HostUnderTest } from "./HostUnderTest.ts";
 /** Has the person of this machine sign in to a running host. Returns the page that tells so. */
 export async function signInAsLocalUser(host: HostUnderTest): Promise<string> {
   const signingIn = host.callRoot("signIn");
+  const answer = await continueAsLocalUser(host);
+  await signingIn;
+  return answer;
+}
+
+/** Goes on in the browser where the host has begun to sign in. Returns the last page. */
+export async function continueAsLocalUser(host: HostUnderTest): Promise<string> {
   const browser = new PersonalBrowser();
   await browser.open(String(await vi.waitUntil(() => host.callRoot("getSignInAddress"))));
   await browser.click("Continue as Local User");
-  await signingIn;
   return browser.html;
 }
 

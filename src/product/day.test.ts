@@ -1,0 +1,120 @@
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { HostFolder } from "#testing/HostFolder.ts";
+import { HostUnderTest } from "#testing/HostUnderTest.ts";
+import { continueAsLocalUser } from "#testing/PersonalBrowser.ts";
+
+const folder = new HostFolder();
+// No real browser opens, and there is a proxy behind which nothing can be reached.
+const noProxy = "http://127.0.0.1:9";
+const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1", HTTP_PROXY: noProxy, HTTPS_PROXY: noProxy };
+const started = new DisposableStack();
+
+beforeAll(() => HostUnderTest.build());
+afterAll(() => {
+  started.dispose();
+  folder[Symbol.dispose]();
+});
+
+/** Somebody at a host, who knows only what the window shows, and has a mouse and a keyboard. */
+class Person {
+  readonly host: HostUnderTest;
+
+  private constructor(host: HostUnderTest) {
+    this.host = host;
+  }
+
+  static async start(profile: string): Promise<Person> {
+    return new Person(started.use(await HostUnderTest.start({ folder, env }, profile)));
+  }
+
+  /** Waits for something that begins with this text, or has it as its label, and returns where to click it. */
+  async see(text: string): Promise<[x: number, y: number]> {
+    const find = `(() => {
+      const says = (element) => [element.textContent, element.ariaLabel, element.placeholder]
+        .some((words) => words?.trim().startsWith(${JSON.stringify(text)}));
+      for (const element of [...document.querySelectorAll("body *")].reverse()) {
+        if (!says(element)) continue;
+        const { x, y, width, height } = element.getBoundingClientRect();
+        const center = [x + width / 2, y + height / 2];
+        const top = document.elementFromPoint(...center);
+        if (top && (element.contains(top) || top.contains(element))) return center;
+      }
+    })()`;
+    try {
+      return (await vi.waitUntil(() => this.host.page.evaluate(find), { timeout: 60_000 })) as [number, number];
+    } catch {
+      throw new Error(`There is no "${text}" on: ${await this.host.page.evaluate("document.body.innerText")}`);
+    }
+  }
+
+  async click(...texts: readonly string[]): Promise<void> {
+    for (const text of texts) await this.host.page.clickAt(...(await this.see(text)));
+  }
+
+  async type(text: string): Promise<void> {
+    await this.host.page.type(text);
+  }
+
+  async close(): Promise<void> {
+    await this.host.page.closeWindow();
+    expect(await this.host.exited).toBe(0);
+  }
+}
+
+test("a day with a model: find, change, measure, cut, mark up and send, and somebody else has it", async () => {
+  const ann = await Person.start("ann");
+  const { page } = ann.host;
+  await ann.click("Continue in the browser");
+  await continueAsLocalUser(ann.host);
+  await ann.click("Sample Building");
+
+  await ann.click("Find in the model");
+  await ann.type("Wall 2.2");
+  await ann.click("Wall 2.2", "90 minutes");
+  await page.pressEnter();
+  await ann.click("30 minutes");
+  await ann.see("1 change to send");
+
+  await ann.click("Measure", "Measure distance");
+  await ann.see("Choose the first point");
+  await page.clickAt(500, 500);
+  await ann.see("Choose the next point");
+  await page.clickAt(700, 450);
+
+  await ann.click("Cut the model", "Cut by a plane");
+  await ann.see("Click a face");
+  await page.clickAt(400, 400);
+  const isCut = "_exposedForE2eTest.VarnixApp.viewManager.selectedView.view.getViewClip() !== undefined";
+  await vi.waitUntil(() => page.evaluate(isCut));
+
+  await ann.click("Mark up the view", "Rectangle");
+  await ann.see("Choose a corner");
+  await page.clickAt(350, 350);
+  await ann.see("Choose the opposite corner");
+  await page.clickAt(450, 470);
+  await ann.click("Done");
+  await ann.see("Marked-up view");
+  await ann.click("Close");
+
+  const ben = await Person.start("ben");
+  await ben.click("Sample Building");
+  await ben.see("Envelope");
+
+  await ann.click("On the map", "1 change to send", "What did you change?");
+  await ann.type("Thinner wall");
+  await ann.click("Send");
+  await ann.see("All sent");
+  await ann.close();
+
+  await ben.click("All sent");
+  await ben.see("Local User: Thinner wall");
+  await ben.click("Get them", "Find in the model");
+  await ben.type("Wall 2.2");
+  await ben.click("Wall 2.2");
+  await ben.see("30 minutes");
+  await ben.close();
+
+  const again = await Person.start("ann");
+  await again.click("Sample Building");
+  await again.see("All sent");
+}, 240_000);
