@@ -75,6 +75,7 @@ describe("a filter", () => {
     ],
     ["this.IsLoadBearing = TRUE", ["Wall", "IsLoadBearing"]],
     ["(CompareDoubles(this.Origin.x, 0.15000000000000002) = 0)", ["Part", "Origin.X BETWEEN 0.149 AND 0.151"]],
+    ["CompareDoubles(this.Thickness, 0.2999) > 0", ["Wall", "Thickness>0.2999"], ["Slab", "Thickness>0.2999"]],
     ['this.Maker.Name ~ "NORTH"', ["Pipe", "Maker.Name LIKE '%north%'"]],
     ['this.InstalledOn >= "2024-05-01T00:00:00Z"', ["Part", "InstalledOn>='2024-05-01'"]],
     ["this.Storey = (1, 2)", ["Part", "Storey IN (1,2)"]],

@@ -73,8 +73,8 @@ test("refuses a level that is too large, and filters it", async () => {
     errorNumber: PresentationStatus.ResultSetTooLarge,
   });
   const instanceFilter = { expression: "this.Storey > 2", selectClassName: "SampleBuilding:Part" };
-  const { result } = await rpc.getNodesCount(model, { ...base, parentKey, instanceFilter, sizeLimit: 5 });
-  expect(result).toBe(2);
+  const { result } = await rpc.getNodesCount(model, { ...base, parentKey, instanceFilter, sizeLimit: 2 });
+  expect(result, "as many as allowed").toBe(2);
 });
 
 test.each<[string, NodeGrouping[], string[]]>([

@@ -124,13 +124,15 @@ describe("SelectionManager", () => {
 });
 
 test.each([
-  ["FundoCore.Subject", "0x1"],
-  ["FundoCore.PhysicalModel", "0x82"],
-  ["FundoCore.SpatialCategory", "0x5"],
-  ["FundoCore.SubCategory", "0x6"],
-  ["SampleBuilding.Wall", "0x83"],
-  ["FundoCore.DrawingGraphic", "0x210"],
-])("what stands out for %s %s is the same by queries and by rules", async (className, id) => {
+  "FundoCore.Subject",
+  "FundoCore.PhysicalModel",
+  "FundoCore.SpatialCategory",
+  "FundoCore.SubCategory",
+  "SampleBuilding.Wall",
+  "FundoCore.DrawingGraphic",
+])("what stands out for a %s is the same by queries and by rules", async (className) => {
+  const [row] = await varnix.createQueryReader(`SELECT EntoInstanceId FROM ${className} LIMIT 1`).toArray();
+  const id = String(row[0]);
   const queryExecutor = createEntoSqlQueryExecutor(varnix);
   const schemaProvider = createEntoSchemaProvider(varnix.schemaContext);
   const provider = new HiliteSetProviderImpl({

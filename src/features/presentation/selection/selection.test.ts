@@ -150,6 +150,11 @@ describe("the selection in the storage and in views", () => {
       },
       [column],
     ],
+    [
+      "details that a panel selects are no elements of the view",
+      () => storage.addToSelection({ ...change([wallKey]), level: 1 }),
+      [otherColumn],
+    ],
   ])("the last change counts: %s", async (_, act, expected) => {
     storage.replaceSelection(change([{ ...columnKey, id: otherColumn }]));
     await handler.settle();
