@@ -170,6 +170,8 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     const { varnix } = this;
     const changes = this.getChanges();
     ProjectExtentsClipDecoration.clear(false, true);
+    const { toolAdmin } = ToolServices;
+    if (ownTools.test(toolAdmin.activeTool?.toolId ?? "")) toolAdmin.startDefaultTool().catch(UnexpectedErrors.handle);
     if (!changes || !varnix.isOpen) return;
     const save = async () => {
       await writeChanges(varnix, changes);

@@ -35,4 +35,9 @@ test("a changed place outlives other tools, and is only given up when people say
   expect([await ProjectExtentsClipDecoration.confirmClose(), model.isGeoLocated]).toEqual([false, true]);
   ask.mockResolvedValueOnce(MessageBoxValue.No);
   expect([await ProjectExtentsClipDecoration.confirmClose(), model.isGeoLocated]).toEqual([true, false]);
+
+  await tools.run("ProjectLocation");
+  viewport.changeView(viewport.view.clone());
+  await vi.waitUntil(() => toolAdmin.activeTool?.toolId === "Select", { timeout: 10_000 });
+  expect(ProjectExtentsClipDecoration.get()).toBeUndefined();
 });
