@@ -131,8 +131,8 @@ test.each([
   "SampleBuilding.Wall",
   "FundoCore.DrawingGraphic",
 ])("what stands out for a %s is the same by queries and by rules", async (className) => {
-  const [row] = await varnix.createQueryReader(`SELECT EntoInstanceId FROM ${className} LIMIT 1`).toArray();
-  const id = String(row[0]);
+  const reader = varnix.createQueryReader(`SELECT EntoInstanceId FROM ${className} LIMIT 1`);
+  const [[id]] = (await reader.toArray()) as [string][];
   const queryExecutor = createEntoSqlQueryExecutor(varnix);
   const schemaProvider = createEntoSchemaProvider(varnix.schemaContext);
   const provider = new HiliteSetProviderImpl({
