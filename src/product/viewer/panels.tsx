@@ -1,5 +1,6 @@
 import { lazy, Suspense } from "react";
 import { getHostBridge } from "#common/host/HostBridge.ts";
+import { MapPanel } from "#features/maps/panel/MapPanel.tsx";
 import { defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
 import { defineModelsTree } from "#features/panels/models/ModelsTreeComponent.tsx";
 import { createTreeWidget } from "#features/panels/tree/widget/createTreeWidget.tsx";
@@ -10,7 +11,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
-import { SvgAngle, SvgInfo, SvgItem, SvgLayers, SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { SvgAngle, SvgInfo, SvgItem, SvgLayers, SvgLocation, SvgProcess } from "#ui/kit/icons/icons.tsx";
 import { TrivecWidget, TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
@@ -73,6 +74,14 @@ export const workspacePanels: UiItemsProvider = {
       id: "lumaro:categories",
       label: text("panels.categories"),
       iconNode: <SvgLayers />,
+      canFloat,
+      layouts: { standard: { location: Left, section: Start } },
+    },
+    {
+      id: "lumaro:map",
+      label: text("panels.map"),
+      iconNode: <SvgLocation />,
+      content: <MapPanel />,
       canFloat,
       layouts: { standard: { location: Left, section: Start } },
     },

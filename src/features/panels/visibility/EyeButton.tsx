@@ -6,6 +6,8 @@ export interface EyeButtonProps {
   /** `undefined` leaves the place empty until it is known. */
   readonly status: VisibilityStatus | undefined;
   readonly onChange: (isShown: boolean) => void;
+  /** 0 where people reach it by Tab. In trees the row has the focus. */
+  readonly tabIndex?: number;
 }
 
 const icons = {
@@ -17,7 +19,7 @@ const icons = {
 const checked = { visible: true, hidden: false, partial: "mixed" } as const;
 
 /** Says whether something is shown, and changes that. What is partly shown is shown as a whole first. */
-export function EyeButton({ status, onChange }: EyeButtonProps) {
+export function EyeButton({ status, onChange, tabIndex = -1 }: EyeButtonProps) {
   if (!status) return <span className="tw-eye" />;
   const { state, tooltip, isDisabled } = status;
   return (
@@ -29,7 +31,7 @@ export function EyeButton({ status, onChange }: EyeButtonProps) {
       aria-label={tooltip}
       title={tooltip}
       disabled={isDisabled}
-      tabIndex={-1}
+      tabIndex={tabIndex}
       className="tw-eye"
       data-state={state}
       onClick={() => onChange(state !== "visible")}

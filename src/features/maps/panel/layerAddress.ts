@@ -1,0 +1,41 @@
+/** The kinds of map services that people can add by address. */
+export const layerFormatIds = ["WMS", "WMTS", "ArcGIS", "ArcGISFeature", "OgcApiFeatures", "TileURL"] as const;
+export type LayerFormatId = (typeof layerFormatIds)[number];
+
+const signs: readonly (readonly [sign: RegExp, formatId: LayerFormatId])[] = [
+  [/\{(level|z)\}/i, "TileURL"],
+  [/\/FeatureServer\b/i, "ArcGISFeature"],
+  [/\/(MapServer|ImageServer)\b/i, "ArcGIS"],
+  [/wmts/i, "WMTS"],
+  [/wms/i, "WMS"],
+  [/\/collections\b|ogc/i, "OgcApiFeatures"],
+];
+
+/** Returns the kind of service that an address looks like. */
+export function guessLayerFormat(address: string): LayerFormatId | undefined {
+  return signs.find(([sign]) => sign.test(address))?.[1];
+}
+
+/** Returns an address with the names that our tiles go by, for one with the shorter names that others use. */
+export function toUrlTemplate(address: string): string {
+  return address.replaceAll("{z}", "{level}").replaceAll("{x}", "{column}").replaceAll("{y}", "{row}");
+}
+
+/** Names a layer after the last telling part of its address. */
+export function suggestLayerName(address: string): string {
+  const url = URL.parse(address);
+  if (!url) return "";
+  const parts = url.pathname.split("/").map(decode);
+  const isTelling = (part: string) =>
+    part !== "" && !/[{}]|^\d+$|^(wmt?s|rest|services|ows|.*Server)$|\.\w+$/i.test(part);
+  return parts.findLast(isTelling) ?? url.host;
+}
+
+/** Returns a part of an address as people read it, or as it is while somebody still types it. */
+function decode(part: string): string {
+  try {
+    return decodeURIComponent(part);
+  } catch {
+    return part;
+  }
+}
