@@ -10,6 +10,7 @@ export const entries = {
   "threads/tiles": "src/native/tiles/serve/tileThread.ts",
   "threads/queries": "src/native/query/queryThread.ts",
   "threads/merges": "src/native/txn/mergeThread.ts",
+  "threads/clouds": "src/localServices/maps/cloudThread.ts",
 };
 
 /** The two Node processes and their threads; Vite builds the page. */

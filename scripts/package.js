@@ -105,7 +105,7 @@ if (key) {
 async function bundleHost(dir) {
   const { build } = await import("rolldown");
   const { default: config, entries } = await import("../rolldown.config.ts");
-  const { "localServices/main": _, "root/main": __, ...input } = entries;
+  const { "localServices/main": _, "threads/clouds": __, "root/main": ___, ...input } = entries;
   await build({
     ...config,
     plugins: [],
