@@ -4,10 +4,13 @@ import { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 import { BaseMapLayerSettings, ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { createMapLayerFormat } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
+import { TileUrlImageryProvider } from "#frontend/maps/imagery/TileUrlImageryProvider.ts";
 import { SceneUpdates } from "#frontend/tiles/SceneUpdates.ts";
 import { HitSource } from "#frontend/tools/input/HitDetail.ts";
 import { LocateOptions } from "#frontend/tools/locate/LocateOptions.ts";
@@ -54,12 +57,16 @@ beforeEach(async () => {
 });
 
 async function show(...layers: ImageMapLayerSettings[]): Promise<void> {
+  open(...layers);
+  await viewport.waitForSceneCompletion();
+}
+
+function open(...layers: ImageMapLayerSettings[]): void {
   const imagery = new MapImagerySettings(ColorDef.white);
   imagery.backgroundLayers.push(...layers);
   view.displayStyle.settings.mapImagery = imagery;
   viewport = ScreenViewport.create(parent, view);
   VarnixApp.viewManager.addViewport(viewport);
-  await viewport.waitForSceneCompletion();
 }
 
 /** Returns how far the red mark in the middle of the view is from the corner of the building, in pixels. */
@@ -127,4 +134,19 @@ test("a click names the layer that is seen, wherever it has moved", async () => 
   style.backgroundMapBase = ColorDef.white;
   style.detachMapLayerByIndex({ index: 0, isOverlay: false });
   expect(await getLayer()).toBeUndefined();
+});
+
+test("a picture is seen as soon as it is there, whatever else is on its way", async () => {
+  const scheme = new WebMercatorTilingScheme();
+  class HalfDeadServer extends TileUrlImageryProvider {
+    override loadTile(row: number, column: number, level: number) {
+      const { x, y } = scheme.cartographicToFraction(place.latitude, place.longitude);
+      const hasMark = column === Math.floor(x * 2 ** level) && row === Math.floor(y * 2 ** level);
+      return hasMark ? super.loadTile(row, column, level) : new Promise<undefined>(() => {});
+    }
+  }
+  const createImageryProvider = (settings: ImageMapLayerSettings) => new HalfDeadServer(settings);
+  VarnixApp.mapLayerFormatRegistry.register(createMapLayerFormat({ formatId: "HalfDead", createImageryProvider }));
+  open(createLayer("HalfDead", "tiles"));
+  await expect.poll(measureMark, { timeout: 60_000 }).toBeLessThan(10);
 });

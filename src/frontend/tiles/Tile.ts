@@ -407,6 +407,11 @@ export abstract class Tile implements IDisposable {
     return this.meetsScreenSpaceError(args) ? TileVisibility.Visible : TileVisibility.TooCoarse;
   }
 
+  /** Whether tiles that are drawn already change when the content of this one arrives. */
+  get isDrawnByOthers(): boolean {
+    return false;
+  }
+
   /**
    * The order in which requests of one priority class are sent: the smallest number first. Coarse tiles come before
    * fine ones, as they show more and tell of their children, and among equals those near to where the user looks.

@@ -106,7 +106,7 @@ export class TileRequest {
     const users = [...this._users];
     this.end(TileRequestState.Completed);
     AppServices.tileAdmin.onTileContentLoaded(this.tile);
-    AppServices.tileAdmin.sceneUpdates.notify(users, false);
+    AppServices.tileAdmin.sceneUpdates.notify(users, this.tile.isDrawnByOthers);
   }
 
   private fail(action: string, error: unknown, isRetried: boolean): void {

@@ -90,7 +90,11 @@ function AddLayerDialog({ onAdd, onCancel }: AddLayerDialogProps) {
     if (!isOpen.current) return;
     setIsChecking(false);
     if (status === MapLayerSourceStatus.Valid) {
-      const settings = new ImageMapLayerSettings({ name: source.name, url, formatId, subLayers });
+      // Many services have a name of their own, as the group of all that they show.
+      const groups = subLayers?.filter(({ parent, children }) => parent === undefined && children?.length) ?? [];
+      const ownName = groups.length === 1 ? groups[0].title : undefined;
+      const layerName = source.name || ownName || suggestLayerName(url);
+      const settings = new ImageMapLayerSettings({ name: layerName, url, formatId, subLayers });
       settings.setCredentials(source.userName, source.password);
       onAdd(settings);
       return;

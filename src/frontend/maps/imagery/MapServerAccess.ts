@@ -1,5 +1,6 @@
 import { DaxelError } from "#core/errors/DaxelError.ts";
 import { getHttpOrigin } from "./httpOrigin.ts";
+import { RouteQueue } from "./RouteQueue.ts";
 
 /** How long a server may take to begin its answer, and how long for all of it. */
 const defaultTimeoutMs = 10_000;
@@ -21,6 +22,7 @@ export class MapServerAccess {
   private readonly answers = new Map<string, Promise<boolean>>();
   /** By origin, of servers that the page can't read itself. */
   private readonly routes = new Map<string, Promise<string>>();
+  private readonly queue = new RouteQueue();
 
   /** Says that people have chosen this address themselves. */
   allow(url: string): void {
@@ -34,6 +36,7 @@ export class MapServerAccess {
    */
   async fetch(url: string, options: MapRequestOptions = {}): Promise<Response> {
     const origin = await this.expectAllowed(url);
+    using _turn = this.isRouted(origin) ? await this.queue.wait(origin) : undefined;
     const { timeoutMs = defaultTimeoutMs, ...init } = options;
     const controller = new AbortController();
     const timer = setTimeout(
@@ -84,9 +87,13 @@ export class MapServerAccess {
     return answer;
   }
 
+  private isRouted(origin: string): boolean {
+    return this.openRoute !== undefined && (origin.startsWith("http:") || this.routes.has(origin));
+  }
+
   private async send(origin: string, url: string, init: RequestInit): Promise<Response> {
     const { openRoute } = this;
-    if (openRoute && origin.startsWith("http:")) this.openRouteTo(origin, openRoute);
+    if (openRoute && this.isRouted(origin)) this.openRouteTo(origin, openRoute);
     const route = await this.routes.get(origin);
     if (route !== undefined) return sendThrough(route, url, init);
     try {

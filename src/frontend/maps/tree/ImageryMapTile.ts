@@ -48,9 +48,13 @@ export class ImageryMapTile extends Tile {
     return this.texture !== undefined;
   }
 
-  /** Map tiles ask only for pictures that are in sight: one is as urgent as the other. */
+  override get isDrawnByOthers(): boolean {
+    return this.texture !== undefined;
+  }
+
+  /** Map tiles ask only for pictures that are in sight. Those of the nearest ground are the finest. */
   override computeLoadPriority(): number {
-    return 0;
+    return -this.depth;
   }
 
   override async requestContent(): Promise<TileResponse> {

@@ -1,0 +1,67 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { render } from "vitest-browser-react";
+import { showMap } from "#features/maps/testing/showMap.ts";
+import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
+import { ModalDialogRenderer } from "#ui/dialogs/DialogRenderer.tsx";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { MapPanel } from "./MapPanel.tsx";
+
+test("people add layers by address, hide, order and remove them", async () => {
+  const { viewport, close } = await showMap();
+  await render(
+    <>
+      <MapPanel />
+      <ModalDialogRenderer />
+    </>,
+    { wrapper: ThemeProvider },
+  );
+  const getLayers = () => viewport.displayStyle.getMapLayers(false);
+  const getNames = () => getLayers().map(({ name }) => name);
+  const add = async (path: string) => {
+    await userEvent.click(page.getByRole("button", { name: /addLayer/ }));
+    await userEvent.fill(page.getByRole("textbox", { name: /address/ }), `${mapServerOrigin}/maps/${path}`);
+    await userEvent.keyboard("{Enter}");
+  };
+  await add("wms?status=500");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("problems.address");
+  await userEvent.fill(page.getByRole("textbox", { name: /address/ }), `${mapServerOrigin}/maps/wms`);
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(getNames).toEqual(["Made-up place"]);
+  await add("tiles/{z}/{x}/{y}.png");
+  await expect.poll(getNames).toEqual(["Made-up place", "tiles"]);
+
+  const choose = async (item: RegExp) => {
+    await userEvent.click(page.getByRole("button", { name: /more/ }).first());
+    await userEvent.click(page.getByRole("menuitem", { name: item }));
+  };
+  // The topmost is the first in the list.
+  await choose(/moveDown/);
+  expect(getNames()).toEqual(["tiles", "Made-up place"]);
+  await userEvent.click(page.getByRole("checkbox", { name: /hide/ }).first());
+  expect(getLayers().map(({ visible }) => visible)).toEqual([true, false]);
+  await choose(/remove/);
+  expect(getNames()).toEqual(["tiles"]);
+  await close();
+});
+
+test("a layer behind a password gets it with the address, and none is stored", async () => {
+  const { viewport, close } = await showMap();
+  await render(
+    <>
+      <MapPanel />
+      <ModalDialogRenderer />
+    </>,
+    { wrapper: ThemeProvider },
+  );
+  await userEvent.click(page.getByRole("button", { name: /addLayer/ }));
+  const address = `${mapServerOrigin}/maps/arcgis/rest/services/Secured/World/MapServer`;
+  await userEvent.fill(page.getByRole("textbox", { name: /address/ }), address);
+  await userEvent.keyboard("{Enter}");
+  await userEvent.fill(page.getByRole("textbox", { name: /userName/ }), "ann");
+  await userEvent.fill(page.getByRole("textbox", { name: /password/ }), "secret");
+  await userEvent.keyboard("{Enter}");
+  await expect.poll(() => viewport.displayStyle.getMapLayers(false).length).toBe(1);
+  expect(JSON.stringify(viewport.displayStyle.toJSON())).not.toContain("secret");
+  await close();
+});
