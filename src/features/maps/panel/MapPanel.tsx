@@ -2,6 +2,7 @@ import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { EyeButton } from "#features/panels/visibility/EyeButton.tsx";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { ContextRealityModelState } from "#frontend/view/ContextRealityModelState.ts";
+import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { usePackageTexts } from "#ui/kit/foundation/PackageTexts.ts";
 import { SvgAdd } from "#ui/kit/icons/icons.tsx";
@@ -60,6 +61,7 @@ function Ground({ viewport }: SectionProps) {
         label={<strong>{translate("MapPanel.title")}</strong>}
         checked={isOn}
         onChange={() => {
+          if (!isOn) layGroundBelowModel(displayStyle);
           viewport.viewFlags = viewFlags.with("backgroundMap", !isOn);
         }}
       />
@@ -87,6 +89,19 @@ function Ground({ viewport }: SectionProps) {
       />
     </section>
   );
+}
+
+/**
+ * Raises flat ground of which nobody has said how high it lies: it would be at sea level, far below most models. Where a
+ * model has its height 0, there is its ground; without one it is at the lowest point.
+ */
+function layGroundBelowModel(style: DisplayStyleState): void {
+  const { groundBias, applyTerrain } = style.backgroundMapSettings;
+  if (groundBias !== 0 || applyTerrain) return;
+  const { center, low, high } = style.varnix.projectExtents;
+  const z = low.z <= 0 && high.z >= 0 ? 0 : low.z;
+  const { height } = style.varnix.spatialToCartographicFromEcef({ x: center.x, y: center.y, z });
+  style.changeBackgroundMapProps({ groundBias: height });
 }
 
 function Layers({ viewport }: SectionProps) {

@@ -24,7 +24,7 @@ test("people add layers by address, hide, order and remove them", async () => {
     await userEvent.keyboard("{Enter}");
   };
   await add("wms?status=500");
-  await expect.element(page.getByRole("alert")).toHaveTextContent("problems.address");
+  await expect.element(page.getByRole("alert")).toHaveTextContent("AddLayer.problems.address");
   await userEvent.fill(page.getByRole("textbox", { name: /address/ }), `${mapServerOrigin}/maps/wms`);
   await userEvent.keyboard("{Enter}");
   await expect.poll(getNames).toEqual(["Made-up place"]);

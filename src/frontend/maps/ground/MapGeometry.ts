@@ -1,6 +1,7 @@
 import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
+import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { getCartesianRange } from "#frontend/tiles/reality/RealityTileTree.ts";
@@ -98,6 +99,46 @@ export class MapGeometry implements BackgroundMapGeometry {
     const found = await this.varnix.wgs84CartographicFromSpatial(near.map((index) => points[index]));
     if (found.length === near.length) for (const [i, index] of near.entries()) places[index] = found[i];
     return places;
+  }
+
+  /** Whether the model's own coordinate system may have a place elsewhere than the globe or the plane. */
+  isNearProject(place: Cartographic): boolean {
+    return this.getGcsWeight(this.cartographicToDb(place, scratchPoint)) > 0;
+  }
+
+  /**
+   * Returns how far the ground at each place has to be moved to lie where the model's own coordinate system has it. Around
+   * the area of that system the ground goes over into the round earth, without a step.
+   */
+  async getGcsShifts(places: readonly Cartographic[]): Promise<Vector3d[]> {
+    const points = places.map((place) => this.cartographicToDb(place));
+    const shifts = points.map(() => Vector3d.createZero());
+    const near = points.flatMap((point, index) => (this.getGcsWeight(point) > 0 ? [index] : []));
+    const converter = near.length > 0 ? this.varnix.geoServices.getConverter("WGS84") : undefined;
+    if (!converter) return shifts;
+    const { varnixCoords } = await converter.getVarnixCoordinatesFromGeoCoordinates(
+      near.map((index) => {
+        const { longitudeDegrees: x, latitudeDegrees: y, height } = places[index];
+        return { x, y, z: height + this.bimElevationBias };
+      }),
+    );
+    for (const [i, index] of near.entries()) {
+      const { p, s: status } = varnixCoords[i];
+      if (status !== GeoCoordStatus.Success) continue;
+      const shift = points[index].vectorTo(Point3d.fromJSON(p));
+      // A plane lies at a height of the model.
+      if (this.globeMode === GlobeMode.Plane) shift.z = 0;
+      shifts[index] = shift.scale(this.getGcsWeight(points[index]));
+    }
+    return shifts;
+  }
+
+  /** From 1 where the model's own coordinate system is used to 0 far outside. */
+  private getGcsWeight({ x, y }: XYAndZ): number {
+    const { low, high } = this.cartesianRange;
+    const distance = Math.hypot(Math.max(low.x - x, 0, x - high.x), Math.max(low.y - y, 0, y - high.y));
+    const transitionDistance = Math.hypot(high.x - low.x, high.y - low.y) / 4;
+    return Math.max(0, 1 - distance / transitionDistance);
   }
 
   async cartographicToDbFromGcs(places: readonly Cartographic[]): Promise<Point3d[]> {

@@ -3,10 +3,11 @@ import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 import { QuadId } from "#common/geo/QuadId.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { TileTreeLoadStatus } from "#frontend/connection/TileTreeRegistry.ts";
-import { GroundProjection } from "#frontend/maps/ground/GroundProjection.ts";
+import { type CornerShifts, GroundProjection } from "#frontend/maps/ground/GroundProjection.ts";
 import type { MercatorArea } from "#frontend/maps/imagery/ImageryTree.ts";
 import type { TerrainMesh } from "#frontend/maps/terrain/TerrainSource.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
@@ -19,7 +20,7 @@ import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { EllipsoidPatch } from "#geometry/ellipsoid/EllipsoidPatch.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -49,6 +50,7 @@ export class MapTile extends RealityTile {
   private readonly mercatorArea: MercatorArea;
   /** On the ground: low-low, high-low, high-high, low-high. */
   private corners: readonly Point3d[];
+  private readonly shifts: CornerShifts | undefined;
   private ownHeightRange: Range1d | undefined;
   /** The shape of the ground, for tiles below that have none of their own. */
   terrainMesh: TerrainMesh | undefined;
@@ -63,16 +65,16 @@ export class MapTile extends RealityTile {
     return new MapTile(params, tree, { level: -1, column: 0, row: 0 });
   }
 
-  static createChild(parent: MapTile, quadId: QuadId): MapTile {
+  static createChild(parent: MapTile, quadId: QuadId, shifts?: CornerShifts): MapTile {
     const { loader } = parent.tree;
     const rectangle = getRectangle(parent.tree, quadId);
-    const range = computeRange(parent.tree, rectangle, parent.heightRange);
+    const range = computeRange(parent.tree, rectangle, parent.heightRange, shifts);
     const isLeaf = parent.depth + 1 >= loader.maxDepth;
     const params = {
       ...{ parent, contentId: QuadId.getContentId(quadId), range, isLeaf },
       maximumSize: quadId.level < firstLevelWithCorners ? getSizeOfBox(parent.tree, quadId, range) : maximumSize,
     };
-    return new MapTile(params, parent.tree, quadId, rectangle);
+    return new MapTile(params, parent.tree, quadId, rectangle, shifts);
   }
 
   private constructor(
@@ -80,11 +82,13 @@ export class MapTile extends RealityTile {
     tree: MapTileTree,
     quadId: QuadId,
     rectangle: MapCartoRectangle = getRectangle(tree, quadId),
+    shifts?: CornerShifts,
   ) {
     super(params, tree);
     this.quadId = quadId;
     this.rectangle = rectangle;
-    this.projection = new GroundProjection(tree.loader.geometry, rectangle);
+    this.shifts = shifts;
+    this.projection = new GroundProjection(tree.loader.geometry, rectangle, shifts);
     const { low, high } = rectangle.getTileFractionRange(mercator);
     this.mercatorArea = { low: { x: low.x, y: high.y }, high: { x: high.x, y: low.y } };
     this.corners = this.computeCorners();
@@ -100,7 +104,7 @@ export class MapTile extends RealityTile {
   /** Takes the heights that the ground has. What is known of a tile above holds for this one too. */
   adjustHeights(minimumHeight: number, maximumHeight: number): void {
     this.ownHeightRange = Range1d.createXX(minimumHeight, maximumHeight);
-    this.range.setFrom(computeRange(this.tree, this.rectangle, this.ownHeightRange));
+    this.range.setFrom(computeRange(this.tree, this.rectangle, this.ownHeightRange, this.shifts));
     const { low, high } = this.range;
     this.boundingSphere.center.setFrom(low.interpolate(0.5, high));
     this.boundingSphere.radius = 0.5 * low.distance(high);
@@ -137,13 +141,26 @@ export class MapTile extends RealityTile {
     const [numColumns, numRows] = isRoot
       ? [sourceTilingScheme.numberOfLevelZeroTilesX, sourceTilingScheme.numberOfLevelZeroTilesY]
       : [2, 2];
-    const children: MapTile[] = [];
+    const quads: QuadId[] = [];
     for (let j = 0; j < numRows; j++)
-      for (let i = 0; i < numColumns; i++) {
-        const quadId = { level: level + 1, column: 2 * column + i, row: 2 * row + j };
-        children.push(MapTile.createChild(this, quadId));
-      }
-    resolve(children);
+      for (let i = 0; i < numColumns; i++) quads.push({ level: level + 1, column: 2 * column + i, row: 2 * row + j });
+    const create = (shifts: readonly Vector3d[] = []) =>
+      resolve(
+        quads.map((quadId, i) => {
+          const [southWest, southEast, northWest, northEast] = shifts.slice(4 * i);
+          return MapTile.createChild(this, quadId, northEast && [southWest, southEast, northWest, northEast]);
+        }),
+      );
+    const { followsGcs, geometry } = this.tree.loader;
+    const places = followsGcs ? quads.flatMap((quadId) => getCorners(getRectangle(this.tree, quadId))) : [];
+    if (!places.some((place) => geometry.isNearProject(place))) {
+      create();
+      return;
+    }
+    geometry.getGcsShifts(places).then(create, (error: unknown) => {
+      Logger.logWarning("frontend.maps", `A part of a map lies a little off: ${error}`, this.getLogIds());
+      create();
+    });
   }
 
   /** Below a tile without known heights there would be too many others in sight, or too few. */
@@ -314,8 +331,35 @@ function getSizeOfBox({ loader }: MapTileTree, { level }: QuadId, range: Range3d
   return (maximumSize * range.diagonal().magnitude()) / (2 * width);
 }
 
+/** In the order of `CornerShifts`. */
+function getCorners({ west, south, east, north }: MapCartoRectangle): Cartographic[] {
+  return [
+    new Cartographic(west, south),
+    new Cartographic(east, south),
+    new Cartographic(west, north),
+    new Cartographic(east, north),
+  ];
+}
+
 /** Returns a box around the ground of a tile at all heights that it may have. */
-function computeRange({ loader }: MapTileTree, rectangle: MapCartoRectangle, heights: Range1d): Range3d {
+function computeRange(
+  tree: MapTileTree,
+  rectangle: MapCartoRectangle,
+  heights: Range1d,
+  shifts: readonly Vector3d[] = [],
+): Range3d {
+  const range = computeUnmovedRange(tree, rectangle, heights);
+  if (shifts.length === 0) return range;
+  const [low, high] = [range.low.clone(), range.high.clone()];
+  range.setNull();
+  for (const shift of shifts) {
+    range.extendPoint(low.plus(shift));
+    range.extendPoint(high.plus(shift));
+  }
+  return range;
+}
+
+function computeUnmovedRange({ loader }: MapTileTree, rectangle: MapCartoRectangle, heights: Range1d): Range3d {
   const { geometry, exaggeration } = loader;
   const { west, south, east, north } = rectangle;
   const range = Range3d.createNull();

@@ -25,6 +25,8 @@ export interface MapTileLoaderOptions {
   readonly isLit: boolean;
   /** Whether tiles have walls below their sides, which hide cracks. On a map that one sees through, they would show. */
   readonly hasSkirts: boolean;
+  /** Whether the model has a coordinate system of its own, which the ground near the project follows. */
+  readonly followsGcs?: boolean;
 }
 
 /** Below this level a tile is smaller than any picture. */
@@ -39,18 +41,20 @@ export class MapTileLoader implements RealityTileLoader {
   readonly exaggeration: number;
   readonly isLit: boolean;
   readonly hasSkirts: boolean;
+  readonly followsGcs: boolean;
   readonly sourceTilingScheme: MapTilingScheme;
   /** Between which heights all ground lies. */
   readonly globalHeightRange: Range1d;
   /** The root stands over the tiles of level 0. */
   readonly maxDepth = maxLevel + 1;
 
-  constructor({ geometry, terrain, exaggeration, isLit, hasSkirts }: MapTileLoaderOptions) {
+  constructor({ geometry, terrain, exaggeration, isLit, hasSkirts, followsGcs = false }: MapTileLoaderOptions) {
     this.geometry = geometry;
     this.terrain = terrain;
     this.exaggeration = exaggeration;
     this.isLit = isLit;
     this.hasSkirts = hasSkirts;
+    this.followsGcs = followsGcs;
     this.globalHeightRange = (terrain && mapServices.terrainHeights?.globalHeightRange) ?? Range1d.createXX(0, 0);
     this.sourceTilingScheme = terrain?.tilingScheme ?? new WebMercatorTilingScheme();
   }

@@ -1,6 +1,7 @@
 import type { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { compareStrings } from "#core/collections/compare.ts";
 import type { TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
+import { getGcsConverterAvailable } from "#frontend/maps/ground/getGcsConverterAvailable.ts";
 import { MapGeometry } from "#frontend/maps/ground/MapGeometry.ts";
 import { terrainServices } from "#frontend/maps/terrain/terrainServices.ts";
 import { MapTileLoader } from "./MapTileLoader.ts";
@@ -38,6 +39,7 @@ export const mapTreeSupplier: TileTreeSupplier<MapTreeId, MapTileTree> = {
       geometry: new MapGeometry(id.elevationBias, id.globeMode, varnix),
       ...{ terrain, exaggeration, isLit },
       hasSkirts: !id.isTranslucent,
+      followsGcs: await getGcsConverterAvailable(varnix),
     });
     return new MapTileTree(varnix, `map ${JSON.stringify(id)}`, loader);
   },
