@@ -9,6 +9,7 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Cdp } from "./Cdp.ts";
 import { ChildWindow } from "./ChildWindow.ts";
 import { findChromium } from "./findChromium.ts";
+import { forbidPasswordStore } from "./forbidPasswordStore.ts";
 import type { PageServer } from "./PageServer.ts";
 import { Session } from "./Session.ts";
 import { ShellWindow, type WindowOptions } from "./ShellWindow.ts";
@@ -169,6 +170,7 @@ export class ShellApp {
   private async launch(address: string): Promise<Browser> {
     const { dataFolder } = this.options;
     mkdirSync(dataFolder, { recursive: true });
+    forbidPasswordStore(dataFolder);
     const child = this.spawn(
       ["--remote-debugging-pipe", `--app=${address}`],
       ["ignore", "ignore", "pipe", "pipe", "pipe"],

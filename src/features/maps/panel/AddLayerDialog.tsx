@@ -75,7 +75,7 @@ function AddLayerDialog({ onAdd, onCancel }: AddLayerDialogProps) {
     const url = toUrlTemplate(address.trim());
     const credentials = needsSignIn && userName !== "" ? { userName, password } : {};
     const source = MapLayerSource.fromJSON({
-      name: name.trim() || suggestLayerName(url),
+      name: name.trim(),
       url,
       formatId,
       ...credentials,
@@ -151,11 +151,10 @@ function AddLayerDialog({ onAdd, onCancel }: AddLayerDialogProps) {
         />
         {needsSignIn && (
           <>
-            <LabelledInput
-              label={translate("Messages.SignIn.userName")}
-              value={userName}
-              onChange={({ target }) => setUserName(target.value)}
-            />
+            <InputGrid>
+              <Label>{translate("Messages.SignIn.userName")}</Label>
+              <Input value={userName} setFocus onChange={({ target }) => setUserName(target.value)} />
+            </InputGrid>
             <LabelledInput
               label={translate("Messages.SignIn.password")}
               type="password"

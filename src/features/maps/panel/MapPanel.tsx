@@ -1,6 +1,10 @@
+import { useEffect, useState } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { EyeButton } from "#features/panels/visibility/EyeButton.tsx";
 import { AppServices } from "#frontend/AppServices.ts";
+import { findGroundHeight } from "#frontend/maps/ground/findGroundHeight.ts";
+import { MapTileTree } from "#frontend/maps/tree/MapTileTree.ts";
 import type { ContextRealityModelState } from "#frontend/view/ContextRealityModelState.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -45,6 +49,7 @@ function Ground({ viewport }: SectionProps) {
   const { translate } = usePackageTexts(mapLayersTexts);
   const { displayStyle, viewFlags } = viewport;
   const isOn = viewFlags.backgroundMap;
+  const lacksTerrain = useLacksTerrain(viewport);
   const registry = AppServices.mapLayerFormatRegistry;
   const known = getBaseMaps(registry);
   const current = findBaseMap(displayStyle.backgroundMapBase, known, registry);
@@ -87,21 +92,35 @@ function Ground({ viewport }: SectionProps) {
         checked={displayStyle.backgroundMapSettings.applyTerrain}
         onChange={({ target }) => displayStyle.changeBackgroundMapProps({ applyTerrain: target.checked })}
       />
+      {lacksTerrain && <p className="map-panel-hint">{translate("MapPanel.noTerrain")}</p>}
     </section>
   );
 }
 
-/**
- * Raises flat ground of which nobody has said how high it lies: it would be at sea level, far below most models. Where a
- * model has its height 0, there is its ground; without one it is at the lowest point.
- */
+/** Raises flat ground to the model, unless somebody has said how high it lies. */
 function layGroundBelowModel(style: DisplayStyleState): void {
-  const { groundBias, applyTerrain } = style.backgroundMapSettings;
-  if (groundBias !== 0 || applyTerrain) return;
-  const { center, low, high } = style.varnix.projectExtents;
-  const z = low.z <= 0 && high.z >= 0 ? 0 : low.z;
-  const { height } = style.varnix.spatialToCartographicFromEcef({ x: center.x, y: center.y, z });
-  style.changeBackgroundMapProps({ groundBias: height });
+  const { groundBias, applyTerrain, globeMode } = style.backgroundMapSettings;
+  if (groundBias === 0 && !applyTerrain)
+    style.changeBackgroundMapProps({ groundBias: findGroundHeight(style.varnix, globeMode) });
+}
+
+/** Whether the map of a viewport wants terrain, and there is none to be had. */
+function useLacksTerrain({ displayStyle, viewFlags, mapTileTreeRefs }: ScreenViewport): boolean {
+  const [lacksTerrain, setLacksTerrain] = useState(false);
+  const wantsTerrain = viewFlags.backgroundMap && displayStyle.backgroundMapSettings.applyTerrain;
+  const owner = wantsTerrain ? mapTileTreeRefs.at(0)?.treeOwner : undefined;
+  useEffect(() => {
+    setLacksTerrain(false);
+    let isCurrent = true;
+    owner
+      ?.loadTree()
+      .then((tree) => isCurrent && setLacksTerrain(tree instanceof MapTileTree && !tree.loader.terrain))
+      .catch(UnexpectedErrors.handle);
+    return () => {
+      isCurrent = false;
+    };
+  }, [owner]);
+  return lacksTerrain;
 }
 
 function Layers({ viewport }: SectionProps) {

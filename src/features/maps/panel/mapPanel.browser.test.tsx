@@ -27,9 +27,9 @@ test("people add layers by address, hide, order and remove them", async () => {
   await expect.element(page.getByRole("alert")).toHaveTextContent("AddLayer.problems.address");
   await userEvent.fill(page.getByRole("textbox", { name: /address/ }), `${mapServerOrigin}/maps/wms`);
   await userEvent.keyboard("{Enter}");
-  await expect.poll(getNames).toEqual(["Made-up place"]);
+  await expect.poll(getNames).toEqual(["Marks"]);
   await add("tiles/{z}/{x}/{y}.png");
-  await expect.poll(getNames).toEqual(["Made-up place", "tiles"]);
+  await expect.poll(getNames).toEqual(["Marks", "tiles"]);
 
   const choose = async (item: RegExp) => {
     await userEvent.click(page.getByRole("button", { name: /more/ }).first());
@@ -37,7 +37,7 @@ test("people add layers by address, hide, order and remove them", async () => {
   };
   // The topmost is the first in the list.
   await choose(/moveDown/);
-  expect(getNames()).toEqual(["tiles", "Made-up place"]);
+  expect(getNames()).toEqual(["tiles", "Marks"]);
   await userEvent.click(page.getByRole("checkbox", { name: /hide/ }).first());
   expect(getLayers().map(({ visible }) => visible)).toEqual([true, false]);
   await choose(/remove/);

@@ -1,7 +1,7 @@
+import type { BackgroundMapSettings } from "#common/display/BackgroundMapSettings.ts";
 import type { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 import { ModelMapLayerDrapeTarget } from "#common/display/MapLayerSettings.ts";
 import { PlanarClipMaskPriority } from "#common/display/PlanarClipMaskSettings.ts";
-import type { TerrainSettings } from "#common/display/TerrainSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
@@ -78,8 +78,7 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
       globeMode: backgroundMap.globeMode,
       isTranslucent: this.role !== "background" || this.transparency > 0 || this.layerHandler.baseTransparent,
       // What is laid over reality models is seen from above alone.
-      ...(backgroundMap.applyTerrain &&
-        this.role !== "drape" && { terrain: getTerrainId(backgroundMap.terrainSettings) }),
+      ...(backgroundMap.applyTerrain && this.role !== "drape" && { terrain: getTerrainId(backgroundMap) }),
     };
     const known = this.owner;
     if (known && mapTreeSupplier.compareTileTreeIds(known.id, id) === 0) return known;
@@ -288,9 +287,9 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
   }
 }
 
-function getTerrainId(settings: TerrainSettings): MapTreeId["terrain"] {
-  const { providerName, dataSource, exaggeration, applyLighting: isLit } = settings;
-  return { providerName, dataSource, exaggeration, isLit };
+function getTerrainId({ terrainSettings, groundBias }: BackgroundMapSettings): MapTreeId["terrain"] {
+  const { providerName, dataSource, exaggeration, applyLighting: isLit } = terrainSettings;
+  return { groundBias, providerName, dataSource, exaggeration, isLit };
 }
 
 /** Whether a hit says where it is. */

@@ -1,6 +1,7 @@
 import type { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { compareStrings } from "#core/collections/compare.ts";
 import type { TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
+import { findGroundHeight } from "#frontend/maps/ground/findGroundHeight.ts";
 import { getGcsConverterAvailable } from "#frontend/maps/ground/getGcsConverterAvailable.ts";
 import { MapGeometry } from "#frontend/maps/ground/MapGeometry.ts";
 import { terrainServices } from "#frontend/maps/terrain/terrainServices.ts";
@@ -17,6 +18,8 @@ export interface MapTreeId {
   readonly isTranslucent: boolean;
   /** Absent for flat ground. */
   readonly terrain?: {
+    /** How high the ground lies when there is no terrain; 0 when nobody has said so. */
+    readonly groundBias: number;
     readonly providerName: string;
     readonly dataSource: string;
     readonly exaggeration: number;
@@ -35,8 +38,10 @@ export const mapTreeSupplier: TileTreeSupplier<MapTreeId, MapTileTree> = {
       dataSource: id.terrain?.dataSource ?? "",
       daxelId: varnix.daxelId,
     });
+    const elevationBias =
+      id.terrain && !terrain ? id.terrain.groundBias || findGroundHeight(varnix, id.globeMode) : id.elevationBias;
     const loader = new MapTileLoader({
-      geometry: new MapGeometry(id.elevationBias, id.globeMode, varnix),
+      geometry: new MapGeometry(elevationBias, id.globeMode, varnix),
       ...{ terrain, exaggeration, isLit },
       hasSkirts: !id.isTranslucent,
       followsGcs: await getGcsConverterAvailable(varnix),

@@ -342,6 +342,8 @@ export const shadows: ScreenSnippet = {
       if (facing <= 0.0) return;
       /* A little outside of the surface, or it would shade itself. */
       vec3 map = (u_eyeToMap * vec4(point + normal * u_sun.w * 2.0, 1.0)).xyz;
+      /* All shadows fall within the map. Beyond it, the ground of the earth may lie lower than anything in it. */
+      if (clamp(map.xy, 0.0, 1.0) != map.xy) return;
       vec2 at = map.xy * vec2(textureSize(u_shadowMap, 0)) - 0.5;
       ivec2 texel = ivec2(floor(at));
       vec2 part = at - floor(at);
