@@ -30,6 +30,8 @@ test("people add layers by address, hide, order and remove them", async () => {
   await expect.poll(getNames).toEqual(["Marks"]);
   await add("tiles/{z}/{x}/{y}.png");
   await expect.poll(getNames).toEqual(["Marks", "tiles"]);
+  // The panel follows with the next frame of the view.
+  await expect.poll(() => page.getByRole("button", { name: /more/ }).elements().length).toBe(2);
 
   const choose = async (item: RegExp) => {
     await userEvent.click(page.getByRole("button", { name: /more/ }).first());
