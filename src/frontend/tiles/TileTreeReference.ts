@@ -81,7 +81,7 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
         tree,
         now: QoTimePoint.now(),
         location: this.computeTransform(tree),
-        viewFlagOverrides: this.getViewFlagOverrides(tree),
+        viewFlagOverrides: { ...this.getViewFlagOverrides(tree), ...(!this.castsShadows && { shadows: false }) },
         clipVolume: this.getClipVolume(tree),
         parentsAndChildrenExclusive: tree.parentsAndChildrenExclusive,
         symbologyOverrides: this.getSymbologyOverrides(tree),

@@ -57,7 +57,7 @@ export class ShadowMap implements IDisposable {
     const { width, height } = this.texture;
     const { projection } = this.sun;
     const output = ProgramOutput.Depth;
-    this.drawer.draw(commands, { ...frame, output, camera: this.sun, projection, width, height, pixelRatio: 1 });
+    this.drawer.draw(commands.filter(castsShadow), { ...frame, output, camera: this.sun, projection, width, height, pixelRatio: 1 });
     this.drawn = { commands, key, generation };
     return true;
   }
@@ -84,11 +84,18 @@ export class ShadowMap implements IDisposable {
   }
 }
 
+/** Ground and scans don't: the map would have to cover all of the earth that is seen. */
+function castsShadow({ branch }: DrawCommand): boolean {
+  return branch.viewFlags.shadows;
+}
+
 /** Returns the box of all batches; only the part that the view may show when they are far larger than that. */
 function findRange(commands: readonly DrawCommand[], frustum: Frustum): Range3d {
   const range = Range3d.createNull();
-  for (const { batch, branch } of commands) {
-    if (batch && !batch.range.isNull) range.extendRange(branch.transform.multiplyRange(batch.range));
+  for (const command of commands) {
+    const { batch, branch } = command;
+    if (castsShadow(command) && batch && !batch.range.isNull)
+      range.extendRange(branch.transform.multiplyRange(batch.range));
   }
   if (range.isNull) return range;
   const view = frustum.toRange();
