@@ -808,6 +808,13 @@ describe("System", () => {
       const columns = [15, 45, 75, 95].map((column) => scene.getColor(column - x * 10, 40)[0]);
       expect(columns).toEqual([255, 0, 0, 255]);
     }
+    // The ground of a map, which may reach to the horizon, gets shadows but has none.
+    const branch = new GraphicBranch(true);
+    branch.setViewFlagOverrides({ shadows: false });
+    branch.add(scene.createBoxes([box("0x22", [3, 3, 5], [7, 7, 6], lime)]));
+    scene.show(scene.createBoxes([floor]), scene.system.createGraphicBranch(branch, Transform.createIdentity()));
+    lookDown(0);
+    expect([15, 45, 75, 95].map((column) => scene.getColor(column, 40)[0])).toEqual([255, 255, 255, 255]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 
