@@ -99,6 +99,9 @@ test("a long journey leaves no more tiles than its last place", async () => {
   for (let i = 1; i < 30; i++) visit(i * 12);
   visit(0);
   expect(countTiles(rootTile)).toBeGreaterThan(3 * count);
+  const shown = draw();
+  rootTile.pruneTiles(QoTimePoint.now().minus(QoDuration.fromSeconds(600)));
+  expect(draw().every((tile) => shown.includes(tile))).toBe(true);
   rootTile.pruneTiles(QoTimePoint.now().plus(QoDuration.fromSeconds(1)));
   expect(countTiles(rootTile)).toBeLessThanOrEqual(1.2 * count);
   expect(draw().length).toBeGreaterThan(0);

@@ -19,6 +19,8 @@ import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createSurveyedModel } from "#testing/createSurveyedModel.ts";
 import { MapTile } from "./MapTile.ts";
 
+/** Where the ground lies in the model, whose height 0 is that of the ellipsoid. */
+const groundBias = 300;
 const backend = new BackendUnderTest();
 let model: VarnixConnection;
 
@@ -40,10 +42,14 @@ test.each([GlobeMode.Ellipsoid, GlobeMode.Plane])(
   "the ground lies where the model's own coordinate system has it, in globe mode %s",
   async (globeMode) => {
     // 5 km from the middle, where the round earth would have it 2 m off.
-    const view = SpatialViewState.createBlank(model, { x: 4000, y: 3000, z: -10 }, { x: 100, y: 100, z: 20 });
+    const view = SpatialViewState.createBlank(
+      model,
+      { x: 4000, y: 3000, z: groundBias - 10 },
+      { x: 100, y: 100, z: 20 },
+    );
     view.displayStyle.viewFlags = view.displayStyle.viewFlags.with("backgroundMap", true);
     view.displayStyle.settings.mapImagery = new MapImagerySettings(ColorDef.white);
-    view.displayStyle.changeBackgroundMapProps({ globeMode });
+    view.displayStyle.changeBackgroundMapProps({ globeMode, groundBias });
     const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 800, 800) });
     const { treeOwner } = viewport.mapTileTreeRefs[0];
     await treeOwner.loadTree();
@@ -63,6 +69,6 @@ test.each([GlobeMode.Ellipsoid, GlobeMode.Plane])(
     const expected = await model.cartographicToSpatialFromGcs(place);
     const point = tile.projection.getPoint(0.5, 0.5, 0);
     expect(Math.hypot(point.x - expected.x, point.y - expected.y)).toBeLessThan(0.01);
-    expect(Math.abs(point.z)).toBeLessThan(0.01);
+    expect(Math.abs(point.z - groundBias)).toBeLessThan(0.01);
   },
 );
