@@ -28,6 +28,7 @@ function followView(viewport: ScreenViewport | undefined): () => void {
     viewport.onViewChanged.addListener(tell),
     viewport.onChangeView.addListener(tell),
     viewport.onViewUndoRedo.addListener(tell),
+    viewport.onDisplayStyleChanged.addListener(tell),
   ];
   return () => {
     for (const remove of removals) remove();
