@@ -57,7 +57,15 @@ export class ShadowMap implements IDisposable {
     const { width, height } = this.texture;
     const { projection } = this.sun;
     const output = ProgramOutput.Depth;
-    this.drawer.draw(commands.filter(castsShadow), { ...frame, output, camera: this.sun, projection, width, height, pixelRatio: 1 });
+    this.drawer.draw(commands.filter(castsShadow), {
+      ...frame,
+      output,
+      camera: this.sun,
+      projection,
+      width,
+      height,
+      pixelRatio: 1,
+    });
     this.drawn = { commands, key, generation };
     return true;
   }
