@@ -3,6 +3,7 @@ import { ThemeManager } from "#ui/framework/ThemeManager.tsx";
 import { LocalizationContext } from "#ui/kit/foundation/LocalizationContext.ts";
 import { TextFieldMenu } from "#ui/kit/overlay/TextFieldMenu.tsx";
 import { UiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
+import { GlobalError } from "./errors/GlobalError.tsx";
 import { useHome } from "./home/useHome.tsx";
 import { useHost } from "./host/useHost.ts";
 import { MainScreen } from "./MainScreen.tsx";
@@ -19,6 +20,7 @@ export function App() {
           <LumaroUpdateWrapper>
             <UiStateStorageHandler>
               <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
+              <GlobalError />
             </UiStateStorageHandler>
           </LumaroUpdateWrapper>
         </TextFieldMenu>

@@ -10,6 +10,7 @@ import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.t
 import { followServiceKeys } from "./account/followServiceKeys.ts";
 import { getAuthorizationClient } from "./account/getAuthorizationClient.ts";
 import { prefetchAppModule } from "./apps/prefetchAppModule.ts";
+import { globalErrorHandler } from "./errors/globalErrorHandler.ts";
 import { exposeForE2eTest } from "./exposeForE2eTest.ts";
 import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
@@ -34,8 +35,8 @@ ThemeService.onThemeChanged.addListener(colorPage);
 document.documentElement.lang = windowSettings.language;
 
 FrontendLogger.initialize(loggerLevels);
-addEventListener("error", ({ error, message }) => UnexpectedErrors.handle(error ?? message));
-addEventListener("unhandledrejection", ({ reason }) => UnexpectedErrors.handle(reason));
+addEventListener("error", globalErrorHandler);
+addEventListener("unhandledrejection", globalErrorHandler);
 recordFirstContentfulPaint((startTime) => {
   void LumaroIpcApp.callRoot.recordMetric("FrontendProcess.FirstContentfulPaint", startTime / 1000);
 });
@@ -46,6 +47,7 @@ const loading = loadTexts(windowSettings.language, LumaroIpcApp.callRoot.getLoca
 const [
   { getCloudClients },
   { App },
+  { ErrorBoundary },
   { followColorTheme },
   { followToolbarPreference },
   { VarnixApp },
@@ -70,6 +72,7 @@ const [
 ] = await Promise.all([
   import("./account/cloudClients.ts"),
   import("./App.tsx"),
+  import("./errors/ErrorBoundary.tsx"),
   import("./theme/followColorTheme.ts"),
   import("./settings/followToolbarPreference.ts"),
   import("#frontend/app/VarnixApp.ts"),
@@ -131,7 +134,11 @@ LumaroIpcApp.rootProcessEvents.onLumaroApiKeysChanged(({ bingMapsKey = "" }) => 
 MapLayersFormats.initialize(mapLayerFormatRegistry, { localization }).catch(UnexpectedErrors.handle);
 initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
 startPage();
-createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(<App />);
+createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(
+  <ErrorBoundary>
+    <App />
+  </ErrorBoundary>,
+);
 import("#features/presentation/editors/registerEditors.ts")
   .then(({ registerEditors }) => registerEditors())
   .catch(UnexpectedErrors.handle);

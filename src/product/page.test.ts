@@ -118,8 +118,12 @@ test("an error that nothing catches reaches the log of the root, and the page sh
   await host.page.evaluate(`setTimeout(() => { throw new Error("The lamp broke"); }); 0`);
   await waitForText("The lamp broke");
   expect(await host.callRoot("getHostStatus")).toMatchObject({
-    logRecords: expect.arrayContaining([expect.objectContaining({ category: "unhandled" })]),
+    logRecords: expect.arrayContaining([expect.objectContaining({ category: "DaxelLumaro.Sentry" })]),
   });
+  const errorPage = `document.querySelector("dialog.globalError")`;
+  expect(await host.page.evaluate(`${errorPage}.innerText`)).toContain("Something went wrong.");
+  await host.page.evaluate(`${errorPage}.querySelector("button").click()`);
+  await vi.waitFor(async () => expect(await host.page.evaluate(`${errorPage} === null`)).toBe(true));
 });
 
 test("what is loaded later shares the page's React and controls", async () => {

@@ -18,7 +18,7 @@ import { type Daxel, type DaxelRecord, toDaxel } from "./DaxelRecord.ts";
 export const DEFAULT_SEARCH_SUBCLASS = "Project";
 export const DEFAULT_SEARCH_ORDER_BY = "displayName asc";
 export const DEFAULT_SEARCH_PAGE_SIZE = 100;
-const RATE_LIMIT_ERROR_CODE = "ratelimitexceeded";
+export const RATE_LIMIT_ERROR_CODE = "ratelimitexceeded";
 
 export interface CorvaneApiProps {
   readonly send: Send;

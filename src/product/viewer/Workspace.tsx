@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { MapToolsUiItemsProvider } from "#features/maps/info/MapToolsUiItemsProvider.tsx";
 import { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
 import { ProjectExtentsClipDecoration } from "#frontend/geolocation/ProjectExtentsClipDecoration.ts";
+import { ErrorBoundary } from "#product/errors/ErrorBoundary.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { settingsPages } from "#product/settings/settingsPages.tsx";
@@ -40,14 +41,18 @@ export interface WorkspaceProps {
 /** The active screen. Those in which people work on the open model share one view of it. */
 export function Workspace({ contents, hidden }: WorkspaceProps) {
   useScreens(contents);
-  const usage = useActiveFrontstageDef()?.usage;
+  const screen = useActiveFrontstageDef();
   // A model that has just closed takes its screens with it.
-  const isShown = contents !== undefined || usage !== StageUsage.General;
+  const isShown = contents !== undefined || screen?.usage !== StageUsage.General;
   return (
     <OpenModelContext value={contents}>
       <MainViewProvider varnix={contents?.connection}>
         <main className="workspace" hidden={hidden}>
-          <PreviewFeaturesProvider features={features}>{isShown && <ConfigurableUiContent />}</PreviewFeaturesProvider>
+          <ErrorBoundary resetKey={screen}>
+            <PreviewFeaturesProvider features={features}>
+              {isShown && <ConfigurableUiContent />}
+            </PreviewFeaturesProvider>
+          </ErrorBoundary>
         </main>
       </MainViewProvider>
     </OpenModelContext>
