@@ -22,6 +22,7 @@ const readFiles = [
   "src/backend/host/assets",
   "src/root/preferences/*.json",
   "src/root/windows/lumaro.png",
+  "src/product/public/images/SampleBuilding.jpg",
   "node_modules/@expo-google-fonts/noto-sans/{400Regular,700Bold}{,_Italic}/*.ttf",
   "node_modules/@expo-google-fonts/noto-sans/{package.json,LICENSE_FONT}",
 ];

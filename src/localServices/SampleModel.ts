@@ -3,7 +3,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { sampleDaxelId, sampleUserId } from "./addSampleData.ts";
 import { logCategory, type ServiceUser } from "./createRequestListener.ts";
 import type { Models } from "./Models.ts";
-import { saveThumbnail, withNewFile } from "./modelFiles.ts";
+import { withNewFile } from "./modelFiles.ts";
 
 /** After this time, the process that was making the building has died. */
 const patienceMs = 60_000;
@@ -34,12 +34,15 @@ export class SampleModel {
 
   private async make(): Promise<void> {
     if (!this.claim()) return;
-    const { createSampleModel } = await import("#backend/sample/createSampleModel.ts");
+    const [{ createSampleModel }, { saveSamplePicture }] = await Promise.all([
+      import("#backend/sample/createSampleModel.ts"),
+      import("#backend/sample/saveSamplePicture.ts"),
+    ]);
     const user: ServiceUser = { id: sampleUserId, displayName: "Local User" };
     const description = "An office building of four storeys";
     await withNewFile(this.workFolder, async (version0) => {
       createSampleModel(version0);
-      await saveThumbnail(version0, "SampleBuilding.jpg", { width: 640, height: 400 });
+      saveSamplePicture(version0);
       const props = { daxelId: sampleDaxelId, varnixName: "Sample Building", description, version0 };
       await this.models.create(user, props);
     });

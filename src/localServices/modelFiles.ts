@@ -1,7 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { mkdirSync, readFileSync, rmSync } from "node:fs";
-import { findPackageJSON } from "node:module";
-import { dirname, join } from "node:path";
+import { mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
 import type { NewVarnixRecord } from "#clients/models/hubRecords.ts";
 import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
@@ -59,24 +58,6 @@ function findOrigin(crs: GeographicCRSProps | undefined, { longitude, latitude }
   const system = crs && CoordinateSystem.find(crs);
   const origin = system instanceof CoordinateSystem && system.fromGeographic({ x: longitude, y: latitude, z: 0 });
   return origin instanceof Point3d ? { x: origin.x, y: origin.y, z: 0 } : undefined;
-}
-
-/** Gives the default view of a model file one of the page's own pictures. */
-export async function saveThumbnail(
-  path: string,
-  name: string,
-  size: Pick<ThumbnailProps, "width" | "height">,
-): Promise<void> {
-  const { StandaloneDb } = await import("#backend/sync/StandaloneDb.ts");
-  // The same whether this runs from its sources or bundled.
-  const folder = join(dirname(findPackageJSON(import.meta.url) ?? ""), "src", "product", "public", "images");
-  const image = readFileSync(join(folder, name));
-  const db = StandaloneDb.openFile(path);
-  try {
-    db.views.saveThumbnail(db.views.getDefaultViewId(), { format: "jpeg", ...size, image });
-  } finally {
-    db.close();
-  }
 }
 
 /** The picture that is saved with the default view of a model file. */

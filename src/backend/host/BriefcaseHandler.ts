@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { saveSamplePicture } from "#backend/sample/saveSamplePicture.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
@@ -89,6 +90,7 @@ export class BriefcaseHandler implements BriefcaseMethods {
     try {
       const version0 = join(folder, "sample.qvf");
       createSampleModel(version0);
+      saveSamplePicture(version0);
       return await getHub().createVarnix({ daxelId, varnixName, version0 });
     } finally {
       await rm(folder, { recursive: true, force: true });

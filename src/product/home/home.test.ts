@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { sampleDaxelId } from "#localServices/addSampleData.ts";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
 import { PersonalBrowser } from "#testing/PersonalBrowser.ts";
@@ -70,4 +71,11 @@ test("people sign in, open the sample of their project, send a change, and other
   // Back at home, the project has the model on this computer.
   await click(ben, "Sample Project");
   await waitForText(ben, "On this computer");
+
+  // A copy of the building that comes with the host, with its picture.
+  await ben.page.evaluate(`_exposedForE2eTest.IpcApp.makeIpcProxy("daxel-lumaro/backend")
+    .copySampleToDaxel("${sampleDaxelId}", "Second building")`);
+  await ben.page.reload();
+  await waitForText(ben, "Second building");
+  await vi.waitUntil(() => ben.page.evaluate("document.querySelectorAll('.model-tile img').length === 2"));
 }, 180_000);
