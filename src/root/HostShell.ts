@@ -19,6 +19,8 @@ export class HostShell {
   readonly server: PageServer;
   readonly app: ShellApp;
   readonly dialogs: Dialogs;
+  /** Of the browser, which starts with the first window. Until then, there can be more. */
+  readonly switches: string[] = isLumaroInE2E() ? ["--remote-debugging-port=0"] : [];
 
   private constructor(server: PageServer, sessionFolder: string) {
     this.server = server;
@@ -27,7 +29,7 @@ export class HostShell {
       server,
       // Tests control the page from outside, without a visible window.
       headless: isLumaroInE2E(),
-      switches: isLumaroInE2E() ? ["--remote-debugging-port=0"] : [],
+      switches: this.switches,
     });
     this.dialogs = new Dialogs(this.app);
   }

@@ -2,12 +2,10 @@ import { useEffect, useState } from "react";
 import { LANGUAGE_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
-import { promptPushChanges } from "#product/models/promptPushChanges.tsx";
-import { checkEventReady } from "#product/state/applicationEvents.ts";
 import { text } from "#product/texts.ts";
 import { SettingsItem } from "#ui/framework/settings/SettingsItem.tsx";
-import { Button } from "#ui/kit/input/Button.tsx";
 import { Select } from "#ui/kit/input/Select.tsx";
+import { RestartHint } from "./RestartHint.tsx";
 
 const { callRoot } = LumaroIpcApp;
 
@@ -56,18 +54,12 @@ export function LanguageSetting() {
             onChange={change}
             triggerProps={{ "aria-label": text("language.title") }}
           />
-          <span role="status">{chosen !== languageInUse && text("language.later")}</span>
-          {chosen !== languageInUse && (
-            <Button onClick={() => void restart().catch(reportFailure)}>{text("language.restart")}</Button>
-          )}
+          <RestartHint
+            isDue={chosen !== languageInUse}
+            onRestart={() => callRoot.restartProfile({ requestType: "language" })}
+          />
         </div>
       }
     />
   );
-}
-
-/** Opens the window anew, unless somebody has unsaved work. */
-async function restart(): Promise<void> {
-  if ((await checkEventReady("close")) && (await promptPushChanges()))
-    await callRoot.restartProfile({ requestType: "language" });
 }

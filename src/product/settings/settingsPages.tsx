@@ -1,5 +1,6 @@
 import {
   AUTO_HIDE_UI_PREFERENCE_NAME,
+  FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME,
   LANGUAGE_PREFERENCE_NAME,
   THEME_PREFERENCE_NAME,
   UNIT_SYSTEM_PREFERENCE_NAME,
@@ -11,6 +12,7 @@ import {
   getUiSettingsManagerEntry,
 } from "#ui/framework/settings/settingsEntries.tsx";
 import type { SettingsTabsProvider } from "#ui/kit/foundation/SettingsManager.ts";
+import { GraphicsSetting } from "./GraphicsSetting.tsx";
 import { LanguageSetting } from "./LanguageSetting.tsx";
 import { savePreference } from "./preferences.ts";
 
@@ -22,7 +24,12 @@ export const settingsPages: SettingsTabsProvider = {
   id: "lumaro:settings",
   getSettingEntries: () => [
     getUiSettingsManagerEntry(10, {
-      children: !isHidden(LANGUAGE_PREFERENCE_NAME) && <LanguageSetting />,
+      children: (
+        <>
+          {!isHidden(LANGUAGE_PREFERENCE_NAME) && <LanguageSetting />}
+          {!isHidden(FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME) && <GraphicsSetting />}
+        </>
+      ),
       hiddenSettings: [
         ...(isHidden(THEME_PREFERENCE_NAME) ? (["colors"] as const) : []),
         ...(isHidden(AUTO_HIDE_UI_PREFERENCE_NAME) ? (["toolbars"] as const) : []),

@@ -9,6 +9,7 @@ import { openRollbackDialog } from "#product/updates/RollbackDialog.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
+import { openAbout } from "./About.tsx";
 import { openNetworkReport } from "./NetworkReport.tsx";
 import { openReportIssue } from "./ReportIssue.tsx";
 
@@ -40,6 +41,9 @@ export function HelpMenu() {
     </MenuItem>,
     <MenuItem key="network" onClick={openNetworkReport}>
       {translate("networkReport")}
+    </MenuItem>,
+    <MenuItem key="about" onClick={openAbout}>
+      {DaxelLumaroLocalization.translate("DaxelLumaro:about.title")}
     </MenuItem>,
   ];
   return (

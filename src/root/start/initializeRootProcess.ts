@@ -1,5 +1,6 @@
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
+import { FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { createAppResources } from "#root/apps/createAppResources.ts";
@@ -56,6 +57,8 @@ async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
   const { session } = shell.app;
   polyfillNetworkingModules("root", {}, { resolveProxyWithRequest: (url) => session.resolveProxy(url) });
   UserPreferences.initialize();
+  if (UserPreferences.userPreferences[FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME] === true)
+    shell.switches.push("--force_high_performance_gpu");
   const getProfile = () => ProfilesHandler.profileBasedInvocation;
   const askUser = createPermissionQuestion(
     (options) => shell.dialogs.showMessageBox(options),
