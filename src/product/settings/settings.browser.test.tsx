@@ -84,7 +84,7 @@ test("the startup app keeps preferences from people", async () => {
     </ThemeManager>,
   );
   SettingsModalFrontstage.showSettingsStage();
-  await expect.poll(getTitles).toEqual(["Toolbars"]);
+  await expect.poll(getTitles).toEqual(["Graphics", "Toolbars"]);
   await screen.getByRole("tab", { name: /Units/ }).click();
   await expect.poll(getTitles).toEqual(["Precision"]);
   await userEvent.keyboard("{Escape}");
