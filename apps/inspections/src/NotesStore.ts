@@ -1,6 +1,6 @@
 import { BriefcaseConnection, QoEvent } from "@lumaro/frontend";
 import { host } from "@lumaro/host";
-import { UiFramework } from "@lumaro/ui";
+import { createVarnixKey, getUnifiedSelectionStorage, UiFramework } from "@lumaro/ui";
 import { useSyncExternalStore } from "react";
 import type { ListedNote, NotesBackend } from "./notes.ts";
 
@@ -67,7 +67,7 @@ class NotesStore {
         model.txns.onCommitted.addListener(read),
         // After an undo, and when changes of others have come.
         model.txns.onChangesApplied.addListener(read),
-        model.selectionSet.onChanged.addListener(() => this.followSelection(model)),
+        getUnifiedSelectionStorage().selectionChangeEvent.addListener(() => this.followSelection(model)),
       ];
       this.followSelection(model);
       void read();
@@ -83,9 +83,11 @@ class NotesStore {
     this.selected = undefined;
   }
 
-  private followSelection({ selectionSet }: BriefcaseConnection): void {
-    const [first, ...others] = selectionSet.elements;
-    this.selected = others.length === 0 ? first : undefined;
+  /** What people have selected is one element, even if the view marks its parts, too. */
+  private followSelection(model: BriefcaseConnection): void {
+    const { instanceKeys, custom } = getUnifiedSelectionStorage().getSelection({ varnixKey: createVarnixKey(model) });
+    const [first, ...others] = Array.from(instanceKeys.values(), (ids) => [...ids]).flat();
+    this.selected = others.length === 0 && custom.size === 0 ? first : undefined;
     this.onChanged.raiseEvent();
   }
 

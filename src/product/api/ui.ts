@@ -32,6 +32,7 @@ export { SelectionTable, type SelectionTableProps } from "#features/panels/table
 export { createTreeWidget } from "#features/panels/tree/widget/createTreeWidget.tsx";
 export type { SelectableTreeContentProps } from "#features/panels/tree/widget/SelectableTreeContent.tsx";
 export type { TreeDefinition, TreeRenderProps } from "#features/panels/tree/widget/TreeDefinition.ts";
+export { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 export { Content } from "#features/presentation/content/Content.ts";
 export { Descriptor } from "#features/presentation/content/Descriptor.ts";
 export {

@@ -66,7 +66,7 @@ describe("Inspections", { timeout }, () => {
     await waitFor(`document.querySelector(".inspections")`);
     await evaluate(`(async () => {
       const { varnix } = _exposedForE2eTest.VarnixApp.viewManager.selectedView;
-      const [[id]] = await varnix.createQueryReader("SELECT EntoInstanceId FROM FundoCore.Element WHERE UserLabel='Slab 0'").toArray();
+      const [[id]] = await varnix.createQueryReader("SELECT EntoInstanceId FROM FundoCore.Element WHERE UserLabel='Wall 0.1'").toArray();
       varnix.selectionSet.replace(id);
     })()`);
     await waitFor(`document.querySelector(".inspections textarea")`);
