@@ -1,5 +1,7 @@
 import { createHash } from "node:crypto";
+import { once } from "node:events";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
@@ -73,6 +75,14 @@ describe("who may ask", () => {
   ])("%s", async (_, headers, status) => {
     const response = await ask("/daxels", headers);
     expect([response.status, response.headers.get("access-control-allow-origin")]).toEqual([status, null]);
+  });
+
+  test("no page whose name leads to this machine", async () => {
+    const { port } = new URL(services.origin);
+    const headers = { host: `elsewhere.test:${port}`, authorization: token };
+    const [response] = await once(get({ host: "127.0.0.1", port, path: "/daxels", headers }), "response");
+    response.resume();
+    expect(response.statusCode).toBe(421);
   });
 
   test("a token is good until it ends or is revoked", async () => {

@@ -17,10 +17,10 @@ export const useSignIn = create<SignInState>(() => ({ isSigningIn: false, hasFai
 
 /** Leads people to their browser. Home follows when they have signed in there. */
 export async function signIn(): Promise<void> {
-  useSignIn.setState({ isSigningIn: true, hasFailed: false });
+  // Home tells those who worked offline, too, where to go on, and whether it has failed.
+  useSignIn.setState({ isSigningIn: true, hasFailed: false, worksOffline: false });
   try {
     await callRoot.signIn();
-    useSignIn.setState({ worksOffline: false });
   } catch (error) {
     // People who have cancelled know that.
     if (!useSignIn.getState().isSigningIn) return;

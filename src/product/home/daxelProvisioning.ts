@@ -35,7 +35,7 @@ export function getDaxelProvisioningProjectTypes(): readonly ProjectType[] {
 
 /** Whether people may make projects here. */
 export function useAllowsDaxelCreation(): boolean {
-  const canCreateDaxel = useAppState((state) => state.canCreateDaxel);
+  const canCreateDaxel = useAppState(({ canCreateDaxel, user }) => canCreateDaxel && user !== undefined);
   const management = readDaxelManagement();
   const isOffered = !management || (management.enabled === true && getDaxelProvisioningProjectTypes().length > 0);
   return canCreateDaxel && isOffered;

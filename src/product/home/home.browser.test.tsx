@@ -24,7 +24,9 @@ const daxels = ["Harbour crossing", "Ring road"].map((displayName, i) => ({
 const bridge: HostBridge = {
   _rootProcess: {
     initOptions: { env: {}, services: getLocalServiceAddresses("https://api.example") } as never,
-    invoke: async (name) => ({ result: name === "getAccessToken" ? "Bearer abc" : [] }),
+    invoke: async (name) =>
+      // Nobody comes back from the browser.
+      name === "signIn" ? new Promise(() => {}) : { result: name === "getAccessToken" ? "Bearer abc" : [] },
     addListener: () => () => {},
     onHandshake: () => () => {},
   },
@@ -132,4 +134,23 @@ test("without a network, what is on this computer comes first and opens, and the
   await expect.element(screen.getByRole("button", { name: /^Model 0/ })).toHaveAttribute("aria-disabled", "true");
   const { violations } = await axe.run(document.querySelector("main") ?? document);
   expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
+});
+
+test("once people have signed out, nothing is left of what only they may see", async () => {
+  const stopFollowing = lists.followUserOfLists();
+  const screen = await show();
+  await expect.element(screen.getByRole("option", { name: /Ring road/ })).toBeVisible();
+  useAppState.setState({ user: undefined });
+  expect(lists.daxelList.state.items).toEqual([]);
+  stopFollowing();
+});
+
+test("people who work offline are told where their sign-in goes on", async () => {
+  const { signIn, workOffline } = await import("./account.ts");
+  useAppState.setState({ user: undefined });
+  workOffline();
+  const screen = await show();
+  await expect.element(screen.getByRole("heading", { name: "Projects" })).toBeVisible();
+  void signIn();
+  await expect.element(screen.getByText("Go on in your browser")).toBeVisible();
 });

@@ -68,6 +68,14 @@ export const varnixList = new PagedList<VarnixListQuery, VarnixRecord>({
   },
 });
 
+/** Has the lists forget what was there for the last user, who may have signed out elsewhere. Returns what ends that. */
+export function followUserOfLists(): () => void {
+  return useAppState.subscribe(({ user }, before) => {
+    if (!before.user || user?.id === before.user.id) return;
+    for (const list of [daxelList, varnixList]) if (list.state.status) list.refetch();
+  });
+}
+
 /** Lists that are loaded whole are searched here. */
 export function filterDaxels(daxels: readonly DaxelRecord[], text = ""): readonly DaxelRecord[] {
   return text.trim()

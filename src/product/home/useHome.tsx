@@ -11,6 +11,7 @@ import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { HomeSidebar } from "./HomeSidebar.tsx";
 import { registerHomeScreens } from "./homeScreens.tsx";
+import { followUserOfLists } from "./lists.ts";
 import { samplesFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
 import { useIsWelcome } from "./useIsWelcome.ts";
@@ -22,6 +23,7 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
   const daxel = useAppState((state) => state.daxel);
   const isWelcome = useIsWelcome();
   useEffect(registerHomeScreens, []);
+  useEffect(followUserOfLists, []);
   const isModelThere = contents !== undefined || isOpening;
   useEffect(() => {
     if (!isModelThere && !isShown) showHome();
@@ -38,7 +40,7 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
       <>
         <UpdateReady />
         <HelpMenu />
-        {!isWelcome && getCloudClients() && <AccountMenu />}
+        {!(isWelcome && isShown) && getCloudClients() && <AccountMenu />}
       </>
     ),
   };
