@@ -1,7 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { getExpiration, validateEndpoints } from "./OidcDiscovery.ts";
+import { getExpiration, OidcDiscovery, validateEndpoints } from "./OidcDiscovery.ts";
 
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 test.each([
   ["public, max-age=300", "100", 200],
@@ -33,4 +36,15 @@ test.each([
   const validate = () => validateEndpoints([["token_endpoint", endpoint]], issuer, false);
   if (problem) expect(validate).toThrow(problem);
   else validate();
+});
+
+test("a provider that calls itself by another name isn't trusted", async () => {
+  const issuer = "https://id.corvane.com";
+  const endpoints = { authorization_endpoint: `${issuer}/auth`, token_endpoint: `${issuer}/token` };
+  const answer = (name: string) =>
+    vi.spyOn(globalThis, "fetch").mockResolvedValue(Response.json({ issuer: name, ...endpoints }));
+  answer("https://elsewhere.test");
+  await expect(new OidcDiscovery().get(issuer)).rejects.toThrow('calls itself "https://elsewhere.test"');
+  answer(issuer);
+  expect(await new OidcDiscovery().get(issuer)).toMatchObject(endpoints);
 });
