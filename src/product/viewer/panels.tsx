@@ -43,7 +43,8 @@ const canFloat = { defaultSize: { width: 340, height: 480 } };
 
 const DeveloperPanel = lazy(() => import("#features/developer/panels/DeveloperPanel.tsx"));
 
-const developerPanel: WidgetConfig = {
+/** Not a constant: this file may be there before its texts. */
+const createDeveloperPanel = (): WidgetConfig => ({
   id: "lumaro:performance",
   label: text("panels.performance"),
   iconNode: <SvgProcess />,
@@ -55,7 +56,7 @@ const developerPanel: WidgetConfig = {
   canFloat,
   defaultState: Hidden,
   layouts: { standard: { location: Right, section: End } },
-};
+});
 
 /** The panels of the workspace. */
 export const workspacePanels: UiItemsProvider = {
@@ -129,7 +130,7 @@ export const workspacePanels: UiItemsProvider = {
       defaultState: Hidden,
       layouts: { standard: { location: Bottom, section: Start } },
     },
-    ...(getHostBridge()._rootProcess.initOptions.isDevModeEnabled ? [developerPanel] : []),
+    ...(getHostBridge()._rootProcess.initOptions.isDevModeEnabled ? [createDeveloperPanel()] : []),
   ],
 };
 
