@@ -1,5 +1,4 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { sampleDaxelId } from "#localServices/addSampleData.ts";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
 import { PersonalBrowser } from "#testing/PersonalBrowser.ts";
@@ -73,8 +72,9 @@ test("people sign in, open the sample of their project, send a change, and other
   await waitForText(ben, "On this computer");
 
   // A copy of the building that comes with the host, with its picture.
+  const daxelId = await ann.page.evaluate("_exposedForE2eTest.VarnixApp.viewManager.selectedView.varnix.daxelId");
   await ben.page.evaluate(`_exposedForE2eTest.IpcApp.makeIpcProxy("daxel-lumaro/backend")
-    .copySampleToDaxel("${sampleDaxelId}", "Second building")`);
+    .copySampleToDaxel("${daxelId}", "Second building")`);
   await ben.page.reload();
   await waitForText(ben, "Second building");
   await vi.waitUntil(() => ben.page.evaluate("document.querySelectorAll('.model-tile img').length === 2"));
