@@ -34,7 +34,6 @@ export interface PlantSize {
 }
 
 export const plantOf100000: PlantSize = { columns: 40, levels: 8, rows: 25 };
-export const plantOf1000000: PlantSize = { columns: 100, levels: 8, rows: 100 };
 
 /** Colours in the byte order transparency, blue, green, red. */
 const colors = {

@@ -15,6 +15,7 @@ export {
   AuxCoordSystem3d,
   AuxCoordSystemSpatial,
 } from "#backend/elements/AuxCoordSystem.ts";
+export { debugSnapPoints } from "#backend/elements/annotations/appendTextAnnotationGeometry.ts";
 export {
   DefinitionContainer,
   DefinitionElement,
@@ -113,6 +114,7 @@ export { toDegrees } from "#backend/elements/toDegrees.ts";
 export { VarnixElementCloneContext } from "#backend/elements/VarnixElementCloneContext.ts";
 export { ViewAttachment, type ViewAttachmentProps } from "#backend/elements/ViewAttachment.ts";
 export { SpatialViewDefinition, ViewDefinition } from "#backend/elements/ViewDefinition.ts";
+export { DevTools } from "#backend/host/DevTools.ts";
 export { IpcHandler } from "#backend/host/IpcHandler.ts";
 export { IpcHost } from "#backend/host/IpcHost.ts";
 export { VarnixHost } from "#backend/host/VarnixHost.ts";

@@ -200,7 +200,9 @@ export {
   type ThematicGradientSettingsProps,
   ThematicGradientTransparencyMode,
 } from "#common/symbology/ThematicGradientSettings.ts";
+export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
 export { VarnixError } from "#common/VarnixError.ts";
+export { Uint8ArrayBuilder } from "#core/bytes/TypedArrayBuilder.ts";
 export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
 export { AsyncQoEvent } from "#core/events/AsyncQoEvent.ts";
 export { QoEvent } from "#core/events/QoEvent.ts";
@@ -225,6 +227,7 @@ export { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
 export { Uint32Map } from "#core/ids/Uint32Map.ts";
 export { Uint32Set } from "#core/ids/Uint32Set.ts";
 export { Logger } from "#core/logging/Logger.ts";
+export { StopWatch } from "#core/time/StopWatch.ts";
 export { VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
 export { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 export { BriefcaseTxns } from "#frontend/connection/BriefcaseTxns.ts";
@@ -243,8 +246,10 @@ export { EnvironmentDecorations } from "#frontend/decorations/EnvironmentDecorat
 export { getMinScaleViewW, Marker } from "#frontend/decorations/Marker.ts";
 export { Cluster } from "#frontend/decorations/MarkerSet.ts";
 export { IconSprites, Sprite } from "#frontend/decorations/Sprite.ts";
+export { computeChordToleranceFromPointAndRadius } from "#frontend/geolocation/computeChordToleranceFromPointAndRadius.ts";
 export { pointFromTarsi, transformFromTarsi } from "#frontend/maps/clouds/fromTarsi.ts";
 export { getHeightAverage, getHeightRange } from "#frontend/maps/ground/getHeightRange.ts";
+export { getNationalMapSources, getSourcesFromQuery } from "#frontend/maps/imagery/arcgis/findArcGisSources.ts";
 export {
   createMapLayerFormat,
   type ImageryMapLayerFormat,
@@ -413,6 +418,7 @@ export {
   type ToolAssistanceInstruction,
 } from "#frontend/services/ToolAssistance.ts";
 export { UiAdmin } from "#frontend/services/UiAdmin.ts";
+export { readGltfGraphics, readGltfTemplate } from "#frontend/tiles/gltf/readGltfTemplate.ts";
 export { CurrentInputState } from "#frontend/tools/CurrentInputState.ts";
 export { drawLocateCursor } from "#frontend/tools/drawLocateCursor.ts";
 export { EditManipulator } from "#frontend/tools/EditManipulator.ts";
@@ -524,6 +530,7 @@ export { CurveIntervalRole, CurveLocationDetail, CurveSearchStatus } from "#geom
 export { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 export { CurveOps } from "#geometry/curves/CurveOps.ts";
 export { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+export { LoopCurveLoopCurve } from "#geometry/curves/chains/LoopCurveLoopCurve.ts";
 export {
   EllipticalArcApproximationContext,
   processQuadrantFractions,
@@ -543,6 +550,7 @@ export { LineString3d } from "#geometry/curves/LineString3d.ts";
 export { type JointOptions, OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
 export { PointString3d } from "#geometry/curves/PointString3d.ts";
 export { ProxyCurve } from "#geometry/curves/ProxyCurve.ts";
+export { CountLinearPartsSearchContext } from "#geometry/curves/queries/CountLinearPartsSearchContext.ts";
 export { Angle } from "#geometry/foundation/Angle.ts";
 export { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 export { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
@@ -601,6 +609,7 @@ export { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
 export { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
 export { Transform, type TransformProps } from "#geometry/matrices/Transform.ts";
 export { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+export { TaggedNumericConstants } from "#geometry/mesh/TaggedNumericData.ts";
 export { CRS } from "#pointcloud/crs/CRS.ts";
 export { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
 export { WellKnownText } from "#pointcloud/crs/WellKnownText.ts";

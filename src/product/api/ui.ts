@@ -17,6 +17,7 @@ export { createTraceFromTimerResults } from "#features/developer/panels/createTr
 export { FpsTracker } from "#features/developer/panels/FpsTracker.ts";
 export { MemoryPanel } from "#features/developer/panels/MemoryPanel.ts";
 export { CategoriesTreeComponent, defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
+export { compareHierarchyNodeKeys } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
 export {
   defineModelsTree,
   ModelsTreeComponent,
@@ -55,6 +56,8 @@ export { Key, NodeKey } from "#features/presentation/keys/Key.ts";
 export { KeySet } from "#features/presentation/keys/KeySet.ts";
 export { Presentation } from "#features/presentation/Presentation.ts";
 export { PresentationPropertyDataProvider } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
+export { consoleDiagnosticsHandler } from "#features/presentation/requests/consoleDiagnosticsHandler.ts";
+export { getKeysForSelection } from "#features/presentation/selection/nodeSelectables.ts";
 export { Selectables } from "#features/presentation/selection/Selectables.ts";
 export type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
 export { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
@@ -498,6 +501,7 @@ export { Svg502 } from "#ui/kit/icons/errors/502.tsx";
 export { Svg503 } from "#ui/kit/icons/errors/503.tsx";
 export { StatusNumber } from "#ui/kit/icons/errors/createErrorPicture.tsx";
 export { SvgError } from "#ui/kit/icons/errors/Error.tsx";
+export { loadErrorPicture } from "#ui/kit/icons/errors/loadErrorPicture.ts";
 export { SvgRedirect } from "#ui/kit/icons/errors/Redirect.tsx";
 export { SvgTimedOut } from "#ui/kit/icons/errors/TimedOut.tsx";
 export { Icon, type IconFill, type IconHolderProps } from "#ui/kit/icons/Icon.tsx";
@@ -913,6 +917,7 @@ export { ThemeProvider, type ThemeProviderProps, ThemeRoot } from "#ui/kit/theme
 export { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 export { type ParentTheme, useParentThemeAndContext } from "#ui/kit/theme/useParentThemeAndContext.ts";
 export { useRootFontSizeWarning } from "#ui/kit/theme/useRootFontSizeWarning.ts";
+export { PreviewHorizontalPanelAlignFeatureProvider } from "#ui/layout/panels/horizontalAlignment.tsx";
 export {
   Calculator,
   type CalculatorProps,
@@ -951,9 +956,16 @@ export {
 } from "#ui/popups/trivec/TrivecFieldContainer.tsx";
 export { TrivecWidget, TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 export { TrivecStoreProvider, useTrivecStore } from "#ui/popups/trivec/trivecStore.tsx";
+export { AlphaSlider } from "#ui/property/color/AlphaSlider.tsx";
 export { ColorOptions, type ColorOptionsProps, getCSSColorFromDef } from "#ui/property/color/ColorSwatch.tsx";
-export { calculateChange, calculateHue } from "#ui/property/color/HueSlider.tsx";
-export { WeightEditor, WeightPickerButton, type WeightPickerButtonProps } from "#ui/property/color/WeightEditor.tsx";
+export { calculateChange, calculateHue, HueSlider } from "#ui/property/color/HueSlider.tsx";
+export { SaturationPicker } from "#ui/property/color/SaturationPicker.tsx";
+export {
+  WeightEditor,
+  WeightPickerButton,
+  type WeightPickerButtonProps,
+  weightEditorSpec,
+} from "#ui/property/color/WeightEditor.tsx";
 export { BooleanTypeConverter } from "#ui/property/convert/BooleanTypeConverter.ts";
 export { CompositeTypeConverter } from "#ui/property/convert/CompositeTypeConverter.ts";
 export { compareStrings } from "#ui/property/convert/compareStrings.ts";
@@ -1152,6 +1164,7 @@ export { PropertyCategoryBlock, type PropertyCategoryBlockProps } from "#ui/prop
 export { PropertyCategoryRendererManager } from "#ui/property/grid/PropertyCategoryRendererManager.ts";
 export { type PropertyCategory, type PropertyData, PropertyDataChangeEvent } from "#ui/property/grid/PropertyData.ts";
 export { PropertyGridCommons } from "#ui/property/grid/PropertyGridCommons.ts";
+export { PropertyGridContextConsumer } from "#ui/property/grid/PropertyGridContext.ts";
 export { ActionButtonList, type ActionButtonListProps } from "#ui/property/grid/rows/ActionButtonList.tsx";
 export {
   NonPrimitivePropertyLabelRenderer,
@@ -1276,6 +1289,7 @@ export {
   type BackstageActionItem,
   type BackstageItem,
   type BackstageStageLauncher,
+  isBackstageActionItem,
   isBackstageStageLauncher,
 } from "#ui/stage/items/BackstageItem.ts";
 export {
@@ -1285,6 +1299,7 @@ export {
 } from "#ui/stage/items/ConditionalValue.ts";
 export {
   isStatusBarCustomItem,
+  isStatusBarLabelItem,
   type StatusBarItem,
   StatusBarItemUtilities,
   StatusBarSection,

@@ -13,12 +13,3 @@ const sides = ["top", "left", "right", "bottom"] as const;
 export function getPanelSide(location: StagePanelLocation): PanelSide {
   return sides[location];
 }
-
-export function getStagePanelLocation(side: PanelSide): StagePanelLocation {
-  return {
-    top: StagePanelLocation.Top,
-    left: StagePanelLocation.Left,
-    right: StagePanelLocation.Right,
-    bottom: StagePanelLocation.Bottom,
-  }[side];
-}

@@ -411,10 +411,6 @@ function toJsonIds(ids: Uint32Array): string {
   return `[${texts.join()}]`;
 }
 
-export function toRange([lowX, lowY, lowZ, highX, highY, highZ]: Float64Array): Range3d {
-  return new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
-}
-
 function parseJson(text: unknown): object {
   try {
     const value: unknown = JSON.parse(String(text));

@@ -1,4 +1,4 @@
-import { CloudCheck, CloudDownload, CloudUpload, GitMerge, Pencil, Plus, Trash2 } from "lucide-react";
+import { CloudCheck, CloudDownload, CloudUpload, Pencil, Plus, Trash2 } from "lucide-react";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
 
 export const SvgAdded = createLineIcon(Plus);
@@ -6,5 +6,4 @@ export const SvgAllSent = createLineIcon(CloudCheck);
 export const SvgChanged = createLineIcon(Pencil);
 export const SvgDeleted = createLineIcon(Trash2);
 export const SvgGet = createLineIcon(CloudDownload);
-export const SvgMerged = createLineIcon(GitMerge);
 export const SvgSend = createLineIcon(CloudUpload);

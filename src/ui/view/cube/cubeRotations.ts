@@ -15,11 +15,6 @@ export const faceRotations: ReadonlyMap<Face, Matrix3d> = new Map(
   ]),
 );
 
-/** Returns the direction out of the cube on a side. */
-export function getFaceDirection(face: Face): Vector3d {
-  return faceRotations.get(face)?.rowZ() ?? Vector3d.createZero();
-}
-
 /** Returns the side that a rotation looks straight at. */
 export function getFace(rotation: Matrix3d): Face {
   const towardsEye = rotation.rowZ();
