@@ -5,8 +5,11 @@ import type { SceneViewport } from "./TileUser.ts";
 const restDelay = 200;
 /** Frames that take longer than this, in milliseconds, get less detail; those shorter than half of it get more. */
 const wantedFrameDuration = 80;
-/** How many times coarser than usual tiles may be at most. */
+/** How many times coarser than usual tiles may be, so that people still know what they see. */
 const maxModifier = 3;
+/** Above this, in milliseconds, they can't steer the view any more: then tiles may be coarser still. */
+const unsteadyFrameDuration = 300;
+const maxUnsteadyModifier = 8;
 /** Where a moving view begins on machines without a graphics card. */
 const softwareModifier = 2;
 
@@ -80,7 +83,9 @@ function measureFrame(motion: Motion): void {
     motion.isMeasuring = false;
     const duration = performance.now() - start;
     motion.frameDuration = Math.min(duration, 1000);
-    if (duration > wantedFrameDuration) motion.modifier = Math.min(maxModifier, motion.modifier * 1.5);
+    // What has made frames fast enough to steer stays: more detail would slow them down again.
+    const limit = duration > unsteadyFrameDuration ? maxUnsteadyModifier : Math.max(maxModifier, motion.modifier);
+    if (duration > wantedFrameDuration) motion.modifier = Math.min(limit, motion.modifier * 1.5);
     else if (duration < wantedFrameDuration / 2) motion.modifier = Math.max(1, motion.modifier / 1.1);
   });
 }
