@@ -76,6 +76,8 @@ test("people sign in, open the sample of their project, send a change, and other
   await ben.page.evaluate(`_exposedForE2eTest.IpcApp.makeIpcProxy("daxel-lumaro/backend")
     .copySampleToDaxel("${daxelId}", "Second building")`);
   await ben.page.reload();
+  // The page opens the model again.
+  await click(ben, "Sample Project");
   await waitForText(ben, "Second building");
   await vi.waitUntil(() => ben.page.evaluate("document.querySelectorAll('.model-tile img').length === 2"));
 }, 180_000);
