@@ -20,7 +20,7 @@ import { loadTexts } from "./texts.ts";
 import { type Theme, ThemeService } from "./theme/ThemeService.ts";
 import "./page.css";
 
-const { loggerLevels, services, versions } = getHostBridge()._rootProcess.initOptions;
+const { isDevModeEnabled, loggerLevels, services, versions } = getHostBridge()._rootProcess.initOptions;
 const windowSettings = readWindowSettings();
 ThemeService.initialize(windowSettings.theme, (theme) => {
   LumaroIpcApp.callRoot.onThemeChanged(theme).catch(UnexpectedErrors.handle);
@@ -144,3 +144,7 @@ import("#features/presentation/editors/registerEditors.ts")
   .catch(UnexpectedErrors.handle);
 // They join the screens that are there.
 import("./apps/startApps.ts").then(({ startApps }) => startApps()).catch(UnexpectedErrors.handle);
+if (isDevModeEnabled)
+  import("./viewer/developerPanels.tsx")
+    .then(({ offerDeveloperPanels }) => offerDeveloperPanels())
+    .catch(UnexpectedErrors.handle);

@@ -77,6 +77,7 @@ test("people sign in, open the sample of their project, send a change, and other
     .copySampleToDaxel("${daxelId}", "Second building")`);
   await ben.page.reload();
   // The page opens the model again.
+  await waitForText(ben, "Envelope");
   await click(ben, "Sample Project");
   await waitForText(ben, "Second building");
   await vi.waitUntil(() => ben.page.evaluate("document.querySelectorAll('.model-tile img').length === 2"));

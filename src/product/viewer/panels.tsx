@@ -1,5 +1,3 @@
-import { lazy, Suspense } from "react";
-import { getHostBridge } from "#common/host/HostBridge.ts";
 import { MapPanel } from "#features/maps/panel/MapPanel.tsx";
 import { defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
 import { defineModelsTree } from "#features/panels/models/ModelsTreeComponent.tsx";
@@ -16,7 +14,6 @@ import { TrivecWidget, TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidge
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocation.ts";
-import type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { ElementsTable, elementsTableId, SvgTable } from "./ElementsTable.tsx";
 import { useOpenModel } from "./OpenModelContext.ts";
@@ -40,23 +37,6 @@ function recordTreeTime(featureName: string, durationMs: number): void {
 
 /** Lists as long as the model have no size of their own. */
 const canFloat = { defaultSize: { width: 340, height: 480 } };
-
-const DeveloperPanel = lazy(() => import("#features/developer/panels/DeveloperPanel.tsx"));
-
-/** Not a constant: this file may be there before its texts. */
-const createDeveloperPanel = (): WidgetConfig => ({
-  id: "lumaro:performance",
-  label: text("panels.performance"),
-  iconNode: <SvgProcess />,
-  content: (
-    <Suspense>
-      <DeveloperPanel />
-    </Suspense>
-  ),
-  canFloat,
-  defaultState: Hidden,
-  layouts: { standard: { location: Right, section: End } },
-});
 
 /** The panels of the workspace. */
 export const workspacePanels: UiItemsProvider = {
@@ -130,7 +110,6 @@ export const workspacePanels: UiItemsProvider = {
       defaultState: Hidden,
       layouts: { standard: { location: Bottom, section: Start } },
     },
-    ...(getHostBridge()._rootProcess.initOptions.isDevModeEnabled ? [createDeveloperPanel()] : []),
   ],
 };
 

@@ -6,7 +6,7 @@ import { useActiveViewport } from "#ui/stage/state/activeViewport.ts";
 import { ViewStatistics } from "./ViewStatistics.ts";
 
 /** How fast the active view is drawn, and what it takes for that. */
-export default function DeveloperPanel() {
+export function DeveloperPanel() {
   const viewport = useActiveViewport();
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
