@@ -22,7 +22,7 @@ import { MapLayerFormatRegistry, type MapLayerOptions } from "#frontend/maps/ima
 import { registerImageryFormats } from "#frontend/maps/imagery/registerImageryFormats.ts";
 import type { RealityDataAccess } from "#frontend/maps/reality/RealityDataAccess.ts";
 import type { RealityDataSourceProviderRegistry } from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
-import { startMaps } from "#frontend/maps/startMaps.ts";
+import { startMaps, stopMaps } from "#frontend/maps/startMaps.ts";
 import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
 import type { TerrainProviderRegistry } from "#frontend/maps/terrain/TerrainProviderRegistry.ts";
 import { terrainServices } from "#frontend/maps/terrain/terrainServices.ts";
@@ -260,8 +260,7 @@ export const VarnixApp = {
     tileAdmin.onShutDown();
     renderSystem.dispose();
     quantityFormatter.dispose();
-    VarnixApp.elevationProvider = undefined;
-    VarnixApp.geoidProvider = undefined;
+    stopMaps();
     NativeApp.shutdown();
     clearEntityClasses();
     AppServices.clear();

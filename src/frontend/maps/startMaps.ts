@@ -32,3 +32,9 @@ export function startMaps(): void {
     };
   };
 }
+
+/** Has views do without maps again. */
+export function stopMaps(): void {
+  heightProviders.elevation = heightProviders.geoid = undefined;
+  for (const name of Object.keys(mapServices) as (keyof typeof mapServices)[]) delete mapServices[name];
+}

@@ -11,14 +11,13 @@ import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
 import { realityServices } from "#frontend/maps/reality/realityServices.ts";
-import { startMaps } from "#frontend/maps/startMaps.ts";
+import { startMaps, stopMaps } from "#frontend/maps/startMaps.ts";
 import { TerrainHeights } from "#frontend/maps/terrain/terrainHeights.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
-import { mapServices } from "#frontend/view/mapServices.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
@@ -39,7 +38,7 @@ beforeAll(() => {
 afterAll(() => {
   AppServices.tileAdmin.onShutDown();
   AppServices.clear();
-  for (const name of Object.keys(mapServices) as (keyof typeof mapServices)[]) delete mapServices[name];
+  stopMaps();
 });
 
 async function openMap(globeMode: GlobeMode = GlobeMode.Ellipsoid) {

@@ -7,7 +7,7 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
-import { startMaps } from "#frontend/maps/startMaps.ts";
+import { startMaps, stopMaps } from "#frontend/maps/startMaps.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -35,8 +35,11 @@ beforeAll(async () => {
   startMaps();
   createSurveyedModel(join(backend.modelFolder, "surveyed.qvf"));
   model = await VarnixConnection.openSnapshot("surveyed.qvf");
-}, 60_000);
-afterAll(() => backend.dispose());
+});
+afterAll(() => {
+  stopMaps();
+  return backend.dispose();
+});
 
 test.each([GlobeMode.Ellipsoid, GlobeMode.Plane])(
   "the ground lies where the model's own coordinate system has it, in globe mode %s",
