@@ -209,9 +209,12 @@ test("what is on the screen stands out, also when the view has moved since", asy
     [0, "0x21"],
     [20, "0x22"],
   ] as const) {
-    look(x);
-    expect(await run("EmphasizeVisibleElements Screen")).toBe(true);
-    expect(viewport.alwaysDrawn).toEqual(new Set([id]));
+    // Until its tiles are there, the view shows less.
+    await vi.waitFor(async () => {
+      look(x);
+      expect(await run("EmphasizeVisibleElements Screen")).toBe(true);
+      expect(viewport.alwaysDrawn).toEqual(new Set([id]));
+    });
   }
   expect(await run("EmphasizeVisibleElements tiles")).toBe(true);
   expect(viewport.alwaysDrawn).toEqual(new Set(["0x21", "0x22"]));
