@@ -13,7 +13,9 @@ forwardLogs(options.loggerLevels);
 process.on("SIGINT", () => {});
 process.once("disconnect", () => process.exit());
 
-const server = createServer(createRequestListener(createServices({ ...options, hostKey })));
+// After Node's usual 5 s, a busy client may send a request just when its idle connection is closed.
+const keepAliveTimeout = 120_000;
+const server = createServer({ keepAliveTimeout }, createRequestListener(createServices({ ...options, hostKey })));
 // The root keeps the port, so that nobody else can take it, and hands each connection on.
 process.on("message", (_message, socket?: unknown) => {
   if (!socket) return;
