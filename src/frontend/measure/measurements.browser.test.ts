@@ -81,7 +81,11 @@ test("lengths and areas are those of the model, whatever size the view shows it 
   await click(start);
   await click(end);
   await click(Point3d.create(15, -3, 0), 2);
-  expect(getNumber(await readMarker(start.interpolate(0.5, end)), "Distance")).toBeCloseTo(Math.hypot(20, 5), 0);
+  // The marker takes the pointer once its frame is drawn.
+  await vi.waitFor(async () => {
+    const text = await readMarker(start.interpolate(0.5, end));
+    expect(getNumber(text, "Distance")).toBeCloseTo(Math.hypot(20, 5), 0);
+  });
   await VarnixApp.tools.run("Measure.Clear");
 
   await VarnixApp.tools.run("Measure.AreaByPoints");
@@ -91,7 +95,9 @@ test("lengths and areas are those of the model, whatever size the view shows it 
     [4.5, 4.5],
   ])
     await click(Point3d.create(x, y, 5));
-  expect(getNumber(await readMarker(Point3d.create(2.5, 2.5, 5)), "Area")).toBeCloseTo(64, -1);
+  await vi.waitFor(async () => {
+    expect(getNumber(await readMarker(Point3d.create(2.5, 2.5, 5)), "Area")).toBeCloseTo(64, -1);
+  });
   await VarnixApp.tools.run("Measure.Clear");
   viewport.view.modelDisplayTransformProvider = undefined;
 });

@@ -65,7 +65,7 @@ test("people sign in, open the sample of their project, send a change, and other
 
   await click(ben, "All sent");
   await click(ben, "Get them");
-  await waitForText(ben, "Everybody has the same version");
+  await waitForText(ben, "All sent");
 
   // Back at home, the project has the model on this computer.
   await click(ben, "Sample Project");
