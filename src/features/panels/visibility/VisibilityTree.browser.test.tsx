@@ -1,5 +1,5 @@
 import axe from "axe-core";
-import { useMemo } from "react";
+import { createRef, type Ref, useMemo } from "react";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -11,7 +11,7 @@ import { useFiltering } from "#features/panels/tree/useFiltering.ts";
 import { createStorage } from "#features/presentation/selection/SelectionStorage.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import type { VisibilityHandler } from "./VisibilityHandler.ts";
-import { VisibilityTree } from "./VisibilityTree.tsx";
+import { VisibilityTree, type VisibilityTreeHandle } from "./VisibilityTree.tsx";
 
 const lamps = ["Lamp 1", "Lamp 2", "Lamp 10", "Mast"];
 
@@ -21,12 +21,12 @@ const getHierarchyProvider = (filtering?: HierarchyFilter): HierarchyProvider =>
   hierarchyChanged: new QoEvent(),
   async *getNodes({ parentNode, hierarchyLevelSizeLimit }) {
     if (filtering) await loadHits();
-    if (parentNode && hierarchyLevelSizeLimit === undefined) throw new RowsLimitExceededError(1000);
+    if (parentNode?.label === "Mast" && hierarchyLevelSizeLimit === undefined) throw new RowsLimitExceededError(1000);
     const parentKeys = parentNode ? [parentNode.key] : [];
     for (const [index, label] of lamps.entries()) {
       if (filtering && !filtering.paths.some((path) => "path" in path && path.path[0].id === label)) continue;
       const instanceKeys = [{ className: "Street.Lamp", id: `0x${index + 1}`, varnixKey: "street" }];
-      const children = label === "Mast" && !parentNode;
+      const children = ["Mast", "Street"].includes(label) && !parentNode;
       yield { key: { type: "instances", instanceKeys }, parentKeys, label, children } satisfies HierarchyNode;
     }
   },
@@ -57,7 +57,7 @@ const selectionStorage = createStorage();
 const hidden = new Set<string>();
 const createVisibilityHandler = () => createHandler(hidden);
 
-function Lamps() {
+function Lamps({ ref }: { readonly ref?: Ref<VisibilityTreeHandle> }) {
   const search = useFiltering();
   const { filter } = search;
   const getFilteredPaths = useMemo(() => {
@@ -66,6 +66,7 @@ function Lamps() {
   }, [filter]);
   return (
     <VisibilityTree
+      ref={ref}
       label="Lamps"
       sourceName="Lamps"
       owner={lamps}
@@ -80,10 +81,10 @@ function Lamps() {
   );
 }
 
-const show = () =>
+const show = (ref?: Ref<VisibilityTreeHandle>) =>
   render(
     <ThemeProvider style={{ display: "flex", height: 400, width: 300 }}>
-      <Lamps />
+      <Lamps ref={ref} />
     </ThemeProvider>,
   );
 
@@ -146,4 +147,22 @@ test("a search leaves the whole tree where people have scrolled it", async () =>
   await expect.element(screen.getByRole("status")).toMatchTextContent("1 of 1 found");
   await userEvent.keyboard("{Escape}");
   await expect.element(mast).toBeInTheDocument();
+});
+
+test("a row is scrolled to when its level has to be opened first", async () => {
+  const posts = ["Street", ...Array.from({ length: 100 }, (_, index) => `Post ${index + 1}`)];
+  lamps.push(...posts);
+  onTestFinished(() => void lamps.splice(-posts.length));
+  const tree = createRef<VisibilityTreeHandle>();
+  const screen = await show(tree);
+  await expect.element(screen.getByRole("treeitem", { name: /^Mast/ }).first()).toBeVisible();
+  // The next frame may come before React has drawn the level.
+  const frames = vi.spyOn(window, "requestAnimationFrame").mockImplementation((draw) => {
+    frames.mockRestore();
+    draw(0);
+    return 0;
+  });
+  onTestFinished(() => frames.mockRestore());
+  await tree.current?.reveal(["0x5", "0x90"]);
+  await expect.element(screen.getByRole("treeitem", { name: /^Post 85/, level: 2 })).toBeVisible();
 });

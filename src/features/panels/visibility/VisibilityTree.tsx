@@ -1,4 +1,13 @@
-import { type ReactNode, type Ref, useCallback, useEffect, useImperativeHandle, useMemo, useRef } from "react";
+import {
+  type ReactNode,
+  type Ref,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
 import { type LevelFilterSource, useLevelFilter } from "#features/panels/tree/filter/useLevelFilter.tsx";
@@ -17,7 +26,6 @@ import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts
 import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
 import { SvgFilterHollow } from "#ui/kit/icons/icons.tsx";
-import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 import { HighlightedText } from "#ui/property/text/HighlightedText.tsx";
 import { DelayedSpinner } from "#ui/tree/Loader.tsx";
 import type { TreeRowsHandle } from "#ui/tree/rows/TreeRows.tsx";
@@ -88,7 +96,6 @@ export function VisibilityTree(props: VisibilityTreeProps) {
   );
   const scroller = useRef<TreeRowsHandle>(null);
   const container = useRef<HTMLDivElement>(null);
-  const window = useOwnWindow();
 
   // Until the hits are there, the whole tree must stay where people have scrolled it.
   const isSearching = search.filter !== "" && !props.isSearchDisabled && isFiltered;
@@ -102,17 +109,16 @@ export function VisibilityTree(props: VisibilityTreeProps) {
 
   const latest = useRef(rows);
   latest.current = rows;
+  const [revealed, setRevealed] = useState<{ readonly nodeId: string | undefined }>();
   const reveal = useCallback(
-    async (path: readonly Id64String[]) => {
-      const nodeId = await actions.revealNode(path);
-      // The rows are there with the next frame.
-      window.requestAnimationFrame(() => {
-        const index = latest.current?.findIndex(({ node }) => node.id === nodeId) ?? -1;
-        scroller.current?.scrollToRow(index, "smart");
-      });
-    },
-    [actions, window],
+    async (path: readonly Id64String[]) => setRevealed({ nodeId: await actions.revealNode(path) }),
+    [actions],
   );
+  // Runs when the rows that were opened on the way are there, however long they took to draw.
+  useEffect(() => {
+    const index = revealed ? latest.current?.findIndex(({ node }) => node.id === revealed.nodeId) : undefined;
+    scroller.current?.scrollToRow(index ?? -1, "smart");
+  }, [revealed]);
   useImperativeHandle(props.ref, () => ({ reveal }), [reveal]);
 
   /** The eye of a selected node stands for all that are selected. */
