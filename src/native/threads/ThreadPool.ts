@@ -24,6 +24,8 @@ export interface ThreadPoolOptions {
   /** In MB: how large the heap of each thread may get. */
   readonly maxHeap?: number;
   readonly maxYoungHeap?: number;
+  /** How many threads stay although they have nothing to do, so that the next task needn't wait for one; 0 unless given. */
+  readonly lastingCount?: number;
 }
 
 export interface TaskOptions {
@@ -154,7 +156,8 @@ export class ThreadPool {
   }
 
   private addThread(): Thread {
-    const thread = new Thread(this.options, () => this.feed());
+    const isLasting = this.threads.length < (this.options.lastingCount ?? 0);
+    const thread = new Thread(this.options, isLasting, () => this.feed());
     this.threads.push(thread);
     return thread;
   }
@@ -177,6 +180,7 @@ function createAbortError(path: string): AbandonedError {
 /** One thread, which is started anew when it breaks. */
 class Thread {
   private readonly options: ThreadPoolOptions;
+  private readonly isLasting: boolean;
   private readonly onIdle: () => void;
   private worker: Worker | undefined;
   private task: Task | undefined;
@@ -185,8 +189,9 @@ class Thread {
   /** The groups of the last tasks, the newest last. */
   private readonly groups = new Set<string>();
 
-  constructor(options: ThreadPoolOptions, onIdle: () => void) {
+  constructor(options: ThreadPoolOptions, isLasting: boolean, onIdle: () => void) {
     this.options = options;
+    this.isLasting = isLasting;
     this.onIdle = onIdle;
     this.worker = this.startWorker();
     this.restLater();
@@ -285,6 +290,7 @@ class Thread {
   }
 
   private restLater(): void {
+    if (this.isLasting) return;
     clearTimeout(this.restTimer);
     this.restTimer = setTimeout(() => {
       if (this.task) return;
