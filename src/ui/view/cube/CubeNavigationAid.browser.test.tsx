@@ -49,10 +49,14 @@ const waitForDirection = ({ x, y, z }: XYAndZ) =>
   });
 
 test("clicks and arrow keys turn the view, each as one step back", async () => {
-  const screen = await show();
+  const onAnimationEnd = vi.fn();
+  const screen = await show(onAnimationEnd);
   await screen.getByText("Front").click();
+  await vi.waitFor(() => expect(onAnimationEnd).toHaveBeenCalledTimes(1));
   const edge = document.querySelector(".cube-front [data-direction='0,-1,1']") ?? document.body;
   await userEvent.click(edge);
+  // A turn is a step back only when it has ended.
+  await vi.waitFor(() => expect(onAnimationEnd).toHaveBeenCalledTimes(2));
   await waitForDirection({ x: 0, y: -1, z: 1 });
   viewport.doUndo();
   await waitForDirection({ x: 0, y: -1, z: 0 });
