@@ -52,6 +52,10 @@ if command -v update-desktop-database >/dev/null; then
 fi
 
 echo "Daxel Lumaro $version is installed. Start it from the menu, or with: $commands/lumaro"
-if [ -z "${CHROMIUM:-}" ] && ! command -v chromium chromium-browser google-chrome google-chrome-stable >/dev/null; then
+browser=${CHROMIUM:-}
+for name in chromium chromium-browser google-chrome google-chrome-stable; do
+  browser=${browser:-$(command -v "$name" || true)}
+done
+if [ -z "$browser" ]; then
   echo "It draws its windows with Chromium, which wasn't found: install it first."
 fi
