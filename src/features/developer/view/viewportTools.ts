@@ -172,6 +172,8 @@ export class ViewportAddRealityModel extends Tool {
   static override readonly toolId = "ViewportAddRealityModel";
   static override readonly minArgs = 1;
   static override readonly maxArgs = 1;
+  /** Addresses may hold keys. */
+  static override readonly takesSecrets = true;
 
   override async run(tilesetUrl?: string): Promise<boolean> {
     if (tilesetUrl) VarnixApp.viewManager.selectedView?.displayStyle.attachRealityModel({ tilesetUrl });
