@@ -1,5 +1,7 @@
+import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { Tool } from "#frontend/tools/input/Tool.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 
@@ -15,7 +17,8 @@ export class UndoAllTool extends Tool {
     try {
       await (varnix as BriefcaseConnection).txns.reverseAllAsync();
       return true;
-    } catch {
+    } catch (error) {
+      Logger.logError(FrontendLoggerCategory.Package, error);
       return false;
     }
   }

@@ -39,5 +39,6 @@ async function embed({ cssText, parentStyleSheet }: CSSFontFaceRule): Promise<st
   reader.onloadend = () => resolve();
   reader.readAsDataURL(await response.blob());
   await promise;
-  return cssText.replace(/src:[^;]*;/, `src: url("${String(reader.result)}");`);
+  if (typeof reader.result !== "string") return "";
+  return cssText.replace(/src:[^;]*;/, `src: url("${reader.result}");`);
 }

@@ -62,7 +62,7 @@ export class ApplyViewTool extends Tool {
     try {
       selectedView.changeView(await deserializeViewState(JSON.parse(json), selectedView.varnix));
     } catch (error) {
-      tell(describeFailure(error));
+      tellError(describeFailure(error));
     }
     return true;
   }

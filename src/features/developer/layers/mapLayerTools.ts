@@ -1,4 +1,5 @@
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { parseBoolean, parseInteger, parseNumber, parseToggle } from "#features/developer/keyin/arguments.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { Tool } from "#frontend/tools/input/Tool.ts";
@@ -119,8 +120,7 @@ export class MapLayerZoomTool extends MapTool {
 
   override async run(index: number): Promise<boolean> {
     return this.change((viewport) => {
-      // A layer that doesn't say where it is leaves the view as it is.
-      viewport.viewMapLayerRange({ index, isOverlay: false }, viewport).catch(() => {});
+      viewport.viewMapLayerRange({ index, isOverlay: false }, viewport).catch(UnexpectedErrors.handle);
     });
   }
 

@@ -1,3 +1,4 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { makeHTMLElement } from "#frontend/services/pageElements.ts";
 import "#ui/kit/input/Button.css";
 import "#ui/kit/input/Checkbox.css";
@@ -251,7 +252,7 @@ function addOptions(list: HTMLElement, entries: readonly ListEntry[]): void {
 function callSafely(call: () => void): void {
   try {
     call();
-  } catch {
-    // It is the handler's own.
+  } catch (error) {
+    UnexpectedErrors.handle(error);
   }
 }
