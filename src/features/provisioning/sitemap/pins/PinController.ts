@@ -219,7 +219,9 @@ export class PinController {
   }
 
   private async openCluster(clusterId: number, count: number, place: Position): Promise<void> {
-    const pins = await this.source.getClusteredPins(clusterId, count);
+    // The cluster may be gone after a change of the data.
+    const pins = await this.source.getClusteredPins(clusterId, count).catch(() => []);
+    if (pins.length === 0) return;
     // Pins at one place never come apart.
     if (count <= maxPaged || this.props.map.control.getZoom() >= maxFitZoom) {
       this.show(pins, 0, place);
