@@ -32,7 +32,8 @@ export function ElementsTable() {
   );
 }
 
-function renderFailure(error: unknown) {
+/** Shown where properties can't be. */
+export function renderFailure(error: unknown) {
   return (
     <p role="alert" className="hint">
       {text("properties.failed", { reason: describeFailure(error) })}

@@ -9,7 +9,7 @@ import { TelemetryContextProvider } from "#features/panels/tree/widget/Telemetry
 import { UnifiedSelectionStorageContext } from "#features/presentation/selection/UnifiedSelectionContext.tsx";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
-import { describeFailure, reportFailure } from "#product/logging/reportFailure.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { maxElementsWithProperties } from "#product/model/SelectedElements.ts";
 import { text } from "#product/texts.ts";
@@ -19,7 +19,7 @@ import { weightEditorSpec } from "#ui/property/color/WeightEditor.tsx";
 import { EditorsRegistryProvider } from "#ui/property/edit/EditorsRegistry.tsx";
 import { quantityEditorSpec } from "#ui/property/quantity/QuantityEditor.tsx";
 import { VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
-import { SvgTable, showElementsTable } from "./ElementsTable.tsx";
+import { renderFailure, SvgTable, showElementsTable } from "./ElementsTable.tsx";
 import { useOpenModel } from "./OpenModelContext.ts";
 
 const editors = [quantityEditorSpec, weightEditorSpec];
@@ -67,14 +67,6 @@ export function PropertiesPanel() {
         </VarnixConnectionContext>
       </UnifiedSelectionStorageContext>
     </FailureGuard>
-  );
-}
-
-function renderFailure(error: unknown) {
-  return (
-    <p role="alert" className="hint">
-      {text("properties.failed", { reason: describeFailure(error) })}
-    </p>
   );
 }
 
