@@ -18,8 +18,6 @@ export class ReadRequest {
   // Counted while reading.
   numTransactions = 0;
   dataSize = ALong.ZERO;
-  /** In milliseconds. */
-  dataReadTime = ALong.ZERO;
 
   static create(readColor: boolean, readIntensity: boolean, readWeight: boolean, thinning: number): ReadRequest {
     const request = new ReadRequest();

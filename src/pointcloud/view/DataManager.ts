@@ -34,7 +34,6 @@ export class DataManager {
 
   readonly pointCloudCRS: CRS;
   private reader: TPCReader | undefined;
-  private readonly dataFormat: string;
   private spatialIndex: ViewTree | undefined;
   private readonly dataPool = new StringMap<PointDataRaw>();
   private readonly levelsLoading = new StringMap<Level>();
@@ -46,7 +45,6 @@ export class DataManager {
   /** How often a part failed to load, and when it last did. */
   private readonly failures = new StringMap<{ readonly count: number; readonly time: number }>();
   private numLoads = 0;
-  private loadedDataTime = 0;
   private loadedDataSize = ALong.ZERO;
   private garbageCollectTime = 0;
 
@@ -55,7 +53,6 @@ export class DataManager {
     ASystem.assert0(dataFormat === PointDataRaw.TYPE, `Unknown format of points: ${dataFormat}`);
     this.reader = pointCloudReader;
     this.pointCloudCRS = pointCloudCRS ?? pointCloudReader.getFileCRS();
-    this.dataFormat = dataFormat;
     Logger.logInfo(logCategory, `Pointcloud CRS is ${this.pointCloudCRS}`);
     this.spatialIndex = this.createSpatialIndex();
   }
@@ -83,27 +80,14 @@ export class DataManager {
     return this.spatialIndex;
   }
 
-  getDataFormat(): string {
-    return this.dataFormat;
-  }
-
   /** Returns how far apart the points of a level are. */
   getLevelSpacing(level: number): number {
     return this.reader?.getLevelSpacing(level) ?? 0;
   }
 
-  /** When points were last loaded. */
-  getLoadedDataTime(): number {
-    return this.loadedDataTime;
-  }
-
   /** How many bytes of points are in memory. */
   getLoadedDataSize(): ALong {
     return this.loadedDataSize;
-  }
-
-  isLoadingData(): boolean {
-    return this.numLoads > 0;
   }
 
   /** Returns the points of a tile if they are loaded. */
@@ -196,7 +180,7 @@ export class DataManager {
 
   private addTile(tile: TileIndex, data: PointDataRaw): void {
     // A tile that was never drawn is no older than its points.
-    tile.accessTime = this.loadedDataTime = ASystem.time();
+    tile.accessTime = ASystem.time();
     this.dataPool.set(tile.key, data);
     this.tilesLoaded.set(tile.key, tile);
     this.loadedDataSize = this.loadedDataSize.addInt(data.dataSize);
