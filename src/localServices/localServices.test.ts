@@ -8,6 +8,7 @@ import { buffer } from "node:stream/consumers";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { ZipFile } from "yazl";
 import { getDaxelWorkspace, saveSettingDictionary } from "#backend/host/settings/daxelSettings.ts";
+import { SharedSettings } from "#backend/host/settings/SharedSettings.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { HttpHub } from "#backend/sync/hub/HttpHub.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
@@ -22,6 +23,7 @@ import { MarksClient } from "#clients/request/MarksClient.ts";
 import type { SendOptions } from "#clients/request/Send.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { SETTING_CHANGES_NAME } from "#common/host/Setting.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
@@ -230,6 +232,31 @@ describe("the settings of a project", () => {
     await expect(saveSettingDictionary(sampleDaxelId, "bridges", {})).rejects.toMatchObject({
       errorNumber: DbResult.QO_SQLITE_AUTH,
     });
+  });
+
+  test("are changed one by one, with the name of who did it", async () => {
+    const open = async () => {
+      const shared = new SharedSettings();
+      await shared.setActive(sampleDaxelId);
+      return shared;
+    };
+    using _ann = startBackend(token);
+    hostState.settingsSchemas?.addGroup({
+      schemaPrefix: "app",
+      settingDefs: { units: { type: "string", enum: ["m", "ft"] }, size: { type: "integer", maximum: 9 } },
+    });
+    const [first, second] = [await open(), await open()];
+    await first.change({ "app/units": "ft" }, "Ann");
+    expect(await second.change({ "app/size": 3 }, "Cleo")).toMatchObject({
+      "app/units": "ft",
+      "app/size": 3,
+      [SETTING_CHANGES_NAME]: { "app/units": { user: "Ann" }, "app/size": { user: "Cleo" } },
+    });
+    await expect(first.change({ "app/size": null, "app/units": "yd" })).rejects.toThrow("not one of m, ft");
+    await expect(first.change({ "app/size": 10 })).rejects.toThrow("outside");
+    expect(await first.read()).toHaveProperty("app/size", 3);
+    const { "app/size": size, [SETTING_CHANGES_NAME]: changes } = await first.change({ "app/size": null });
+    expect([size, Object.keys(changes ?? {})]).toEqual([undefined, ["app/units"]]);
   });
 });
 

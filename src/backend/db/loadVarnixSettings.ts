@@ -1,7 +1,7 @@
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
-import { isSettingsContainer } from "#backend/workspace/Setting.ts";
 import { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 import { Workspace } from "#backend/workspace/WorkspaceImpl.ts";
+import { isSettingsContainer } from "#common/host/Setting.ts";
 import type { VarnixDb } from "./VarnixDb.ts";
 
 /** Adds the dictionaries that a model file holds to the model's settings. One that can't be read is left out. */

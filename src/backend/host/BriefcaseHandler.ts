@@ -15,6 +15,7 @@ import type {
   LocalBriefcaseProps,
 } from "#common/host/FrontendToBackendMethods.ts";
 import type { LocalCopyProps, LocalElementChange } from "#common/host/LocalChanges.ts";
+import type { SharedSettingsMethods } from "#common/host/SharedSettingsMethods.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
@@ -24,6 +25,7 @@ import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 
 type BriefcaseMethods = Omit<
   FrontendToBackendMethods,
+  | keyof SharedSettingsMethods
   | "activateAppBackend"
   | "deactivateAppBackend"
   | "getFrontendInitData"

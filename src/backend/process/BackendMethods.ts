@@ -1,15 +1,22 @@
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
+import { SharedSettings } from "#backend/host/settings/SharedSettings.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { resolveAddress } from "#clients/request/createSend.ts";
 import type { CoordinateReferenceSystem } from "#common/geo/CoordinateReferenceSystem.ts";
 import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import type { RootToBackendMethods, SessionPlugin } from "#common/host/RootToBackend.ts";
+import type { SettingGroup, SettingsContainer } from "#common/host/Setting.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
 import { CoordinateSystem, findSystemDefinition } from "#native/qvf/CoordinateSystem.ts";
 import { appBackends } from "./appBackends.ts";
 import { backendInitOpts } from "./backendInitOpts.ts";
 
 /** The application interface of this process, for the page and the root. */
 export class BackendMethods extends BriefcaseHandler implements FrontendToBackendMethods, RootToBackendMethods {
+  private readonly projectSettings = new SharedSettings();
+  private readonly organizationSettings = new SharedSettings();
+
   activateAppBackend(appId: string): Promise<void> {
     return appBackends.activate(appId);
   }
@@ -39,6 +46,38 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
 
   async getCoordinateReferenceSystems(): Promise<CoordinateReferenceSystem[]> {
     return CoordinateSystem.list();
+  }
+
+  async getSettingGroups(): Promise<readonly SettingGroup[]> {
+    return hostState.settingsSchemas?.settingGroups ?? [];
+  }
+
+  setActiveProjectWorkspace(daxelId?: GuidString): Promise<void> {
+    return this.projectSettings.setActive(daxelId);
+  }
+
+  setActiveOrganizationWorkspace(organizationId?: GuidString): Promise<void> {
+    return this.organizationSettings.setActive(organizationId);
+  }
+
+  getProjectSettings(): Promise<SettingsContainer> {
+    return this.projectSettings.read();
+  }
+
+  getOrganizationSettings(): Promise<SettingsContainer> {
+    return this.organizationSettings.read();
+  }
+
+  saveProjectSettings(changes: SettingsContainer, user?: string): Promise<SettingsContainer> {
+    return this.projectSettings.change(changes, user);
+  }
+
+  saveOrganizationSettings(changes: SettingsContainer, user?: string): Promise<SettingsContainer> {
+    return this.organizationSettings.change(changes, user);
+  }
+
+  async clearWorkspaces(): Promise<void> {
+    await Promise.all([this.projectSettings.setActive(undefined), this.organizationSettings.setActive(undefined)]);
   }
 
   async getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined> {

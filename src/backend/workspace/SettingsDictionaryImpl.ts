@@ -1,4 +1,4 @@
-import type { Setting, SettingsContainer } from "./Setting.ts";
+import type { Setting, SettingsContainer } from "#common/host/Setting.ts";
 import type { SettingsPriority } from "./SettingsPriority.ts";
 
 export interface SettingsDictionaryProps {

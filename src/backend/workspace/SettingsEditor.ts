@@ -1,7 +1,7 @@
 import { hostState } from "#backend/state/hostState.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
-import type { SettingsContainer } from "./Setting.ts";
+import type { SettingsContainer } from "#common/host/Setting.ts";
 import { SettingsPriority } from "./SettingsPriority.ts";
 import type { SettingsSource } from "./WorkspaceImpl.ts";
 import { WorkspaceSqliteDb } from "./WorkspaceSqliteDb.ts";
@@ -44,6 +44,13 @@ export class SettingsEditor extends DbAccess<WorkspaceSqliteDb> {
   updateSettingsResource(name: string, settings: SettingsContainer, user?: string): Promise<void> {
     return this.withLockedDb({ operationName: "updateSettingsResource", user }, () =>
       this.db.updateSettingsResource(settings, name),
+    );
+  }
+
+  /** Changes single settings of a dictionary, and leaves those of others as they are; `null` takes one away. */
+  changeSettings(name: string, changes: SettingsContainer, user?: string): Promise<void> {
+    return this.withLockedDb({ operationName: "changeSettings", user }, () =>
+      this.db.changeSettings(changes, name, user),
     );
   }
 

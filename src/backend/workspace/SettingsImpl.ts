@@ -1,6 +1,6 @@
 import { basename } from "node:path";
+import { isSettingsContainer, type Setting, type SettingsContainer } from "#common/host/Setting.ts";
 import { listSettingsFiles, readSettingsFile } from "./readSettingsFile.ts";
-import { isSettingsContainer, type Setting, type SettingsContainer } from "./Setting.ts";
 import { SettingsDictionaryImpl, type SettingsDictionaryProps } from "./SettingsDictionaryImpl.ts";
 import type { SettingsPriority } from "./SettingsPriority.ts";
 
@@ -50,6 +50,11 @@ export class SettingsImpl {
       const value = dictionary.getSetting(settingName);
       if (value !== undefined) yield { value, dictionary };
     }
+  }
+
+  /** All settings that its own dictionaries have, each with the value that wins. */
+  toJSON(): SettingsContainer {
+    return Object.fromEntries(this.dictionaries.toReversed().flatMap((each) => Object.entries(each.toJSON())));
   }
 
   /** The value that wins; `undefined` when the setting isn't set. */

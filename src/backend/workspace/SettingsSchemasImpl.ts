@@ -1,34 +1,8 @@
+import type { Setting, SettingDefinition, SettingGroup } from "#common/host/Setting.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { listSettingsFiles, readSettingsFile } from "./readSettingsFile.ts";
-import type { Setting } from "./Setting.ts";
 
-export type SettingType = "boolean" | "integer" | "number" | "string" | "array" | "object" | "null";
 const settingTypes: readonly string[] = ["boolean", "integer", "number", "string", "array", "object", "null"];
-
-/** What is known of a setting, or of a type that settings share. */
-export interface SettingDefinition {
-  /** Of several types, the first one gives the default. */
-  type: SettingType | readonly SettingType[];
-  default?: Setting;
-  /** What the elements of an array are. */
-  items?: SettingDefinition;
-  /** The full name of the type that this one builds on. */
-  extends?: string;
-  /** The members of an object. */
-  properties?: Readonly<Record<string, SettingDefinition>>;
-  required?: readonly string[];
-  /** The values of all dictionaries hold together, not just the one that wins. */
-  combineArray?: boolean;
-  description?: string;
-}
-
-/** Definitions that are known under a common prefix. */
-export interface SettingGroup {
-  readonly schemaPrefix: string;
-  readonly description?: string;
-  readonly settingDefs?: Readonly<Record<string, SettingDefinition>>;
-  readonly typeDefs?: Readonly<Record<string, SettingDefinition>>;
-}
 
 /** All settings that are known, by their full names. */
 export class SettingsSchemasImpl {
@@ -56,6 +30,11 @@ export class SettingsSchemasImpl {
   /** Adds the groups of every schema file of a folder. */
   addDirectory(folder: string): void {
     this.addGroup(listSettingsFiles(folder).flatMap((path) => readSettingsFile(path) as SettingGroup));
+  }
+
+  /** The groups that were added, in their order. */
+  get settingGroups(): readonly SettingGroup[] {
+    return [...this.groups.values()];
   }
 
   private doAdd(groups: readonly SettingGroup[]): void {
@@ -114,7 +93,8 @@ export class SettingsSchemasImpl {
     const types = [definition.type].flat();
     const type = types.find((candidate) => isOfType(value, candidate));
     if (!type) this.verifyType(value, types.join(" or "), path);
-    else if (type === "array" && Array.isArray(value)) {
+    else verifyRange(value, definition, path);
+    if (type === "array" && Array.isArray(value)) {
       const items = this.getArrayItems(definition, path);
       for (const [index, item] of value.entries()) this.validate(item, items, `${path}[${index}]`);
     } else if (type === "object" && typeof value === "object" && value)
@@ -175,6 +155,14 @@ function verifyDefinition(schemaPrefix: string, key: string, definition: Setting
   if (types.length === 0 || !types.every((type) => settingTypes.includes(String(type))))
     throw new Error(`${name} has no valid type: expected ${settingTypes.join(", ")} or an array of them`);
   return name;
+}
+
+/** Throws when a value is none of those that its definition lists, or lies outside of its bounds. */
+function verifyRange(value: Setting | undefined, { enum: values, minimum, maximum }: SettingDefinition, path: string) {
+  if (values && !values.some((allowed) => allowed === value))
+    throw new Error(`value for ${path}: "${value}" is not one of ${values.join(", ")}`);
+  if (typeof value === "number" && !(value >= (minimum ?? -Infinity) && value <= (maximum ?? Infinity)))
+    throw new Error(`value for ${path}: ${value} lies outside of ${minimum ?? ""}…${maximum ?? ""}`);
 }
 
 function isOfType(value: Setting | undefined, type: string): boolean {

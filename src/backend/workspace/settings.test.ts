@@ -2,10 +2,10 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
-import type { Setting } from "./Setting.ts";
+import type { Setting, SettingDefinition, SettingGroup } from "#common/host/Setting.ts";
 import { SettingsImpl } from "./SettingsImpl.ts";
 import { SettingsPriority } from "./SettingsPriority.ts";
-import { constructSettingsSchemas, type SettingDefinition, type SettingGroup } from "./SettingsSchemasImpl.ts";
+import { constructSettingsSchemas } from "./SettingsSchemasImpl.ts";
 
 describe("SettingsImpl", () => {
   test("the dictionary of the highest priority wins, and one that is added again replaces itself", () => {

@@ -6,6 +6,7 @@ import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { LocalCopyProps, LocalElementChange } from "./LocalChanges.ts";
 import type { SessionPlugin } from "./RootToBackend.ts";
+import type { SharedSettingsMethods } from "./SharedSettingsMethods.ts";
 
 /** A copy of a shared model on this machine. It can be opened with this record. */
 export interface LocalBriefcaseProps extends OpenBriefcaseProps {
@@ -17,7 +18,7 @@ export interface LocalBriefcaseProps extends OpenBriefcaseProps {
 export type ElementChange = { readonly id: Id64String } & Readonly<Record<string, unknown>>;
 
 /** What the page may ask of the backend's application interface, on `backendChannel`. */
-export interface FrontendToBackendMethods {
+export interface FrontendToBackendMethods extends SharedSettingsMethods {
   /** Runs the backend part of an app, if it has one. Rejects with what it throws. */
   activateAppBackend(appId: string): Promise<void>;
   deactivateAppBackend(appId: string): Promise<void>;

@@ -40,6 +40,8 @@ export interface FrontendToRootMethods {
   getHostStatus(): Promise<HostStatus>;
   /** By name, such as "General/theme". Those without a value, and without a default, are absent. */
   getAllUserPreferences(): Promise<Readonly<Record<string, unknown>>>;
+  /** Only those that the user has chosen, without any defaults. */
+  getStoredUserPreferences(): Promise<Readonly<Record<string, unknown>>>;
   /** Stores what has changed. `null` brings a preference back to its default. Fails, and stores nothing, when one is invalid. */
   saveUserPreferences(changes: Readonly<Record<string, unknown>>): Promise<void>;
 

@@ -90,6 +90,10 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     return UserPreferences.userPreferences;
   }
 
+  async getStoredUserPreferences(): Promise<Readonly<Record<string, unknown>>> {
+    return UserPreferences.storedUserPreferences;
+  }
+
   async saveUserPreferences(changes: Readonly<Record<string, unknown>>): Promise<void> {
     if (!isRecord(changes)) throw new TypeError("The changed preferences must be an object");
     UserPreferences.saveUserPreferences(changes);

@@ -1,5 +1,4 @@
 import { hostState } from "#backend/state/hostState.ts";
-import type { SettingsContainer } from "#backend/workspace/Setting.ts";
 import { getDaxelSettingsSources, SettingsEditor } from "#backend/workspace/SettingsEditor.ts";
 import {
   type SettingsSource,
@@ -7,6 +6,7 @@ import {
   type WorkspaceDbLoadError,
   WorkspaceImpl,
 } from "#backend/workspace/WorkspaceImpl.ts";
+import type { SettingsContainer } from "#common/host/Setting.ts";
 import { DaxelWorkspaceSettings } from "./DaxelWorkspaceSettings.ts";
 
 /**
@@ -37,6 +37,17 @@ export async function getDaxelWorkspace(
 export async function saveSettingDictionary(daxelId: string, name: string, settings: SettingsContainer): Promise<void> {
   const editor = await SettingsEditor.constructForDaxel(daxelId);
   await editing(editor, () => editor.updateSettingsResource(name, settings, hostState.userMoniker));
+}
+
+/** Changes single settings of the people of a project; `null` takes one away. `user` is shown to others as who did it. */
+export async function changeSettings(
+  daxelId: string,
+  name: string,
+  changes: SettingsContainer,
+  user?: string,
+): Promise<void> {
+  const editor = await SettingsEditor.constructForDaxel(daxelId);
+  await editing(editor, () => editor.changeSettings(name, changes, user));
 }
 
 /** Does nothing when the project has no settings. */

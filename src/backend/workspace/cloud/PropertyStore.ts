@@ -1,5 +1,5 @@
 import { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
-import type { Setting } from "#backend/workspace/Setting.ts";
+import type { Setting } from "#common/host/Setting.ts";
 import type { ContainerProps } from "./CloudSqlite.ts";
 import { type CreateContainerArgs, DbAccess } from "./DbAccess.ts";
 
