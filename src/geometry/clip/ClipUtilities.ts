@@ -1,6 +1,7 @@
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection.ts";
 import { Point3dArrayCarrier } from "#geometry/arrays/Point3dArrayCarrier.ts";
+import { Range1dArray } from "#geometry/arrays/Range1dArray.ts";
 import type { Clipper } from "#geometry/curves/Clipper.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { BagOfCurves } from "#geometry/curves/chains/BagOfCurves.ts";
@@ -8,7 +9,7 @@ import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
 import { Path } from "#geometry/curves/chains/Path.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { Range1d } from "#geometry/foundation/Range1d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";
@@ -40,14 +41,13 @@ export const ClipUtilities = {
 
   // Curves
 
-  /** The parts of a curve inside the clipper. */
+  /** The parts of a curve inside the clipper, from its start to its end. */
   collectClippedCurves(curve: CurvePrimitive, clipper: Clipper): CurvePrimitive[] {
-    const parts: CurvePrimitive[] = [];
-    curve.announceClipIntervals(clipper, (fraction0, fraction1, announced) => {
-      const part = fraction0 === fraction1 ? undefined : announced.clonePartialCurve(fraction0, fraction1);
-      if (part) parts.push(part);
+    const stretches: Range1d[] = [];
+    curve.announceClipIntervals(clipper, (fraction0, fraction1) => {
+      stretches.push(Range1d.createXX(fraction0, fraction1));
     });
-    return parts;
+    return joinOverlaps(stretches).flatMap(({ low, high }) => curve.clonePartialCurve(low, high) ?? []);
   },
 
   /** The parts of a curve, region, path or bag inside the clipper. Regions stay regions. */
@@ -74,9 +74,13 @@ export const ClipUtilities = {
   ): void {
     for (let i = 0; i + 1 < points.length; i++) {
       const [start, end] = [points[i], points[i + 1]];
+      const stretches: Range1d[] = [];
       clipper.announceClippedSegmentIntervals(0, 1, start, end, (fraction0, fraction1) => {
-        announce(start.interpolate(fraction0, end), start.interpolate(fraction1, end));
+        stretches.push(Range1d.createXX(fraction0, fraction1));
       });
+      for (const { low, high } of joinOverlaps(stretches)) {
+        announce(start.interpolate(low, end), start.interpolate(high, end));
+      }
     }
   },
 
@@ -246,6 +250,21 @@ export const ClipUtilities = {
     return LineStringOffsetClipperContext.createClipBetweenOffsets(path, leftOffset, rightOffset, z0, z1);
   },
 };
+
+/**
+ * Sorts stretches of a curve and joins those that overlap: each set of a union announces its own, and what is in two of them
+ * counts once. Those that only touch stay apart, and those without length are left out.
+ */
+function joinOverlaps(stretches: Range1d[]): Range1d[] {
+  const joined: Range1d[] = [];
+  Range1dArray.sort(stretches);
+  for (const stretch of stretches) {
+    const last = joined.at(-1);
+    if (last && stretch.low < last.high - Geometry.smallFraction) last.extendHigh(stretch.high);
+    else if (stretch.low < stretch.high) joined.push(stretch);
+  }
+  return joined;
+}
 
 /** Narrows a range to where a linear function, given by its values at 0 and 1, isn't negative. */
 function clipWhereNotNegative(value0: number, value1: number, interval: Range1d): void {

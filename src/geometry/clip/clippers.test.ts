@@ -163,6 +163,19 @@ describe("convex sets and unions", () => {
     expect(range.isNull).toBe(true);
   });
 
+  test("what is in two sets that overlap counts once", () => {
+    const union = UnionOfConvexClipPlaneSets.createConvexSets([
+      ConvexClipPlaneSet.createXYBox(3, -1, 6, 1),
+      ConvexClipPlaneSet.createXYBox(0, -1, 4, 1),
+    ]);
+    const points = pointsFromText("-1,0 5,0 9,0");
+    for (const curve of [LineSegment3d.create(points[0], points[2]), LineString3d.createPoints(points)]) {
+      const parts = ClipUtilities.collectClippedCurves(curve, union);
+      expect(parts.reduce((sum, part) => sum + part.curveLength(), 0)).toBeCloseTo(6);
+    }
+    expect(ClipUtilities.sumPolylineClipLength(union, points)).toBeCloseTo(6);
+  });
+
   test("levels of 0 count", () => {
     const union = UnionOfConvexClipPlaneSets.createEmpty();
     union.addOutsideZClipSets(false, 0, 5);

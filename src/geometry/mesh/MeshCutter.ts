@@ -136,6 +136,15 @@ export class MeshCutter {
     return this.packMesh(facets);
   }
 
+  /** What closes the cuts, facing out of what is inside. */
+  createCovers(): IndexedPolyface {
+    const covers = new FacetList();
+    for (let facet = 0; facet < this.outside.count; facet++) {
+      if (this.outside.tags[facet] === Cover.Visible) covers.addReversedFacet(this.outside, facet, Cover.Visible);
+    }
+    return this.packMesh(covers);
+  }
+
   /** The parts of each facet of the source on one side, by the index of the facet. */
   groupParts(isInside: boolean): Map<number, GrowableXYZArray[]> {
     const groups = new Map<number, GrowableXYZArray[]>();

@@ -9,6 +9,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
+import { SweepContour } from "#geometry/solids/SweepContour.ts";
 import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
 import { ClippedPolyfaceBuilders } from "./ClippedPolyfaceBuilders.ts";
@@ -166,6 +167,37 @@ describe("PolyfaceClip", () => {
     const visitor = outside.createVisitor();
     while (visitor.moveToNextFacet()) areas.push(PolygonOps.areaNormal(visitor.point).magnitude());
     expect(areas.filter((area) => Math.abs(area - 1) < 1e-9)).toHaveLength(3);
+  });
+
+  test("covers cuts for facets that the caller has cut", () => {
+    const corner = ConvexClipPlaneSet.createRange3dPlanes(
+      Range3d.create(Point3d.create(-1, -1, -1), Point3d.create(0.5, 0.5, 9)),
+    );
+    const contour = SweepContour.createForPolygon(pointsFromText("0.5,0,0 0.5,1,0 0.5,1,1 0.5,0,1"), Vector3d.unitX());
+    const half = ConvexClipPlaneSet.createXYBox(-1, -1, 0.5, 1);
+    const covers: [string, ConvexClipPlaneSet, (builders: ClippedPolyfaceBuilders) => void][] = [
+      ["a convex set", corner, (builders) => PolyfaceClip.buildClosureFacesForConvexSet(cube, corner, builders)],
+      [
+        "a plane",
+        ConvexClipPlaneSet.createPlanes([middle]),
+        (builders) => PolyfaceClip.buildClosureFacesForPlane(cube, middle, builders),
+      ],
+      ["a contour", half, (builders) => contour && PolyfaceClip.addClippedContour(contour, undefined, builders)],
+    ];
+    for (const [name, set, addCovers] of covers) {
+      const builders = ClippedPolyfaceBuilders.create(true, true);
+      PolyfaceClip.clipPolyfaceInsideOutside(cube, set, builders);
+      addCovers(builders);
+      const volumes = ([0, 1] as const).map((side) => {
+        const part = builders.claimPolyface(side) ?? cube;
+        expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(part), name).toBe(true);
+        return PolyfaceQuery.sumTetrahedralVolumes(part);
+      });
+      expect(volumes, name).toEqual([
+        expect.closeTo(set === corner ? 0.25 : 0.5),
+        expect.closeTo(set === corner ? 0.75 : 0.5),
+      ]);
+    }
   });
 
   test("closes meshes whose facets share no points", () => {

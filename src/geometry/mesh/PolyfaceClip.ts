@@ -18,6 +18,11 @@ import { uniteConvexPolygons } from "./uniteConvexPolygons.ts";
 
 export type MeshClipper = ClipPlane | ConvexClipPlaneSet | UnionOfConvexClipPlaneSets;
 
+/** A planar region that has facets, such as a `SweepContour`. */
+export interface FacetedContour {
+  announceFacets(announce: (facets: IndexedPolyface) => void): void;
+}
+
 /**
  * Cuts meshes. Facets are taken to be convex. Results have points only, no normals, parameters or colours. Parts of a closed
  * mesh that are closed where they were cut are closed meshes again; planes that are `interior` leave them open.
@@ -105,6 +110,53 @@ export const PolyfaceClip = {
     }
   },
 
+  // Covers of cuts, for callers that cut the facets themselves
+
+  buildClosureFacesForPlane(source: PolyfaceSource, plane: ClipPlane, destination: ClippedPolyfaceBuilders): void {
+    addCovers(cutMesh(source, plane, true).createCovers(), destination);
+  },
+
+  /** Planes that are `interior` get none. */
+  buildClosureFacesForConvexSet(
+    source: PolyfaceSource,
+    clipper: ConvexClipPlaneSet,
+    destination: ClippedPolyfaceBuilders,
+  ): void {
+    addCovers(cutMesh(source, clipper, true).createCovers(), destination);
+  },
+
+  /** Adds the region in a contour as a cover, as far as it is inside the clipper. */
+  addClippedContour(
+    contour: FacetedContour,
+    clipper: ConvexClipPlaneSet | undefined,
+    destination: ClippedPolyfaceBuilders,
+  ): void {
+    contour.announceFacets((facets) => {
+      addCovers(clipper ? MeshCutter.keepInside(facets, clipper) : facets, destination);
+    });
+  },
+
+  /** For each plane that isn't `interior`, where to gather the edges of its cover. */
+  createChainContextsForConvexClipPlaneSet(clipper: ConvexClipPlaneSet): ChainMergeContext<ConvexClipPlaneSet>[] {
+    return clipper.planes
+      .filter((plane) => !plane.interior)
+      .map((plane) => {
+        const chains = ChainMergeContext.create<ConvexClipPlaneSet>();
+        chains.plane = plane;
+        chains.convexClipper = clipper;
+        return chains;
+      });
+  },
+
+  /** Adds the edges of a polygon that lie in the plane. */
+  collectEdgesOnPlane(points: GrowableXYZArray, clipper: ClipPlane, chains: ChainMergeContext): void {
+    let start = points.getPoint3dAtCheckedPointIndex(points.length - 1);
+    for (const end of points) {
+      if (start && clipper.isPointOn(start) && clipper.isPointOn(end)) chains.addSegment(start, end);
+      start = end;
+    }
+  },
+
   /** The lines in which a plane cuts a mesh, joined to chains. Closed chains repeat their first point at the end. */
   sectionPolyfaceClipPlane(source: PolyfaceSource, clipPlane: ClipPlane): LineString3d[] {
     const chains = ChainMergeContext.create();
@@ -163,4 +215,10 @@ function toConvexSets(clipper: MeshClipper): readonly ConvexClipPlaneSet[] {
 function addBothSides(cutter: MeshCutter, { builderA, builderB }: ClippedPolyfaceBuilders): void {
   builderA?.addIndexedPolyface(cutter.createMesh(true), false);
   builderB?.addIndexedPolyface(cutter.createMesh(false), false);
+}
+
+/** What is inside and what is outside get the same facets, which face opposite ways. */
+function addCovers(covers: IndexedPolyface, { builderA, builderB }: ClippedPolyfaceBuilders): void {
+  builderA?.addIndexedPolyface(covers, false);
+  builderB?.addIndexedPolyface(covers, true);
 }

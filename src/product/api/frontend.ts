@@ -521,6 +521,10 @@ export {
   ViewGlobalLocationConstants,
   viewGlobalLocation,
 } from "#frontend/viewport/viewGlobalLocation.ts";
+export { ClipPlane } from "#geometry/clip/ClipPlane.ts";
+export { ClipUtilities } from "#geometry/clip/ClipUtilities.ts";
+export { ConvexClipPlaneSet } from "#geometry/clip/ConvexClipPlaneSet.ts";
+export { UnionOfConvexClipPlaneSets } from "#geometry/clip/UnionOfConvexClipPlaneSets.ts";
 export { Arc3d, type Arc3dProps } from "#geometry/curves/Arc3d.ts";
 export { accumulateGoodUnitPerpendicular } from "#geometry/curves/accumulateGoodUnitPerpendicular.ts";
 export type { Clipper } from "#geometry/curves/Clipper.ts";
@@ -609,6 +613,9 @@ export { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
 export { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
 export { Transform, type TransformProps } from "#geometry/matrices/Transform.ts";
 export { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+export { ClippedPolyfaceBuilders } from "#geometry/mesh/ClippedPolyfaceBuilders.ts";
+export { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+export { type FacetedContour, PolyfaceClip } from "#geometry/mesh/PolyfaceClip.ts";
 export { TaggedNumericConstants } from "#geometry/mesh/TaggedNumericData.ts";
 export { CRS } from "#pointcloud/crs/CRS.ts";
 export { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
