@@ -30,6 +30,6 @@ export const queryThreads = new ThreadPool({
   script: { source: "native/query/queryThread.ts", bundle: "threads/queries.js" },
   size: queryThreadCount,
   maxHeap: largeHeap,
-  // People may look at a view for minutes before they click.
-  lastingCount: 1,
+  // People may look at a view for minutes before they click, and what that asks first must not hold up the rest.
+  lastingCount: 2,
 });

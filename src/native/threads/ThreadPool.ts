@@ -41,7 +41,8 @@ export interface TaskOptions {
  * Threads that work with files: each opens the files of its tasks itself, and keeps them open. A task is one message to a
  * thread and one back, and goes to a thread that is idle, if possible one that has its file open.
  *
- * Threads start when there is work for them, or with `start`. They don't keep the process alive while they are idle.
+ * Threads start when there is work for them, or with `start`. That takes up to a second, so a task never waits for a certain
+ * thread: the first one that is free takes it. Threads don't keep the process alive while they are idle.
  */
 export class ThreadPool {
   private readonly options: ThreadPoolOptions;
@@ -54,7 +55,8 @@ export class ThreadPool {
 
   /** Starts threads before there is work, as many as there can be unless `count` says less. */
   start(count = this.options.size): void {
-    while (this.threads.length < Math.min(count, this.options.size)) this.addThread();
+    let missing = count - this.threads.filter((thread) => !thread.isResting).length;
+    while (missing > 0 && this.startAnother()) missing--;
   }
 
   /**
@@ -133,7 +135,10 @@ export class ThreadPool {
     }
   }
 
+  /** Gives tasks to idle threads. For those that are left, further threads start. */
   private feed(): void {
+    const starting = this.threads.filter((thread) => thread.isStarting);
+    let busyCount = this.threads.filter((thread) => thread.isBusy).length;
     for (let i = 0; i < this.queue.length; ) {
       const task = this.queue[i];
       if (task.token.isCanceled) {
@@ -141,23 +146,43 @@ export class ThreadPool {
         task.reject(createAbortError(task.path));
         continue;
       }
-      const idle = this.threads.filter((thread) => !thread.isBusy);
-      if (idle.length === 0 && this.threads.length === this.options.size) return;
-      const busyCount = this.threads.length - idle.length;
       if (task.priority >= idlePriority && 2 * busyCount >= this.options.size) return;
-      this.queue.splice(i, 1);
-      const thread =
-        idle.find((candidate) => candidate.hasServed(task.group)) ??
-        idle.find((candidate) => candidate.hasOpen(task.path)) ??
-        idle[0] ??
-        this.addThread();
-      thread.run(task);
+      busyCount++;
+      const idle = this.findIdle(task);
+      if (idle) {
+        this.queue.splice(i, 1);
+        idle.run(task);
+        continue;
+      }
+      const next = starting.shift() ?? this.startAnother();
+      if (!next) return;
+      next.keepProcess();
+      i++;
     }
+  }
+
+  private findIdle({ group, path }: Task): Thread | undefined {
+    const idle = this.threads.filter((thread) => thread.isIdle);
+    return idle.find((thread) => thread.hasServed(group)) ?? idle.find((thread) => thread.hasOpen(path)) ?? idle.at(0);
+  }
+
+  /** `undefined` when there are as many threads as there can be. */
+  private startAnother(): Thread | undefined {
+    const resting = this.threads.find((thread) => thread.isResting);
+    if (!resting && this.threads.length === this.options.size) return undefined;
+    const thread = resting ?? this.addThread();
+    thread.start();
+    return thread;
   }
 
   private addThread(): Thread {
     const isLasting = this.threads.length < (this.options.lastingCount ?? 0);
-    const thread = new Thread(this.options, isLasting, () => this.feed());
+    const thread = new Thread(this.options, {
+      isLasting,
+      onIdle: () => this.feed(),
+      // One task goes with it, so that a script that can't start doesn't start again and again.
+      onFailedStart: (error) => this.queue.shift()?.reject(error),
+    });
     this.threads.push(thread);
     return thread;
   }
@@ -177,28 +202,54 @@ function createAbortError(path: string): AbandonedError {
   return new AbandonedError(`The task for ${path} was cancelled`);
 }
 
-/** One thread, which is started anew when it breaks. */
+interface ThreadRole {
+  /** Whether it stays when it has nothing to do. */
+  readonly isLasting: boolean;
+  readonly onIdle: () => void;
+  readonly onFailedStart: (error: Error) => void;
+}
+
+/** One thread, which can be started anew after a rest, or when it broke. */
 class Thread {
   private readonly options: ThreadPoolOptions;
-  private readonly isLasting: boolean;
-  private readonly onIdle: () => void;
+  private readonly role: ThreadRole;
   private worker: Worker | undefined;
+  /** Whether its script listens. */
+  private isReady = false;
   private task: Task | undefined;
   private restTimer: NodeJS.Timeout | undefined;
   private readonly openFiles = new Set<string>();
   /** The groups of the last tasks, the newest last. */
   private readonly groups = new Set<string>();
 
-  constructor(options: ThreadPoolOptions, isLasting: boolean, onIdle: () => void) {
+  constructor(options: ThreadPoolOptions, role: ThreadRole) {
     this.options = options;
-    this.isLasting = isLasting;
-    this.onIdle = onIdle;
-    this.worker = this.startWorker();
-    this.restLater();
+    this.role = role;
+  }
+
+  get isResting(): boolean {
+    return !this.worker;
+  }
+
+  get isStarting(): boolean {
+    return this.worker !== undefined && !this.isReady;
   }
 
   get isBusy(): boolean {
     return this.task !== undefined;
+  }
+
+  get isIdle(): boolean {
+    return this.isReady && !this.task;
+  }
+
+  start(): void {
+    this.worker ??= this.startWorker();
+  }
+
+  /** Keeps the process alive until the thread has started: a task waits for that. */
+  keepProcess(): void {
+    this.worker?.ref();
   }
 
   hasOpen(path: string): boolean {
@@ -209,15 +260,15 @@ class Thread {
     return group !== undefined && this.groups.has(group);
   }
 
+  /** The thread is idle. */
   run(task: Task): void {
-    this.worker ??= this.startWorker();
-    this.worker.ref();
+    this.worker?.ref();
     this.task = task;
     this.openFiles.add(task.path);
     this.noteGroup(task.group);
     const { path, request, token } = task;
     try {
-      this.worker.postMessage({ order: ThreadOrder.Run, path, request, cancelCell: token.cell });
+      this.worker?.postMessage({ order: ThreadOrder.Run, path, request, cancelCell: token.cell });
     } catch (error) {
       this.finish()?.reject(error as Error);
     }
@@ -242,7 +293,7 @@ class Thread {
 
   async end(): Promise<void> {
     const { worker } = this;
-    this.worker = undefined;
+    this.forgetWorker();
     await worker?.terminate();
     const task = this.finish();
     clearTimeout(this.restTimer);
@@ -255,26 +306,29 @@ class Thread {
       execArgv: ["--disable-warning=ExperimentalWarning"],
       resourceLimits: { maxOldGenerationSizeMb: maxHeap, maxYoungGenerationSizeMb: maxYoungHeap },
     });
-    worker.on("message", ({ log, result, error }: ThreadAnswer) => {
+    worker.on("message", ({ isReady, log, result, error }: ThreadAnswer) => {
       if (log) {
         const write = log.isError ? Logger.logError : Logger.logWarning;
         write(log.category, log.message, log.metaData as LoggingMetaData);
         return;
       }
+      if (isReady === true) this.isReady = true;
       const task = this.finish();
       if (!error) task?.resolve(result);
       else if (error.errorNumber === undefined)
         task?.reject(Object.assign(new Error(error.message), { stack: error.stack }));
       else task?.reject(new CorvaneError(error.errorNumber, error.message));
-      this.onIdle();
+      this.role.onIdle();
     });
     // Out of memory, or a fault in the script itself: the next task gets a new thread.
     worker.on("error", (error) => {
       Logger.logError(logCategory, error);
-      if (this.worker === worker) this.worker = undefined;
-      this.openFiles.clear();
+      if (this.worker !== worker) return;
+      const hasStarted = this.isReady;
+      this.forgetWorker();
       this.finish()?.reject(error as Error);
-      this.onIdle();
+      if (!hasStarted) this.role.onFailedStart(error as Error);
+      this.role.onIdle();
     });
     // After the listeners, which keep the process alive.
     worker.unref();
@@ -290,16 +344,21 @@ class Thread {
   }
 
   private restLater(): void {
-    if (this.isLasting) return;
+    if (this.role.isLasting) return;
     clearTimeout(this.restTimer);
     this.restTimer = setTimeout(() => {
-      if (this.task) return;
+      if (!this.isIdle) return;
       const { worker } = this;
-      this.worker = undefined;
-      this.openFiles.clear();
-      this.groups.clear();
+      this.forgetWorker();
       void worker?.terminate();
     }, restDelay).unref();
+  }
+
+  private forgetWorker(): void {
+    this.worker = undefined;
+    this.isReady = false;
+    this.openFiles.clear();
+    this.groups.clear();
   }
 }
 

@@ -83,6 +83,7 @@ export function serveThread<File>(work: ThreadWork<File>): void {
       port.postMessage({ error: describeError(error) } satisfies ThreadAnswer);
     }
   });
+  port.postMessage({ isReady: true } satisfies ThreadAnswer);
 }
 
 /** Only what can be copied to another thread. */

@@ -27,6 +27,8 @@ export interface ThreadLogRecord {
 
 /** The end of a task, or a log record on the way. */
 export interface ThreadAnswer {
+  /** Sent once, before all else: the thread takes tasks from now on. */
+  readonly isReady?: true;
   readonly log?: ThreadLogRecord;
   readonly result?: unknown;
   readonly error?: { readonly message: string; readonly stack?: string; readonly errorNumber?: number };

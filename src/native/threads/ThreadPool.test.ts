@@ -1,0 +1,34 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { ThreadPool } from "./ThreadPool.ts";
+
+test("a task that finds all threads busy goes to the first that is free, and waits for none that starts", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "threads-"));
+  const gate = join(folder, "gate");
+  const pool = new ThreadPool({ script: { source: "native/threads/testing/gatedThread.ts", bundle: "" }, size: 2 });
+  process.env.GATE_FILE = gate;
+  onTestFinished(async () => {
+    delete process.env.GATE_FILE;
+    await pool.dispose();
+    rmSync(folder, { recursive: true });
+  });
+  const createCell = (value: number) => new Int32Array(new SharedArrayBuffer(4)).fill(value);
+  const done = createCell(1);
+  await pool.run("warm up", done);
+
+  writeFileSync(gate, "");
+  const cell = createCell(0);
+  const long = pool.run("long", cell);
+  const next = pool.run("next", done);
+  Atomics.store(cell, 0, 1);
+  expect(await Promise.all([long, next])).toEqual(["long", "next"]);
+
+  rmSync(gate);
+  const held = createCell(0);
+  const both = [pool.run("first", held), pool.run("second", done)];
+  expect(await both[1]).toBe("second");
+  Atomics.store(held, 0, 1);
+  expect(await both[0]).toBe("first");
+});
