@@ -41,11 +41,17 @@ function useCache(name: string): string {
   return cache;
 }
 
-function readStoredTiles(): { id: string; number: number; checksum: number }[] {
+interface StoredTile {
+  readonly id: string;
+  readonly number: number;
+  readonly checksum: number;
+}
+
+function readStoredTiles(): StoredTile[] {
   try {
     using db = new DatabaseSync(expectDefined(findTileStore(path)).path, { readOnly: true });
     const rows = db.prepare("SELECT Tree || ' ' || Id AS id, Number AS number, Checksum AS checksum FROM Tile").all();
-    return rows as { id: string; number: number; checksum: number }[];
+    return rows as unknown as StoredTile[];
   } catch {
     return []; // It isn't there yet.
   }
@@ -75,7 +81,10 @@ test("a preparation goes on where a killed process has left it", { timeout: 120_
   await VarnixNative.prepareTiles(path).done;
   const after = readStoredTiles();
   expect(after.length).toBeGreaterThan(before.length);
-  expect(after).toEqual(expect.arrayContaining(before));
+  const withoutNumber = ({ id, checksum }: StoredTile) => ({ id, checksum });
+  expect(after.map(withoutNumber)).toEqual(expect.arrayContaining(before.map(withoutNumber)));
+  // A tile that is made again gets a new number. That may happen to those that were on their way when it was killed.
+  expect(before.some((tile) => after.some(({ number, id }) => number === tile.number && id === tile.id))).toBe(true);
 });
 
 test("who opens, edits and closes a file meanwhile finds its tiles made once, and as it is now", {

@@ -32,7 +32,8 @@ afterEach(async () => {
   Logger.initialize();
   LoopbackWebServer.stop();
   await provider.stop();
-  rmSync(folder, { recursive: true });
+  // The user's name may still be on its way into the file.
+  rmSync(folder, { recursive: true, maxRetries: 5 });
 });
 
 /** The sign-in of a profile. All profiles of a person have the same files. */
@@ -107,9 +108,13 @@ test("a refresh token stays good when the answer brings no new one", async () =>
 
 test("tokens stand neither in the log nor in the clear, and other providers and scopes never get them", async () => {
   await startProfile().trySigningIn();
-  const files = readdirSync(join(folder, "tokens")).map((name) => readFileSync(join(folder, "tokens", name), "latin1"));
-  expect(files).toHaveLength(1);
-  expect(files[0] + logged).not.toMatch(/refresh-|ann-\d/);
+  // While the user's name is added, there is more than the one file.
+  const file = await vi.waitFor(() => {
+    const names = readdirSync(join(folder, "tokens"));
+    expect(names).toHaveLength(1);
+    return readFileSync(join(folder, "tokens", names[0]), "latin1");
+  });
+  expect(file + logged).not.toMatch(/refresh-|ann-\d/);
   expect(logged).toContain("handleUserStateChanged");
   expect(await startProfile("openid files").getAccessToken()).toBe("");
 });
