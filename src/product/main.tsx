@@ -55,6 +55,7 @@ const [
   { UiFramework },
   { FrameworkTrivec },
   { AppNotificationManager },
+  { MessageManager },
   { FrameworkFerrix },
   { FrameworkToolAdmin },
   { HostUiAdmin },
@@ -80,6 +81,7 @@ const [
   import("#ui/framework/UiFramework.ts"),
   import("#ui/popups/trivec/FrameworkTrivec.ts"),
   import("#ui/bars/messages/AppNotificationManager.ts"),
+  import("#ui/bars/messages/MessageManager.ts"),
   import("#ui/bars/tools/snapModes.ts"),
   import("#ui/bars/tools/FrameworkToolAdmin.ts"),
   import("./viewer/HostUiAdmin.ts"),
@@ -117,7 +119,7 @@ followServiceKeys(({ orreryIonKey }) => {
   VarnixApp.tileAdmin.orreryIonKey = orreryIonKey;
 });
 LumaroIpcApp.rootProcessEvents.onAccessTokenChanged(reloadMissingRealityModels);
-exposeForE2eTest({ VarnixApp, IpcApp, openSample });
+exposeForE2eTest({ VarnixApp, IpcApp, openSample, MessageManager });
 followColorTheme();
 followToolbarPreference(windowSettings.autoHideUi);
 // Until their texts are loaded they speak English.

@@ -89,7 +89,9 @@ describe("Inspections", { timeout }, () => {
     expect(await host.exited).toBe(0);
 
     host = await start();
-    await waitFor(`document.body.textContent.includes("Inspections is now version 1.1.0")`);
+    // What appears on the screen goes after seconds. The list of messages keeps it.
+    await waitFor(`_exposedForE2eTest.MessageManager.messageCenter.messages.some(
+      ({ message }) => message.briefMessage === "Inspections is now version 1.1.0")`);
     expect([await readVersion(), await readVersion(other)]).toEqual(["1.1.0", "1.0.0"]);
     expect(await host.callRoot("getAppUpdateInfo", "inspections")).toBeUndefined();
     await other.page.closeWindow();

@@ -27,6 +27,8 @@ export interface CacheHandlerOptions<T> {
   validate?(contents: unknown): boolean;
   /** Told how long the first read and the first write took. */
   readonly performanceTracking?: CachePerformanceTracking<T>;
+  /** How long to wait for another process that uses the file; a second unless given. */
+  readonly patienceMs?: number;
 }
 
 /**
@@ -120,7 +122,8 @@ export class CacheHandler<T> {
   }
 
   private withLock<R>(action: () => Promise<R>): Promise<R> {
-    return withFileLock(this.path, { onLost: (message, error) => this.logError(message, error) }, action);
+    const onLost = (message: string, error: unknown) => this.logError(message, error);
+    return withFileLock(this.path, { patienceMs: this.options.patienceMs, onLost }, action);
   }
 
   private async readContents(): Promise<T> {

@@ -26,10 +26,10 @@ export async function readSharedState(): Promise<SharedState | undefined> {
 /** Changes the state at once, whatever other processes change at the same time. */
 export async function updateSharedState(update: CacheUpdate<SharedState>): Promise<void> {
   if (file?.path !== getPath()) {
-    file = new CacheHandler(getPath(), { getDefaultValue: () => ({}), validate: isRecord });
+    file = new CacheHandler(getPath(), { getDefaultValue: () => ({}), validate: isRecord, patienceMs: 10_000 });
   }
   file.pendingUpdates.push(update);
-  await file.flushCache();
+  if ((await file.flushCache()) === undefined) file.scheduleFlush();
 }
 
 /** The named members of an entry; none when the file holds something else there. */
