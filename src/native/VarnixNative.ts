@@ -20,7 +20,7 @@ import { SqliteStatement } from "./sqlite/SqliteStatement.ts";
 import { tileThreads } from "./tiles/serve/TileGenerator.ts";
 import { setMaxTileCacheSize } from "./tiles/serve/tileCacheFolder.ts";
 
-/** All that the backend calls on this layer. The types of its objects are exported beside it, under a prefix. */
+/** All that the backend calls on this layer. The types of its objects are exported below. */
 export const VarnixNative = {
   /** An open model file. */
   QvfDb,
@@ -93,6 +93,7 @@ export { schemaSyncProperty } from "./qvf/schemaSync.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./sqlite/ids.ts";
+export type { SqliteStatement, SqlValue } from "./sqlite/SqliteStatement.ts";
 export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
 export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
 export { findChangedElements } from "./txn/findNeededLocks.ts";

@@ -25,7 +25,6 @@ import { checkAttachAlias } from "#backend/sqlite/entosql/checkAttachAlias.ts";
 import type { EntoSqlStatement } from "#backend/sqlite/entosql/EntoSqlStatement.ts";
 import { EntoSqlStatements } from "#backend/sqlite/entosql/EntoSqlStatements.ts";
 import type { EntoSqlSyncReader } from "#backend/sqlite/entosql/EntoSqlSyncReader.ts";
-import type { SqliteStatement } from "#backend/sqlite/SqliteStatement.ts";
 import { SqliteStatements } from "#backend/sqlite/SqliteStatements.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { hostState } from "#backend/state/hostState.ts";
@@ -59,6 +58,7 @@ import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { SqliteStatement } from "#native/VarnixNative.ts";
 import {
   type FilePropertyKey,
   type InstanceKeyArg,

@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { EntoDb, EntoDbOpenMode } from "#backend/sqlite/entosql/EntoDb.ts";
-import type { SqliteStatement } from "#backend/sqlite/SqliteStatement.ts";
 import type { StorageValue, StorageValueType } from "#common/ipc/NativeAppFunctions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { SqliteStatement } from "#native/VarnixNative.ts";
 
 const openStorages = new Map<string, NativeAppStorage>();
 

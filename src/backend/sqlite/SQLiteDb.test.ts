@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
+import type { SqliteStatement } from "#native/VarnixNative.ts";
 import { SQLiteDb } from "./SQLiteDb.ts";
-import { SqliteStatement } from "./SqliteStatement.ts";
 import { StatementCache } from "./StatementCache.ts";
 
 let folder: string;
@@ -125,11 +125,7 @@ describe("SqliteStatement", () => {
 
 test("StatementCache keeps the statements used last, one for each text", () => {
   const cache = new StatementCache<SqliteStatement>(2);
-  const make = (sql: string) => {
-    const statement = new SqliteStatement(sql);
-    statement.prepare(db.nativeDb);
-    return statement;
-  };
+  const make = (sql: string) => db.prepareSqliteStatement(sql);
   const statements = ["SELECT 1", "SELECT 2", "SELECT 3", "SELECT 3"].map(make);
   for (const statement of statements) cache.addOrDispose(statement);
   expect(statements.map(({ isPrepared }) => isPrepared)).toEqual([false, true, true, false]);

@@ -1,8 +1,8 @@
 import { SqliteError } from "#common/errors/SqliteError.ts";
 import type { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
+import type { SqliteStatement } from "#native/VarnixNative.ts";
 import { type NativeBlobIO, type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
-import type { SqliteStatement } from "./SqliteStatement.ts";
 import { SqliteStatements } from "./SqliteStatements.ts";
 
 export interface OpenSQLiteDbArgs {

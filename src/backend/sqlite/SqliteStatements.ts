@@ -1,6 +1,7 @@
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { using } from "#core/disposal/using.ts";
-import type { SqlDatabase } from "#native/VarnixNative.ts";
-import { SqliteStatement } from "./SqliteStatement.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { type SqlDatabase, type SqliteStatement, VarnixNative } from "#native/VarnixNative.ts";
 import { StatementCache } from "./StatementCache.ts";
 
 /** Lends the SQL statements of one open database. An action that returns a promise has its statement until that settles. */
@@ -12,10 +13,15 @@ export class SqliteStatements {
     this.database = database;
   }
 
-  /** A statement that the caller disposes. Throws when the text is wrong. */
+  /** A statement that the caller disposes. Throws when the text is wrong; `logErrors` also writes that to the log. */
   prepare(sql: string, logErrors = true): SqliteStatement {
-    const statement = new SqliteStatement(sql);
-    statement.prepare(this.database, logErrors);
+    const statement = new VarnixNative.SqliteStatement(sql);
+    try {
+      statement.prepare(this.database.connection);
+    } catch (error) {
+      if (logErrors) Logger.logError(BackendLoggerCategory.VarnixDb, error, { sql });
+      throw error;
+    }
     return statement;
   }
 

@@ -1,5 +1,5 @@
 import { Base64EncodedString } from "#common/Base64EncodedString.ts";
-import { guidFromBytes, idFromInteger } from "#native/sqlite/ids.ts";
+import { guidFromBytes, idFromInteger, toPlainInteger } from "#native/sqlite/ids.ts";
 import type { SqliteRow, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { isoFromJulianDay } from "./julianDay.ts";
 import type { SchemaFinder, SelectedColumn } from "./SelectTranslator.ts";
@@ -197,11 +197,8 @@ function writeBytes(bytes: Uint8Array, { abbreviateBlobs, bytesAsText }: RowOpti
   return bytesAsText === true ? Base64EncodedString.fromUint8Array(bytes) : bytes;
 }
 
-/** An integer that a number can't hold exactly stays whole as decimal text. */
 function plainValue(value: SqliteValue): unknown {
-  if (typeof value !== "bigint") return value;
-  const number = Number(value);
-  return Number.isSafeInteger(number) ? number : String(value);
+  return typeof value === "bigint" ? toPlainInteger(value) : value;
 }
 
 /** A stored list that can't be read is given as it is: one such value must not end the query. */

@@ -4,8 +4,8 @@ import { SqliteConnection } from "./SqliteConnection.ts";
 import { SqliteStatement } from "./SqliteStatement.ts";
 
 function prepared(connection: SqliteConnection, sql: string): SqliteStatement {
-  const statement = new SqliteStatement();
-  statement.prepare(connection, sql);
+  const statement = new SqliteStatement(sql);
+  statement.prepare(connection);
   return statement;
 }
 
@@ -19,14 +19,14 @@ describe("SqliteStatement", () => {
       ["0xffffffffffffffff", "b"],
     ]) {
       insert.bindId(1, id);
-      insert.bind("name", name);
+      insert.bindString("name", name);
       expect(insert.step()).toBe(DbResult.QO_SQLITE_DONE);
       insert.reset();
     }
     const select = prepared(connection, "SELECT id,name FROM t ORDER BY name");
     const read = () => {
       const rows: unknown[] = [];
-      while (select.step() === DbResult.QO_SQLITE_ROW) rows.push([select.getValueId(0), select.getValue(1)]);
+      while (select.step() === DbResult.QO_SQLITE_ROW) rows.push([select.getValueId(0), select.getValueString(1)]);
       select.reset();
       return rows;
     };

@@ -16,6 +16,12 @@ export function idFromInteger(value: bigint | number | null): Id64String {
   return `0x${(typeof value === "bigint" && value < 0n ? BigInt.asUintN(64, value) : value).toString(16)}`;
 }
 
+/** As a number, or as decimal text where a number can't hold the integer exactly. */
+export function toPlainInteger(value: bigint): number | string {
+  const number = Number(value);
+  return Number.isSafeInteger(number) ? number : String(value);
+}
+
 export function guidToBytes(guid: string): Uint8Array {
   return Buffer.from(guid.replaceAll("-", ""), "hex");
 }

@@ -5,7 +5,7 @@ import { type ChangedTable, ChangesetCursor } from "#native/changeset/ChangesetC
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { ClassModel, FileSchemas, Storage } from "#native/schema/FileSchemas.ts";
 import { fullNameOf } from "#native/schema/readClassMetadata.ts";
-import { idFromInteger } from "#native/sqlite/ids.ts";
+import { idFromInteger, toPlainInteger } from "#native/sqlite/ids.ts";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { InstanceLayouts } from "./InstanceLayouts.ts";
@@ -85,5 +85,5 @@ function encode(value: SqliteValue, storage: Storage, schemas: FileSchemas): Pat
   if (storage === "id") return idFromInteger(value);
   const entoClass = storage === "classId" ? schemas.classById(Number(value)) : undefined;
   if (entoClass) return fullNameOf(entoClass);
-  return Number.isSafeInteger(Number(value)) ? Number(value) : String(value);
+  return toPlainInteger(value);
 }

@@ -1,10 +1,10 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import type { SqliteStatement } from "#backend/sqlite/SqliteStatement.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { FontMap, type FontProps, type FontType, toFontType } from "#common/text/FontMap.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import type { SqliteStatement } from "#native/VarnixNative.ts";
 import { embeddedFaceKey, type FontFaceProps } from "#native/VarnixNative.ts";
 import type { FontDescriptor, FontFile, VarnixDbFonts } from "./VarnixDbFonts.ts";
 

@@ -1,7 +1,6 @@
 import type { EntityQueryParams } from "#backend/db/instances/queryEntityIds.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
-import type { SqliteStatement, SqlValue } from "#backend/sqlite/SqliteStatement.ts";
 import { derivesFrom } from "#backend/state/derivesFrom.ts";
 import { RpcTrace } from "#backend/state/RpcTrace.ts";
 import { Code } from "#common/element/Code.ts";
@@ -27,7 +26,7 @@ import type { OpenMode } from "#core/database/OpenMode.ts";
 import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { JsonUtils } from "#core/json/JsonUtils.ts";
-import type { NativeCloudContainer } from "#native/VarnixNative.ts";
+import type { NativeCloudContainer, SqliteStatement, SqlValue } from "#native/VarnixNative.ts";
 import { GuidRows, isGuidRowString, parseRow, type RowId } from "./GuidRows.ts";
 
 export const tableName = {

@@ -1,4 +1,3 @@
-import type { SqliteStatement } from "#backend/sqlite/SqliteStatement.ts";
 import { SqliteStatements } from "#backend/sqlite/SqliteStatements.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { QueryOptions } from "#common/query/DbRequest.ts";
@@ -9,6 +8,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import type { SqliteStatement } from "#native/VarnixNative.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import { checkAttachAlias } from "./checkAttachAlias.ts";
