@@ -57,9 +57,9 @@ describe("model file", () => {
       ],
       ecefLocation: undefined,
     });
-    db.saveFileProperty({ namespace: "a", name: "b", id: 4 }, "text", new Uint8Array([1, 2]));
+    db.properties.save({ namespace: "a", name: "b", id: 4 }, "text", new Uint8Array([1, 2]));
     db.connection.save();
-    db.saveFileProperty({ namespace: "a", name: "b", id: 5 }, "lost");
+    db.properties.save({ namespace: "a", name: "b", id: 5 }, "lost");
     db.closeFile();
     expect(readdirSync(folder)).toEqual(["model.qvf"]);
 
@@ -72,8 +72,8 @@ describe("model file", () => {
       projectExtents: { low: [0, 0, 0], high: [9, 9, 9] },
       globalOrigin: [0, 0, 0],
     });
-    expect(db.queryFilePropertyBlob({ namespace: "a", name: "b", id: 4 })).toEqual(new Uint8Array([1, 2]));
-    expect(db.queryFilePropertyString({ namespace: "a", name: "b", id: 5 })).toBeUndefined();
+    expect(db.properties.queryBlob({ namespace: "a", name: "b", id: 4 })).toEqual(new Uint8Array([1, 2]));
+    expect(db.properties.queryString({ namespace: "a", name: "b", id: 5 })).toBeUndefined();
     expect(() => db.saveLocalValue("kept", "not")).toThrow("reading only");
     db.closeFile();
   });

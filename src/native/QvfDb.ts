@@ -1,9 +1,5 @@
 import type { ChangesetFileProps, ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
-import type { ElementAspectProps } from "#common/element/ElementAspectProps.ts";
-import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { EntityMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
-import type { ModelProps } from "#common/element/ModelProps.ts";
-import type { RelationshipProps } from "#common/element/RelationshipProps.ts";
 import type { UpgradeOptions } from "#common/element/upgradeOptions.ts";
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
 import type {
@@ -58,44 +54,25 @@ import {
   type ProjectExtentsOptions,
   queryModelExtents,
 } from "./qvf/extents.ts";
+import { FileProperties } from "./qvf/FileProperties.ts";
 import { readCurrentChangeset, readFileIds, writeCurrentChangeset, writeFileIds } from "./qvf/fileIds.ts";
-import {
-  type FilePropertyKey,
-  queryFilePropertyBlob,
-  queryFilePropertyString,
-  queryNextAvailableFileProperty,
-  saveFileProperty,
-} from "./qvf/fileProperties.ts";
-import { deleteAspect, insertAspect, updateAspect } from "./qvf/instances/aspects.ts";
+import { Aspects } from "./qvf/instances/Aspects.ts";
 import { CloneContext } from "./qvf/instances/CloneContext.ts";
-import { insertCodeSpec } from "./qvf/instances/codeSpecs.ts";
-import { deleteElement, insertElement, type UpdatedElement, updateElement } from "./qvf/instances/elements.ts";
-import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
+import { CodeSpecs } from "./qvf/instances/CodeSpecs.ts";
+import { Elements } from "./qvf/instances/Elements.ts";
 import { InstanceStore } from "./qvf/instances/InstanceStore.ts";
-import { type ReadInstanceOptions, readInstance, resolveInstanceKey } from "./qvf/instances/instanceKeys.ts";
-import type { ElementInsertOptions, ModelDatabase } from "./qvf/instances/ModelDatabase.ts";
-import { deleteModel, getModelProps, insertModel, updateGeometryGuid, updateModel } from "./qvf/instances/models.ts";
-import {
-  deleteRelationship,
-  insertRelationship,
-  isLinkTableRelationship,
-  updateRelationship,
-} from "./qvf/instances/relationships.ts";
+import { Instances } from "./qvf/instances/Instances.ts";
+import type { ModelDatabase } from "./qvf/instances/ModelDatabase.ts";
+import { Models } from "./qvf/instances/Models.ts";
+import { Relationships } from "./qvf/instances/Relationships.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./qvf/localValues.ts";
 import { readModelProps, writeModelProps } from "./qvf/modelProps.ts";
 import { checkProfile, upgradeFile } from "./qvf/profile.ts";
 import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
 
-/**
- * One open model file. Each group of operations has a file of its own, whose functions take what they need;
- * this class joins them.
- */
+/** One open model file. Its groups of operations are objects of their own: `db.elements.insert(props)`. */
 export class QvfDb {
-  private openFile: EntoFile | undefined;
-  private openTxns: Txns | undefined;
-  private openChangesets: Changesets | undefined;
-  private openInstances: InstanceStore | undefined;
-  private openTiles: TileGenerator | undefined;
+  private parts: ModelParts | undefined;
 
   // Opening and closing
 
@@ -113,33 +90,26 @@ export class QvfDb {
         txns.noteSchemaImport(upgradeFile(connection, upgrade));
         txns.saveChanges("Upgrade schemas");
       }
+      this.parts = openParts(file, txns);
     } catch (error) {
       connection.close();
       throw error;
     }
-    this.openFile = file;
-    this.openTxns = txns;
-    const instances = new InstanceStore(file);
-    this.openInstances = instances;
-    this.openTiles = TileGenerator.open(path);
-    txns.beforeSaving = () => instances.ids.save();
   }
 
-  /** Closes the file; what was not saved is lost. */
+  /** Closes the file. What was not saved is lost. */
   closeFile(): void {
-    const { openFile: file, openTxns: txns } = this;
-    this.openFile = undefined;
-    this.openTxns = undefined;
-    this.openChangesets = undefined;
-    this.openInstances = undefined;
+    const { parts } = this;
+    if (!parts) return;
+    this.parts = undefined;
+    const { connection } = parts.file;
     // Threads that read the file would keep its log alive.
-    this.openTiles?.close();
-    this.openTiles = undefined;
-    if (file) for (const threads of [queryThreads, mergeThreads]) threads.closeFile(file.connection.path);
+    parts.tiles.close();
+    for (const threads of [queryThreads, mergeThreads]) threads.closeFile(connection.path);
     try {
-      txns?.close();
+      parts.txns.close();
     } finally {
-      file?.connection.close();
+      connection.close();
     }
   }
 
@@ -150,14 +120,8 @@ export class QvfDb {
     queryThreads.start(2);
   }
 
-  /** Makes the tiles of the models in the file. */
-  get tiles(): TileGenerator {
-    if (!this.openTiles) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
-    return this.openTiles;
-  }
-
   get isOpen(): boolean {
-    return this.openFile !== undefined;
+    return this.parts !== undefined;
   }
 
   get isReadonly(): boolean {
@@ -172,19 +136,67 @@ export class QvfDb {
     return this.file.connection;
   }
 
-  private get file(): EntoFile {
-    if (!this.openFile) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
-    return this.openFile;
+  private get open(): ModelParts {
+    if (!this.parts) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
+    return this.parts;
   }
 
-  private get instances(): InstanceStore {
-    if (!this.openInstances) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
-    return this.openInstances;
+  private get file(): EntoFile {
+    return this.open.file;
+  }
+
+  // Its groups of operations
+
+  get elements(): Elements {
+    return this.open.elements;
+  }
+
+  get models(): Models {
+    return this.open.models;
+  }
+
+  get aspects(): Aspects {
+    return this.open.aspects;
+  }
+
+  get relationships(): Relationships {
+    return this.open.relationships;
+  }
+
+  /** Finds and reads elements, models, aspects and relationships alike. */
+  get instances(): Instances {
+    return this.open.instances;
+  }
+
+  get codeSpecs(): CodeSpecs {
+    return this.open.codeSpecs;
+  }
+
+  get properties(): FileProperties {
+    return this.open.properties;
+  }
+
+  get txns(): Txns {
+    return this.open.txns;
+  }
+
+  get changesets(): Changesets {
+    return this.open.changesets;
+  }
+
+  /** Makes the tiles of the models in the file. */
+  get tiles(): TileGenerator {
+    return this.open.tiles;
+  }
+
+  /** The fonts that the model's texts are drawn with. */
+  get fonts(): ModelFonts {
+    return this.open.store.fonts;
   }
 
   /** Sets the open model above the file, whose classes are told of writes. Closing the file lets go of it. */
   setVarnixDb(database: (ModelDatabase & TxnDatabase) | undefined): void {
-    this.instances.database = database;
+    this.open.store.database = database;
     this.txns.database = database;
   }
 
@@ -209,7 +221,9 @@ export class QvfDb {
   }
 
   get savedFile(): SavedFile | undefined {
-    return this.openFile && { path: this.openFile.connection.path, attached: this.openFile.attached.paths };
+    if (!this.parts) return undefined;
+    const { connection, attached } = this.parts.file;
+    return { path: connection.path, attached: attached.paths };
   }
 
   lookForNewSchemas(): void {
@@ -323,7 +337,7 @@ export class QvfDb {
     if (this.txns.hasUnsavedChanges || !this.txns.store.isEmpty)
       throw new CorvaneError(ChangeSetStatus.HasLocalChanges, `${this.getFilePath()} has local changes`);
     writeFileIds(this.connection, { briefcaseId });
-    this.instances.ids.reset();
+    this.open.store.ids.reset();
   }
 
   getCurrentChangeset(): ChangesetIdWithIndex {
@@ -338,92 +352,18 @@ export class QvfDb {
 
   /** The local part of the last instance id that this briefcase has given out and saved. */
   getCurrentLocalId(): number {
-    return this.instances.ids.lastSaved;
-  }
-
-  resolveInstanceKey(arg: InstanceKeyArg): InstanceKey {
-    return resolveInstanceKey(this.instances, arg);
-  }
-
-  readInstance(key: InstanceKey, options?: ReadInstanceOptions): InstanceRow {
-    return readInstance(this.instances, key, options);
+    return this.open.store.ids.lastSaved;
   }
 
   newQoGuid(): GuidString {
     return Guid.createValue();
   }
 
-  insertElement(props: ElementProps, options?: ElementInsertOptions): Id64String {
-    return insertElement(this.instances, props, options);
-  }
-
-  updateElement(props: Partial<ElementProps>): UpdatedElement {
-    return updateElement(this.instances, props);
-  }
-
-  deleteElement(id: Id64String): void {
-    deleteElement(this.instances, id);
-  }
-
-  getModelProps(id: Id64String): ModelProps {
-    return getModelProps(this.instances, id);
-  }
-
-  insertModel(props: ModelProps): Id64String {
-    return insertModel(this.instances, props);
-  }
-
-  updateModel(props: Partial<ModelProps>): void {
-    updateModel(this.instances, props);
-  }
-
-  deleteModel(id: Id64String): void {
-    deleteModel(this.instances, id);
-  }
-
-  updateGeometryGuid(modelId: Id64String): VarnixStatus {
-    return updateGeometryGuid(this.instances, modelId);
-  }
-
-  insertAspect(props: ElementAspectProps): Id64String {
-    return insertAspect(this.instances, props);
-  }
-
-  updateAspect(props: Partial<ElementAspectProps>): void {
-    updateAspect(this.instances, props);
-  }
-
-  deleteAspect(id: Id64String): void {
-    deleteAspect(this.instances, id);
-  }
-
   isLinkTableRelationship(classFullName: string): boolean {
-    return isLinkTableRelationship(this.instances, classFullName);
-  }
-
-  insertRelationship(props: RelationshipProps): Id64String {
-    return insertRelationship(this.instances, props);
-  }
-
-  updateRelationship(props: Partial<RelationshipProps>): void {
-    updateRelationship(this.instances, props);
-  }
-
-  deleteRelationship(id: Id64String): void {
-    deleteRelationship(this.instances, id);
+    return this.relationships.isLinkTableRelationship(classFullName);
   }
 
   // Transactions and changesets
-
-  get txns(): Txns {
-    if (!this.openTxns) throw new CorvaneError(VarnixStatus.BadRequest, "The model file is not open");
-    return this.openTxns;
-  }
-
-  get changesets(): Changesets {
-    this.openChangesets ??= new Changesets(this.file, this.txns, this.instances);
-    return this.openChangesets;
-  }
 
   /** `args` is a description, or a JSON record that has one. */
   saveChanges(args?: string): void {
@@ -467,14 +407,9 @@ export class QvfDb {
     return this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
   }
 
-  /** `properties` is JSON. Throws when there is a code spec of that name. */
-  insertCodeSpec(name: string, properties: string): Id64String {
-    return insertCodeSpec(this.instances, name, properties);
-  }
-
   /** For copies of elements of this file, within it or into another one. */
   createCloneContext(target: QvfDb): CloneContext {
-    return new CloneContext(this.instances, target.instances);
+    return new CloneContext(this.open.store, target.open.store);
   }
 
   // Places on the earth
@@ -488,11 +423,6 @@ export class QvfDb {
   }
 
   // File properties and local values
-
-  /** The fonts that the model's texts are drawn with. */
-  get fonts(): ModelFonts {
-    return this.instances.fonts;
-  }
 
   computeRangesForText(args: TextRangesArgs): TextRanges {
     return computeRangesForText(this.fonts, args);
@@ -513,22 +443,6 @@ export class QvfDb {
     return findElementsInArea(this, request);
   }
 
-  queryFilePropertyString(key: FilePropertyKey): string | undefined {
-    return queryFilePropertyString(this.connection, key);
-  }
-
-  queryFilePropertyBlob(key: FilePropertyKey): Uint8Array | undefined {
-    return queryFilePropertyBlob(this.connection, key);
-  }
-
-  saveFileProperty(key: FilePropertyKey, text: string | undefined, bytes?: Uint8Array): void {
-    saveFileProperty(this.connection, key, text, bytes);
-  }
-
-  queryNextAvailableFileProperty(key: FilePropertyKey): number {
-    return queryNextAvailableFileProperty(this.connection, key);
-  }
-
   queryLocalValue(name: string): string | undefined {
     return queryLocalValue(this.connection, name);
   }
@@ -540,4 +454,26 @@ export class QvfDb {
   deleteLocalValue(name: string): void {
     deleteLocalValue(this.connection, name);
   }
+}
+
+type ModelParts = ReturnType<typeof openParts>;
+
+function openParts(file: EntoFile, txns: Txns) {
+  const { connection } = file;
+  const store = new InstanceStore(file);
+  txns.beforeSaving = () => store.ids.save();
+  return {
+    file,
+    txns,
+    store,
+    changesets: new Changesets(file, txns, store),
+    tiles: TileGenerator.open(connection.path),
+    elements: new Elements(store),
+    models: new Models(store),
+    aspects: new Aspects(store),
+    relationships: new Relationships(store),
+    instances: new Instances(store),
+    codeSpecs: new CodeSpecs(store),
+    properties: new FileProperties(connection),
+  };
 }

@@ -85,7 +85,7 @@ export { TrueTypeFont } from "./fonts/TrueTypeFont.ts";
 export type { TilePreparation } from "./prepareTiles.ts";
 export { renewTriggers } from "./qvf/coreTables.ts";
 export type { ComputedProjectExtents, ProjectExtentsOptions } from "./qvf/extents.ts";
-export type { FilePropertyKey } from "./qvf/fileProperties.ts";
+export type { FilePropertyKey } from "./qvf/FileProperties.ts";
 export type { CloneContext } from "./qvf/instances/CloneContext.ts";
 export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
 export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";

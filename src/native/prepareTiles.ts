@@ -6,7 +6,6 @@ import { varnixTileTreeIdToString } from "#common/tile/VarnixTileTreeId.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { QvfDb } from "./QvfDb.ts";
-import { queryFilePropertyBlob } from "./qvf/fileProperties.ts";
 import { idFromInteger } from "./sqlite/ids.ts";
 import { TileGenerator } from "./tiles/serve/TileGenerator.ts";
 import { doPagesDrawInstances, findTileStore } from "./tiles/serve/tileCacheFolder.ts";
@@ -67,10 +66,10 @@ function readFirstTrees(path: string): string[] {
 }
 
 function readViewFlags(db: QvfDb): ViewFlags {
-  const viewId = queryFilePropertyBlob(db.connection, { namespace: "qvf_View", name: "DefaultView" });
+  const viewId = db.properties.queryBlob({ namespace: "qvf_View", name: "DefaultView" });
   if (viewId?.length !== 8) return ViewFlags.defaults;
   const readElement = (id: Id64String) =>
-    db.readInstance(db.resolveInstanceKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }));
+    db.instances.read(db.instances.resolveKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }));
   const { displayStyle } = readElement(idFromInteger(Buffer.from(viewId).readBigUInt64LE()));
   const { jsonProperties } = readElement((displayStyle as { id: Id64String }).id);
   return ViewFlags.fromJSON((jsonProperties as { styles?: { viewflags?: object } }).styles?.viewflags);

@@ -544,14 +544,14 @@ export abstract class VarnixDb extends Varnix {
   }
 
   queryFilePropertyString(property: FilePropertyKey): string | undefined {
-    return this.nativeDb.queryFilePropertyString(property);
+    return this.nativeDb.properties.queryString(property);
   }
 
   queryFilePropertyBlob(property: FilePropertyKey): Uint8Array | undefined {
-    return this.nativeDb.queryFilePropertyBlob(property);
+    return this.nativeDb.properties.queryBlob(property);
   }
 
   queryNextAvailableFileProperty(property: FilePropertyKey): number {
-    return this.nativeDb.queryNextAvailableFileProperty(property);
+    return this.nativeDb.properties.queryNextAvailableId(property);
   }
 }

@@ -35,8 +35,8 @@ export class ElementDrivesTextAnnotation extends ElementDrivesElement {
     );
     const { classFullName } = this;
     const { nativeDb } = varnix;
-    for (const [id, sourceId] of links) if (!hosts.delete(sourceId)) nativeDb.deleteRelationship(id);
-    for (const sourceId of hosts) nativeDb.insertRelationship({ classFullName, sourceId, targetId: annotationId });
+    for (const [id, sourceId] of links) if (!hosts.delete(sourceId)) nativeDb.relationships.delete(id);
+    for (const sourceId of hosts) nativeDb.relationships.insert({ classFullName, sourceId, targetId: annotationId });
   }
 
   /** Has the fields of a copy show the copies of their elements. */

@@ -36,7 +36,7 @@ describe("BriefcaseDb", () => {
     const { locks } = db;
     await db.executeWritable(async () => {
       expect([db.isReadonly, db.locks === locks]).toEqual([false, false]);
-      db.nativeDb.saveFileProperty(property, "written");
+      db.nativeDb.properties.save(property, "written");
     });
     expect([db.isReadonly, db.locks === locks, db.queryFilePropertyString(property)]).toEqual([true, true, "written"]);
     await expect(db.executeWritable(() => Promise.reject(new Error("no")))).rejects.toThrow("no");
@@ -54,7 +54,7 @@ describe("BriefcaseDb", () => {
     VarnixNative.createModelFile(path, { rootSubject });
     const db = BriefcaseDb.open(path);
     db._setFileBasedTxnsSetting(true);
-    db.nativeDb.saveFileProperty(property, "a");
+    db.nativeDb.properties.save(property, "a");
     db._setFileBasedTxnsSetting(true);
     expect(() => db._setFileBasedTxnsSetting(false)).toThrow("while there are unsaved changes");
     db.saveChanges();
@@ -85,7 +85,7 @@ describe("StandaloneDb", () => {
 describe("SnapshotDb", () => {
   test("is written while it is made, and then only read", () => {
     const made = SnapshotDb.createEmpty(path, { rootSubject }, { createClassViews: true });
-    made.nativeDb.saveFileProperty(property, "made");
+    made.nativeDb.properties.save(property, "made");
     made.close({ optimize: true });
 
     const opened: VarnixDb[] = [];

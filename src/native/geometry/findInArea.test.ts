@@ -41,7 +41,7 @@ beforeAll(() => {
   ({ model } = place);
   const insert = (name: string, geom: GeometryStreamProps, origin: number[], yaw: number, high: number[]) => {
     const placement = { origin, angles: { yaw }, bbox: { low: [0, 0, 0], high } };
-    names.set(db.insertElement(elementRow("Generic:PhysicalObject", undefined, { ...place, geom, placement })), name);
+    names.set(db.elements.insert(elementRow("Generic:PhysicalObject", undefined, { ...place, geom, placement })), name);
   };
   insert("angle", [angle], [0, 0, 0], 0, [10, 10, 2]);
   insert("cube", [cube], [4, 4, 0], 0, [2, 2, 2]);

@@ -21,7 +21,7 @@ afterAll(() => close());
 /** All of them stand a million metres from the origin, where rounding shows. */
 const far = 1e6;
 const insert = (geom: GeometryStreamProps) =>
-  db.insertElement(
+  db.elements.insert(
     elementRow("Generic:PhysicalObject", undefined, { ...place, geom, placement: { origin: [far, 0, 0], angles: {} } }),
   );
 

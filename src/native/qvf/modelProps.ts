@@ -7,7 +7,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { hasOnlyNumbers } from "#native/geometry/hasOnlyNumbers.ts";
 import { parseStoredJson } from "#native/schema/storedJson.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { queryFilePropertyString, saveFileProperty } from "./fileProperties.ts";
+import { FileProperties } from "./FileProperties.ts";
 
 /** The root subject, and the repository model that holds it with all partitions. */
 export const rootId = 1;
@@ -19,9 +19,10 @@ const stored = ["projectExtents", "globalOrigin", "ecefLocation", "geographicCoo
 /** What holds for the model as a whole. Its name is that of the root subject. */
 export function readModelProps(connection: SqliteConnection): VarnixProps {
   const rootSubject = readRootSubject(connection);
+  const properties = new FileProperties(connection);
   const values: Partial<Record<(typeof stored)[number], never>> = {};
   for (const name of stored) {
-    const json = queryFilePropertyString(connection, { namespace, name });
+    const json = properties.queryString({ namespace, name });
     if (json === undefined) continue;
     try {
       values[name] = parseStoredJson<never>(json, `The ${name} of the model`);
@@ -46,11 +47,11 @@ export function writeModelProps(connection: SqliteConnection, props: Partial<Var
   }
   if (props.globalOrigin) values.globalOrigin = Point3d.fromJSON(props.globalOrigin).toJSON();
   if (props.rootSubject) writeRootSubject(connection, props.rootSubject);
+  const properties = new FileProperties(connection);
   for (const name of stored) {
     if (!Object.hasOwn(values, name)) continue;
     const text = values[name] === undefined ? undefined : JSON.stringify(values[name]);
-    if (text !== queryFilePropertyString(connection, { namespace, name }))
-      saveFileProperty(connection, { namespace, name }, text);
+    if (text !== properties.queryString({ namespace, name })) properties.save({ namespace, name }, text);
   }
 }
 

@@ -225,7 +225,7 @@ describe("changesets", () => {
     test("leave out the whole element when somebody says so, and report it", () => {
       theirs.setVarnixDb({ getJsClass: () => ({}), onChangesetConflict: () => DbConflictResolution.Skip });
       const classFullName = "FundoCore:ElementRefersToElements";
-      theirs.insertRelationship({ classFullName, sourceId: "0x300", targetId: "0x101" });
+      theirs.relationships.insert({ classFullName, sourceId: "0x300", targetId: "0x101" });
       renamePart(theirs, 0x300, "lost");
       theirs.saveChanges();
       const [{ id: txnId }, { id: secondTxnId }] = theirs.txns.store.readAll(false);
@@ -271,8 +271,8 @@ describe("changesets", () => {
     (conflict) => {
       const [relating, deleting] = conflict.startsWith("relates") ? [theirs, ours] : [ours, theirs];
       const classFullName = "FundoCore:ElementRefersToElements";
-      relating.insertRelationship({ classFullName, sourceId: "0x100", targetId: "0x101" });
-      deleting.deleteElement("0x101");
+      relating.relationships.insert({ classFullName, sourceId: "0x100", targetId: "0x101" });
+      deleting.elements.delete("0x101");
       for (const db of [ours, theirs]) db.saveChanges();
       push(ours);
       pull(theirs);

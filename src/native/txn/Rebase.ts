@@ -9,10 +9,10 @@ import type { ChangesetConflict } from "#native/changeset/ChangesetConflict.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { selectTables } from "#native/changeset/selectTables.ts";
-import { deleteBelongings } from "#native/qvf/instances/elements.ts";
+import { deleteBelongings } from "#native/qvf/instances/Elements.ts";
 import { renewPartUsers } from "#native/qvf/instances/geometryBoxes.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
-import { updateGeometryGuid } from "#native/qvf/instances/models.ts";
+import { Models } from "#native/qvf/instances/Models.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -133,7 +133,8 @@ export class Rebase {
     if (this.hasGeometry && this.waiting.length === 0) for (const id of foreignDefinitions) definitions.add(id);
     for (const id of definitions)
       if (instances.isA(instances.findClassId("fundo_Element", id) ?? 0, "GeometryPart")) renewPartUsers(instances, id);
-    for (const id of models) updateGeometryGuid(instances, idFromInteger(id));
+    const written = new Models(instances);
+    for (const id of models) written.updateGeometryGuid(idFromInteger(id));
   }
 
   /**

@@ -45,7 +45,7 @@ describe("transactions", () => {
       () => {
         for (let id = 0x100; id < 0x120; id++) movePart(db, id, -id);
         insertPart(db, 0x200, 5, "Buildings.Wall");
-        db.saveFileProperty({ namespace: "a", name: "b" }, "text", new Uint8Array([1]));
+        db.properties.save({ namespace: "a", name: "b" }, "text", new Uint8Array([1]));
       },
       () => {
         deletePart(db, 0x101);
@@ -310,7 +310,7 @@ describe("transactions", () => {
     const pages = Number(db.connection.readRow("PRAGMA page_count")?.[0]);
     const limit = (more: number) => db.connection.readRow(`PRAGMA max_page_count=${pages + more}`);
     const full = expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_FULL });
-    const write = () => db.saveFileProperty({ namespace: "a", name: "b" }, undefined, new Uint8Array(100_000));
+    const write = () => db.properties.save({ namespace: "a", name: "b" }, undefined, new Uint8Array(100_000));
     // There is no room for the changes, or for them but not for what undo needs.
     for (const room of [5, 40]) {
       limit(room);
@@ -351,12 +351,12 @@ describe("transactions", () => {
   test("are kept in pieces when they are large, and leave nothing behind in a standalone file", () => {
     const key = { namespace: "a", name: "b" };
     const bytes = Buffer.alloc(10_000_000, "0123456789");
-    db.saveFileProperty(key, undefined, bytes);
+    db.properties.save(key, undefined, bytes);
     db.saveChanges();
     db.txns.reverseTxns(1);
-    expect(db.queryFilePropertyBlob(key)).toBeUndefined();
+    expect(db.properties.queryBlob(key)).toBeUndefined();
     db.txns.reinstateTxn();
-    expect(bytes.equals(db.queryFilePropertyBlob(key) ?? Buffer.alloc(0))).toBe(true);
+    expect(bytes.equals(db.properties.queryBlob(key) ?? Buffer.alloc(0))).toBe(true);
     const path = db.getFilePath();
     db.closeFile();
     expect(statSync(path).size).toBeLessThan(bytes.length * 1.3);

@@ -46,7 +46,7 @@ test("a file whose writer is killed again and again has all of each transaction 
     for (let round = 0; round < 6; round++) {
       await crash(path);
       db.openVarnix(path, OpenMode.ReadWrite);
-      const count = Number(db.queryFilePropertyString(counter));
+      const count = Number(db.properties.queryString(counter));
       const undone = db.txns.store.readAll(true).length;
       const rows = (table: string) => Number(db.connection.readRow(`SELECT count(*) FROM ${table}`)?.[0]);
       const parts = count * partsInTxn;

@@ -64,7 +64,7 @@ class Copy {
     const place = { model: this.pickModel(), category: this.pickCategory() };
     const geometry = this.random(2) === 0 ? { geom: [{ lineSegment: [[this.random(99), 0, 0]] }] } : {};
     const code = this.random(2) === 0 ? this.code : undefined;
-    return this.db.insertElement(elementRow("Generic:PhysicalObject", code, { ...place, ...geometry, ...members }));
+    return this.db.elements.insert(elementRow("Generic:PhysicalObject", code, { ...place, ...geometry, ...members }));
   }
 
   private deleteTree(id: Id64String): void {
@@ -76,8 +76,8 @@ class Copy {
       BigInt(id),
     ))
       this.deleteTree(`0x${(part as bigint).toString(16)}`);
-    if (db.connection.readRow("SELECT 1 FROM fundo_Model WHERE Id=?", BigInt(id))) db.deleteModel(id);
-    db.deleteElement(id);
+    if (db.connection.readRow("SELECT 1 FROM fundo_Model WHERE Id=?", BigInt(id))) db.models.delete(id);
+    db.elements.delete(id);
   }
 
   private readonly actions: readonly (() => void)[] = [
@@ -90,22 +90,25 @@ class Copy {
     },
     () => {
       const name = `Building ${this.random(4)}`;
-      const id = this.db.insertElement(elementRow("FundoCore:PhysicalPartition", name));
-      this.db.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id } });
+      const id = this.db.elements.insert(elementRow("FundoCore:PhysicalPartition", name));
+      this.db.models.insert({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id } });
     },
-    () => void this.db.insertElement(elementRow("FundoCore:SpatialCategory", `Category ${this.random(4)}`)),
+    () => void this.db.elements.insert(elementRow("FundoCore:SpatialCategory", `Category ${this.random(4)}`)),
     () =>
-      void this.db.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: this.pickElement() } }),
+      void this.db.aspects.insert({
+        classFullName: "FundoCore:ChannelRootAspect",
+        element: { id: this.pickElement() },
+      }),
     () => {
       const classFullName = ["FundoCore:ElementRefersToElements", "FundoCore:ElementGroupsMembers"][this.random(2)];
-      this.db.insertRelationship({ classFullName, sourceId: this.pickElement(), targetId: this.pickElement() });
+      this.db.relationships.insert({ classFullName, sourceId: this.pickElement(), targetId: this.pickElement() });
     },
-    () => this.db.updateElement({ id: this.pickElement(), userLabel: `Label ${this.random(99)}` }),
-    () => this.db.updateElement({ id: this.pickPart(), codeValue: this.code } as never),
-    () => this.db.updateElement({ id: this.pickPart(), category: this.pickCategory() } as never),
-    () => this.db.updateElement({ id: this.pickPart(), parent: { id: this.pickPart() } }),
-    () => this.db.updateElement({ id: this.pickPart(), model: this.pickModel() }),
-    () => this.db.deleteElement(this.pickElement()),
+    () => this.db.elements.update({ id: this.pickElement(), userLabel: `Label ${this.random(99)}` }),
+    () => this.db.elements.update({ id: this.pickPart(), codeValue: this.code } as never),
+    () => this.db.elements.update({ id: this.pickPart(), category: this.pickCategory() } as never),
+    () => this.db.elements.update({ id: this.pickPart(), parent: { id: this.pickPart() } }),
+    () => this.db.elements.update({ id: this.pickPart(), model: this.pickModel() }),
+    () => this.db.elements.delete(this.pickElement()),
     () => this.deleteTree(this.pickElement()),
     () => this.deleteTree(this.pickModel()),
     () => this.exchangeCodes(),
@@ -122,10 +125,10 @@ class Copy {
     const codeOf = (id: Id64String) =>
       this.db.connection.readRow("SELECT CodeValue FROM fundo_Element WHERE Id=?", BigInt(id))?.[0];
     const codes = [codeOf(one), codeOf(other)];
-    this.db.updateElement({ id: one, codeValue: null } as never);
-    this.db.updateElement({ id: other, codeValue: codes[0] } as never);
+    this.db.elements.update({ id: one, codeValue: null } as never);
+    this.db.elements.update({ id: other, codeValue: codes[0] } as never);
     if (this.random(2) === 0) this.db.saveChanges();
-    this.db.updateElement({ id: one, codeValue: codes[1] } as never);
+    this.db.elements.update({ id: one, codeValue: codes[1] } as never);
   }
 
   edit(): void {
@@ -153,7 +156,7 @@ class Copy {
         const sql = "SELECT 1 FROM fundo_Element WHERE Id=?";
         // The element may be one that has gone since; then another one has its code.
         if (!db.connection.readRow(sql, BigInt(id))) throw error;
-        db.updateElement({ id, codeValue: `Own ${db.getBriefcaseId()} ${++this.serial}` } as never);
+        db.elements.update({ id, codeValue: `Own ${db.getBriefcaseId()} ${++this.serial}` } as never);
         db.saveChanges("Another code");
       }
   }

@@ -77,9 +77,9 @@ function push(db: QvfDb): void {
 }
 
 const insert = (db: QvfDb, classFullName: string, values: object) =>
-  db.insertElement(elementRow(classFullName, undefined, { ...place, ...values }));
+  db.elements.insert(elementRow(classFullName, undefined, { ...place, ...values }));
 const read = (db: QvfDb, id: Id64String) =>
-  db.readInstance(db.resolveInstanceKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }));
+  db.instances.read(db.instances.resolveKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }));
 
 test("elements get a place for the properties that others have added to their class meanwhile", () => {
   const [one, two] = copies;
@@ -204,12 +204,12 @@ class Owner {
       const { classFullName = "" } = read(this.db, id);
       const [schema, name] = classFullName.split(":");
       const properties = schema === this.name ? (this.lanes[Number(name.slice(4))].properties ?? []) : [];
-      this.db.updateElement({ id, userLabel: `Label ${this.random(99)}`, ...this.makeValues(properties) } as never);
+      this.db.elements.update({ id, userLabel: `Label ${this.random(99)}`, ...this.makeValues(properties) } as never);
     },
-    () => this.db.deleteElement(this.pick()),
+    () => this.db.elements.delete(this.pick()),
     () => {
       const classFullName = "FundoCore:ElementRefersToElements";
-      this.db.insertRelationship({ classFullName, sourceId: this.pick(), targetId: this.pick() });
+      this.db.relationships.insert({ classFullName, sourceId: this.pick(), targetId: this.pick() });
     },
     () => this.db.saveChanges(),
     () => {

@@ -1,6 +1,6 @@
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
-import { isBelowItself, moveChildren } from "#native/qvf/instances/elements.ts";
+import { isBelowItself, moveChildren } from "#native/qvf/instances/Elements.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import type { InstanceName } from "./MergeReferences.ts";
 

@@ -30,7 +30,7 @@ test("a model's texts are measured with the font file that travels with it", asy
   expect([more.length, embedded.faces, embedded.readBytes().length]).toEqual([0, file.faces, bytes.length]);
 
   const save = (id: number, text: string) =>
-    db.nativeDb.saveFileProperty({ namespace: "qvf_Font", name: "EmbeddedFaceData", id }, text);
+    db.nativeDb.properties.save({ namespace: "qvf_Font", name: "EmbeddedFaceData", id }, text);
   save(7, "[]");
   save(8, "no JSON");
   expect(fonts.queryEmbeddedFontFiles()).toHaveLength(1);

@@ -97,7 +97,7 @@ export class VarnixDbFontsImpl implements VarnixDbFonts {
     // The same file again would only take up room.
     if (!this.queryEmbeddedFontFiles().some((embedded) => JSON.stringify(embedded.faces) === faces)) {
       const id = this.varnix.queryNextAvailableFileProperty(embeddedFaceKey);
-      this.varnix.nativeDb.saveFileProperty({ ...embeddedFaceKey, id }, faces, file.readBytes());
+      this.varnix.nativeDb.properties.save({ ...embeddedFaceKey, id }, faces, file.readBytes());
     }
     for (const name of new Set(file.faces.map(({ familyName }) => familyName)))
       await this.acquire({ name, type: file.type }, true);

@@ -66,7 +66,7 @@ export class CodeSpecs {
     const txn = EditTxn.from(txnOrDb);
     this.verifyTxn(txn);
     if (name.trim() === "") throw new VarnixError(VarnixStatus.BadArg, "A code spec needs a name");
-    return this.varnix.nativeDb.insertCodeSpec(name, JSON.stringify(properties));
+    return this.varnix.nativeDb.codeSpecs.insert(name, JSON.stringify(properties));
   }
 
   /** The transaction has to be one of this database, and open for writing. */

@@ -39,7 +39,7 @@ export class Elements {
     const cached = this.cache.get(loadProps);
     if (cached) return cached as T;
     const { varnix } = this;
-    const row = varnix.nativeDb.readInstance(this.resolveElementKey(arg), { wantGeometry: loadProps.wantGeometry });
+    const row = varnix.nativeDb.instances.read(this.resolveElementKey(arg), { wantGeometry: loadProps.wantGeometry });
     const props = varnix.getJsClass(row.classFullName ?? "").deserialize({ row, varnix }) as T;
     this.cache.set(loadProps, props);
     return props;
@@ -152,7 +152,7 @@ export class Elements {
 
   private queryAspect(id: Id64String, classFullName: string): EntityObject {
     const { varnix } = this;
-    const row = varnix.nativeDb.readInstance({ id, classFullName });
+    const row = varnix.nativeDb.instances.read({ id, classFullName });
     return varnix.constructEntity(varnix.getJsClass(classFullName).deserialize({ row, varnix }));
   }
 

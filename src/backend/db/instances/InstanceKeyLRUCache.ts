@@ -26,7 +26,7 @@ export class InstanceKeyLRUCache {
   resolve(arg: InstanceKeyArg, nativeDb: NativeQvfDb): InstanceKey {
     let key = this.get(arg);
     if (!key) {
-      key = nativeDb.resolveInstanceKey(arg);
+      key = nativeDb.instances.resolveKey(arg);
       this.set(arg, key);
     }
     return key;

@@ -34,8 +34,8 @@ export class Models {
     const cached = this.cache.get(id);
     if (cached) return cached;
     const { varnix } = this;
-    if (hostState.configuration?.disableThinnedNativeInstanceWorkflow) return varnix.nativeDb.getModelProps(id);
-    const row = varnix.nativeDb.readInstance(this.resolveModelKey({ id }));
+    if (hostState.configuration?.disableThinnedNativeInstanceWorkflow) return varnix.nativeDb.models.getProps(id);
+    const row = varnix.nativeDb.instances.read(this.resolveModelKey({ id }));
     const props = varnix.getJsClass(row.classFullName ?? "").deserialize({ row, varnix }) as ModelProps;
     this.cache.set(id, props);
     return props;

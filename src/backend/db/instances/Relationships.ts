@@ -67,7 +67,7 @@ export class Relationships {
       binder,
     );
     if (!key) return undefined;
-    const row = varnix.nativeDb.readInstance(key);
+    const row = varnix.nativeDb.instances.read(key);
     return varnix.getJsClass(key.classFullName).deserialize({ row, varnix }) as T;
   }
 }

@@ -75,7 +75,7 @@ function readFromVarnix<T>(varnixOrFile: VarnixOrFile, operation: (nativeDb: Nat
 
 function readLocalSyncProps(varnixOrFile: VarnixOrFile): LocalSyncProps {
   return readFromVarnix(varnixOrFile, (nativeDb) => {
-    const text = nativeDb.queryFilePropertyString(schemaSyncProperty);
+    const text = nativeDb.properties.queryString(schemaSyncProperty);
     const testCacheName = nativeDb.queryLocalValue(testCacheValue);
     return { containerProps: text === undefined ? undefined : parseContainerProps(text), testCacheName };
   });

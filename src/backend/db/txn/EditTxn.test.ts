@@ -100,7 +100,7 @@ describe("EditTxn", () => {
   });
 
   test("settings are saved at once, unless there are other changes that may be abandoned", () => {
-    const stored = () => db.nativeDb.queryFilePropertyString({ namespace: EditTxn.settingNamespace, name: "colors" });
+    const stored = () => db.nativeDb.properties.queryString({ namespace: EditTxn.settingNamespace, name: "colors" });
     const txn = new EditTxn(db, "");
     txn.start();
     txn.saveSettingDictionary("colors", { roof: "red" });

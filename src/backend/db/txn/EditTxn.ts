@@ -114,7 +114,7 @@ export class EditTxn {
     const { elements, models, nativeDb } = this.varnix;
     elements.cache.delete(props);
     try {
-      props.id = nativeDb.insertElement(props, options);
+      props.id = nativeDb.elements.insert(props, options);
     } catch (error) {
       throw extendError(error, (message) => `Error inserting element [${message}]`, { elProps: props });
     }
@@ -130,7 +130,7 @@ export class EditTxn {
     this.verifyWriteable();
     const { nativeDb, models } = this.varnix;
     try {
-      const { id, oldModel, model } = nativeDb.updateElement(props);
+      const { id, oldModel, model } = nativeDb.elements.update(props);
       this.forgetElement({ id });
       models.cache.delete(model);
       if (model === oldModel) return;
@@ -151,7 +151,7 @@ export class EditTxn {
       try {
         // While it can still be found whose lock covers the element.
         this.varnix.locks.checkExclusiveLock(elementId, "element", "delete");
-        this.varnix.nativeDb.deleteElement(elementId);
+        this.varnix.nativeDb.elements.delete(elementId);
       } catch (error) {
         const explain = (message: string) => `Error deleting element [${message}], id: ${elementId}`;
         throw extendError(error, explain, { elementId });
@@ -194,7 +194,7 @@ export class EditTxn {
     return wrapError(
       () => {
         if (props.element) locks.checkExclusiveLock(props.element.id, "element", "insert an aspect");
-        return nativeDb.insertAspect(props);
+        return nativeDb.aspects.insert(props);
       },
       (message) => `Error inserting ElementAspect [${message}], class: ${props.classFullName}`,
       props,
@@ -206,7 +206,7 @@ export class EditTxn {
     wrapError(
       () => {
         checkAspectLock(this.varnix, props.id, "update an aspect");
-        this.varnix.nativeDb.updateAspect(props);
+        this.varnix.nativeDb.aspects.update(props);
       },
       (message) => `Error updating ElementAspect [${message}], id: ${props.id}`,
       props,
@@ -220,7 +220,7 @@ export class EditTxn {
       wrapError(
         () => {
           checkAspectLock(this.varnix, id, "delete an aspect");
-          this.varnix.nativeDb.deleteAspect(id);
+          this.varnix.nativeDb.aspects.delete(id);
         },
         (message) => `Error deleting ElementAspect [${message}], id: ${id}`,
       );
@@ -236,7 +236,7 @@ export class EditTxn {
       () => {
         const element = RelatedElement.idFromJson(props.modeledElement);
         if (Id64.isValidId64(element)) locks.checkExclusiveLock(element, "element", "insert a model");
-        return nativeDb.insertModel(props);
+        return nativeDb.models.insert(props);
       },
       (message) => `Error inserting model [${message}], class=${props.classFullName}`,
     );
@@ -250,7 +250,7 @@ export class EditTxn {
     wrapError(
       () => {
         if (props.id !== undefined) locks.checkExclusiveLock(props.id, "model", "update");
-        nativeDb.updateModel(props);
+        nativeDb.models.update(props);
       },
       (message) => `Error updating model [${message}], id: ${props.id}`,
     );
@@ -260,7 +260,7 @@ export class EditTxn {
   updateGeometryGuid(modelId: Id64String): void {
     this.verifyWriteable();
     this.varnix.models.cache.delete(modelId);
-    const status = this.varnix.nativeDb.updateGeometryGuid(modelId);
+    const status = this.varnix.nativeDb.models.updateGeometryGuid(modelId);
     if (status !== VarnixStatus.Success)
       throw new VarnixError(status, `Error updating geometry guid for model ${modelId}`);
   }
@@ -275,7 +275,7 @@ export class EditTxn {
       wrapError(
         () => {
           locks.checkExclusiveLock(id, "model", "delete");
-          nativeDb.deleteModel(id);
+          nativeDb.models.delete(id);
         },
         (message) => `Error deleting model [${message}], id: ${id}`,
       );
@@ -289,7 +289,7 @@ export class EditTxn {
     this.verifyWriteable();
     this.varnix.relationships.checkRelationshipClass(props.classFullName);
     checkRelationshipLock(this.varnix, props);
-    props.id = this.varnix.nativeDb.insertRelationship(props);
+    props.id = this.varnix.nativeDb.relationships.insert(props);
     return props.id;
   }
 
@@ -300,7 +300,7 @@ export class EditTxn {
     this.verifyWriteable();
     if (this.varnix.isBriefcaseDb() && this.varnix.txns.isIndirectChanges)
       throw new VarnixError(VarnixStatus.BadRequest, "Cannot save file property while in an indirect change scope");
-    this.varnix.nativeDb.saveFileProperty(property, text, bytes);
+    this.varnix.nativeDb.properties.save(property, text, bytes);
   }
 
   /** Sets the volume that holds what is in the model. */

@@ -91,7 +91,7 @@ describe("EntoDb", () => {
 
   test("drops no schemas of a model that shares them", () => {
     const model = StandaloneDb.createEmpty(join(folder, "model.qvf"), { rootSubject: { name: "Bridge" } });
-    model.nativeDb.saveFileProperty({ namespace: "qvf_SchemaSync", name: "Container" }, "{}");
+    model.nativeDb.properties.save({ namespace: "qvf_SchemaSync", name: "Container" }, "{}");
     model.close();
     db.closeDb();
     db.openDb(model.pathName, EntoDbOpenMode.ReadWrite);

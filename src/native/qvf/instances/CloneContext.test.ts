@@ -26,22 +26,24 @@ beforeEach(() => {
 afterEach(() => files.forEach(({ close }) => void close()));
 
 const read = (db: QvfDb, id: Id64String) =>
-  db.readInstance(db.resolveInstanceKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }), {
+  db.instances.read(db.instances.resolveKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }), {
     wantGeometry: true,
   });
 
 test("a copy in another file refers to what stands for the original's relations there", () => {
   // Ids are not the same on both sides.
-  target.insertElement(elementRow("FundoCore:Drawing", "Plan"));
+  target.elements.insert(elementRow("FundoCore:Drawing", "Plan"));
   source.connection.write(
     "INSERT INTO fundo_CodeSpec(EntoClassId,Name,JsonProperties) SELECT EntoClassId,'own','{\"a\":1}' FROM fundo_CodeSpec LIMIT 1",
   );
   const spec = source.connection.readRow("SELECT Id FROM fundo_CodeSpec WHERE Name='own'")?.[0];
   const from = insertBuilding(source);
   const to = insertBuilding(target);
-  const hidden = source.insertElement(elementRow("FundoCore:SubCategory", "Hidden", { parent: { id: from.category } }));
+  const hidden = source.elements.insert(
+    elementRow("FundoCore:SubCategory", "Hidden", { parent: { id: from.category } }),
+  );
   const line = { lineSegment: [[0, 0, 0]] };
-  const id = source.insertElement(
+  const id = source.elements.insert(
     elementRow("Buildings:House", "H1", {
       ...from,
       codeSpec: { id: `0x${spec?.toString(16)}` },
@@ -64,7 +66,7 @@ test("a copy in another file refers to what stands for the original's relations 
   context.filterSubCategoryId(hidden);
   expect(context.findTargetElementId(id)).toBe("0");
 
-  const copy = read(target, target.insertElement(context.cloneElement(id) as unknown as ElementProps));
+  const copy = read(target, target.elements.insert(context.cloneElement(id) as unknown as ElementProps));
   expect(copy).toMatchObject({
     model: { id: to.model },
     category: { id: to.category },
@@ -85,13 +87,15 @@ test("a copy in another file refers to what stands for the original's relations 
 });
 
 test("geometry takes its parts, styles and fonts along, in both of its forms", () => {
-  target.insertElement(elementRow("FundoCore:Drawing", "Plan"));
+  target.elements.insert(elementRow("FundoCore:Drawing", "Plan"));
   const from = insertBuilding(source);
   const to = insertBuilding(target);
   const [part, style, material, otherPart] = ["0x101", "0x102", "0x1000000000103", "0x104"];
   for (const db of [source, target])
     db.connection.write("INSERT INTO qvf_Font VALUES(1,1,?)", db === source ? "Own" : "Other");
-  const hidden = source.insertElement(elementRow("FundoCore:SubCategory", "Hidden", { parent: { id: from.category } }));
+  const hidden = source.elements.insert(
+    elementRow("FundoCore:SubCategory", "Hidden", { parent: { id: from.category } }),
+  );
   const params = new GeometryParams(from.category);
   params.styleInfo = new LineStyleInfo(style);
   params.materialId = material;
@@ -116,8 +120,8 @@ test("geometry takes its parts, styles and fonts along, in both of its forms", (
     { geom: stream.geometryStream },
     { elementGeometryBuilderParams: { entryArray: entries.entries } },
   ]) {
-    const id = source.insertElement(elementRow("Buildings:House", undefined, { ...from, ...geometry }));
-    const copy = read(target, target.insertElement(context.cloneElement(id) as unknown as ElementProps));
+    const id = source.elements.insert(elementRow("Buildings:House", undefined, { ...from, ...geometry }));
+    const copy = read(target, target.elements.insert(context.cloneElement(id) as unknown as ElementProps));
     const pieces = [...walkGeometry(copy as StoredGeometry)];
     expect(pieces.map(({ primitive }) => primitive.type)).toEqual(["partReference", "textString"]);
     const [{ primitive, geomParams }, label] = pieces;
@@ -137,9 +141,9 @@ test("a copy within the file keeps its relations, but neither code nor GUID", ()
   const { model, category } = insertBuilding(source);
   const federationGuid = "00112233-4455-4677-8899-aabbccddeeff";
   const house = elementRow("Buildings:House", "H1", { model, category, federationGuid, userLabel: "Home" });
-  const original = source.insertElement(house);
+  const original = source.elements.insert(house);
   const context = source.createCloneContext(source);
-  const copy = read(source, source.insertElement(context.cloneElement(original) as unknown as ElementProps));
+  const copy = read(source, source.elements.insert(context.cloneElement(original) as unknown as ElementProps));
   expect(copy).toMatchObject({ model: { id: model }, category: { id: category }, userLabel: "Home" });
   for (const key of ["codeValue", "federationGuid"]) expect(copy).not.toHaveProperty(key);
 });

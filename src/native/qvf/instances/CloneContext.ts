@@ -14,7 +14,7 @@ import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { StoredGeometry } from "#native/geometry/geometryStream.ts";
 import { rootId } from "#native/qvf/modelProps.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
-import { findCodeSpec, insertCodeSpec } from "./codeSpecs.ts";
+import { CodeSpecs } from "./CodeSpecs.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
 
@@ -74,8 +74,8 @@ export class CloneContext {
     const spec = this.source.connection.readRow(sql, idToInteger(sourceId));
     if (!spec) throw new CorvaneError(VarnixStatus.NotFound, `There is no code spec ${sourceId}`);
     const [name, properties] = spec;
-    const known = findCodeSpec(this.target, String(name));
-    return known ?? insertCodeSpec(this.target, String(name), String(properties ?? "{}"));
+    const codeSpecs = new CodeSpecs(this.target);
+    return codeSpecs.find(String(name)) ?? codeSpecs.insert(String(name), String(properties ?? "{}"));
   }
 
   /** Leaves what is drawn in a sub-category of the source out of all copies. */

@@ -23,7 +23,7 @@ const box = (size: number) => ({
 });
 
 function insert(geom: GeometryStreamProps | undefined, members: object = {}): Id64String {
-  return db.insertElement(elementRow("Generic:PhysicalObject", undefined, { ...place, geom, ...members }));
+  return db.elements.insert(elementRow("Generic:PhysicalObject", undefined, { ...place, geom, ...members }));
 }
 
 /** Low x, y and z and high ones, in the world. */
@@ -36,9 +36,9 @@ test("an element is as large as its geometry, whatever the caller says", () => {
   const placement = { origin: [10, 0, 0], angles: { yaw: 90 }, bbox: { low: [0, 0, 0], high: [99, 99, 99] } };
   const id = insert([box(2)], { placement });
   expect(rangeOf(id)).toEqual([9, 0, 0, 10, 2, 1].map((value) => expect.closeTo(value, 9)));
-  db.updateElement({ id, placement: { origin: [20, 0, 0], angles: {} } } as never);
+  db.elements.update({ id, placement: { origin: [20, 0, 0], angles: {} } } as never);
   expect(rangeOf(id)).toEqual([20, 0, 0, 22, 1, 1]);
-  db.updateElement({ id, geom: [box(5)] } as never);
+  db.elements.update({ id, geom: [box(5)] } as never);
   expect(rangeOf(id)).toEqual([20, 0, 0, 25, 1, 1]);
   expect(rangeOf(insert([box(3)]))).toEqual([0, 0, 0, 3, 1, 1]);
   // The body of a solid modeller can't be measured here.
@@ -55,7 +55,7 @@ test("texts and geometry in bytes are measured too", () => {
 });
 
 test("elements follow when a part that they show changes", () => {
-  const part = db.insertElement(elementRow("FundoCore:GeometryPart", undefined, { geom: [box(1)] }));
+  const part = db.elements.insert(elementRow("FundoCore:GeometryPart", undefined, { geom: [box(1)] }));
   const user = insert([{ geomPart: { part, origin: [5, 0, 0], scale: 2 } }]);
   const builder = new ElementGeometry.Builder();
   builder.appendGeometryPart3d(part);
@@ -64,6 +64,6 @@ test("elements follow when a part that they show changes", () => {
     [5, 0, 0, 7, 2, 2],
     [0, 0, 0, 1, 1, 1],
   ]);
-  db.updateElement({ id: part, geom: [box(4)] } as never);
+  db.elements.update({ id: part, geom: [box(4)] } as never);
   expect([rangeOf(user)[3], rangeOf(other)[3]]).toEqual([13, 4]);
 });

@@ -32,7 +32,7 @@ const placement = {
 const house = (codeValue?: string, members: object = {}) =>
   elementRow("Buildings:House", codeValue, { model, category, ...members });
 const read = (id: Id64String, baseClassName = "FundoCore:Element") =>
-  db.readInstance(db.resolveInstanceKey({ partialKey: { id, baseClassName } }), { wantGeometry: true });
+  db.instances.read(db.instances.resolveKey({ partialKey: { id, baseClassName } }), { wantGeometry: true });
 /** All that the file has of instances, to see that nothing changed. */
 const contents = () =>
   ["Element", "GeometricElement3d", "Geometry", "Model", "ElementAspect", "ElementLink"].map((name) =>
@@ -66,22 +66,22 @@ describe("elements", () => {
       placement,
       ...geometry,
     };
-    const id = db.insertElement(house("H1", values));
+    const id = db.elements.insert(house("H1", values));
     expect(read(id)).toMatchObject({ classFullName: "Buildings:House", id, codeValue: "H1", ...values });
     expect(read(id)).toMatchObject({ category: { id: category }, model: { id: model }, codeScope: { id: "0x1" } });
     const { low, high } = db.queryModelExtents(model).modelExtents as { low: number[]; high: number[] };
     for (const [i, value] of [9, 0, 0, 10, 4, 2].entries()) expect([...low, ...high][i]).toBeCloseTo(value, 12);
     for (const arg of [{ federationGuid: guid }, { code: { spec: "0x1", scope: "0x1", value: "H1" } }])
-      expect(db.resolveInstanceKey(arg)).toEqual({ id, classFullName: "Buildings:House" });
+      expect(db.instances.resolveKey(arg)).toEqual({ id, classFullName: "Buildings:House" });
   });
 
   test("bad records are refused before anything is written", () => {
-    const first = db.insertElement(house("H1", { federationGuid: guid }));
-    db.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: first }, owner: "app" } as never);
+    const first = db.elements.insert(house("H1", { federationGuid: guid }));
+    db.aspects.insert({ classFullName: "FundoCore:ChannelRootAspect", element: { id: first }, owner: "app" } as never);
     db.saveChanges();
     const before = contents();
     const box = (low: object, high: object) => ({ placement: { ...placement, bbox: { low, high } } });
-    const insert = (members: object, codeValue = "H2") => db.insertElement(house(codeValue, members));
+    const insert = (members: object, codeValue = "H2") => db.elements.insert(house(codeValue, members));
     const { BadArg, InvalidId, WrongClass, WrongModel } = VarnixStatus;
     const { QO_SQLITE_CONSTRAINT_UNIQUE } = DbResult;
     const cases: [string, number, () => unknown][] = [
@@ -119,28 +119,28 @@ describe("elements", () => {
       ["text among numbers", BadArg, () => insert({ heights: [1, "2"] })],
       ["NaN among numbers", BadArg, () => insert({ heights: [Number.NaN] })],
       ["a number in a text of a listed record", BadArg, () => insert({ owners: [{ city: 5 }] })],
-      ["another class", WrongClass, () => db.updateElement({ id: first, classFullName: "Generic:PhysicalObject" })],
-      ["an element below itself", BadArg, () => db.updateElement({ id: first, parent: { id: first } })],
+      ["another class", WrongClass, () => db.elements.update({ id: first, classFullName: "Generic:PhysicalObject" })],
+      ["an element below itself", BadArg, () => db.elements.update({ id: first, parent: { id: first } })],
       [
         "a code taken by the update",
         QO_SQLITE_CONSTRAINT_UNIQUE,
-        () => db.updateElement({ id: first, codeValue: "Walls" } as never),
+        () => db.elements.update({ id: first, codeValue: "Walls" } as never),
       ],
       [
         "a second model of an element",
         QO_SQLITE_CONSTRAINT_UNIQUE,
-        () => db.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: model } }),
+        () => db.models.insert({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: model } }),
       ],
       [
         "a second unique aspect",
         QO_SQLITE_CONSTRAINT_UNIQUE,
-        () => db.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: first } }),
+        () => db.aspects.insert({ classFullName: "FundoCore:ChannelRootAspect", element: { id: first } }),
       ],
       [
         "a relationship to nothing",
         InvalidId,
         () =>
-          db.insertRelationship({
+          db.relationships.insert({
             classFullName: "FundoCore:ElementRefersToElements",
             sourceId: first,
             targetId: "0x999",
@@ -155,22 +155,22 @@ describe("elements", () => {
   });
 
   test("one that finds no room takes all unsaved changes along, and nobody saves what comes after", () => {
-    db.insertElement(house("H1"));
+    db.elements.insert(house("H1"));
     const pages = Number(db.connection.readRow("PRAGMA page_count")?.[0]);
     db.connection.readRow(`PRAGMA max_page_count=${pages + 5}`);
     const large = house("H2", {
       elementGeometryBuilderParams: { entryArray: [{ opcode: 99, data: new Uint8Array(1e5) }] },
     });
-    expect(attempt(() => db.insertElement(large))).toBe(DbResult.QO_SQLITE_FULL);
-    expect(() => db.insertElement(house("H3"))).toThrow("abandon them first");
+    expect(attempt(() => db.elements.insert(large))).toBe(DbResult.QO_SQLITE_FULL);
+    expect(() => db.elements.insert(house("H3"))).toThrow("abandon them first");
     expect(() => db.saveChanges()).toThrow("abandon them first");
   });
 
   test("an update changes what it names, null removes a value, and children move along", () => {
-    const parent = db.insertElement(house("H1", { userLabel: "old", jsonProperties: { a: 1 }, placement }));
-    const child = db.insertElement(house("H2", { parent: { id: parent } }));
-    const other = db.insertElement(elementRow("FundoCore:PhysicalPartition", "Annex"));
-    db.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: other } });
+    const parent = db.elements.insert(house("H1", { userLabel: "old", jsonProperties: { a: 1 }, placement }));
+    const child = db.elements.insert(house("H2", { parent: { id: parent } }));
+    const other = db.elements.insert(elementRow("FundoCore:PhysicalPartition", "Annex"));
+    db.models.insert({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: other } });
 
     const change = {
       id: parent,
@@ -179,33 +179,33 @@ describe("elements", () => {
       jsonProperties: null,
       category: { id: undefined },
     };
-    db.updateElement(change as never);
+    db.elements.update(change as never);
     expect(read(parent)).toMatchObject({ userLabel: "old", placement, model: { id: other } });
     expect(read(parent)).not.toHaveProperty("jsonProperties");
     expect(read(child)).toMatchObject({ model: { id: other }, parent: { id: parent } });
     expect(db.connection.readRows("SELECT DISTINCT ModelId FROM fundo_GeometricElement3d")).toEqual([[BigInt(other)]]);
-    expect(attempt(() => db.updateElement({ id: parent, parent: { id: child } }))).toBe(VarnixStatus.BadArg);
+    expect(attempt(() => db.elements.update({ id: parent, parent: { id: child } }))).toBe(VarnixStatus.BadArg);
   });
 
   test("a delete takes aspects and relationships along, and refuses what others need", () => {
-    const one = db.insertElement(house("H1", { geom: [{ a: 1 }], placement }));
-    const two = db.insertElement(house("H2", { parent: { id: one } }));
-    db.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: two } });
+    const one = db.elements.insert(house("H1", { geom: [{ a: 1 }], placement }));
+    const two = db.elements.insert(house("H2", { parent: { id: one } }));
+    db.aspects.insert({ classFullName: "FundoCore:ChannelRootAspect", element: { id: two } });
     for (const [sourceId, targetId] of [
       [one, two],
       [two, one],
     ])
-      db.insertRelationship({ classFullName: "FundoCore:ElementGroupsMembers", sourceId, targetId });
+      db.relationships.insert({ classFullName: "FundoCore:ElementGroupsMembers", sourceId, targetId });
     for (const id of ["0x1", model, category, one])
       expect(
-        attempt(() => db.deleteElement(id)),
+        attempt(() => db.elements.delete(id)),
         id,
       ).toBe(VarnixStatus.BadRequest);
-    expect(attempt(() => db.deleteModel(model))).toBe(VarnixStatus.BadRequest);
+    expect(attempt(() => db.models.delete(model))).toBe(VarnixStatus.BadRequest);
 
-    for (const id of [two, one, category]) db.deleteElement(id);
-    db.deleteModel(model);
-    db.deleteElement(model);
+    for (const id of [two, one, category]) db.elements.delete(id);
+    db.models.delete(model);
+    db.elements.delete(model);
     const [elements, ...others] = contents();
     expect(elements).toHaveLength(1);
     expect(others.flat()).toHaveLength(1);
@@ -215,14 +215,14 @@ describe("elements", () => {
   test("an id is never given out again, not by the next program either", () => {
     db.txns.deleteAllTxns();
     db.resetBriefcaseId(0xabcdef);
-    const gone = db.insertElement(house("H1"));
+    const gone = db.elements.insert(house("H1"));
     expect(gone).toBe("0xabcdef0000000001");
-    db.deleteElement(gone);
+    db.elements.delete(gone);
     db.connection.save();
     const path = db.getFilePath();
     db.closeFile();
     db.openVarnix(path, OpenMode.ReadWrite);
-    expect(db.insertElement(house("H1"))).toBe("0xabcdef0000000002");
+    expect(db.elements.insert(house("H1"))).toBe("0xabcdef0000000002");
   });
 });
 
@@ -231,7 +231,7 @@ test("two who write in turns get different ids, and know each other's schemas", 
   other.openVarnix(db.getFilePath(), OpenMode.ReadWrite);
   const ids = new Set<Id64String>();
   const insert = (file: QvfDb, classFullName: string) => {
-    ids.add(file.insertElement(elementRow(classFullName, undefined, { model, category })));
+    ids.add(file.elements.insert(elementRow(classFullName, undefined, { model, category })));
     file.saveChanges();
   };
   for (const file of [db, other, db, other]) insert(file, "Buildings:House");
@@ -246,19 +246,19 @@ test("two who write in turns get different ids, and know each other's schemas", 
 test("graphics of a model get out of date once a transaction", () => {
   const geometryGuid = () => read(model, "FundoCore:Model").geometryGuid;
   const known = new Set([geometryGuid()]);
-  const id = db.insertElement(house("H1", { geom: [{ lineSegment: [[0, 0, 0]] }] }));
+  const id = db.elements.insert(house("H1", { geom: [{ lineSegment: [[0, 0, 0]] }] }));
   known.add(geometryGuid());
-  db.updateElement({ id, placement } as never);
+  db.elements.update({ id, placement } as never);
   known.add(geometryGuid());
   expect(known.size).toBe(2);
   db.connection.save();
   // An element that was read, given a label, and written back in its place.
-  db.updateElement({ ...read(id), userLabel: "no graphics" } as never);
+  db.elements.update({ ...read(id), userLabel: "no graphics" } as never);
   expect(known).toContain(geometryGuid());
-  db.deleteElement(id);
+  db.elements.delete(id);
   expect(known).not.toContain(geometryGuid());
   const before = geometryGuid();
-  expect(db.updateGeometryGuid(model)).toBe(VarnixStatus.Success);
+  expect(db.models.updateGeometryGuid(model)).toBe(VarnixStatus.Success);
   expect(geometryGuid()).not.toBe(before);
 });
 
@@ -280,15 +280,15 @@ describe("the classes above the file", () => {
 
   test("are told of writes, and can refuse each of them", () => {
     const behavior = new Behavior();
-    const id = db.insertElement(house("H1", { federationGuid: guid }));
+    const id = db.elements.insert(house("H1", { federationGuid: guid }));
     db.setVarnixDb({ getJsClass: () => behavior });
     const before = contents();
     const subModelProps = { classFullName: "FundoCore:PhysicalModel", modeledElement: { id } };
     for (const [refused, operation] of [
-      ["insert", () => db.insertElement(house("H2"))],
-      ["subModel", () => db.insertModel(subModelProps)],
-      ["deleted", () => db.deleteElement(id)],
-      ["modelEvents", () => db.deleteElement(id)],
+      ["insert", () => db.elements.insert(house("H2"))],
+      ["subModel", () => db.models.insert(subModelProps)],
+      ["deleted", () => db.elements.delete(id)],
+      ["modelEvents", () => db.elements.delete(id)],
     ] as const) {
       behavior.refused = refused;
       expect(operation, refused).toThrow(refused);
@@ -296,7 +296,7 @@ describe("the classes above the file", () => {
     }
     behavior.refused = "";
     behavior.calls.length = 0;
-    db.deleteElement(id);
+    db.elements.delete(id);
     expect(behavior.calls).toEqual([
       `deleted ${JSON.stringify({ elements: [{ id, model, federationGuid: guid }] })}`,
       `modelEvents ${JSON.stringify({ deletedElementsByModel: [{ id: model, elementIds: [id] }] })}`,

@@ -15,9 +15,9 @@ if (process.argv[1] === import.meta.filename) {
   const db = new QvfDb();
   db.openVarnix(process.argv[2], OpenMode.ReadWrite);
   const end = performance.now() + 10_000;
-  for (let txn = Number(db.queryFilePropertyString(counter) ?? 0); performance.now() < end; txn++) {
+  for (let txn = Number(db.properties.queryString(counter) ?? 0); performance.now() < end; txn++) {
     for (let part = 0; part < partsInTxn; part++) insertPart(db, 0x1000 + txn * partsInTxn + part, part);
-    db.saveFileProperty(counter, String(txn + 1));
+    db.properties.save(counter, String(txn + 1));
     db.saveChanges();
     if (txn % 4 === 0) {
       db.txns.reverseTxns(2);

@@ -15,8 +15,10 @@ export function elementRow(
 
 /** A physical model and a category for what goes into it. */
 export function insertBuilding(db: QvfDb): { readonly model: Id64String; readonly category: Id64String } {
-  const partition = db.insertElement(elementRow("FundoCore:PhysicalPartition", "Building", { parent: { id: "0x1" } }));
+  const partition = db.elements.insert(
+    elementRow("FundoCore:PhysicalPartition", "Building", { parent: { id: "0x1" } }),
+  );
   const modeledElement = { id: partition };
-  const model = db.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement } satisfies ModelProps);
-  return { model, category: db.insertElement(elementRow("FundoCore:SpatialCategory", "Walls")) };
+  const model = db.models.insert({ classFullName: "FundoCore:PhysicalModel", modeledElement } satisfies ModelProps);
+  return { model, category: db.elements.insert(elementRow("FundoCore:SpatialCategory", "Walls")) };
 }

@@ -9,34 +9,127 @@ import { packGeometry, type StoredGeometry } from "#native/geometry/geometryStre
 import { rootId } from "#native/qvf/modelProps.ts";
 import { dbResultOf } from "#native/sqlite/errors.ts";
 import { guidFromBytes, guidFromName, idFromInteger } from "#native/sqlite/ids.ts";
-import { deleteAspectsOf } from "./aspects.ts";
+import { deleteAspectsOf } from "./Aspects.ts";
 import { renewPartUsers, settleBox, writeBoxOf } from "./geometryBoxes.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
-import { resolveInstanceKey } from "./instanceKeys.ts";
+import { Instances } from "./Instances.ts";
 import type { ElementInsertOptions } from "./ModelDatabase.ts";
-import { deleteRelationshipsOf } from "./relationships.ts";
+import { deleteRelationshipsOf } from "./Relationships.ts";
 import type { ColumnValues, StoredClass } from "./StoredClass.ts";
 
 /** References that have checks of their own. */
 const checkedApart = new Set(["model", "parent", "codeScope"]);
 
-/** Writes a new element and returns its id. A category gets its default sub-category with the next id. */
-export function insertElement(
-  store: InstanceStore,
-  props: ElementProps,
-  options: ElementInsertOptions = {},
-): Id64String {
-  const stored = store.findClass(props.classFullName, "Element");
-  const { database } = store;
-  const behavior = store.behaviorOf(stored);
-  if (database) behavior?.onInsert?.({ varnix: database, props, options });
-  if (!database || !behavior?.onWritten) return writeElement(store, stored, props);
-  return store.write(() => {
-    const id = writeElement(store, stored, props);
-    behavior.onWritten?.({ varnix: database, props, id });
-    return id;
-  });
+/** Writes the elements of a model file. */
+export class Elements {
+  private readonly store: InstanceStore;
+
+  constructor(store: InstanceStore) {
+    this.store = store;
+  }
+
+  /** Writes a new element and returns its id. A category gets its default sub-category with the next id. */
+  insert(props: ElementProps, options: ElementInsertOptions = {}): Id64String {
+    const { store } = this;
+    const stored = store.findClass(props.classFullName, "Element");
+    const { database } = store;
+    const behavior = store.behaviorOf(stored);
+    if (database) behavior?.onInsert?.({ varnix: database, props, options });
+    if (!database || !behavior?.onWritten) return writeElement(store, stored, props);
+    return store.write(() => {
+      const id = writeElement(store, stored, props);
+      behavior.onWritten?.({ varnix: database, props, id });
+      return id;
+    });
+  }
+
+  /**
+   * Changes what the record has a value for; `null` removes a value. The element is found by its id, or else by its
+   * federation GUID or code. With a model, its children move along.
+   */
+  update(props: Partial<ElementProps>): UpdatedElement {
+    const { store } = this;
+    const id = findElement(store, props);
+    const found = store.connection.readRow("SELECT EntoClassId,ModelId,ParentId FROM fundo_Element WHERE Id=?", id);
+    if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${idFromInteger(id)}`);
+    const stored = store.classById(Number(found[0]));
+    const oldModel = found[1] as bigint;
+    const updated = { id: props.id ?? idFromInteger(id), oldModel: idFromInteger(oldModel) };
+    store.checkSameClass(stored, props);
+    const { database } = store;
+    const behavior = store.behaviorOf(stored);
+    if (database) behavior?.onUpdate?.({ varnix: database, props, id: updated.id, model: updated.oldModel });
+    const row = database ? toUpdateRow(store, stored, props) : props;
+    const values = stored.toValues(row);
+    settle(store, stored, values, false);
+    for (const key of needed)
+      if (values[stored.indexOf(key)] === null)
+        throw new CorvaneError(VarnixStatus.InvalidId, `${stored.fullName} needs a valid "${key}"`);
+    const model = (values[stored.indexOf("model")] ?? oldModel) as bigint;
+    if (model !== oldModel) checkModel(store, stored, model);
+    const newParent = values[stored.indexOf("parent")];
+    const parent = newParent === undefined ? found[2] : newParent;
+    if (typeof parent === "bigint" && (model !== oldModel || parent !== found[2])) {
+      checkParent(store, parent, model);
+      if (isBelowItself(store, id, parent))
+        throw new CorvaneError(VarnixStatus.BadArg, "An element can't be below itself");
+    }
+    checkOthers(store, stored, values);
+    const packed = packRowGeometry(stored, row);
+    const geometry = packed && hasGeometry(store, id, packed) ? undefined : packed;
+    settleBox(store, stored, id, row, values, geometry);
+    stored.dropUnchanged(id, values);
+    const isVisible =
+      store.isA(stored.entoClass.id, "GeometricElement") &&
+      (geometry !== undefined || visibleKeys.some((key) => stored.isGiven(key, values)));
+    const write = () => explainDuplicates(stored, values, () => stored.update(id, values));
+    // One statement needs no precaution to be undone.
+    if (
+      !behavior?.onWritten &&
+      !isVisible &&
+      geometry === undefined &&
+      model === oldModel &&
+      stored.isWithinRoot(values)
+    )
+      store.connection.runWrite(write);
+    else
+      store.write(() => {
+        write();
+        if (geometry !== undefined) writeGeometry(store, stored, id, geometry);
+        if (geometry !== undefined && store.isA(stored.entoClass.id, "GeometryPart")) renewPartUsers(store, id);
+        if (model !== oldModel) moveChildren(store, id, model);
+        if (database) behavior?.onWritten?.({ varnix: database, props, id: updated.id });
+        if (!isVisible) return;
+        store.noteGeometryChange(model);
+        if (model !== oldModel) store.noteGeometryChange(oldModel);
+      });
+    return { ...updated, model: idFromInteger(model) };
+  }
+
+  /** Deletes an element with its aspects and relationships. One that others still need stays, and the call throws. */
+  delete(elementId: Id64String): void {
+    const { store } = this;
+    const id = requireId(elementId);
+    const found = store.connection.readRow(
+      "SELECT EntoClassId,ModelId,FederationGuid,ParentId FROM fundo_Element WHERE Id=?",
+      id,
+    );
+    if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${elementId}`);
+    const stored = store.classById(Number(found[0]));
+    const isCategory = store.isA(stored.entoClass.id, "Category");
+    // Deleting a category also deletes its default sub-category.
+    const hindrance = findHindrance(store, stored, id, isCategory ? id + 1n : id);
+    if (hindrance) throw new CorvaneError(VarnixStatus.BadRequest, `${elementId} can't be deleted: ${hindrance}`);
+    const model = found[1] as bigint;
+    store.write(() => {
+      if (isCategory) removeElement(store, store.findClass("FundoCore:SubCategory", "Element"), id + 1n);
+      removeElement(store, stored, id);
+      if (store.isA(stored.entoClass.id, "GeometricElement")) store.noteGeometryChange(model);
+      const guid = found[2] instanceof Uint8Array ? guidFromBytes(found[2]) : undefined;
+      tellDeleted(store, stored, { id: elementId, model: idFromInteger(model), federationGuid: guid });
+    });
+  }
 }
 
 function writeElement(store: InstanceStore, stored: StoredClass, props: ElementProps): Id64String {
@@ -194,62 +287,6 @@ export interface UpdatedElement {
   readonly model: Id64String;
 }
 
-/**
- * Changes what the record has a value for; `null` removes a value. The element is found by its id, or else by its
- * federation GUID or code. With a model, its children move along.
- */
-export function updateElement(store: InstanceStore, props: Partial<ElementProps>): UpdatedElement {
-  const id = findElement(store, props);
-  const found = store.connection.readRow("SELECT EntoClassId,ModelId,ParentId FROM fundo_Element WHERE Id=?", id);
-  if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${idFromInteger(id)}`);
-  const stored = store.classById(Number(found[0]));
-  const oldModel = found[1] as bigint;
-  const updated = { id: props.id ?? idFromInteger(id), oldModel: idFromInteger(oldModel) };
-  store.checkSameClass(stored, props);
-  const { database } = store;
-  const behavior = store.behaviorOf(stored);
-  if (database) behavior?.onUpdate?.({ varnix: database, props, id: updated.id, model: updated.oldModel });
-  const row = database ? toUpdateRow(store, stored, props) : props;
-  const values = stored.toValues(row);
-  settle(store, stored, values, false);
-  for (const key of needed)
-    if (values[stored.indexOf(key)] === null)
-      throw new CorvaneError(VarnixStatus.InvalidId, `${stored.fullName} needs a valid "${key}"`);
-  const model = (values[stored.indexOf("model")] ?? oldModel) as bigint;
-  if (model !== oldModel) checkModel(store, stored, model);
-  const newParent = values[stored.indexOf("parent")];
-  const parent = newParent === undefined ? found[2] : newParent;
-  if (typeof parent === "bigint" && (model !== oldModel || parent !== found[2])) {
-    checkParent(store, parent, model);
-    if (isBelowItself(store, id, parent))
-      throw new CorvaneError(VarnixStatus.BadArg, "An element can't be below itself");
-  }
-  checkOthers(store, stored, values);
-  const packed = packRowGeometry(stored, row);
-  const geometry = packed && hasGeometry(store, id, packed) ? undefined : packed;
-  settleBox(store, stored, id, row, values, geometry);
-  stored.dropUnchanged(id, values);
-  const isVisible =
-    store.isA(stored.entoClass.id, "GeometricElement") &&
-    (geometry !== undefined || visibleKeys.some((key) => stored.isGiven(key, values)));
-  const write = () => explainDuplicates(stored, values, () => stored.update(id, values));
-  // One statement needs no precaution to be undone.
-  if (!behavior?.onWritten && !isVisible && geometry === undefined && model === oldModel && stored.isWithinRoot(values))
-    store.connection.runWrite(write);
-  else
-    store.write(() => {
-      write();
-      if (geometry !== undefined) writeGeometry(store, stored, id, geometry);
-      if (geometry !== undefined && store.isA(stored.entoClass.id, "GeometryPart")) renewPartUsers(store, id);
-      if (model !== oldModel) moveChildren(store, id, model);
-      if (database) behavior?.onWritten?.({ varnix: database, props, id: updated.id });
-      if (!isVisible) return;
-      store.noteGeometryChange(model);
-      if (model !== oldModel) store.noteGeometryChange(oldModel);
-    });
-  return { ...updated, model: idFromInteger(model) };
-}
-
 /** What an element can't be without. */
 const needed = ["model", "codeSpec", "codeScope", "category"];
 /** What changes how an element is drawn. */
@@ -257,8 +294,8 @@ const visibleKeys = ["placement", "category", "model"];
 
 function findElement(store: InstanceStore, { id, federationGuid, code }: Partial<ElementProps>): bigint {
   if (id !== undefined) return requireId(id);
-  if (federationGuid) return requireId(resolveInstanceKey(store, { federationGuid }).id);
-  if (code) return requireId(resolveInstanceKey(store, { code }).id);
+  if (federationGuid) return requireId(new Instances(store).resolveKey({ federationGuid }).id);
+  if (code) return requireId(new Instances(store).resolveKey({ code }).id);
   throw new CorvaneError(
     VarnixStatus.InvalidId,
     "The record has no id, federation GUID or code to find its element by",
@@ -297,29 +334,6 @@ export function moveChildren(store: InstanceStore, id: bigint, model: bigint): v
     (SELECT Id FROM fundo_Element WHERE ParentId=?1 UNION SELECT e.Id FROM fundo_Element e JOIN below b ON e.ParentId=b.Id)`;
   for (const table of ["fundo_GeometricElement3d", "fundo_GeometricElement2d", "fundo_Element"])
     store.connection.write(`${below} UPDATE ${table} SET ModelId=?2 WHERE Id IN (SELECT Id FROM below)`, id, model);
-}
-
-/** Deletes an element with its aspects and relationships. One that others still need stays, and the call throws. */
-export function deleteElement(store: InstanceStore, elementId: Id64String): void {
-  const id = requireId(elementId);
-  const found = store.connection.readRow(
-    "SELECT EntoClassId,ModelId,FederationGuid,ParentId FROM fundo_Element WHERE Id=?",
-    id,
-  );
-  if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${elementId}`);
-  const stored = store.classById(Number(found[0]));
-  const isCategory = store.isA(stored.entoClass.id, "Category");
-  // Deleting a category also deletes its default sub-category.
-  const hindrance = findHindrance(store, stored, id, isCategory ? id + 1n : id);
-  if (hindrance) throw new CorvaneError(VarnixStatus.BadRequest, `${elementId} can't be deleted: ${hindrance}`);
-  const model = found[1] as bigint;
-  store.write(() => {
-    if (isCategory) removeElement(store, store.findClass("FundoCore:SubCategory", "Element"), id + 1n);
-    removeElement(store, stored, id);
-    if (store.isA(stored.entoClass.id, "GeometricElement")) store.noteGeometryChange(model);
-    const guid = found[2] instanceof Uint8Array ? guidFromBytes(found[2]) : undefined;
-    tellDeleted(store, stored, { id: elementId, model: idFromInteger(model), federationGuid: guid });
-  });
 }
 
 function removeElement(store: InstanceStore, stored: StoredClass, id: bigint): void {

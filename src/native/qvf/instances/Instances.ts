@@ -6,11 +6,30 @@ import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import type { InstanceKey, InstanceKeyArg, InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
 
-/** Finds an instance by its id and a base class, by its federation GUID or by its code. Throws when there is none. */
-export function resolveInstanceKey(store: InstanceStore, arg: InstanceKeyArg): InstanceKey {
-  const row = findRow(store, arg);
-  if (!row) throw new CorvaneError(VarnixStatus.NotFound, `There is no instance with ${JSON.stringify(arg)}`);
-  return { id: idFromInteger(row[0] as bigint), classFullName: store.classById(Number(row[1])).fullName };
+/** Finds and reads instances of any kind. */
+export class Instances {
+  private readonly store: InstanceStore;
+
+  constructor(store: InstanceStore) {
+    this.store = store;
+  }
+
+  /** Finds an instance by its id and a base class, by its federation GUID or by its code. Throws when there is none. */
+  resolveKey(arg: InstanceKeyArg): InstanceKey {
+    const { store } = this;
+    const row = findRow(store, arg);
+    if (!row) throw new CorvaneError(VarnixStatus.NotFound, `There is no instance with ${JSON.stringify(arg)}`);
+    return { id: idFromInteger(row[0] as bigint), classFullName: store.classById(Number(row[1])).fullName };
+  }
+
+  /** All properties of an instance that have a value. Throws when it is gone. */
+  read({ id, classFullName }: InstanceKey, { wantGeometry }: ReadInstanceOptions = {}): InstanceRow {
+    const { store } = this;
+    const entoClass = store.schemas.findClassByFullName(classFullName);
+    const row = entoClass && store.classById(entoClass.id).read(requireId(id), wantGeometry);
+    if (!row) throw new CorvaneError(VarnixStatus.NotFound, `There is no ${classFullName} ${id}`);
+    return row;
+  }
 }
 
 function findRow(store: InstanceStore, arg: InstanceKeyArg): SqliteRow | undefined {
@@ -38,16 +57,4 @@ function findRow(store: InstanceStore, arg: InstanceKeyArg): SqliteRow | undefin
 export interface ReadInstanceOptions {
   /** Adds the geometry, which may be large. */
   readonly wantGeometry?: boolean;
-}
-
-/** All properties of an instance that have a value. Throws when it is gone. */
-export function readInstance(
-  store: InstanceStore,
-  { id, classFullName }: InstanceKey,
-  { wantGeometry }: ReadInstanceOptions = {},
-): InstanceRow {
-  const entoClass = store.schemas.findClassByFullName(classFullName);
-  const row = entoClass && store.classById(entoClass.id).read(requireId(id), wantGeometry);
-  if (!row) throw new CorvaneError(VarnixStatus.NotFound, `There is no ${classFullName} ${id}`);
-  return row;
 }

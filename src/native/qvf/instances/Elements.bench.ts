@@ -31,7 +31,7 @@ const ids: string[] = [];
 beforeAll(() => {
   ({ db, close } = openModelFile());
   ({ model, category } = insertBuilding(db));
-  for (let i = 0; i < size; i++) ids.push(db.insertElement(elementProps(i)));
+  for (let i = 0; i < size; i++) ids.push(db.elements.insert(elementProps(i)));
   db.saveChanges();
   const copy = `${db.getFilePath()}.copy`;
   rmSync(copy, { force: true });
@@ -89,7 +89,7 @@ function insertPlainly(first: number): void {
 
 test("insert 1,000 elements", async ({ bench }) => {
   await bench("insertElement", () => {
-    for (let i = size; i < size + count; i++) db.insertElement(elementProps(i));
+    for (let i = size; i < size + count; i++) db.elements.insert(elementProps(i));
     db.abandonChanges();
   }).run();
   await bench("node:sqlite", () => {
@@ -102,7 +102,7 @@ test("insert 1,000 elements", async ({ bench }) => {
 test("read the properties of 1,000 elements", async ({ bench }) => {
   const read = ids.slice(0, count);
   await bench("readInstance", () => {
-    for (const id of read) db.readInstance({ id, classFullName: "Generic:PhysicalObject" });
+    for (const id of read) db.instances.read({ id, classFullName: "Generic:PhysicalObject" });
   }).run();
   const statements = ["fundo_Element", "fundo_GeometricElement3d"].map((table) =>
     peer.prepare(`SELECT * FROM ${table} WHERE Id=?`),
