@@ -1,16 +1,13 @@
 import { DuplicatePolicy, SortedArray } from "#core/collections/SortedArray.ts";
-import type { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { CurveIntervalRole, CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
 import type { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
-import { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
-import type { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { ProxyCurve } from "#geometry/curves/ProxyCurve.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { AnyCurveHandler } from "./AnyCurveHandler.ts";
 import { ArcPiece } from "./ArcPiece.ts";
 import { type CurvePiece, createPlaceXY, type FootXY } from "./CurvePiece.ts";
 import { collectPieces, findAnyPoint } from "./collectPieces.ts";
@@ -26,7 +23,7 @@ import { ViewXY } from "./ViewXY.ts";
  *
  * Both details of a pair have the distance in the xy plane as `a`.
  */
-export class CurveCurveCloseApproachXY extends GeometryHandler {
+export class CurveCurveCloseApproachXY extends AnyCurveHandler {
   private geometryB: GeometryQuery | undefined;
   private maxDistance: number | undefined = undefined;
   private readonly results: SortedArray<CurveLocationDetailPair>;
@@ -58,40 +55,7 @@ export class CurveCurveCloseApproachXY extends GeometryHandler {
     return this.results.extractArray();
   }
 
-  // Geometry A
-
-  override handleLineSegment3d(segment: LineSegment3d): void {
-    this.search(segment);
-  }
-  override handleLineString3d(lineString: LineString3d): void {
-    this.search(lineString);
-  }
-  override handleArc3d(arc: Arc3d): void {
-    this.search(arc);
-  }
-  override handleBSplineCurve3d(curve: CurvePrimitive): void {
-    this.search(curve);
-  }
-  override handleBSplineCurve3dH(curve: CurvePrimitive): void {
-    this.search(curve);
-  }
-  override handleBezierCurve3d(curve: CurvePrimitive): void {
-    this.search(curve);
-  }
-  override handleBezierCurve3dH(curve: CurvePrimitive): void {
-    this.search(curve);
-  }
-  override handleTransitionSpiral(spiral: CurvePrimitive): void {
-    this.search(spiral);
-  }
-  override handleCurveChainWithDistanceIndex(chain: CurveChainWithDistanceIndex): void {
-    this.search(chain);
-  }
-  override handleCurveCollection(collection: CurveCollection): void {
-    this.search(collection);
-  }
-
-  private search(geometryA: GeometryQuery): void {
+  protected override handleCurves(geometryA: CurvePrimitive | CurveCollection): void {
     const view = new ViewXY();
     const anyPoint = findAnyPoint(this.geometryB);
     if (!anyPoint) return;

@@ -1,17 +1,14 @@
-import type { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
 import type { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
-import { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
-import type { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { ProxyCurve } from "#geometry/curves/ProxyCurve.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import type { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import { AnyCurveHandler } from "./AnyCurveHandler.ts";
 import { ArcPiece } from "./ArcPiece.ts";
 import { CoincidentGeometryQuery } from "./CoincidentGeometryQuery.ts";
 import type { CurvePiece } from "./CurvePiece.ts";
@@ -28,7 +25,7 @@ import { ViewXY } from "./ViewXY.ts";
  * Details name the curves and have points on them in space. Where curves run along each other, the details are stretches
  * from the same end to the same end. Only segments, line strings and arcs are ever extended.
  */
-export class CurveCurveIntersectXY extends GeometryHandler {
+export class CurveCurveIntersectXY extends AnyCurveHandler {
   private readonly worldToLocal: Matrix4d | undefined;
   private readonly coincidence: CoincidentGeometryQuery;
   private geometryB: GeometryQuery | undefined;
@@ -77,40 +74,7 @@ export class CurveCurveIntersectXY extends GeometryHandler {
     return results;
   }
 
-  // Geometry A
-
-  override handleLineSegment3d(segment: LineSegment3d): void {
-    this.intersect(segment);
-  }
-  override handleLineString3d(lineString: LineString3d): void {
-    this.intersect(lineString);
-  }
-  override handleArc3d(arc: Arc3d): void {
-    this.intersect(arc);
-  }
-  override handleBSplineCurve3d(curve: CurvePrimitive): void {
-    this.intersect(curve);
-  }
-  override handleBSplineCurve3dH(curve: CurvePrimitive): void {
-    this.intersect(curve);
-  }
-  override handleBezierCurve3d(curve: CurvePrimitive): void {
-    this.intersect(curve);
-  }
-  override handleBezierCurve3dH(curve: CurvePrimitive): void {
-    this.intersect(curve);
-  }
-  override handleTransitionSpiral(spiral: CurvePrimitive): void {
-    this.intersect(spiral);
-  }
-  override handleCurveChainWithDistanceIndex(chain: CurveChainWithDistanceIndex): void {
-    this.intersect(chain);
-  }
-  override handleCurveCollection(collection: CurveCollection): void {
-    this.intersect(collection);
-  }
-
-  private intersect(geometryA: GeometryQuery): void {
+  protected override handleCurves(geometryA: CurvePrimitive | CurveCollection): void {
     const view = new ViewXY(this.worldToLocal);
     const anyPoint = findAnyPoint(this.geometryB);
     if (!anyPoint) return;

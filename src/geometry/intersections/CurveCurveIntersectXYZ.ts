@@ -1,19 +1,15 @@
-import type { Arc3d } from "#geometry/curves/Arc3d.ts";
 import type { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import type { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 import { CurveOps } from "#geometry/curves/CurveOps.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
-import type { CurveChainWithDistanceIndex } from "#geometry/curves/chains/CurveChainWithDistanceIndex.ts";
 import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
-import { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
-import type { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { AnyCurveHandler } from "./AnyCurveHandler.ts";
 import { CurveCurveIntersectXY } from "./CurveCurveIntersectXY.ts";
 
 /** Directions from which hardly any curves hide each other. */
@@ -26,7 +22,7 @@ const viewDirections = [Vector3d.create(0.3719, 0.5417, 0.7538), Vector3d.create
  * Curves in one plane are seen from its normal. Others are seen from some direction, and what meets there but not in space
  * is dropped.
  */
-export class CurveCurveIntersectXYZ extends GeometryHandler {
+export class CurveCurveIntersectXYZ extends AnyCurveHandler {
   private readonly extendA: boolean;
   private readonly extendB: boolean;
   private readonly tolerance: number;
@@ -57,40 +53,7 @@ export class CurveCurveIntersectXYZ extends GeometryHandler {
     return results;
   }
 
-  // Geometry A
-
-  override handleLineSegment3d(segment: LineSegment3d): void {
-    this.intersect(segment);
-  }
-  override handleLineString3d(lineString: LineString3d): void {
-    this.intersect(lineString);
-  }
-  override handleArc3d(arc: Arc3d): void {
-    this.intersect(arc);
-  }
-  override handleBSplineCurve3d(curve: CurvePrimitive): void {
-    this.intersect(curve);
-  }
-  override handleBSplineCurve3dH(curve: CurvePrimitive): void {
-    this.intersect(curve);
-  }
-  override handleBezierCurve3d(curve: CurvePrimitive): void {
-    this.intersect(curve);
-  }
-  override handleBezierCurve3dH(curve: CurvePrimitive): void {
-    this.intersect(curve);
-  }
-  override handleTransitionSpiral(spiral: CurvePrimitive): void {
-    this.intersect(spiral);
-  }
-  override handleCurveChainWithDistanceIndex(chain: CurveChainWithDistanceIndex): void {
-    this.intersect(chain);
-  }
-  override handleCurveCollection(collection: CurveCollection): void {
-    this.intersect(collection);
-  }
-
-  private intersect(geometryA: CurvePrimitive | CurveCollection): void {
+  protected override handleCurves(geometryA: CurvePrimitive | CurveCollection): void {
     const { geometryB } = this;
     if (!(geometryB instanceof CurvePrimitive || geometryB instanceof CurveCollection)) return;
     const plane = CurveOps.isPlanar([geometryA, geometryB], { maxDeviation: 0.1 * this.tolerance })?.inverse();
