@@ -59,110 +59,72 @@ export abstract class TrivecShortcutImplementation {
   }
 }
 
-function begin(tool: InteractiveTool, implementation: TrivecShortcutImplementation): void {
-  implementation.doPostInstall();
-  tool.initLocateElements(false, true, "default", CoordinateLockOverrides.None);
-  implementation.doManipulation(undefined, true);
+/** A kind of tool that knows how it ends. */
+interface EndingTool extends InteractiveTool {
+  exitTool(): Promise<void>;
 }
 
-async function takePoint(
-  tool: InteractiveTool,
-  implementation: TrivecShortcutImplementation,
-  event: QoButtonEvent,
-): Promise<EventHandled> {
-  if (implementation.doDataButtonDown(event)) {
-    ToolServices.trivec.processHints();
-    await tool.exitTool();
-  }
-  return EventHandled.No;
-}
+/** Extends a kind of tool so that it takes the point of a shortcut. `getSaved` returns what is kept of the compass. */
+function takingPoint(Base: new () => EndingTool, getSaved: () => SavedState) {
+  return class extends Base {
+    private readonly implementation: TrivecShortcutImplementation;
 
-function keepChanges(implementation: TrivecShortcutImplementation, saved: SavedState): void {
-  const flags = implementation.doCleanup();
-  if (flags) saved.ignoreFlags = flags;
+    constructor(implementation: TrivecShortcutImplementation) {
+      super();
+      this.implementation = implementation;
+    }
+
+    override async onPostInstall(): Promise<void> {
+      await super.onPostInstall();
+      this.implementation.doPostInstall();
+      this.initLocateElements(false, true, "default", CoordinateLockOverrides.None);
+      this.implementation.doManipulation(undefined, true);
+    }
+
+    override async onCleanup(): Promise<void> {
+      const flags = this.implementation.doCleanup();
+      if (flags) getSaved().ignoreFlags = flags;
+      await super.onCleanup();
+    }
+
+    override async exitTool(): Promise<void> {
+      await super.exitTool();
+      ToolServices.trivec.requestInputFocus();
+    }
+
+    override async onUnsuspend(): Promise<void> {
+      this.implementation.doUnsuspend();
+    }
+
+    override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
+      if (this.implementation.doDataButtonDown(event)) {
+        ToolServices.trivec.processHints();
+        await this.exitTool();
+      }
+      return EventHandled.No;
+    }
+
+    override async onMouseMotion(event: QoButtonEvent): Promise<void> {
+      this.implementation.doManipulation(event, true);
+    }
+
+    override decorate(context: DecorateContext): void {
+      this.implementation.doDecorate(context);
+    }
+  };
 }
 
 /** Takes the point of a shortcut while a primitive tool waits. */
-export class TrivecShortcutInputCollector extends InputCollector {
-  private readonly implementation: TrivecShortcutImplementation;
-
-  constructor(implementation: TrivecShortcutImplementation) {
-    super();
-    this.implementation = implementation;
-  }
-
-  override async onPostInstall(): Promise<void> {
-    await super.onPostInstall();
-    begin(this, this.implementation);
-  }
-
-  override async onCleanup(): Promise<void> {
-    keepChanges(this.implementation, ToolServices.trivec.savedStateInputCollector);
-    await super.onCleanup();
-  }
-
-  override async exitTool(): Promise<void> {
-    await super.exitTool();
-    ToolServices.trivec.requestInputFocus();
-  }
-
-  override async onUnsuspend(): Promise<void> {
-    this.implementation.doUnsuspend();
-  }
-
-  override onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
-    return takePoint(this, this.implementation, event);
-  }
-
-  override async onMouseMotion(event: QoButtonEvent): Promise<void> {
-    this.implementation.doManipulation(event, true);
-  }
-
-  override decorate(context: DecorateContext): void {
-    this.implementation.doDecorate(context);
-  }
-}
+export class TrivecShortcutInputCollector extends takingPoint(
+  class extends InputCollector {},
+  () => ToolServices.trivec.savedStateInputCollector,
+) {}
 
 /** Takes the point of a shortcut while an input collector waits. */
-export class TrivecShortcutViewTool extends ViewTool {
-  private readonly implementation: TrivecShortcutImplementation;
-
-  constructor(implementation: TrivecShortcutImplementation) {
-    super();
-    this.implementation = implementation;
-  }
-
-  override async onPostInstall(): Promise<void> {
-    await super.onPostInstall();
-    begin(this, this.implementation);
-  }
-
-  override async onCleanup(): Promise<void> {
-    keepChanges(this.implementation, ToolServices.trivec.savedStateViewTool);
-    await super.onCleanup();
-  }
-
-  override async exitTool(): Promise<void> {
-    await super.exitTool();
-    ToolServices.trivec.requestInputFocus();
-  }
-
-  override async onUnsuspend(): Promise<void> {
-    this.implementation.doUnsuspend();
-  }
-
-  override onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
-    return takePoint(this, this.implementation, event);
-  }
-
-  override async onMouseMotion(event: QoButtonEvent): Promise<void> {
-    this.implementation.doManipulation(event, true);
-  }
-
-  override decorate(context: DecorateContext): void {
-    this.implementation.doDecorate(context);
-  }
-}
+export class TrivecShortcutViewTool extends takingPoint(
+  class extends ViewTool {},
+  () => ToolServices.trivec.savedStateViewTool,
+) {}
 
 /** A command for the compass that may need a point. */
 export abstract class TrivecShortcutTool extends Tool {
