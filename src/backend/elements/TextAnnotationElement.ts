@@ -23,6 +23,7 @@ import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { AnnotationTextStyle } from "./AnnotationTextStyle.ts";
 import type { OnElementInsertArg, OnElementUpdateArg, OnElementWrittenArg } from "./Element.ts";
 import { ElementDrivesTextAnnotation } from "./ElementDrivesTextAnnotation.ts";
+import type { GeometricElement } from "./GeometricElement.ts";
 import { GraphicalElement2d } from "./GeometricElement2d.ts";
 import { GraphicalElement3d } from "./GeometricElement3d.ts";
 import type { ITextAnnotation, TextBlockAndId } from "./ITextAnnotation.ts";
@@ -56,171 +57,141 @@ export interface TextAnnotationCreateArgs<Placement> {
   readonly code?: CodeProps;
 }
 
+// biome-ignore lint/suspicious/noExplicitAny: only classes whose constructors take this can be extended like here
+type ElementConstructor = new (...args: any[]) => GeometricElement;
+type ElementBehavior = Pick<typeof GeometricElement, "onInsert" | "onUpdate" | "onAllInputsHandledArg" | "onCloned">;
+
+/** Extends a class of elements by a text: drawings and space have annotations alike. */
+function withText<BaseClass extends ElementConstructor & ElementBehavior>(Base: BaseClass) {
+  return class extends Base implements ITextAnnotation {
+    defaultTextStyle?: TextAnnotationUsesTextStyleByDefault;
+    private annotationProps: TextAnnotationProps | undefined;
+
+    // biome-ignore lint/suspicious/noExplicitAny: as above
+    constructor(...args: any[]) {
+      super(...args);
+      const [props] = args as [AnnotationMembers];
+      this.defaultTextStyle = readDefaultStyle(props);
+      this.annotationProps = readAnnotation(props.textAnnotationData);
+    }
+
+    getAnnotation(): TextAnnotation | undefined {
+      return this.annotationProps && TextAnnotation.fromJSON(this.annotationProps);
+    }
+
+    /** Without an annotation, the element has no text any more. */
+    setAnnotation(annotation: TextAnnotation | undefined): void {
+      this.annotationProps = annotation?.toJSON();
+    }
+
+    getTextBlocks(): readonly TextBlockAndId[] {
+      const annotation = this.getAnnotation();
+      return annotation ? [{ textBlock: annotation.textBlock, id: undefined }] : [];
+    }
+
+    updateTextBlocks([changed]: readonly TextBlockAndId[]): void {
+      const annotation = this.getAnnotation();
+      if (!annotation) throw new Error("Text annotation element has no text");
+      annotation.textBlock = changed.textBlock;
+      this.setAnnotation(annotation);
+    }
+
+    override toJSON(): AnnotationRecord {
+      const { defaultTextStyle, annotationProps } = this;
+      const { elementGeometryBuilderParams: _geometry, ...record }: AnnotationRecord = super.toJSON();
+      delete record.textAnnotationData;
+      if (defaultTextStyle) record.defaultTextStyle = defaultTextStyle.toJSON();
+      if (!annotationProps) return record;
+      return {
+        ...record,
+        textAnnotationData: writeAnnotation(annotationProps),
+        elementGeometryBuilderParams: createGeometry(record, this.varnix, annotationProps),
+      };
+    }
+
+    override collectReferenceIds(referenceIds: EntityReferenceSet): void {
+      super.collectReferenceIds(referenceIds);
+      if (this.defaultTextStyle) referenceIds.addElement(this.defaultTextStyle.id);
+      for (const { textBlock } of this.getTextBlocks())
+        for (const { child } of traverseTextBlockComponent(textBlock)) {
+          const hostId = ElementDrivesTextAnnotation.hostOf(child);
+          if (hostId !== undefined) referenceIds.addElement(hostId);
+        }
+    }
+
+    /** Gives a record its geometry when it has a text and no geometry yet. */
+    static validateVersionAndUpdateGeometry({ props, varnix }: { props: AnnotationRecord; varnix: VarnixDb }): void {
+      fillGeometry(props, varnix);
+    }
+
+    static override onInsert(arg: OnElementInsertArg): void {
+      super.onInsert(arg);
+      const props = arg.props as AnnotationRecord;
+      fillFields(props, arg.varnix);
+      fillGeometry(props, arg.varnix);
+    }
+
+    static override onUpdate(arg: OnElementUpdateArg): void {
+      super.onUpdate(arg);
+      fillChangedGeometry(arg);
+    }
+
+    static onWritten(arg: OnElementWrittenArg): void {
+      followFields(arg);
+    }
+
+    static override onAllInputsHandledArg({ elId, indirectEditTxn }: DependencyArg): void {
+      doUpdateFields(indirectEditTxn, elId);
+    }
+
+    /** Makes the text of a copy refer to copies. */
+    static override async onCloned(
+      context: VarnixElementCloneContext,
+      sourceProps: ElementProps,
+      targetProps: ElementProps,
+    ): Promise<void> {
+      await super.onCloned(context, sourceProps, targetProps);
+      const source = new this(sourceProps, context.sourceDb);
+      ElementDrivesTextAnnotation.remapFields(source, context);
+      const target = targetProps as AnnotationRecord;
+      const annotation = source.getAnnotation();
+      if (annotation) target.textAnnotationData = writeAnnotation(annotation.toJSON());
+      else delete target.textAnnotationData;
+      const styleId = await AnnotationTextStyle.remapTextStyleId(source.defaultTextStyle?.id ?? Id64.invalid, context);
+      if (Id64.isValidId64(styleId))
+        target.defaultTextStyle = new TextAnnotationUsesTextStyleByDefault(styleId).toJSON();
+      else delete target.defaultTextStyle;
+    }
+  };
+}
+
 /** A text in a drawing or on a sheet. */
-export class TextAnnotation2d extends GraphicalElement2d implements ITextAnnotation {
+export class TextAnnotation2d extends withText(GraphicalElement2d) {
   static override readonly className: string = "TextAnnotation2d";
-  defaultTextStyle?: TextAnnotationUsesTextStyleByDefault;
-  private annotationProps: TextAnnotationProps | undefined;
 
   constructor(props: TextAnnotation2dProps, varnix: VarnixDb) {
     super(props, varnix);
-    this.defaultTextStyle = readDefaultStyle(props);
-    this.annotationProps = readAnnotation(props.textAnnotationData);
   }
 
-  /** A new annotation that isn't written yet. */
+  /** Returns a new annotation that isn't written yet. */
   static create(varnix: VarnixDb, arg: TextAnnotationCreateArgs<Placement2dProps>): TextAnnotation2d {
     return new this({ ...createRecord(this.classFullName, arg), placement: arg.placement }, varnix);
-  }
-
-  getAnnotation(): TextAnnotation | undefined {
-    return this.annotationProps && TextAnnotation.fromJSON(this.annotationProps);
-  }
-
-  /** Without an annotation, the element has no text any more. */
-  setAnnotation(annotation: TextAnnotation | undefined): void {
-    this.annotationProps = annotation?.toJSON();
-  }
-
-  getTextBlocks(): readonly TextBlockAndId[] {
-    return listTextBlocks(this);
-  }
-
-  updateTextBlocks(textBlocks: readonly TextBlockAndId[]): void {
-    replaceTextBlock(this, textBlocks);
-  }
-
-  override toJSON(): TextAnnotation2dProps {
-    return addAnnotation(super.toJSON(), this.varnix, this.defaultTextStyle, this.annotationProps);
-  }
-
-  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
-    super.collectReferenceIds(referenceIds);
-    collectReferences(this, referenceIds);
-  }
-
-  /** Gives a record its geometry when it has a text and no geometry yet. */
-  static validateVersionAndUpdateGeometry(arg: { props: TextAnnotation2dProps; varnix: VarnixDb }): void {
-    fillGeometry(arg.props, arg.varnix);
-  }
-
-  static override onInsert(arg: OnElementInsertArg): void {
-    super.onInsert(arg);
-    const props = arg.props as AnnotationRecord;
-    fillFields(props, arg.varnix);
-    fillGeometry(props, arg.varnix);
-  }
-
-  static override onUpdate(arg: OnElementUpdateArg): void {
-    super.onUpdate(arg);
-    fillChangedGeometry(arg);
-  }
-
-  static onWritten(arg: OnElementWrittenArg): void {
-    followFields(arg);
-  }
-
-  static override onAllInputsHandledArg({ elId, indirectEditTxn }: DependencyArg): void {
-    doUpdateFields(indirectEditTxn, elId);
-  }
-
-  static override async onCloned(
-    context: VarnixElementCloneContext,
-    sourceProps: ElementProps,
-    targetProps: ElementProps,
-  ): Promise<void> {
-    await super.onCloned(context, sourceProps, targetProps);
-    await adaptClone(
-      context,
-      new TextAnnotation2d(sourceProps as TextAnnotation2dProps, context.sourceDb),
-      targetProps,
-    );
   }
 }
 
 /** A text in space. */
-export class TextAnnotation3d extends GraphicalElement3d implements ITextAnnotation {
+export class TextAnnotation3d extends withText(GraphicalElement3d) {
   static override readonly className: string = "TextAnnotation3d";
-  defaultTextStyle?: TextAnnotationUsesTextStyleByDefault;
-  private annotationProps: TextAnnotationProps | undefined;
 
   constructor(props: TextAnnotation3dProps, varnix: VarnixDb) {
     super(props, varnix);
-    this.defaultTextStyle = readDefaultStyle(props);
-    this.annotationProps = readAnnotation(props.textAnnotationData);
   }
 
-  /** A new annotation that isn't written yet. */
+  /** Returns a new annotation that isn't written yet. */
   static create(varnix: VarnixDb, arg: TextAnnotationCreateArgs<Placement3dProps>): TextAnnotation3d {
     return new this({ ...createRecord(this.classFullName, arg), placement: arg.placement }, varnix);
   }
-
-  getAnnotation(): TextAnnotation | undefined {
-    return this.annotationProps && TextAnnotation.fromJSON(this.annotationProps);
-  }
-
-  /** Without an annotation, the element has no text any more. */
-  setAnnotation(annotation: TextAnnotation | undefined): void {
-    this.annotationProps = annotation?.toJSON();
-  }
-
-  getTextBlocks(): readonly TextBlockAndId[] {
-    return listTextBlocks(this);
-  }
-
-  updateTextBlocks(textBlocks: readonly TextBlockAndId[]): void {
-    replaceTextBlock(this, textBlocks);
-  }
-
-  override toJSON(): TextAnnotation3dProps {
-    return addAnnotation(super.toJSON(), this.varnix, this.defaultTextStyle, this.annotationProps);
-  }
-
-  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
-    super.collectReferenceIds(referenceIds);
-    collectReferences(this, referenceIds);
-  }
-
-  /** Gives a record its geometry when it has a text and no geometry yet. */
-  static validateVersionAndUpdateGeometry(arg: { props: TextAnnotation3dProps; varnix: VarnixDb }): void {
-    fillGeometry(arg.props, arg.varnix);
-  }
-
-  static override onInsert(arg: OnElementInsertArg): void {
-    super.onInsert(arg);
-    const props = arg.props as AnnotationRecord;
-    fillFields(props, arg.varnix);
-    fillGeometry(props, arg.varnix);
-  }
-
-  static override onUpdate(arg: OnElementUpdateArg): void {
-    super.onUpdate(arg);
-    fillChangedGeometry(arg);
-  }
-
-  static onWritten(arg: OnElementWrittenArg): void {
-    followFields(arg);
-  }
-
-  static override onAllInputsHandledArg({ elId, indirectEditTxn }: DependencyArg): void {
-    doUpdateFields(indirectEditTxn, elId);
-  }
-
-  static override async onCloned(
-    context: VarnixElementCloneContext,
-    sourceProps: ElementProps,
-    targetProps: ElementProps,
-  ): Promise<void> {
-    await super.onCloned(context, sourceProps, targetProps);
-    await adaptClone(
-      context,
-      new TextAnnotation3d(sourceProps as TextAnnotation3dProps, context.sourceDb),
-      targetProps,
-    );
-  }
 }
-
-type AnnotationElement = TextAnnotation2d | TextAnnotation3d;
 
 function readAnnotation(text: string | null | undefined): TextAnnotationProps | undefined {
   return validateAndMigrateVersionedJSON<TextAnnotationProps>(
@@ -254,23 +225,6 @@ function createRecord(
       defaultTextStyle: new TextAnnotationUsesTextStyleByDefault(defaultTextStyleId).toJSON(),
     }),
   };
-}
-
-function addAnnotation<T extends AnnotationRecord>(
-  props: T,
-  varnix: VarnixDb,
-  defaultTextStyle: RelatedElement | undefined,
-  annotationProps: TextAnnotationProps | undefined,
-): T {
-  const { elementGeometryBuilderParams: _geometry, textAnnotationData: _text, ...record } = props;
-  return {
-    ...record,
-    ...(defaultTextStyle && { defaultTextStyle: defaultTextStyle.toJSON() }),
-    ...(annotationProps && {
-      textAnnotationData: writeAnnotation(annotationProps),
-      elementGeometryBuilderParams: createGeometry(record as AnnotationRecord, varnix, annotationProps),
-    }),
-  } as T;
 }
 
 function createGeometry(
@@ -325,41 +279,4 @@ function followFields({ varnix, props, id }: OnElementWrittenArg): void {
   const annotation = readAnnotation(textAnnotationData);
   const textBlocks = annotation ? [TextAnnotation.fromJSON(annotation).textBlock] : [];
   ElementDrivesTextAnnotation.updateFieldDependencies(varnix, id, textBlocks);
-}
-
-function listTextBlocks(element: AnnotationElement): TextBlockAndId[] {
-  const annotation = element.getAnnotation();
-  return annotation ? [{ textBlock: annotation.textBlock, id: undefined }] : [];
-}
-
-function replaceTextBlock(element: AnnotationElement, [changed]: readonly TextBlockAndId[]): void {
-  const annotation = element.getAnnotation();
-  if (!annotation) throw new Error("Text annotation element has no text");
-  annotation.textBlock = changed.textBlock;
-  element.setAnnotation(annotation);
-}
-
-function collectReferences(element: AnnotationElement, referenceIds: EntityReferenceSet): void {
-  if (element.defaultTextStyle) referenceIds.addElement(element.defaultTextStyle.id);
-  for (const { textBlock } of element.getTextBlocks())
-    for (const { child } of traverseTextBlockComponent(textBlock)) {
-      const hostId = ElementDrivesTextAnnotation.hostOf(child);
-      if (hostId !== undefined) referenceIds.addElement(hostId);
-    }
-}
-
-/** Has a copy refer to copies. `source` is an object of its own, and free to be changed. */
-async function adaptClone(
-  context: VarnixElementCloneContext,
-  source: AnnotationElement,
-  targetProps: ElementProps,
-): Promise<void> {
-  ElementDrivesTextAnnotation.remapFields(source, context);
-  const target = targetProps as AnnotationRecord;
-  const annotation = source.getAnnotation();
-  if (annotation) target.textAnnotationData = writeAnnotation(annotation.toJSON());
-  else delete target.textAnnotationData;
-  const styleId = await AnnotationTextStyle.remapTextStyleId(source.defaultTextStyle?.id ?? Id64.invalid, context);
-  if (Id64.isValidId64(styleId)) target.defaultTextStyle = new TextAnnotationUsesTextStyleByDefault(styleId).toJSON();
-  else delete target.defaultTextStyle;
 }
