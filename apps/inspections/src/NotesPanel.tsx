@@ -1,3 +1,4 @@
+import { host } from "@lumaro/host";
 import { Button, Checkbox, Textarea } from "@lumaro/ui";
 import { store, useNotes } from "./NotesStore.ts";
 import { reportFailure } from "./reportFailure.ts";
@@ -38,7 +39,12 @@ function NoteForm() {
   if (!selected && !draft) return <p className="hint">{text("hint")}</p>;
   return (
     <form action={() => store.saveDraft().catch(reportFailure)}>
-      <Textarea aria-label={text("note")} value={draft} onChange={({ target }) => store.setDraft(target.value)} />
+      <Textarea
+        aria-label={text("note")}
+        placeholder={String(host.getSharedSetting("inspections/guidance") ?? "")}
+        value={draft}
+        onChange={({ target }) => store.setDraft(target.value)}
+      />
       <Button type="submit" styleType="high-visibility" disabled={!selected || !draft.trim()}>
         {text("save")}
       </Button>

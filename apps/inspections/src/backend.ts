@@ -1,18 +1,34 @@
-import { type BriefcaseDb, type ElementProps, host, VarnixDb, withEditTxn } from "@lumaro/backend";
+import { type BriefcaseDb, type ElementProps, host, VarnixDb, VarnixHost, withEditTxn } from "@lumaro/backend";
 import type { ListedNote, Note, NotesBackend } from "./notes.ts";
 
 /** The notes are part of their element's record: undo, locks and sending to others include them. */
 const property = "inspections";
+
+/** What people set for everybody in a project. The host has the form for it. */
+const sharedSettings = {
+  schemaPrefix: "inspections",
+  title: "%{Inspections:title}",
+  settingDefs: {
+    guidance: {
+      type: "string" as const,
+      title: "%{Inspections:guidance}",
+      description: "%{Inspections:guidanceDescription}",
+    },
+  },
+};
 
 const query = `SELECT EntoInstanceId FROM FundoCore.Element WHERE JsonProperties LIKE '%"${property}"%'`;
 
 export function activateBackend(): void {
   const notes: NotesBackend = { getNotes, saveNote };
   host.handle("inspections", notes);
+  VarnixHost.settingsSchemas?.addGroup(sharedSettings);
 }
 
-/** The host takes back by itself what it was given. */
-export function deactivateBackend(): void {}
+/** The host takes back by itself what it was given with `host`. */
+export function deactivateBackend(): void {
+  VarnixHost.settingsSchemas?.removeGroup(sharedSettings.schemaPrefix);
+}
 
 async function getNotes(model: string): Promise<readonly ListedNote[]> {
   const db = VarnixDb.findByKey(model);

@@ -11,7 +11,10 @@ export function isSettingsContainer(value: unknown): value is SettingsContainer 
 
 export type SettingType = "boolean" | "integer" | "number" | "string" | "array" | "object" | "null";
 
-/** What is known of a setting, or of a type that settings share. */
+/**
+ * What is known of a setting, or of a type that settings share. Titles and descriptions may name localized texts, as in
+ * "%{Inspections:title}".
+ */
 export interface SettingDefinition {
   /** Of several types, the first one gives the default. */
   type: SettingType | readonly SettingType[];
@@ -30,6 +33,8 @@ export interface SettingDefinition {
   description?: string;
   /** All values that it can have. */
   enum?: readonly Setting[];
+  /** What people read for them, in the same order. */
+  enumTitles?: readonly string[];
   minimum?: number;
   maximum?: number;
 }

@@ -8,6 +8,7 @@ import {
   type ApplicationEventType,
   addApplicationEventHandler,
 } from "#product/state/applicationEvents.ts";
+import { getSharedSetting, useSharedSettings } from "#product/state/useSharedSettings.ts";
 import { type SidebarItem, useSidebarState } from "#product/state/useSidebarState.ts";
 import { type AppScreen, useAppScreens } from "#product/viewer/appScreens.ts";
 import { createModelScreen } from "#product/viewer/screens.tsx";
@@ -54,6 +55,12 @@ export const host = {
     await localization?.registerNamespace(namespace);
     return (key, values) => DaxelLumaroLocalization.translate(`${namespace}:${key}`, values);
   },
+
+  /**
+   * What people have set for everybody in the chosen project, else for its organisation; `undefined` when nothing is set. The
+   * app's backend part says which settings there are, in `VarnixHost.settingsSchemas`.
+   */
+  getSharedSetting: (name: string): unknown => getSharedSetting(useSharedSettings.getState(), name),
 
   setTransparentBackground,
 };

@@ -82,3 +82,39 @@ test("people sign in, open the sample of their project, send a change, and other
   await waitForText(ben, "Second building");
   await vi.waitUntil(() => ben.page.evaluate("document.querySelectorAll('.model-tile img').length === 2"));
 }, 180_000);
+
+test("the units that somebody sets for their project hold for the others, unless they choose their own", async () => {
+  const [ann, ben] = hosts;
+  /** Clicks the element with a role that has this text. */
+  const choose = (role: string, text: string) =>
+    vi.waitUntil(() =>
+      ann.page.evaluate(`(() => {
+        const found = Array.from(document.querySelectorAll("[role=dialog] [role=${role}], [role=${role}]"))
+          .find((element) => element.checkVisibility() && element.textContent.includes(${JSON.stringify(text)}));
+        found?.click();
+        return found !== undefined;
+      })()`),
+    );
+  const expectUnits = (host: HostUnderTest, unitSystem: string) =>
+    vi.waitUntil(() =>
+      host.page.evaluate(
+        `globalThis._exposedForE2eTest?.VarnixApp.quantityFormatter.activeUnitSystem === "${unitSystem}"`,
+      ),
+    );
+  await click(ann, "Sample Project");
+  await click(ann, "Settings");
+  await choose("tab", "For everybody in the project");
+  await choose("combobox", "Metric");
+  await choose("option", "Imperial");
+  await waitForText(ann, "Set by Local User");
+  await expectUnits(ann, "imperial");
+  await ben.page.reload();
+  await expectUnits(ben, "imperial");
+
+  await choose("tab", "Units");
+  await ann.page.evaluate("document.querySelector('[name=uifw-unit-system]').click()");
+  await expectUnits(ann, "metric");
+  await choose("tab", "For everybody in the project");
+  await click(ann, "Use the shared one");
+  await expectUnits(ann, "imperial");
+}, 120_000);

@@ -6,12 +6,14 @@ import { Logger } from "#core/logging/Logger.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
-import { type AppState, useAppState } from "#product/state/useAppState.ts";
+import { type AppState, appStateSelectors, useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { noSharedSettings, useSharedSettings } from "#product/state/useSharedSettings.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { closeConnection } from "./closeConnection.ts";
 import { isShared } from "./openBriefcase.ts";
 
+const { ipcCall } = LumaroIpcApp;
 const category = LogCategory.Frontend;
 /** The right to change a project. */
 const daxelsModify = "daxels_modify";
@@ -58,6 +60,7 @@ export const DaxelService = {
     LumaroIpcApp.callRoot.flushStorageData().catch((error: unknown) => Logger.logError(category, error));
     if (daxel) trackInternalAnalyticsEvent({ event_name: "Project opened", daxel_id: daxel.daxelId });
     DaxelService.onDaxelSelected.raiseEvent(daxel);
+    void DaxelService.setProjectAndOrgWorkspaces();
     return true;
   },
 
@@ -87,6 +90,7 @@ export const DaxelService = {
       }
       useAppState.setState({ daxel });
       await DaxelService.fetchDaxelPermissions(daxelId);
+      void DaxelService.setProjectAndOrgWorkspaces();
       trackInternalAnalyticsEvent({ event_name: "Project opened", daxel_id: daxelId });
     } catch (error) {
       report(error, "tryFetchingDaxel: failed to fetch Daxel");
@@ -115,6 +119,32 @@ export const DaxelService = {
         report(error, "Failed to fetch Daxel permissions");
       }
     if (DaxelService.daxel?.daxelId === daxelId) useAppState.setState(permissions);
+  },
+
+  /** Opens the settings that people share through the project and its organisation, as far as they may read them. */
+  async setProjectAndOrgWorkspaces(state = useAppState.getState()): Promise<void> {
+    const daxelId = state.daxel?.daxelId;
+    const isKnown = useSharedSettings.getState().daxelId === daxelId;
+    if (!isKnown) useSharedSettings.setState({ ...noSharedSettings, daxelId });
+    // Without a network nobody knows what people may do. What was known last goes on to hold.
+    if (daxelId && state.daxelPermissions.length === 0) return;
+    const { canReadProjectSettings, canReadOrganizationSettings } = appStateSelectors;
+    try {
+      await Promise.all([
+        ipcCall.setActiveProjectWorkspace(canReadProjectSettings(state) ? daxelId : undefined),
+        ipcCall.setActiveOrganizationWorkspace(
+          canReadOrganizationSettings(state) ? state.organization?.daxelId : undefined,
+        ),
+      ]);
+      const [project, organization] = await Promise.all([
+        ipcCall.getProjectSettings(),
+        ipcCall.getOrganizationSettings(),
+      ]);
+      // People may have gone on to another one.
+      if (useSharedSettings.getState().daxelId === daxelId) useSharedSettings.setState({ project, organization });
+    } catch (error) {
+      report(error, "Failed to open workspace for Daxel and/or organization");
+    }
   },
 
   /** Learns whether people may make projects. */

@@ -1,3 +1,4 @@
+import { create } from "zustand";
 import type { WindowSettings } from "#common/host/FrontendInitOptions.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import {
@@ -17,10 +18,22 @@ const windowSettingNames: Readonly<Record<string, keyof WindowSettings>> = {
 /** The browser forgets it with the window. */
 const storageKey = "lumaro:changedWindowSettings";
 
-/** Stores a preference that counts already. A failure is only reported: it is lost at the next start. */
+/** What people have chosen for themselves, by the preference's name; `undefined` until the root has told. */
+export const useOwnPreferences = create<{ readonly values?: Readonly<Record<string, unknown>> }>(() => ({}));
+
+export async function loadOwnPreferences(): Promise<void> {
+  useOwnPreferences.setState({ values: await LumaroIpcApp.callRoot.getStoredUserPreferences() });
+}
+
+/**
+ * Stores a preference that counts already; `null` brings it back to its default. A failure is only reported: it is lost at
+ * the next start.
+ */
 export function savePreference(name: string, value: unknown): void {
   const settingName = windowSettingNames[name];
-  if (settingName) sessionStorage.setItem(storageKey, JSON.stringify({ ...readChanges(), [settingName]: value }));
+  if (settingName)
+    sessionStorage.setItem(storageKey, JSON.stringify({ ...readChanges(), [settingName]: value ?? undefined }));
+  useOwnPreferences.setState(({ values }) => ({ values: { ...values, [name]: value ?? undefined } }));
   LumaroIpcApp.callRoot.saveUserPreferences({ [name]: value }).catch(UnexpectedErrors.handle);
 }
 

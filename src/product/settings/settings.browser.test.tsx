@@ -60,7 +60,7 @@ test("the keyboard finds a setting, changes it, brings it back and leaves", asyn
   expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
   await userEvent.tab({ shift: true });
   await userEvent.keyboard("{Enter}");
-  await expect.poll(() => preferences["General/unitSystem"]).toBe("Metric");
+  await expect.poll(() => preferences["General/unitSystem"]).toBeNull();
   await expect.element(screen.getByRole("radio", { name: "Metric" })).toHaveFocus();
   await expect.element(screen.getByRole("img", { name: "Changed" })).not.toBeInTheDocument();
 

@@ -5,16 +5,26 @@ import {
   THEME_PREFERENCE_NAME,
   UNIT_SYSTEM_PREFERENCE_NAME,
 } from "#common/host/preferenceNames.ts";
+import { QuantityType } from "#frontend/quantity/QuantityType.ts";
 import { unitSystems } from "#product/model/unitSystems.ts";
 import { getCachedStartupOptions } from "#product/state/startupOptions.ts";
+import { appStateSelectors, useAppState } from "#product/state/useAppState.ts";
+import { getSharedSetting, type SettingsScope, useSharedSettings } from "#product/state/useSharedSettings.ts";
+import { text } from "#product/texts.ts";
+import { QuantityFormatSettingsPage } from "#ui/framework/settings/QuantityFormatSettingsPage.tsx";
 import {
   getQuantityFormatsSettingsManagerEntry,
   getUiSettingsManagerEntry,
 } from "#ui/framework/settings/settingsEntries.tsx";
-import type { SettingsTabsProvider } from "#ui/kit/foundation/SettingsManager.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
+import type { SettingsTabEntry, SettingsTabsProvider } from "#ui/kit/foundation/SettingsManager.ts";
+import { SvgFolder, SvgViewLayouts } from "#ui/kit/icons/icons.tsx";
 import { GraphicsSetting } from "./GraphicsSetting.tsx";
 import { LanguageSetting } from "./LanguageSetting.tsx";
 import { savePreference } from "./preferences.ts";
+import { SharedSettingsPage } from "./SharedSettingsPage.tsx";
+import { localize } from "./settingForms.ts";
+import { getDefaultUnits } from "./sharedUnits.ts";
 
 /** Whether the startup app keeps a preference from people. */
 const isHidden = (name: string) => getCachedStartupOptions().settingsEditor?.hide?.includes(name) === true;
@@ -35,13 +45,47 @@ export const settingsPages: SettingsTabsProvider = {
         ...(isHidden(AUTO_HIDE_UI_PREFERENCE_NAME) ? (["toolbars"] as const) : []),
       ],
     }),
-    getQuantityFormatsSettingsManagerEntry(20, {
-      availableUnitSystems: isHidden(UNIT_SYSTEM_PREFERENCE_NAME) ? [] : Object.values(unitSystems),
-      defaultUnitSystem: unitSystems.Metric,
-      onUnitSystemChosen: (chosen) => {
-        const preference = Object.keys(unitSystems).find((name) => unitSystems[name] === chosen);
-        if (preference) savePreference(UNIT_SYSTEM_PREFERENCE_NAME, preference);
-      },
-    }),
+    { ...getQuantityFormatsSettingsManagerEntry(20), page: <UnitsPage /> },
+    ...(["project", "organization"] as const).flatMap((scope) => getSharedSettingsEntry(scope) ?? []),
   ],
 };
+
+/** The units that people use themselves. Those of their project are the default. */
+function UnitsPage() {
+  const shared = useSharedSettings();
+  const daxelName = useAppState(({ daxel }) => daxel?.name);
+  const defaultUnits = getDefaultUnits(shared);
+  const isShared = getSharedSetting(shared, UNIT_SYSTEM_PREFERENCE_NAME) === defaultUnits;
+  const value = localize(`%{UiFramework:settings.quantity-formatting.systems.${unitSystems[defaultUnits]}}`);
+  return (
+    <QuantityFormatSettingsPage
+      initialQuantityType={QuantityType.Length}
+      settingsManager={UiFramework.settingsManager}
+      availableUnitSystems={isHidden(UNIT_SYSTEM_PREFERENCE_NAME) ? [] : Object.values(unitSystems)}
+      defaultUnitSystem={unitSystems[defaultUnits]}
+      unitSystemNote={isShared ? text("shared.usedBy", { name: daxelName, value }) : undefined}
+      onUnitSystemChosen={(chosen) => {
+        const preference = Object.keys(unitSystems).find((name) => unitSystems[name] === chosen);
+        // Who chooses the default goes with it when it changes.
+        if (preference) savePreference(UNIT_SYSTEM_PREFERENCE_NAME, preference === defaultUnits ? null : preference);
+      }}
+    />
+  );
+}
+
+/** The tab for what a project or an organisation shares, if people may read that. */
+function getSharedSettingsEntry(scope: SettingsScope): SettingsTabEntry | undefined {
+  const state = useAppState.getState();
+  const { canReadProjectSettings, canReadOrganizationSettings } = appStateSelectors;
+  const isProject = scope === "project";
+  const subject = isProject ? state.daxel : state.organization;
+  if (!subject || !(isProject ? canReadProjectSettings : canReadOrganizationSettings)(state)) return undefined;
+  return {
+    itemPriority: isProject ? 30 : 40,
+    tabId: `lumaro:${scope}`,
+    label: subject.name,
+    subLabel: text(`shared.${scope}`),
+    icon: isProject ? <SvgFolder /> : <SvgViewLayouts />,
+    page: <SharedSettingsPage scope={scope} />,
+  };
+}

@@ -3,6 +3,7 @@ import { followUser } from "#product/account/followUser.ts";
 import { runWhenOnline } from "#product/account/runWhenOnline.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { reopenModel } from "#product/models/reopenModel.ts";
+import { followSharedUnits } from "#product/settings/sharedUnits.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 
 /** Begins to follow who is signed in and whether there is a network, and goes on where the page was before it was loaded anew. */
@@ -12,5 +13,6 @@ export function startPage(): void {
   useAuthorizationState.subscribe(({ accessToken }, before) => {
     if (accessToken && !before.accessToken) void runWhenOnline(DaxelService.initialize);
   });
+  followSharedUnits();
   reopenModel();
 }

@@ -41,8 +41,11 @@ export const useAppState = create<AppState>()(
 );
 
 const settingsRead = "settings_read";
+const settingsWrite = "settings_write";
 
 export const appStateSelectors = {
   canReadProjectSettings: ({ daxelPermissions }: AppState) => daxelPermissions.includes(settingsRead),
   canReadOrganizationSettings: ({ orgPermissions }: AppState) => orgPermissions.includes(settingsRead),
+  canWriteProjectSettings: ({ daxelPermissions }: AppState) => daxelPermissions.includes(settingsWrite),
+  canWriteOrganizationSettings: ({ orgPermissions }: AppState) => orgPermissions.includes(settingsWrite),
 } as const;

@@ -36,6 +36,8 @@ export interface QuantityFormatSettingsPageProps {
   readonly settingsManager: SettingsManager;
   /** Shown as changed while another one is in use, with a way back. */
   readonly defaultUnitSystem?: UnitSystemKey;
+  /** What else is to be said of the unit system, such as who has chosen the default. */
+  readonly unitSystemNote?: string;
   /** Called when people choose another one. The page doesn't remember it. */
   readonly onUnitSystemChosen?: (unitSystem: UnitSystemKey) => void;
 }
@@ -58,6 +60,7 @@ export function QuantityFormatSettingsPage({
   availableUnitSystems,
   settingsManager,
   defaultUnitSystem,
+  unitSystemNote,
   onUnitSystemChosen,
 }: QuantityFormatSettingsPageProps) {
   const { translate } = useTranslation();
@@ -78,18 +81,21 @@ export function QuantityFormatSettingsPage({
           keywords={availableUnitSystems.map((system) => translate(`settings.quantity-formatting.systems.${system}`))}
           onReset={defaultUnitSystem && defaultUnitSystem !== unitSystem ? () => choose(defaultUnitSystem) : undefined}
           settingUi={
-            <RadioTileGroup aria-label={translate("settings.quantity-formatting.unitSystem")}>
-              {availableUnitSystems.map((system) => (
-                <RadioTile
-                  key={system}
-                  name="uifw-unit-system"
-                  label={translate(`settings.quantity-formatting.systems.${system}`)}
-                  description={<Examples system={system} />}
-                  checked={system === unitSystem}
-                  onChange={() => choose(system)}
-                />
-              ))}
-            </RadioTileGroup>
+            <>
+              <RadioTileGroup aria-label={translate("settings.quantity-formatting.unitSystem")}>
+                {availableUnitSystems.map((system) => (
+                  <RadioTile
+                    key={system}
+                    name="uifw-unit-system"
+                    label={translate(`settings.quantity-formatting.systems.${system}`)}
+                    description={<Examples system={system} />}
+                    checked={system === unitSystem}
+                    onChange={() => choose(system)}
+                  />
+                ))}
+              </RadioTileGroup>
+              {unitSystemNote && <p className="uifw-settings-note">{unitSystemNote}</p>}
+            </>
           }
         />
       )}
