@@ -114,6 +114,7 @@ function SettingOrigin({ setting, scope }: Omit<SharedSettingProps, "onChange">)
   const inherited = useSharedSettings(({ organization }) => organization[name]);
   const own = useOwnPreferences(({ values }) => values?.[name]) as Setting | undefined;
   const change = isRecord(changes) ? (changes[name] as unknown as SettingChange | undefined) : undefined;
+  const counting = value ?? inherited;
   const notes: string[] = [];
   if (value !== undefined && change)
     notes.push(text("shared.setBy", { user: change.user ?? text("shared.somebody"), time: formatTime(change.time) }));
@@ -127,7 +128,7 @@ function SettingOrigin({ setting, scope }: Omit<SharedSettingProps, "onChange">)
   return (
     <>
       {notes.length > 0 && <p className="uifw-settings-note">{notes.join(" ")}</p>}
-      {own !== undefined && own !== (value ?? inherited) && (
+      {own !== undefined && scope === "project" && counting !== undefined && own !== counting && (
         <p className="uifw-settings-note">
           {text("shared.own", { value: writeValue(setting, own) })}{" "}
           <Button size="small" onClick={() => savePreference(name, null)}>

@@ -53,7 +53,8 @@ export const settingsPages: SettingsTabsProvider = {
 /** The units that people use themselves. Those of their project are the default. */
 function UnitsPage() {
   const shared = useSharedSettings();
-  const daxelName = useAppState(({ daxel }) => daxel?.name);
+  const isOfProject = shared.project[UNIT_SYSTEM_PREFERENCE_NAME] !== undefined;
+  const name = useAppState(({ daxel, organization }) => (isOfProject ? daxel : organization)?.name);
   const defaultUnits = getDefaultUnits(shared);
   const isShared = getSharedSetting(shared, UNIT_SYSTEM_PREFERENCE_NAME) === defaultUnits;
   const value = localize(`%{UiFramework:settings.quantity-formatting.systems.${unitSystems[defaultUnits]}}`);
@@ -63,7 +64,7 @@ function UnitsPage() {
       settingsManager={UiFramework.settingsManager}
       availableUnitSystems={isHidden(UNIT_SYSTEM_PREFERENCE_NAME) ? [] : Object.values(unitSystems)}
       defaultUnitSystem={unitSystems[defaultUnits]}
-      unitSystemNote={isShared ? text("shared.usedBy", { name: daxelName, value }) : undefined}
+      unitSystemNote={isShared ? text("shared.usedBy", { name, value }) : undefined}
       onUnitSystemChosen={(chosen) => {
         const preference = Object.keys(unitSystems).find((name) => unitSystems[name] === chosen);
         // Who chooses the default goes with it when it changes.
