@@ -4,7 +4,7 @@ import { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { Id64, type Id64Arg, type Id64Set, type Id64String } from "#core/ids/Id64.ts";
 import type { Viewport } from "./Viewport.ts";
-import type { FeatureOverrideProvider } from "./ViewportAppearance.ts";
+import type { FeatureOverrideProvider } from "./ViewportFeatures.ts";
 
 /**
  * One number for a colour and what it changes. From 0 on it is the colour's, where the highest transparency means "colour

@@ -155,6 +155,32 @@ export class ViewingSpace {
     return this.worldToViewMap.transform1.multiplyXYZWQuietRenormalize(x, y, z, w, result);
   }
 
+  worldToView4dArray(points: readonly XYAndZ[], results: Point4d[]): void {
+    for (const [index, point] of points.entries()) results[index] = this.worldToView4d(point, results[index]);
+    results.length = points.length;
+  }
+
+  view4dToWorldArray(points: readonly Point4d[], results: Point3d[]): void {
+    for (const [index, point] of points.entries()) results[index] = this.view4dToWorld(point, results[index]);
+    results.length = points.length;
+  }
+
+  /** Whether the eye is above a height in the world; without a camera, whether the view looks down. */
+  isAbove(z: number): boolean {
+    return this.eyePoint ? this.eyePoint.z > z : this.rotation.rowZ().z >= 0;
+  }
+
+  /** Whether a point lies in the view, and at least a part of its width and height away from the sides. */
+  isPointVisibleXY(point: XYAndZ, system: CoordSystem = CoordSystem.World, borderPaddingFactor = 0): boolean {
+    let seen = point;
+    if (system === CoordSystem.World) seen = this.worldToView(point);
+    else if (system === CoordSystem.Npc) seen = this.npcToView(point);
+    const { width, height, left, top } = this.viewRect;
+    const [x, y] = [seen.x - left, seen.y - top];
+    const [borderX, borderY] = [width * borderPaddingFactor, height * borderPaddingFactor];
+    return x >= borderX && x <= width - borderX && y >= borderY && y <= height - borderY;
+  }
+
   /** Between which heights the ground lies below what is shown; `undefined` when nobody knows. */
   getTerrainHeightRange(): Range1d | undefined {
     const { varnix } = this.view;

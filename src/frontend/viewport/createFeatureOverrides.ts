@@ -5,7 +5,7 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { PerModelCategoryVisibility } from "./PerModelCategoryVisibility.ts";
 
 /** What a viewport changes of how its view draws elements. */
-export interface ViewportContents {
+export interface FeatureOverridesSource {
   readonly view: ViewState;
   readonly alwaysDrawn?: ReadonlySet<Id64String>;
   readonly isAlwaysDrawnExclusive: boolean;
@@ -14,7 +14,7 @@ export interface ViewportContents {
 }
 
 /** Works out which features a viewport draws, and how. Its providers may go on from there. */
-export function createFeatureOverrides(contents: ViewportContents): FeatureOverrides {
+export function createFeatureOverrides(contents: FeatureOverridesSource): FeatureOverrides {
   const { view, alwaysDrawn, neverDrawn } = contents;
   const { displayStyle, categorySelector } = view;
   const { subcategories } = view.varnix;

@@ -1,4 +1,5 @@
 import { Cartographic } from "#common/geo/Cartographic.ts";
+import type { MapLayerIndex } from "#frontend/view/MapDisplayState.ts";
 import type { MapFeatureInfo, MapFeatureInfoOptions, MapHit } from "#frontend/view/mapServices.ts";
 import type { CartographicArea } from "#frontend/view/ViewState3d.ts";
 import type { Viewport } from "./Viewport.ts";
@@ -24,8 +25,15 @@ export async function findMapFeatures(
   return info;
 }
 
+/** Has a viewport fly to where a layer of another one has pictures. Returns whether the layer says where that is. */
+export async function viewMapLayerRange(owner: Viewport, layer: MapLayerIndex, viewport: Viewport): Promise<boolean> {
+  const area = await owner.getMapLayerRange(layer);
+  if (area) flyToArea(viewport, area);
+  return area !== undefined;
+}
+
 /** Flies to an area; so far up that people see the whole earth when the area goes round it. */
-export function flyToArea(viewport: Viewport, area: CartographicArea): void {
+function flyToArea(viewport: Viewport, area: CartographicArea): void {
   const { southwest, northeast } = area;
   const { birdHeightAboveEarthInMeters, satelliteHeightAboveEarthInMeters } = ViewGlobalLocationConstants;
   if (northeast.longitude - southwest.longitude > 1.5 * Math.PI) {

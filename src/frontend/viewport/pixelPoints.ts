@@ -1,6 +1,6 @@
 import type { PixelBuffer } from "#frontend/render/Pixel.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { ViewportSpace } from "./ViewportSpace.ts";
+import type { Viewport } from "./Viewport.ts";
 
 export interface PixelWorldPointArgs {
   readonly pixels: PixelBuffer;
@@ -14,7 +14,7 @@ export interface PixelWorldPointArgs {
 
 /** Returns where the geometry lies that a device pixel shows, in the unit cube of the view; `undefined` without any. */
 export function getPixelDataNpcPoint(
-  viewport: ViewportSpace,
+  viewport: Viewport,
   pixels: PixelBuffer,
   x: number,
   y: number,
@@ -34,7 +34,7 @@ export function getPixelDataNpcPoint(
 }
 
 /** Returns where in its model the geometry lies that a device pixel shows; `undefined` without any. */
-export function getPixelDataWorldPoint(viewport: ViewportSpace, args: PixelWorldPointArgs): Point3d | undefined {
+export function getPixelDataWorldPoint(viewport: Viewport, args: PixelWorldPointArgs): Point3d | undefined {
   const { pixels, x, y, out, preserveModelDisplayTransforms } = args;
   const point = getPixelDataNpcPoint(viewport, pixels, x, y, out);
   if (!point) return undefined;

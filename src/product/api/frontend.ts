@@ -509,7 +509,7 @@ export { ScreenViewport, ViewUndoEvent } from "#frontend/viewport/ScreenViewport
 export { ViewingSpace } from "#frontend/viewport/ViewingSpace.ts";
 export { ViewManager } from "#frontend/viewport/ViewManager.ts";
 export { Viewport } from "#frontend/viewport/Viewport.ts";
-export type { FeatureOverrideProvider } from "#frontend/viewport/ViewportAppearance.ts";
+export type { FeatureOverrideProvider } from "#frontend/viewport/ViewportFeatures.ts";
 export {
   eyeToCartographicOnGlobe,
   eyeToCartographicOnGlobeFromGcs,

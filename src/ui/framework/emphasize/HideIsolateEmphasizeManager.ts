@@ -6,7 +6,7 @@ import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { EmphasizeElements } from "#frontend/viewport/EmphasizeElements.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import type { FeatureOverrideProvider } from "#frontend/viewport/ViewportAppearance.ts";
+import type { FeatureOverrideProvider } from "#frontend/viewport/ViewportFeatures.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
 import { HideIsolateEmphasizeAction, HideIsolateEmphasizeActionHandler } from "./HideIsolateEmphasizeActionHandler.ts";
 import { ModelOverrideProvider, SubCategoryOverrideProvider } from "./overrideProviders.ts";

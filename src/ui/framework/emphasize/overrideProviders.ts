@@ -1,7 +1,7 @@
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { FeatureOverrideProvider } from "#frontend/viewport/ViewportAppearance.ts";
+import type { FeatureOverrideProvider } from "#frontend/viewport/ViewportFeatures.ts";
 
 const asItIs = FeatureAppearance.fromJSON({});
 

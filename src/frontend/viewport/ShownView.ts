@@ -1,0 +1,118 @@
+import type { QoEvent } from "#core/events/QoEvent.ts";
+import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import { ViewStatus } from "#frontend/view/ViewStatus.ts";
+import { noteViewChanges } from "./noteViewChanges.ts";
+import { ViewingSpace } from "./ViewingSpace.ts";
+import type { Viewport } from "./Viewport.ts";
+import type { ViewportFrames } from "./ViewportFrames.ts";
+import type { ViewportTiles } from "./ViewportTiles.ts";
+
+/** The view that a viewport shows, and what is seen of the world. Changes of the view lead to new frames. */
+export class ShownView {
+  /** `undefined` while no view is shown. */
+  view: ViewState | undefined;
+  /** `undefined` before the first successful setup from a view. */
+  space: ViewingSpace | undefined;
+  /** What was shown before the last setup. */
+  previousSpace: ViewingSpace | undefined;
+  /** Whether listeners of a setup are running. */
+  isChanging = false;
+  private readonly viewport: Viewport;
+  private readonly frames: ViewportFrames;
+  private readonly tiles: ViewportTiles;
+  private readonly onModelClosed: () => void;
+  private removers: (() => void)[] = [];
+
+  constructor(viewport: Viewport, frames: ViewportFrames, tiles: ViewportTiles, onModelClosed: () => void) {
+    this.viewport = viewport;
+    this.frames = frames;
+    this.tiles = tiles;
+    this.onModelClosed = onModelClosed;
+  }
+
+  /** Shows a view as it is now. Listeners that change it meanwhile don't lead to another setup. */
+  setUp(view: ViewState): ViewStatus {
+    if (this.isChanging) return ViewStatus.Success;
+    const { viewport } = this;
+    const { viewRect, target } = viewport;
+    if (!viewport.isAspectRatioLocked && !viewRect.isNull) view.fixAspectRatio(viewRect.aspect);
+    if (view !== this.view) {
+      this.detach();
+      this.view = view;
+      viewport.attachToView();
+    }
+    const space = ViewingSpace.create(view, viewRect, target.renderSystem?.supportsLogZBuffer ?? false);
+    if (!space) return ViewStatus.InvalidViewport;
+    this.previousSpace = this.space;
+    this.space = space;
+    this.isChanging = true;
+    try {
+      this.frames.onSpaceChanged();
+      viewport.onViewChanged.raiseEvent(viewport);
+    } finally {
+      this.isChanging = false;
+    }
+    return ViewStatus.Success;
+  }
+
+  /** Notes in what another view differs from this one. */
+  noteChanges(newView: ViewState): void {
+    if (this.view && this.space) noteViewChanges(this.frames.changes, this.view, newView);
+  }
+
+  attach(): void {
+    const { viewport, removers } = this;
+    const { view, varnix } = viewport;
+    this.followView(view);
+    // Whatever holds the viewport: a closed model can't be shown any longer.
+    removers.push(varnix.onClose.addListener(this.onModelClosed));
+    view.attachToViewport(viewport);
+    if (this.tiles.attachMaps())
+      removers.push(varnix.onMapElevationLoaded.addListener(() => viewport.invalidateController()));
+    viewport.invalidateHilite();
+    viewport.updateSubCategories(view.categorySelector.categories);
+  }
+
+  detach(): void {
+    this.stopFollowing();
+    this.view?.detachFromViewport();
+    this.view = undefined;
+  }
+
+  private followView(view: ViewState): void {
+    const { viewport, removers } = this;
+    const { changes } = this.frames;
+    const { displayStyle, varnix } = view;
+    const follow = (event: QoEvent, listener: () => void) => removers.push(event.addListener(listener));
+    follow(displayStyle.onChanged, () => {
+      changes.setDisplayStyle();
+      viewport.invalidateRenderPlan();
+      viewport.maybeInvalidateScene();
+    });
+    follow(view.onViewedCategoriesChanged, () => {
+      changes.setViewedCategories();
+      viewport.updateSubCategories(view.categorySelector.categories);
+      viewport.maybeInvalidateScene();
+    });
+    follow(view.onModelDisplayTransformProviderChanged, () => viewport.invalidateScene());
+    removers.push(view.details.onModelClipGroupsChanged.addListener(() => viewport.invalidateScene()));
+    follow(view.onViewClipChanged, () => {
+      viewport.invalidateRenderPlan();
+      viewport.invalidateScene();
+    });
+    if (view.isSpatialView())
+      follow((view as SpatialViewState).onViewedModelsChanged, () => {
+        changes.setViewedModels();
+        viewport.invalidateController();
+      });
+    follow(varnix.hilited.onChanged, () => viewport.invalidateHilite());
+    removers.push(varnix.hilited.onModelSubCategoryModeChanged.addListener(() => viewport.invalidateHilite()));
+  }
+
+  /** Ends that the viewport and its maps follow the view and its display style. */
+  stopFollowing(): void {
+    for (const remove of this.removers.splice(0)) remove();
+    this.tiles.detachMaps();
+  }
+}
