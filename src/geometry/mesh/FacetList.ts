@@ -22,7 +22,7 @@ export class FacetList {
 
   /** The facets of a mesh, each with its index as tag. */
   static createFromMesh(mesh: IndexedPolyface): FacetList {
-    const { pointIndex, edgeVisible } = mesh.data;
+    const { pointIndexToRead: pointIndex, edgeVisibleToRead: edgeVisible } = mesh.data;
     const list = new FacetList(mesh.facetCount, pointIndex.length);
     const { starts, corners, visible, tags } = list;
     for (let i = 0; i < pointIndex.length; i++) {

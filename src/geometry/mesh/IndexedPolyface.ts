@@ -61,12 +61,12 @@ export interface PolyfaceEdgeMates {
  */
 export class IndexedPolyface extends Polyface {
   /** Where each facet starts in the index arrays, and the end of the last one. */
-  private facetStart: number[];
+  private facetStart: number[] | Int32Array;
   /** For each facet its place in `data.face`; facets of an unfinished face have none. */
   private facetToFaceData: number[];
 
   /** Keeps the data itself, and copies the arrays. */
-  constructor(data: PolyfaceData, facetStart?: readonly number[], facetToFaceData?: readonly number[]) {
+  constructor(data: PolyfaceData, facetStart?: readonly number[] | Int32Array, facetToFaceData?: readonly number[]) {
     super(data);
     this.facetStart = facetStart?.slice() ?? [0];
     this.facetToFaceData = facetToFaceData?.slice() ?? [];
@@ -259,6 +259,8 @@ export class IndexedPolyface extends Polyface {
       data.trimAllIndexArrays(start);
       return messages;
     }
+    // Operations on large meshes leave a packed array.
+    if (!Array.isArray(this.facetStart)) this.facetStart = Array.from(this.facetStart);
     this.facetStart.push(end);
     return undefined;
   }

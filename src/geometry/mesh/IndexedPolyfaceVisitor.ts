@@ -82,8 +82,8 @@ export class IndexedPolyfaceVisitor extends PolyfaceData implements PolyfaceVisi
   private loadFacet(start: number, edgeCount: number): void {
     const { data } = this._polyface;
     const count = edgeCount + this.numWrap;
-    copyIndices(data.pointIndex, this.pointIndex, start, edgeCount, count);
-    copyIndices(data.edgeVisible, this.edgeVisible, start, edgeCount, count);
+    copyIndices(data.pointIndexToRead, this.pointIndex, start, edgeCount, count);
+    copyFlags(data.edgeVisibleToRead, this.edgeVisible, start, edgeCount, count);
     copyTriples(data.point, this.point, this.pointIndex);
     if (this.normal && this.normalIndex && data.normal && data.normalIndex) {
       copyIndices(data.normalIndex, this.normalIndex, start, edgeCount, count);
@@ -237,9 +237,20 @@ function isEdgeVisible(visitor: PolyfaceVisitor, a: number, b: number): boolean 
   return a === 0 && b === count - 1 && visitor.edgeVisible[b];
 }
 
-function copyIndices<T>(source: readonly T[], target: T[], start: number, edgeCount: number, count: number): void {
+function copyIndices<T>(source: ArrayLike<T>, target: T[], start: number, edgeCount: number, count: number): void {
   target.length = count;
   for (let i = 0; i < count; i++) target[i] = source[start + (i < edgeCount ? i : i - edgeCount)];
+}
+
+function copyFlags(
+  source: ArrayLike<boolean | number>,
+  target: boolean[],
+  start: number,
+  edgeCount: number,
+  count: number,
+): void {
+  target.length = count;
+  for (let i = 0; i < count; i++) target[i] = Boolean(source[start + (i < edgeCount ? i : i - edgeCount)]);
 }
 
 function copyTriples(source: GrowableXYZArray, target: GrowableXYZArray, indices: readonly number[]): void {

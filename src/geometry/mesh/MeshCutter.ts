@@ -6,9 +6,8 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { coverSection, getEdgeEnds, getEdgeKey, mergeVertices, SectionEdges } from "./coverSection.ts";
 import { FacetList } from "./FacetList.ts";
-import { IndexedPolyface, Polyface } from "./IndexedPolyface.ts";
-import { PolyfaceData } from "./PolyfaceData.ts";
-import type { PolyfaceVisitor } from "./PolyfaceVisitor.ts";
+import type { IndexedPolyface } from "./IndexedPolyface.ts";
+import { listFacets, packMesh } from "./packMesh.ts";
 import type { PolyfaceSource } from "./polyfaceMeasures.ts";
 
 /** The tags of facets that cover cuts. Those of the source have their index as tag. */
@@ -52,11 +51,7 @@ export class MeshCutter {
    * @param mergesVertices have facets share the vertices that are at the same place
    */
   constructor(source: PolyfaceSource, coversCuts: boolean, mergesVertices: boolean = false) {
-    const mesh = source instanceof Polyface ? source : source.clientPolyface();
-    const visitor = source instanceof Polyface ? source.createVisitor(0) : source;
-    this.points = mesh ? mesh.data.point.clone() : collectPoints(visitor);
-    this.source =
-      source instanceof IndexedPolyface ? FacetList.createFromMesh(source) : FacetList.createFromVisitor(visitor);
+    [this.source, this.points] = listFacets(source);
     if (mergesVertices) {
       const clusters = ClusterableArray.clusterGrowablePoint3dArray(this.points);
       clusters.growablePackedPoints.clone(this.points);
@@ -96,18 +91,6 @@ export class MeshCutter {
     this.outside = outside;
   }
 
-  /** The part of a mesh inside one set, open where it is cut. */
-  static keepInside(source: PolyfaceSource, set: ConvexClipPlaneSet): IndexedPolyface {
-    const cutter = new MeshCutter(source, false);
-    let current = cutter.source;
-    for (const plane of set.planes) {
-      const next = new FacetList(current.count, current.cornerCount);
-      cutter.split(current, plane, next);
-      current = next;
-    }
-    return cutter.packMesh(current);
-  }
-
   /** A mesh with the points and facets of one side. A facet of the source that is there as a whole comes in one piece. */
   createMesh(isInside: boolean): IndexedPolyface {
     let facets = isInside ? this.inside : this.outside;
@@ -133,7 +116,7 @@ export class MeshCutter {
       }
       facets = this.planeCount > 1 ? this.insertSplits(result, true) : result;
     }
-    return this.packMesh(facets);
+    return packMesh(facets, this.points, this.twoSided);
   }
 
   /** What closes the cuts, facing out of what is inside. */
@@ -142,7 +125,7 @@ export class MeshCutter {
     for (let facet = 0; facet < this.outside.count; facet++) {
       if (this.outside.tags[facet] === Cover.Visible) covers.addReversedFacet(this.outside, facet, Cover.Visible);
     }
-    return this.packMesh(covers);
+    return packMesh(covers, this.points, this.twoSided);
   }
 
   /** The parts of each facet of the source on one side, by the index of the facet. */
@@ -377,52 +360,4 @@ export class MeshCutter {
     }
     return result;
   }
-
-  private packMesh({ count, cornerCount, starts, corners, visible }: FacetList): IndexedPolyface {
-    const data = new PolyfaceData(false, false, false, this.twoSided);
-    const xyz = this.points.float64Data;
-    const newIndices = new Int32Array(this.points.length).fill(-1);
-    const pointIndex = new Array<number>(cornerCount);
-    const edgeVisible = new Array<boolean>(cornerCount);
-    let pointCount = 0;
-    for (let i = 0; i < cornerCount; i++) {
-      const vertex = corners[i];
-      let index = newIndices[vertex];
-      if (index < 0) {
-        index = pointCount++;
-        newIndices[vertex] = index;
-      }
-      pointIndex[i] = index;
-      edgeVisible[i] = visible[i] === 1;
-    }
-    data.point.resize(pointCount);
-    const packed = data.point.float64Data;
-    for (let vertex = 0; vertex < newIndices.length; vertex++) {
-      const to = 3 * newIndices[vertex];
-      if (to < 0) continue;
-      packed[to] = xyz[3 * vertex];
-      packed[to + 1] = xyz[3 * vertex + 1];
-      packed[to + 2] = xyz[3 * vertex + 2];
-    }
-    data.pointIndex = pointIndex;
-    data.edgeVisible = edgeVisible;
-    const facetStart = new Array<number>(count + 1);
-    for (let i = 0; i <= count; i++) facetStart[i] = starts[i];
-    return new IndexedPolyface(data, facetStart);
-  }
-}
-
-/** The points of a visitor without a mesh, by the indices that it names. */
-function collectPoints(visitor: PolyfaceVisitor): GrowableXYZArray {
-  const points = new GrowableXYZArray();
-  visitor.setNumWrap(0);
-  visitor.reset();
-  while (visitor.moveToNextFacet()) {
-    for (let i = 0; i < visitor.numEdgesThisFacet; i++) {
-      const index = visitor.clientPointIndex(i);
-      if (index >= points.length) points.resize(index + 1, true);
-      points.transferFromGrowableXYZArray(index, visitor.point, i);
-    }
-  }
-  return points;
 }

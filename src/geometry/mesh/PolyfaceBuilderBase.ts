@@ -519,6 +519,7 @@ export class PolyfaceBuilderBase {
     const isTurned = reversed !== this._isReversed;
     const mesh = this._polyface;
     const { data } = source;
+    const { pointIndexToRead: corners, edgeVisibleToRead: areVisible } = data;
     const { needNormals, needParams, needColors } = this._options;
     const firstPoint = mesh.data.pointCount;
     const firstNormal = mesh.data.normalCount;
@@ -544,7 +545,7 @@ export class PolyfaceBuilderBase {
         if (needNormals && data.normalIndex) mesh.addNormalIndex(firstNormal + data.normalIndex[corner]);
         if (needParams && data.paramIndex) mesh.addParamIndex(firstParam + data.paramIndex[corner]);
         if (needColors && data.colorIndex) mesh.addColorIndex(firstColor + data.colorIndex[corner]);
-        mesh.addPointIndex(firstPoint + data.pointIndex[corner], data.edgeVisible[edge]);
+        mesh.addPointIndex(firstPoint + corners[corner], Boolean(areVisible[edge]));
       }
       this.terminateFacet();
     }

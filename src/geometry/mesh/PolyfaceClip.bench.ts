@@ -47,6 +47,10 @@ function passOverArrays({ data: { point, pointIndex } }: IndexedPolyface): numbe
 
 const works: [string, () => unknown][] = [
   ["clip by a plane", () => plane && PolyfaceClip.clipPolyfaceClipPlane(torus, plane)],
+  [
+    "clip by a plane and ask for plain arrays",
+    () => plane && PolyfaceClip.clipPolyfaceClipPlane(torus, plane).data.pointIndex,
+  ],
   ["clip by a plane and close the cut", () => plane && PolyfaceClip.clipPolyfaceClipPlane(torus, plane, true, true)],
   ["volume", () => PolyfaceQuery.sumTetrahedralVolumes(torus)],
   ["match the edges to tell whether it is closed", () => PolyfaceQuery.isPolyfaceClosedByEdgePairing(torus)],

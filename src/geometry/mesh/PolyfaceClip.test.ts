@@ -139,6 +139,32 @@ describe.each(placements)("parts of closed meshes are closed and make up the who
   });
 });
 
+test.each([1, 3, 12])("what is inside %i planes is open only where it is cut", (planeCount) => {
+  const random = seededRandom(planeCount);
+  for (const [name, body] of bodies) {
+    for (let i = 0; i < 40; i++) {
+      const planes = Array.from({ length: planeCount }, () => randomPlane(random));
+      const set = ConvexClipPlaneSet.createPlanes(
+        planes.map((plane) => (plane.isPointOnOrInside(Point3d.create(1.9, 2.1, 2.2)) ? plane : plane.cloneNegated())),
+      );
+      const inside = PolyfaceClip.clipPolyface(i % 2 === 0 ? body : body.createVisitor(), set) ?? body;
+      const message = `${name} ${i} ${JSON.stringify(set.toJSON())}`;
+      expect(PolyfaceQuery.sumFacetAreas(inside), message).toBeCloseTo(
+        PolyfaceQuery.sumFacetAreas(clip(body, set, false)[0]),
+        4,
+      );
+      const isOnPlane = (a: Point3d, b: Point3d) =>
+        set.planes.some((plane) => plane.isPointOn(a) && plane.isPointOn(b));
+      const open: Point3d[][] = [];
+      PolyfaceQuery.announceBoundaryEdges(inside, (a, b) => open.push([a, b]), true, false, false);
+      expect(
+        open.filter(([a, b]) => !isOnPlane(a, b)),
+        message,
+      ).toEqual([]);
+    }
+  }
+});
+
 describe("PolyfaceClip", () => {
   const cube = createCells(1, () => true);
   const middle = new ClipPlane(Vector3d.unitZ(), 0.5);

@@ -11,6 +11,7 @@ import type { Transform } from "#geometry/matrices/Transform.ts";
 import { ChainMergeContext } from "#geometry/topology/ChainMergeContext.ts";
 import type { ClippedPolyfaceBuilders } from "./ClippedPolyfaceBuilders.ts";
 import type { IndexedPolyface } from "./IndexedPolyface.ts";
+import { keepInside } from "./keepInside.ts";
 import { MeshCutter } from "./MeshCutter.ts";
 import { PolyfaceBuilderBase } from "./PolyfaceBuilderBase.ts";
 import type { PolyfaceSource } from "./polyfaceMeasures.ts";
@@ -45,12 +46,12 @@ export const PolyfaceClip = {
     buildClosureFaces: boolean = false,
   ): IndexedPolyface {
     return insideClip && !buildClosureFaces
-      ? MeshCutter.keepInside(source, ConvexClipPlaneSet.createPlanes([clipper]))
+      ? keepInside(source, [clipper])
       : cutMesh(source, clipper, buildClosureFaces).createMesh(insideClip);
   },
 
   clipPolyfaceConvexClipPlaneSet(source: PolyfaceSource, clipper: ConvexClipPlaneSet): IndexedPolyface {
-    return MeshCutter.keepInside(source, clipper);
+    return keepInside(source, clipper.planes);
   },
 
   /** @param outputSelect see `clipPolyfaceUnionOfConvexClipPlaneSetsToBuilders` */
@@ -132,7 +133,7 @@ export const PolyfaceClip = {
     destination: ClippedPolyfaceBuilders,
   ): void {
     contour.announceFacets((facets) => {
-      addCovers(clipper ? MeshCutter.keepInside(facets, clipper) : facets, destination);
+      addCovers(clipper ? keepInside(facets, clipper.planes) : facets, destination);
     });
   },
 

@@ -11,6 +11,12 @@ import type { FacetFaceData } from "./FacetFaceData.ts";
 import { PolyfaceAuxData } from "./PolyfaceAuxData.ts";
 import { TaggedNumericData } from "./TaggedNumericData.ts";
 
+/** Corners as operations on large meshes leave them: much faster to make than plain arrays. */
+interface PackedCorners {
+  readonly pointIndex: Int32Array;
+  readonly edgeVisible: Uint8Array;
+}
+
 /**
  * The arrays of a mesh. Facets share points, normals, parameters and colours, which their corners name by index: all index
  * arrays run over the corners of all facets, one facet after the other.
@@ -19,7 +25,10 @@ import { TaggedNumericData } from "./TaggedNumericData.ts";
  */
 export class PolyfaceData {
   readonly point: GrowableXYZArray = new GrowableXYZArray();
-  pointIndex: number[] = [];
+  private plainPointIndex: number[] = [];
+  private plainEdgeVisible: boolean[] = [];
+  /** Stand for the plain arrays until somebody asks for these. */
+  private packedCorners: PackedCorners | undefined;
   normal?: GrowableXYZArray;
   normalIndex?: number[];
   param?: GrowableXYArray;
@@ -30,8 +39,6 @@ export class PolyfaceData {
   face: FacetFaceData[] = [];
   auxData?: PolyfaceAuxData;
   taggedNumericData?: TaggedNumericData;
-  /** For each corner, whether the edge from it to the next corner of the facet is drawn. */
-  edgeVisible: boolean[] = [];
   /**
    * For each corner, the one at which the neighbour's side of its edge starts. `undefined` on the boundary and where more
    * than two facets meet.
@@ -63,6 +70,52 @@ export class PolyfaceData {
     this.twoSided = twoSided;
   }
 
+  get pointIndex(): number[] {
+    if (this.packedCorners) this.unpackCorners();
+    return this.plainPointIndex;
+  }
+  set pointIndex(indices: number[]) {
+    if (this.packedCorners) this.unpackCorners();
+    this.plainPointIndex = indices;
+  }
+
+  /** For each corner, whether the edge from it to the next corner of the facet is drawn. */
+  get edgeVisible(): boolean[] {
+    if (this.packedCorners) this.unpackCorners();
+    return this.plainEdgeVisible;
+  }
+  set edgeVisible(areVisible: boolean[]) {
+    if (this.packedCorners) this.unpackCorners();
+    this.plainEdgeVisible = areVisible;
+  }
+
+  /** `pointIndex` for reading only, which doesn't make a plain array of a packed one. */
+  get pointIndexToRead(): ArrayLike<number> {
+    return this.packedCorners?.pointIndex ?? this.plainPointIndex;
+  }
+  /** `edgeVisible` for reading only, which doesn't make a plain array of a packed one. */
+  get edgeVisibleToRead(): ArrayLike<boolean | number> {
+    return this.packedCorners?.edgeVisible ?? this.plainEdgeVisible;
+  }
+
+  /** Sets `pointIndex` and `edgeVisible`. Keeps the arrays themselves. */
+  setPackedCorners(pointIndex: Int32Array, edgeVisible: Uint8Array): void {
+    this.packedCorners = { pointIndex, edgeVisible };
+  }
+
+  private unpackCorners(): void {
+    const { pointIndex, edgeVisible } = this.packedCorners ?? {};
+    this.packedCorners = undefined;
+    if (!pointIndex || !edgeVisible) return;
+    const count = pointIndex.length;
+    this.plainPointIndex = new Array<number>(count);
+    this.plainEdgeVisible = new Array<boolean>(count);
+    for (let i = 0; i < count; i++) {
+      this.plainPointIndex[i] = pointIndex[i];
+      this.plainEdgeVisible[i] = edgeVisible[i] === 1;
+    }
+  }
+
   get pointCount(): number {
     return this.point.length;
   }
@@ -80,7 +133,7 @@ export class PolyfaceData {
   }
   /** The number of corners of all facets. */
   get indexCount(): number {
-    return this.pointIndex.length;
+    return this.pointIndexToRead.length;
   }
   get requireNormals(): boolean {
     return this.normal !== undefined;
@@ -107,7 +160,9 @@ export class PolyfaceData {
   clone(): PolyfaceData {
     const copy = new PolyfaceData(false, false, false, this.twoSided);
     this.point.clone(copy.point);
-    copy.pointIndex = this.pointIndex.slice();
+    const packed = this.packedCorners;
+    if (packed) copy.setPackedCorners(packed.pointIndex.slice(), packed.edgeVisible.slice());
+    else copy.pointIndex = this.plainPointIndex.slice();
     copy.normal = this.normal?.clone();
     copy.normalIndex = this.normalIndex?.slice();
     copy.param = this.param?.clone();
@@ -117,7 +172,7 @@ export class PolyfaceData {
     copy.face = this.face.slice();
     copy.auxData = this.auxData?.clone();
     copy.taggedNumericData = this.taggedNumericData?.clone();
-    copy.edgeVisible = this.edgeVisible.slice();
+    if (!packed) copy.edgeVisible = this.plainEdgeVisible.slice();
     copy.edgeMateIndex = this.edgeMateIndex?.slice();
     copy.expectedClosure = this.expectedClosure;
     return copy;
@@ -187,20 +242,20 @@ export class PolyfaceData {
   }
 
   /** Whether the starts of facets are in order, without empty facets. */
-  static isValidFacetStartIndexArray(facetStartArray: readonly number[]): boolean {
+  static isValidFacetStartIndexArray(facetStartArray: ArrayLike<number>): boolean {
     for (let i = 1; i < facetStartArray.length; i++) if (facetStartArray[i - 1] >= facetStartArray[i]) return false;
     return facetStartArray.length > 0;
   }
 
   /** Turns all facets over. */
-  reverseIndices(facetStartArray: readonly number[]): void {
+  reverseIndices(facetStartArray: ArrayLike<number>): void {
     for (let facet = 0; facet + 1 < facetStartArray.length; facet++) {
       this.reverseIndicesSingleFacet(facet, facetStartArray);
     }
   }
 
   /** Turns a facet over. Its first corner stays first, and each edge keeps its visibility and its mate. */
-  reverseIndicesSingleFacet(facetIndex: number, facetStartArray: readonly number[]): void {
+  reverseIndicesSingleFacet(facetIndex: number, facetStartArray: ArrayLike<number>): void {
     const reverse = PolyfaceData.reverseIndicesSingleFacet;
     const { pointIndex, normalIndex, paramIndex, colorIndex } = this;
     reverse(facetIndex, facetStartArray, pointIndex, true);
@@ -215,7 +270,7 @@ export class PolyfaceData {
   /** @param keepFirst for what belongs to corners; edges are reversed all together */
   static reverseIndicesSingleFacet(
     facetIndex: number,
-    facetStartArray: readonly number[],
+    facetStartArray: ArrayLike<number>,
     array: unknown[] | undefined,
     keepFirst: boolean,
   ): void {

@@ -57,7 +57,7 @@ export function sumTetrahedralVolumes(source: PolyfaceSource, origin?: Point3d):
 }
 
 function sumIndexedVolumes(mesh: IndexedPolyface, origin?: Point3d): number {
-  const { point, pointIndex } = mesh.data;
+  const { point, pointIndexToRead: pointIndex } = mesh.data;
   const start = origin ?? point.getPoint3dAtCheckedPointIndex(pointIndex[0] ?? 0) ?? new Point3d();
   let sum = 0;
   for (let facet = 0; facet < mesh.facetCount; facet++) {
@@ -69,7 +69,7 @@ function sumIndexedVolumes(mesh: IndexedPolyface, origin?: Point3d): number {
 /** Six times the volume between a facet and an origin. */
 function sumFacetVolume(
   xyz: Float64Array,
-  indices: readonly number[],
+  indices: ArrayLike<number>,
   begin: number,
   end: number,
   { x: x0, y: y0, z: z0 }: Point3d,
