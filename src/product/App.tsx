@@ -3,6 +3,8 @@ import { ThemeManager } from "#ui/framework/ThemeManager.tsx";
 import { LocalizationContext } from "#ui/kit/foundation/LocalizationContext.ts";
 import { TextFieldMenu } from "#ui/kit/overlay/TextFieldMenu.tsx";
 import { UiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
+import { AppsActivating } from "./apps/AppsActivating.tsx";
+import { ShutdownGuard } from "./apps/ShutdownGuard.tsx";
 import { GlobalError } from "./errors/GlobalError.tsx";
 import { useHome } from "./home/useHome.tsx";
 import { useHost } from "./host/useHost.ts";
@@ -19,7 +21,10 @@ export function App() {
         <TextFieldMenu>
           <LumaroUpdateWrapper>
             <UiStateStorageHandler>
-              <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
+              <ShutdownGuard>
+                <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
+                <AppsActivating />
+              </ShutdownGuard>
               <GlobalError />
             </UiStateStorageHandler>
           </LumaroUpdateWrapper>

@@ -22,4 +22,6 @@ export interface RootEvents {
 export interface RootToFrontendMethods {
   /** Whether the window may close; the page may ask the user first. */
   cleanupForClose(): Promise<boolean>;
+  /** Resolves when the apps, which `onShutdown` ends, have ended. */
+  waitForShutdown(): Promise<unknown>;
 }

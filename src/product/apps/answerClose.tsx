@@ -6,6 +6,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { promptPushChanges } from "#product/models/promptPushChanges.tsx";
 import { checkEventReady, unansweredApps } from "#product/state/applicationEvents.ts";
+import { useShutdownState } from "#product/state/useShutdownState.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
@@ -19,6 +20,7 @@ const dialogId = "lumaro:appDoesNotAnswer";
  */
 export function answerClose(): () => void {
   let closeAnyway: (() => void) | undefined;
+  let ending = Promise.resolve();
   // The browser raises it each time that people close the window.
   const onClose = () => {
     const appId = unansweredApps.get("close");
@@ -44,7 +46,12 @@ export function answerClose(): () => void {
       Logger.logTrace(LogCategory.Frontend, `onCleanupForClose: ${message}`);
       return mayClose;
     }),
-    LumaroIpcApp.rootProcessEvents.onShutdown(() => void shutdown()),
+    LumaroIpcApp.rootProcessEvents.onShutdown(() => {
+      const { promise, resolve } = Promise.withResolvers<void>();
+      useShutdownState.setState({ closeNow: resolve });
+      ending = Promise.race([shutdown(), promise]);
+    }),
+    LumaroIpcApp.onRootCall.waitForShutdown(() => ending),
     () => removeEventListener("beforeunload", onClose),
   ];
   return () => {

@@ -7,6 +7,8 @@ import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.t
 import { exposeForE2eTest } from "#product/exposeForE2eTest.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { clearStartupOptionsCache } from "#product/state/startupOptions.ts";
+import { useShutdownState } from "#product/state/useShutdownState.ts";
+import { useActivatingApps } from "./AppsActivating.tsx";
 import { type AppPaths, resolveAppPaths } from "./appPaths.ts";
 import { removeCssFromDocument, tryToAddCssToDocument } from "./appStyles.ts";
 import { removeAppItems } from "./removeAppItems.ts";
@@ -25,8 +27,6 @@ const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
 /** The apps whose page part is active, by their ids, in the order of their activation. */
 export const appActivatorState = { activatedApps: new Map<string, AppPaths>() };
 
-let isShuttingDown = false;
-
 /** Activates the startup app, if there is one, then its plugins. Rejects when the startup app fails. */
 export async function startup(): Promise<void> {
   exposeForE2eTest({ getActiveApps: () => [...appActivatorState.activatedApps.keys()] });
@@ -42,8 +42,10 @@ async function registerStartupApp(appId: string): Promise<void> {
   Logger.logInfo(LogCategory.Frontend, `Activating startup app '${appId}'`);
   const start = performance.now();
   try {
-    await ipcCall.activateAppBackend(appId);
-    await activateAppFrontend(appId);
+    await showWhileStarting(await callRoot.getAppTitle(appId), async () => {
+      await ipcCall.activateAppBackend(appId);
+      await activateAppFrontend(appId);
+    });
     recordDuration("FrontendProcess.AppActivationTime", start);
   } catch (error) {
     logFailure(`Failed to activate startup app '${appId}'`)(error);
@@ -54,6 +56,16 @@ async function registerStartupApp(appId: string): Promise<void> {
     const appName = await callRoot.getAppTitle(appId);
     const message = DaxelLumaroLocalization.translate("DaxelLumaro:appActivator.failed", { appName });
     throw new StartupAppActivationError(message);
+  }
+}
+
+/** Has the page say that an app is starting, until that is done. */
+async function showWhileStarting(title: string, start: () => Promise<void>): Promise<void> {
+  useActivatingApps.setState(({ titles }) => ({ titles: [...titles, title] }));
+  try {
+    await start();
+  } finally {
+    useActivatingApps.setState(({ titles }) => ({ titles: titles.toSpliced(titles.indexOf(title), 1) }));
   }
 }
 
@@ -94,7 +106,7 @@ export async function deactivateAppFrontend(appId: string): Promise<void> {
 
 /** Deactivates all apps. One that fails doesn't keep the others from ending in order. */
 export async function shutdown({ deactivateBackend = false } = {}): Promise<void> {
-  isShuttingDown = true;
+  useShutdownState.setState({ isShuttingDown: true });
   for (const appId of [...appActivatorState.activatedApps.keys()]) {
     const logEndFailure = logFailure(`Failed to deactivate app '${appId}' during shutdown`);
     await deactivateAppFrontend(appId).catch(logEndFailure);
@@ -117,6 +129,7 @@ async function registerPlugins(plugins: readonly SessionPlugin[]): Promise<void>
 function activateWhenOnline(plugin: SessionPlugin): void {
   Logger.logInfo(LogCategory.Frontend, `Postponing plugin '${plugin.id}' activation until online.`);
   const remove = rootProcessEvents.onConnectionStatusChange((isOnline) => {
+    const { isShuttingDown } = useShutdownState.getState();
     if (!isOnline && !isShuttingDown) return;
     remove();
     if (!isShuttingDown) void activatePlugin(plugin);
@@ -131,8 +144,10 @@ async function activatePlugin({ id }: SessionPlugin): Promise<void> {
     callRoot
       .postTelemetry({ eventName: "DaxelLumaro.PluginUsage", additionalProperties: { plugin: id, title } })
       .catch(logFailure("Unable to track telemetry"));
-    await ipcCall.activateAppBackend(id);
-    await activateAppFrontend(id);
+    await showWhileStarting(title, async () => {
+      await ipcCall.activateAppBackend(id);
+      await activateAppFrontend(id);
+    });
     Logger.logTrace(LogCategory.Frontend, `Activated plugin: '${id}' successfully.`);
   } catch (error) {
     logFailure(`Failed to activate plugin: '${id}'.`)(error);

@@ -31,7 +31,7 @@ const bridge: HostBridge = {
     onHandshake: () => () => {},
   },
   _rootProcessEvents: new Proxy({} as HostBridge["_rootProcessEvents"], { get: () => () => () => {} }),
-  _rootProcessCalls: { cleanupForClose: () => () => {} },
+  _rootProcessCalls: { cleanupForClose: () => () => {}, waitForShutdown: () => () => {} },
 };
 
 const createVarnix = (index: number): VarnixRecord => ({

@@ -123,6 +123,8 @@ describe("apps that misbehave", { timeout }, () => {
       box.innerHTML = "<b>bold</b><img src=x onerror='globalThis.isBroken = true'><script>isBroken = true</script>";
       document.body.append(box);
     }`,
+    slow: `export const activateFrontend = () => new Promise((resolve) => { globalThis.startSlowApp = resolve; });
+      export const deactivateFrontend = () => new Promise((resolve) => { globalThis.endSlowApp = resolve; });`,
   };
 
   test("harm only themselves", async () => {
@@ -138,6 +140,9 @@ describe("apps that misbehave", { timeout }, () => {
     host = await start({ args: ["--loadLocalApp", ...folders] }, "local");
     await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("writing")`);
     expect(await evaluate("_exposedForE2eTest.getActiveApps()")).toEqual(["silent", "writing"]);
+    await waitFor(`document.body.innerText.includes("slow is starting")`);
+    await evaluate("startSlowApp()");
+    await waitFor(`_exposedForE2eTest.getActiveApps().includes("slow")`);
     expect(await evaluate("document.querySelector('#written').innerHTML")).toBe(`<b>bold</b><img src="x">`);
     expect(await evaluate("globalThis.isBroken")).toBeUndefined();
 
@@ -146,6 +151,8 @@ describe("apps that misbehave", { timeout }, () => {
     await waitFor("globalThis.isAsked");
     await host.page.closeWindow();
     await click("Close anyway");
+    await waitFor(`document.body.innerText.includes("Apps are still finishing their work")`);
+    await evaluate("endSlowApp()");
     expect(await host.exited).toBe(0);
   });
 });

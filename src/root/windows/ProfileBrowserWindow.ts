@@ -24,6 +24,9 @@ export interface ProfileWindowOptions {
 /** How long a page may take to answer a handshake: longer, and it hangs. */
 const handshakeTimeoutMs = 3000;
 
+/** How long apps may take to end before the window closes anyway. */
+const shutdownTimeoutMs = 30_000;
+
 const defaultBounds = { width: 1280, height: 800 };
 
 /** The main window of a profile. */
@@ -49,6 +52,7 @@ export class ProfileBrowserWindow {
     });
     this.invokeOnFrontend = {
       cleanupForClose: async () => (await window.messages.invoke("cleanupForClose")) === true,
+      waitForShutdown: () => window.messages.invoke("waitForShutdown"),
     };
     window.closeGuard = () => this.prepareToClose();
     window.onCrashed.addListener((isReloading) => {
@@ -134,8 +138,9 @@ export class ProfileBrowserWindow {
     if (mayClose) await saveWindowPlace(this.profileName, this.window);
     if (mayClose && this.isFrontendIpcReady) {
       this.send.onShutdown();
-      // Messages arrive in order: its answer tells that the page has heard of the end.
-      await this.initiateHandshake();
+      // Apps may be saving something. Messages arrive in order: the page has heard of the end before it answers.
+      const ended = this.invokeOnFrontend.waitForShutdown().catch(() => {});
+      await timeoutResolve(ended, shutdownTimeoutMs, undefined);
     }
     return mayClose;
   }

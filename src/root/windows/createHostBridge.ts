@@ -30,6 +30,7 @@ export function createHostBridge(initOptions: FrontendInitOptions): {
     _rootProcessCalls: {
       // A page that has nothing to lose yet may be closed.
       cleanupForClose: { kind: "handle", channel: "cleanupForClose", initial: true },
+      waitForShutdown: { kind: "handle", channel: "waitForShutdown", initial: true },
     },
   };
 }
