@@ -27,12 +27,12 @@ export interface LocalizationOptions {
 /** Translates with an engine of its own, whose texts come from one file for each namespace and language. */
 export class DaxelLocalization implements Localization {
   protected readonly engine: i18n = createInstance();
-  readonly #settings: InitOptions;
-  #initialization?: Promise<void>;
-  readonly #loads = new Map<string, Promise<void>>();
+  private readonly settings: InitOptions;
+  private initialization?: Promise<void>;
+  private readonly loads = new Map<string, Promise<void>>();
 
   constructor(options: LocalizationOptions = {}) {
-    this.#settings = {
+    this.settings = {
       interpolation: { escapeValue: true },
       fallbackLng: "en",
       maxRetries: 1,
@@ -62,16 +62,16 @@ export class DaxelLocalization implements Localization {
   }
 
   initialize(namespaces: string[]): Promise<void> {
-    const { ns = [], defaultNS } = this.#settings;
+    const { ns = [], defaultNS } = this.settings;
     const all = new Set([...namespaces, ...(typeof ns === "string" ? [ns] : ns)]);
     const defaultNamespace = defaultNS ?? namespaces[0];
     if (typeof defaultNamespace === "string") all.add(defaultNamespace);
 
     const loading = this.engine
-      .init({ ...this.#settings, ns: Array.from(all), defaultNS: defaultNamespace })
+      .init({ ...this.settings, ns: Array.from(all), defaultNS: defaultNamespace })
       .then(() => undefined);
-    this.#initialization = loading;
-    for (const namespace of namespaces) this.#loads.set(namespace, loading);
+    this.initialization = loading;
+    for (const namespace of namespaces) this.loads.set(namespace, loading);
     return loading;
   }
 
@@ -94,15 +94,15 @@ export class DaxelLocalization implements Localization {
   }
 
   registerNamespace(namespace: string): Promise<void> {
-    const known = this.#loads.get(namespace);
+    const known = this.loads.get(namespace);
     if (known !== undefined) return known;
-    if (this.#initialization === undefined)
+    if (this.initialization === undefined)
       return Promise.reject(
         new Error(`The localization must be initialized before the namespace "${namespace}" is registered.`),
       );
     // The engine knows its languages only once it is initialized.
-    const load = this.#initialization.then(() => this.engine.loadNamespaces(namespace));
-    this.#loads.set(namespace, load);
+    const load = this.initialization.then(() => this.engine.loadNamespaces(namespace));
+    this.loads.set(namespace, load);
     return load;
   }
 
@@ -111,8 +111,8 @@ export class DaxelLocalization implements Localization {
   }
 
   unregisterNamespace(namespace: string): void {
-    this.#loads.delete(namespace);
-    if (this.#initialization === undefined) return;
+    this.loads.delete(namespace);
+    if (this.initialization === undefined) return;
     const { engine } = this;
     for (const language of Object.keys(engine.store.data)) engine.removeResourceBundle(language, namespace);
     // The engine loads every namespace of this list again with each change of the language.
@@ -121,7 +121,7 @@ export class DaxelLocalization implements Localization {
   }
 
   getNamespacePromise(namespace: string): Promise<void> | undefined {
-    return this.#loads.get(namespace);
+    return this.loads.get(namespace);
   }
 
   getLanguageList(): readonly string[] {

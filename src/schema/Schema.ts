@@ -25,7 +25,7 @@ const classFilter: SchemaItemFilter<EntoClass> = { schemaItemType: AbstractSchem
 
 /**
  * The items of one schema, by name without regard to case, and the other schemas that they refer to.
- * Look-ups that find nothing, or an item of another kind than asked for, answer nothing.
+ * Look-ups that find nothing, or an item of another kind than asked for, return `undefined`.
  */
 export class Schema extends CustomAttributeOwner implements CustomAttributeContainer {
   static readonly currentEntoSpecMajorVersion = currentEntoSpecVersion.readVersion;
@@ -38,11 +38,11 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
   originalEntoSpecMajorVersion: number = Schema.currentEntoSpecMajorVersion;
   originalEntoSpecMinorVersion: number = Schema.currentEntoSpecMinorVersion;
 
-  #schemaKey?: SchemaKey;
-  #alias = "";
-  #loadingController?: SchemaLoadingController;
-  readonly #references: Schema[] = [];
-  readonly #items = new Map<string, SchemaItem>();
+  private _schemaKey?: SchemaKey;
+  private _alias = "";
+  private _loadingController?: SchemaLoadingController;
+  private readonly _references: Schema[] = [];
+  private readonly items = new Map<string, SchemaItem>();
 
   /** Without name or key the schema is empty, for a reader to fill with `fromJSONSync`. */
   constructor(
@@ -56,7 +56,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
     super();
     this.context = context;
     if (nameOrKey === undefined) return;
-    this.#schemaKey =
+    this._schemaKey =
       typeof nameOrKey === "string"
         ? new SchemaKey(new EntoName(nameOrKey).name, new EntoVersion(readVersion, writeVersion, minorVersion))
         : nameOrKey;
@@ -79,8 +79,8 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
   }
 
   get schemaKey(): SchemaKey {
-    if (this.#schemaKey === undefined) throw this.invalidKey();
-    return this.#schemaKey;
+    if (this._schemaKey === undefined) throw this.invalidKey();
+    return this._schemaKey;
   }
 
   get name(): string {
@@ -110,7 +110,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
 
   /** The short name that stands for the schema in the XML form. */
   get alias(): string {
-    return this.#alias;
+    return this._alias;
   }
 
   set alias(alias: string) {
@@ -119,13 +119,13 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
         EntoSchemaStatus.InvalidEntoJson,
         `The Schema ${this.name} does not have the required 'alias' attribute.`,
       );
-    this.#alias = alias;
+    this._alias = alias;
   }
 
   /** Gives the schema a new key; a number that is left out stays. */
   setVersion(readVersion?: number, writeVersion?: number, minorVersion?: number): void {
     const { name, version } = this.schemaKey;
-    this.#schemaKey = new SchemaKey(
+    this._schemaKey = new SchemaKey(
       name,
       new EntoVersion(readVersion ?? version.read, writeVersion ?? version.write, minorVersion ?? version.minor),
     );
@@ -134,7 +134,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
   private invalidKey(): EntoSchemaError {
     return new EntoSchemaError(
       EntoSchemaStatus.InvalidSchemaKey,
-      `The schema '${this.#schemaKey?.name ?? ""}' has an invalid SchemaKey.`,
+      `The schema '${this._schemaKey?.name ?? ""}' has an invalid SchemaKey.`,
     );
   }
 
@@ -142,21 +142,21 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
 
   addItem(item: SchemaItem): void {
     const name = item.name.toUpperCase();
-    if (this.#items.has(name))
+    if (this.items.has(name))
       throw new EntoSchemaError(
         EntoSchemaStatus.DuplicateItem,
         `The SchemaItem ${item.name} cannot be added to the schema ${this.name} because it already exists`,
       );
-    this.#items.set(name, item);
+    this.items.set(name, item);
   }
 
   /** The items of a kind, or all, in the order in which they were added. */
   *getItems<T extends SchemaItem = SchemaItem>(itemClass?: SchemaItemFilter<T>): IterableIterator<T> {
-    for (const item of this.#items.values()) if (isOfKind(item, itemClass)) yield item;
+    for (const item of this.items.values()) if (isOfKind(item, itemClass)) yield item;
   }
 
   getItemSync<T extends SchemaItem = SchemaItem>(name: string, itemClass?: SchemaItemFilter<T>): T | undefined {
-    const item = this.#items.get(name.toUpperCase());
+    const item = this.items.get(name.toUpperCase());
     return item !== undefined && isOfKind(item, itemClass) ? item : undefined;
   }
 
@@ -169,7 +169,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
     name: string,
     itemClass?: SchemaItemFilter<T>,
   ): Promise<T | undefined> {
-    if (!this.#items.has(name.toUpperCase())) await this.#loadingController?.wait();
+    if (!this.items.has(name.toUpperCase())) await this._loadingController?.wait();
     return this.getItemSync(name, itemClass);
   }
 
@@ -220,12 +220,12 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
   // References
 
   get references(): readonly Schema[] {
-    return this.#references;
+    return this._references;
   }
 
   getReferenceSync(name: string): Schema | undefined {
     const lowerCaseName = name.toLowerCase();
-    return this.#references.find((schema) => schema.name === name || schema.name.toLowerCase() === lowerCaseName);
+    return this._references.find((schema) => schema.name === name || schema.name.toLowerCase() === lowerCaseName);
   }
 
   async getReference(name: string): Promise<Schema | undefined> {
@@ -238,7 +238,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
 
   private findReferenceByAlias(alias: string): Schema | undefined {
     const lowerCaseAlias = alias.toLowerCase();
-    return this.#references.find((schema) => schema.alias.toLowerCase() === lowerCaseAlias);
+    return this._references.find((schema) => schema.alias.toLowerCase() === lowerCaseAlias);
   }
 
   /** The schema that the first part of an item's name means: its name, or before a colon also its alias. */
@@ -249,7 +249,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
   }
 
   addReferenceSync(schema: Schema): void {
-    this.#references.push(schema);
+    this._references.push(schema);
   }
 
   async addReference(schema: Schema): Promise<void> {
@@ -260,11 +260,11 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
 
   /** Present on a schema that is loaded in stages: its items may come later than the schema. */
   get loadingController(): SchemaLoadingController | undefined {
-    return this.#loadingController;
+    return this._loadingController;
   }
 
   setLoadingController(controller: SchemaLoadingController): void {
-    this.#loadingController = controller;
+    this._loadingController = controller;
   }
 
   /** Takes over name, version, alias, label and description; references, items and custom attributes are added. */
@@ -274,12 +274,12 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
         EntoSchemaStatus.InvalidEntoJson,
         `A Schema has the invalid 'name' attribute "${props.name ?? ""}".`,
       );
-    if (this.#schemaKey !== undefined && props.name.toLowerCase() !== this.name.toLowerCase())
+    if (this._schemaKey !== undefined && props.name.toLowerCase() !== this.name.toLowerCase())
       throw new EntoSchemaError(
         EntoSchemaStatus.InvalidEntoJson,
         `The Schema ${this.name} cannot be read from the props of the Schema ${props.name}.`,
       );
-    this.#schemaKey = new SchemaKey(props.name, EntoVersion.fromString(props.version));
+    this._schemaKey = new SchemaKey(props.name, EntoVersion.fromString(props.version));
     this.alias = props.alias ?? "";
     this.label = props.label;
     this.description = props.description;
@@ -316,14 +316,14 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
     };
     if (this.label !== undefined) props.label = this.label;
     if (this.description !== undefined) props.description = this.description;
-    if (this.#references.length > 0)
-      props.references = this.#references.map(({ schemaKey }) => ({
+    if (this._references.length > 0)
+      props.references = this._references.map(({ schemaKey }) => ({
         name: schemaKey.name,
         version: schemaKey.version.toString(),
       }));
     const customAttributes = serializeCustomAttributes(this.ownCustomAttributes);
     if (customAttributes !== undefined) props.customAttributes = customAttributes;
-    if (this.#items.size > 0)
+    if (this.items.size > 0)
       props.items = Object.fromEntries(Array.from(this.getItems(), (item) => [item.name, item.toJSON(false, true)]));
     return props;
   }
@@ -338,7 +338,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
     element.setAttribute("xmlns", EntoSchemaNamespaceUris.SCHEMAURL3_2_XML);
     if (this.label !== undefined) element.setAttribute("displayLabel", this.label);
     if (this.description !== undefined) element.setAttribute("description", this.description);
-    for (const reference of this.#references) {
+    for (const reference of this._references) {
       const child = element.appendChild(document.createElement("EntoSchemaReference"));
       child.setAttribute("name", reference.name);
       child.setAttribute("version", reference.schemaKey.version.toString());
@@ -346,7 +346,7 @@ export class Schema extends CustomAttributeOwner implements CustomAttributeConta
     }
     if (this.ownCustomAttributes !== undefined)
       element.appendChild(await createCustomAttributesElement(this.ownCustomAttributes, document, this));
-    for (const item of this.#items.values()) element.appendChild(await item.toXml(document));
+    for (const item of this.items.values()) element.appendChild(await item.toXml(document));
     return element;
   }
 }

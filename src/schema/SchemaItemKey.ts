@@ -7,7 +7,7 @@ const schemaAndItem = /^([a-zA-Z_][a-zA-Z0-9_]*(?:\.\d+\.\d+\.\d+)?)[.:]([a-zA-Z
 export class SchemaItemKey {
   readonly name: string;
   readonly schemaKey: SchemaKey;
-  #identity?: string;
+  private _identity?: string;
 
   constructor(name: string, schemaKey: SchemaKey) {
     this.name = new EntoName(name).name;
@@ -25,8 +25,8 @@ export class SchemaItemKey {
 
   /** The same text for all keys of the item, whatever their case and the version of its schema. */
   get identity(): string {
-    this.#identity ??= this.fullName.toLowerCase();
-    return this.#identity;
+    this._identity ??= this.fullName.toLowerCase();
+    return this._identity;
   }
 
   /** Whether both name the same item, whatever the versions of its schema. Case counts in the item's name. */

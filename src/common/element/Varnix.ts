@@ -31,12 +31,12 @@ export abstract class Varnix {
   readonly onEcefLocationChanged = new QoEvent<(previous: EcefLocation | undefined) => void>();
   readonly onGeographicCoordinateSystemChanged = new QoEvent<(previous: GeographicCRSProps | undefined) => void>();
 
-  #name: string | undefined;
-  #rootSubject: RootSubjectProps | undefined;
-  #projectExtents: Range3d | undefined;
-  #globalOrigin: Point3d | undefined;
-  #ecefLocation: EcefLocation | undefined;
-  #geographicCoordinateSystem: GeographicCRSProps | undefined;
+  private _name: string | undefined;
+  private _rootSubject: RootSubjectProps | undefined;
+  private _projectExtents: Range3d | undefined;
+  private _globalOrigin: Point3d | undefined;
+  private _ecefLocation: EcefLocation | undefined;
+  private _geographicCoordinateSystem: GeographicCRSProps | undefined;
 
   /** Says which of the open models this is. */
   abstract getRpcProps(): VarnixRpcProps;
@@ -66,50 +66,50 @@ export abstract class Varnix {
   }
 
   get name(): string {
-    return this.#name ?? "";
+    return this._name ?? "";
   }
 
   set name(name: string) {
-    const previous = this.#name;
+    const previous = this._name;
     if (previous === name) return;
-    this.#name = name;
+    this._name = name;
     if (previous !== undefined) this.onNameChanged.raiseEvent(previous);
   }
 
   get rootSubject(): RootSubjectProps {
-    return this.#rootSubject ?? { name: "" };
+    return this._rootSubject ?? { name: "" };
   }
 
   set rootSubject(subject: RootSubjectProps) {
-    const previous = this.#rootSubject;
+    const previous = this._rootSubject;
     if (previous?.name === subject.name && previous.description === subject.description) return;
-    this.#rootSubject = subject;
+    this._rootSubject = subject;
     if (previous) this.onRootSubjectChanged.raiseEvent(previous);
   }
 
   /** The volume that holds what is in the model, at least 1 m long in each direction. */
   get projectExtents(): Range3d {
-    return this.#projectExtents ?? new Range3d();
+    return this._projectExtents ?? new Range3d();
   }
 
   set projectExtents(extents: Range3d) {
-    const previous = this.#projectExtents;
+    const previous = this._projectExtents;
     const next = extents.clone();
     next.ensureMinLengths(1);
     if (previous?.isAlmostEqual(next)) return;
     next.freeze();
-    this.#projectExtents = next;
+    this._projectExtents = next;
     if (previous) this.onProjectExtentsChanged.raiseEvent(previous);
   }
 
   get globalOrigin(): Point3d {
-    return this.#globalOrigin ?? Point3d.createZero();
+    return this._globalOrigin ?? Point3d.createZero();
   }
 
   set globalOrigin(origin: Point3d) {
-    const previous = this.#globalOrigin;
+    const previous = this._globalOrigin;
     if (previous?.isAlmostEqual(origin)) return;
-    this.#globalOrigin = origin.clone();
+    this._globalOrigin = origin.clone();
     if (previous) this.onGlobalOriginChanged.raiseEvent(previous);
   }
 
@@ -117,25 +117,25 @@ export abstract class Varnix {
 
   /** `undefined` when the model has no geographic location. */
   get ecefLocation(): EcefLocation | undefined {
-    return this.#ecefLocation;
+    return this._ecefLocation;
   }
 
   set ecefLocation(location: EcefLocation | undefined) {
-    const previous = this.#ecefLocation;
+    const previous = this._ecefLocation;
     if (previous && location ? previous.isAlmostEqual(location) : previous === location) return;
-    this.#ecefLocation = location;
+    this._ecefLocation = location;
     this.onEcefLocationChanged.raiseEvent(previous);
   }
 
   get isGeoLocated(): boolean {
-    return this.#ecefLocation !== undefined;
+    return this._ecefLocation !== undefined;
   }
 
   /** From the model's spatial coordinates to ECEF. */
   getEcefTransform(): Transform {
-    if (!this.#ecefLocation)
+    if (!this._ecefLocation)
       throw new VarnixError(GeoServiceStatus.NoGeoLocation, `${this.name} has no place on the earth`);
-    return this.#ecefLocation.getTransform();
+    return this._ecefLocation.getTransform();
   }
 
   spatialToCartographicFromEcef(point: XYAndZ, result?: Cartographic): Cartographic {
@@ -151,17 +151,17 @@ export abstract class Varnix {
   }
 
   get geographicCoordinateSystem(): GeographicCRSProps | undefined {
-    return this.#geographicCoordinateSystem;
+    return this._geographicCoordinateSystem;
   }
 
   set geographicCoordinateSystem(system: GeographicCRSProps | undefined) {
-    const previous = this.#geographicCoordinateSystem;
+    const previous = this._geographicCoordinateSystem;
     if (GeographicCRS.areEqual(previous, system)) return;
-    this.#geographicCoordinateSystem = system;
+    this._geographicCoordinateSystem = system;
     this.onGeographicCoordinateSystemChanged.raiseEvent(previous);
   }
 
   get noGcsDefined(): boolean {
-    return this.#geographicCoordinateSystem?.horizontalCRS === undefined;
+    return this._geographicCoordinateSystem?.horizontalCRS === undefined;
   }
 }

@@ -11,7 +11,7 @@ export interface Carto2DDegreesProps {
 
 /** A place on the earth in degrees. */
 export class Carto2DDegrees {
-  #latitude = 0;
+  private _latitude = 0;
   longitude: number;
 
   constructor(props?: Carto2DDegreesProps) {
@@ -24,12 +24,12 @@ export class Carto2DDegrees {
   }
 
   get latitude(): number {
-    return this.#latitude;
+    return this._latitude;
   }
 
   /** Beyond the poles it stays as it was. */
   set latitude(latitude: number) {
-    if (latitude >= -90 && latitude <= 90) this.#latitude = latitude;
+    if (latitude >= -90 && latitude <= 90) this._latitude = latitude;
   }
 
   equals({ latitude, longitude }: Carto2DDegrees): boolean {

@@ -3,7 +3,7 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 
 /** A value in the shape of a web response, for callers that want the raw answer of a request. */
 export class ResponseLike {
-  readonly #value: unknown;
+  private readonly value: unknown;
   readonly body = null;
   readonly bodyUsed = false;
   readonly redirected = false;
@@ -13,7 +13,7 @@ export class ResponseLike {
   readonly url = "";
 
   constructor(value: unknown) {
-    this.#value = value;
+    this.value = value;
   }
 
   get ok(): boolean {
@@ -21,15 +21,15 @@ export class ResponseLike {
   }
 
   async arrayBuffer(): Promise<unknown> {
-    return this.#value;
+    return this.value;
   }
 
   async json(): Promise<unknown> {
-    return this.#value;
+    return this.value;
   }
 
   async text(): Promise<unknown> {
-    return this.#value;
+    return this.value;
   }
 
   async blob(): Promise<never> {
@@ -49,7 +49,7 @@ export class ResponseLike {
   }
 
   clone(): ResponseLike {
-    return new ResponseLike(this.#value);
+    return new ResponseLike(this.value);
   }
 }
 

@@ -19,7 +19,7 @@ export interface CloneOptions {
 
 /** How quantities are written and read: settings, and the units that a value is split into. */
 export class Format extends BaseFormat {
-  readonly #props: ResolvedFormatProps;
+  private readonly props: ResolvedFormatProps;
   /** The largest first, each with the label that stands in for its own; `undefined` for a format that takes any unit. */
   readonly units: readonly (readonly [unit: UnitProps, label: string | undefined])[] | undefined;
   readonly azimuthBaseUnit: UnitProps | undefined;
@@ -36,7 +36,7 @@ export class Format extends BaseFormat {
     this.includeZero = composite?.includeZero ?? this.includeZero;
     this.azimuthBaseUnit = props.azimuthBaseUnit;
     this.revolutionUnit = props.revolutionUnit;
-    this.#props = props;
+    this.props = props;
   }
 
   static async createFromJSON(name: string, unitsProvider: UnitsProvider, formatProps: FormatProps): Promise<Format> {
@@ -50,7 +50,7 @@ export class Format extends BaseFormat {
 
   /** A precision that the new type can't have gives way to that type's usual one. */
   clone(options: CloneOptions = {}): Format {
-    const { composite, ...props } = this.#props;
+    const { composite, ...props } = this.props;
     if (options.type !== undefined) props.type = options.type;
     props.precision = options.precision ?? this.precision;
     if (!fitsPrecision(props.precision, options.type ?? this.type)) delete props.precision;
@@ -61,7 +61,7 @@ export class Format extends BaseFormat {
   }
 
   toJSON(): FormatProps {
-    const { azimuthBaseUnit, revolutionUnit, composite, ...props } = this.#props;
+    const { azimuthBaseUnit, revolutionUnit, composite, ...props } = this.props;
     const json: FormatProps = props;
     if (azimuthBaseUnit !== undefined) json.azimuthBaseUnit = azimuthBaseUnit.name;
     if (revolutionUnit !== undefined) json.revolutionUnit = revolutionUnit.name;
@@ -77,6 +77,6 @@ export class Format extends BaseFormat {
 
   /** The format's JSON with units in place of their names. */
   toFullyResolvedJSON(): ResolvedFormatProps {
-    return this.#props;
+    return this.props;
   }
 }

@@ -30,7 +30,7 @@ export class FormatterSpec {
   readonly numberWriter: NumberWriter;
   /** Where the label of a unit stands, seen from the number. */
   readonly labelPosition: "none" | "before" | "after";
-  #ratioSideSpec?: FormatterSpec;
+  private _ratioSideSpec?: FormatterSpec;
 
   constructor(
     name: string,
@@ -79,8 +79,8 @@ export class FormatterSpec {
   get ratioSideSpec(): FormatterSpec {
     const { name, format, unitConversions, persistenceUnit } = this;
     const type = format.ratioFormatType === RatioFormatType.Fractional ? FormatType.Fractional : FormatType.Decimal;
-    this.#ratioSideSpec ??= new FormatterSpec(name, format.clone({ type }), unitConversions, persistenceUnit);
-    return this.#ratioSideSpec;
+    this._ratioSideSpec ??= new FormatterSpec(name, format.clone({ type }), unitConversions, persistenceUnit);
+    return this._ratioSideSpec;
   }
 }
 
@@ -90,7 +90,7 @@ export type ConversionSteps<T> = Generator<ConversionRequest, T, UnitConversionP
 
 const noConversion: UnitConversionProps = { factor: 1, offset: 0 };
 
-/** Builds a spec. The caller answers its requests, at once or later. */
+/** Builds a spec. The caller fulfils its requests, at once or later. */
 export function* buildFormatterSpec(
   name: string,
   format: Format,

@@ -3,18 +3,18 @@ import { QuantityLoggerCategory } from "#quantity/QuantityLoggerCategory.ts";
 
 /** Gathers the work that providers of formats and units have to finish before formatting is ready. */
 export class FormattingReadyCollector {
-  readonly #work: Promise<unknown>[] = [];
+  private readonly work: Promise<unknown>[] = [];
 
   /** Adds work that has begun already. */
   addPendingWork(work: Promise<unknown>): void {
-    this.#work.push(work);
+    this.work.push(work);
   }
 
   /** Waits for all work, but no longer than this. Failures and a time-out are logged; the work goes on. */
   async awaitAll(timeoutMs = 20000): Promise<void> {
-    const { length } = this.#work;
+    const { length } = this.work;
     if (length === 0) return;
-    const settled = Promise.allSettled(this.#work).then((results) => {
+    const settled = Promise.allSettled(this.work).then((results) => {
       for (const result of results) if (result.status === "rejected") logFailure(result.reason);
     });
     const { promise: timedOut, resolve } = Promise.withResolvers<void>();

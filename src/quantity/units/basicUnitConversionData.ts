@@ -83,36 +83,36 @@ export function buildResolvedBasicUnitsData(schema: UnitsSchemaProps): BasicUnit
 
 /** Holds the units that the process calculates with: those of a schema that it loads, or the standard ones. */
 export class BasicUnitsStore {
-  #data?: BasicUnitsData;
-  #attempt?: Promise<BasicUnitsData>;
+  private _data?: BasicUnitsData;
+  private attempt?: Promise<BasicUnitsData>;
 
   /** The units at once. Without any loaded yet, the standard ones are worked out and stay. */
   get data(): BasicUnitsData {
-    this.#data ??= buildResolvedBasicUnitsData(unitsSchema);
-    return this.#data;
+    this._data ??= buildResolvedBasicUnitsData(unitsSchema);
+    return this._data;
   }
 
   /** Loads the schema of units unless there are units already. All callers wait for one attempt; a failed one is forgotten. */
   async resolve(loadSchema: () => Promise<UnitsSchemaProps>): Promise<BasicUnitsData> {
-    if (this.#data !== undefined) return this.#data;
-    this.#attempt ??= this.#load(loadSchema);
-    return this.#attempt;
+    if (this._data !== undefined) return this._data;
+    this.attempt ??= this.load(loadSchema);
+    return this.attempt;
   }
 
-  async #load(loadSchema: () => Promise<UnitsSchemaProps>): Promise<BasicUnitsData> {
+  private async load(loadSchema: () => Promise<UnitsSchemaProps>): Promise<BasicUnitsData> {
     try {
       const schema = await loadSchema();
-      this.#data ??= buildResolvedBasicUnitsData(schema);
-      return this.#data;
+      this._data ??= buildResolvedBasicUnitsData(schema);
+      return this._data;
     } finally {
-      this.#attempt = undefined;
+      this.attempt = undefined;
     }
   }
 }
 
 const store = new BasicUnitsStore();
 
-/** Has the process calculate with the units of its own schema. It has to come before the first calculation. */
+/** Makes the process calculate with the units of its own schema. Call it before the first calculation. */
 export function resolveBasicUnitsData(loadSchema: () => Promise<UnitsSchemaProps>): Promise<BasicUnitsData> {
   return store.resolve(loadSchema);
 }

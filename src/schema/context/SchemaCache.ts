@@ -13,17 +13,17 @@ interface SchemaEntry {
 
 /** The schemas that are known, one of a name, some of them perhaps still being loaded. */
 export class SchemaCache implements ISchemaLocater {
-  readonly #entries: SchemaEntry[] = [];
+  private readonly entries: SchemaEntry[] = [];
 
   get count(): number {
-    return this.#entries.length;
+    return this.entries.length;
   }
 
   /** Adds a schema that is still being loaded; all requests for it share the promise. */
   async addSchemaPromise(schemaInfo: SchemaInfo, schema: Schema, schemaPromise: Promise<Schema>): Promise<void> {
     this.refuseDuplicate(schemaInfo.schemaKey);
     const entry: SchemaEntry = { schemaInfo, schema, schemaPromise };
-    this.#entries.push(entry);
+    this.entries.push(entry);
     schemaPromise.then(
       () => {
         entry.schemaPromise = undefined;
@@ -35,7 +35,7 @@ export class SchemaCache implements ISchemaLocater {
 
   addSchemaSync(schema: Schema): void {
     this.refuseDuplicate(schema.schemaKey);
-    this.#entries.push({ schemaInfo: schema, schema });
+    this.entries.push({ schemaInfo: schema, schema });
   }
 
   async addSchema(schema: Schema): Promise<void> {
@@ -55,12 +55,12 @@ export class SchemaCache implements ISchemaLocater {
   }
 
   findEntry(schemaKey: SchemaKey, matchType: SchemaMatchType): SchemaEntry | undefined {
-    return this.#entries.find((entry) => schemaKey.matches(entry.schemaInfo.schemaKey, matchType));
+    return this.entries.find((entry) => schemaKey.matches(entry.schemaInfo.schemaKey, matchType));
   }
 
   removeEntry(schemaKey: SchemaKey): void {
-    const index = this.#entries.findIndex((entry) => schemaKey.matches(entry.schemaInfo.schemaKey));
-    if (index >= 0) this.#entries.splice(index, 1);
+    const index = this.entries.findIndex((entry) => schemaKey.matches(entry.schemaInfo.schemaKey));
+    if (index >= 0) this.entries.splice(index, 1);
   }
 
   getSchemaInfoSync(schemaKey: SchemaKey, matchType: SchemaMatchType = SchemaMatchType.Latest): SchemaInfo | undefined {
@@ -82,8 +82,8 @@ export class SchemaCache implements ISchemaLocater {
       return await entry.schemaPromise;
     } catch (error) {
       // It may have been removed already, and a new attempt taken its place.
-      const index = this.#entries.indexOf(entry);
-      if (index >= 0) this.#entries.splice(index, 1);
+      const index = this.entries.indexOf(entry);
+      if (index >= 0) this.entries.splice(index, 1);
       throw error;
     }
   }

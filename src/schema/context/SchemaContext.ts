@@ -15,51 +15,51 @@ import type { ISchemaLocater } from "./SchemaLocater.ts";
 export class SchemaContext implements ISchemaLocater {
   /** Which class derives from which, for all schemas of the context. */
   readonly classHierarchy = new EntoClassHierarchy();
-  readonly #knownSchemas = new SchemaCache();
-  readonly #locaters: ISchemaLocater[] = [this.#knownSchemas];
+  private readonly knownSchemas = new SchemaCache();
+  private readonly _locaters: ISchemaLocater[] = [this.knownSchemas];
 
   get locaters(): readonly ISchemaLocater[] {
-    return this.#locaters;
+    return this._locaters;
   }
 
   addLocater(locater: ISchemaLocater): void {
-    this.#locaters.push(locater);
+    this._locaters.push(locater);
   }
 
   async addSchema(schema: Schema): Promise<void> {
-    this.#knownSchemas.addSchemaSync(schema);
+    this.knownSchemas.addSchemaSync(schema);
   }
 
   addSchemaSync(schema: Schema): void {
-    this.#knownSchemas.addSchemaSync(schema);
+    this.knownSchemas.addSchemaSync(schema);
   }
 
   /** Adds a schema that is still being loaded. */
   async addSchemaPromise(schemaInfo: SchemaInfo, schema: Schema, schemaPromise: Promise<Schema>): Promise<void> {
-    await this.#knownSchemas.addSchemaPromise(schemaInfo, schema, schemaPromise);
+    await this.knownSchemas.addSchemaPromise(schemaInfo, schema, schemaPromise);
   }
 
   /** Forgets a schema and what its classes derive from: for a reader that added a schema and cannot complete it. */
   removeSchema(schemaKey: SchemaKey): void {
-    this.#knownSchemas.removeEntry(schemaKey);
+    this.knownSchemas.removeEntry(schemaKey);
     this.classHierarchy.removeSchema(schemaKey);
   }
 
   /** Whether a schema of that name is known, be it still being loaded. */
   schemaExists(schemaKey: SchemaKey): boolean {
-    return this.#knownSchemas.schemaExists(schemaKey);
+    return this.knownSchemas.schemaExists(schemaKey);
   }
 
   async getCachedSchema(schemaKey: SchemaKey, matchType?: SchemaMatchType): Promise<Schema | undefined> {
-    return this.#knownSchemas.getSchema(schemaKey, matchType);
+    return this.knownSchemas.getSchema(schemaKey, matchType);
   }
 
   getCachedSchemaSync(schemaKey: SchemaKey, matchType?: SchemaMatchType): Schema | undefined {
-    return this.#knownSchemas.getSchemaSync(schemaKey, matchType);
+    return this.knownSchemas.getSchemaSync(schemaKey, matchType);
   }
 
   getCachedSchemaInfoSync(schemaKey: SchemaKey, matchType?: SchemaMatchType): SchemaInfo | undefined {
-    return this.#knownSchemas.getSchemaInfoSync(schemaKey, matchType);
+    return this.knownSchemas.getSchemaInfoSync(schemaKey, matchType);
   }
 
   /** What is known of a schema without its items. A locater that can't tell loads the schema for it. */
@@ -67,7 +67,7 @@ export class SchemaContext implements ISchemaLocater {
     schemaKey: SchemaKey,
     matchType: SchemaMatchType = SchemaMatchType.Latest,
   ): Promise<SchemaInfo | undefined> {
-    for (const locater of this.#locaters) {
+    for (const locater of this._locaters) {
       const schemaInfo =
         locater.getSchemaInfo !== undefined
           ? await locater.getSchemaInfo(schemaKey, matchType, this)
@@ -81,7 +81,7 @@ export class SchemaContext implements ISchemaLocater {
     schemaKey: SchemaKey,
     matchType: SchemaMatchType = SchemaMatchType.Latest,
   ): Promise<Schema | undefined> {
-    for (const locater of this.#locaters) {
+    for (const locater of this._locaters) {
       const schema = await locater.getSchema(schemaKey, matchType, this);
       if (schema !== undefined) return schema;
     }
@@ -89,7 +89,7 @@ export class SchemaContext implements ISchemaLocater {
   }
 
   getSchemaSync(schemaKey: SchemaKey, matchType: SchemaMatchType = SchemaMatchType.Latest): Schema | undefined {
-    for (const locater of this.#locaters) {
+    for (const locater of this._locaters) {
       const schema = locater.getSchemaSync(schemaKey, matchType, this);
       if (schema !== undefined) return schema;
     }

@@ -7,13 +7,13 @@ import type { SchemaInfo } from "./SchemaInfo.ts";
 /** Which schema references which, starting from one of them. */
 export class SchemaGraph {
   /** Each schema after those that were found to need it, by lower-case name. */
-  readonly #schemas = new Map<string, SchemaInfo>();
+  private readonly schemas = new Map<string, SchemaInfo>();
 
   /** Follows the references through the context; what it does not know counts as without references. */
   static async generateGraph(schemaInfo: SchemaInfo, context: SchemaContext): Promise<SchemaGraph> {
     const graph = new SchemaGraph();
     graph.add(schemaInfo);
-    for (const known of graph.#schemas.values())
+    for (const known of graph.schemas.values())
       for (const { schemaKey } of known.references) {
         if (graph.find(schemaKey) !== undefined) continue;
         const reference = await context.getSchemaInfo(schemaKey);
@@ -25,7 +25,7 @@ export class SchemaGraph {
   static generateGraphSync(schema: Schema): SchemaGraph {
     const graph = new SchemaGraph();
     graph.add(schema);
-    for (const known of graph.#schemas.values())
+    for (const known of graph.schemas.values())
       for (const reference of (known as Schema).references)
         if (graph.find(reference.schemaKey) === undefined) graph.add(reference);
     return graph;
@@ -39,11 +39,11 @@ export class SchemaGraph {
   }
 
   private add(schemaInfo: SchemaInfo): void {
-    this.#schemas.set(schemaInfo.schemaKey.name.toLowerCase(), schemaInfo);
+    this.schemas.set(schemaInfo.schemaKey.name.toLowerCase(), schemaInfo);
   }
 
   private find(schemaKey: SchemaKey): SchemaInfo | undefined {
-    return this.#schemas.get(schemaKey.name.toLowerCase());
+    return this.schemas.get(schemaKey.name.toLowerCase());
   }
 
   /** Fails with the names on the way round when a schema references itself, directly or through others. */
@@ -67,7 +67,7 @@ export class SchemaGraph {
       path.pop();
       sorted.add(schemaInfo);
     };
-    for (const schemaInfo of this.#schemas.values()) visit(schemaInfo);
+    for (const schemaInfo of this.schemas.values()) visit(schemaInfo);
     return Array.from(sorted);
   }
 }

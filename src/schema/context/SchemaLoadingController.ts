@@ -3,42 +3,42 @@
  * A failure is kept: everybody who waits receives it.
  */
 export class SchemaLoadingController {
-  #loading?: Promise<void>;
-  #isComplete = false;
-  #inProgress = false;
+  private loading?: Promise<void>;
+  private _isComplete = false;
+  private _inProgress = false;
 
   /** Whether the loading ever began: `wait` tells how it ended. */
   get isStarted(): boolean {
-    return this.#loading !== undefined;
+    return this.loading !== undefined;
   }
 
   get isComplete(): boolean {
-    return this.#isComplete;
+    return this._isComplete;
   }
 
   get inProgress(): boolean {
-    return this.#inProgress;
+    return this._inProgress;
   }
 
   /** Takes the promise that settles when the schema is loaded or cannot be. */
   start(loading: Promise<unknown>): void {
-    this.#inProgress = true;
-    this.#loading = loading.then(
+    this._inProgress = true;
+    this.loading = loading.then(
       () => {
-        this.#inProgress = false;
-        this.#isComplete = true;
+        this._inProgress = false;
+        this._isComplete = true;
       },
       (error) => {
-        this.#inProgress = false;
+        this._inProgress = false;
         throw error;
       },
     );
     // It may fail before `wait` is called, which then still reports the failure.
-    this.#loading.catch(() => {});
+    this.loading.catch(() => {});
   }
 
   /** Resolves when the loading ends; at once when it was never started. */
   async wait(): Promise<void> {
-    await this.#loading;
+    await this.loading;
   }
 }

@@ -29,7 +29,7 @@ import {
 const loggerCategory = "core-schema.Formats";
 
 /**
- * Returns the format in which a kind of quantity shows its values in a unit system, and the formats of the schema
+ * Finds the format in which a kind of quantity shows its values in a unit system, and the formats of the schema
  * "Formats" by their own names.
  */
 export class SchemaFormatsProvider implements SyncFormatsProvider {
@@ -37,22 +37,22 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
   private readonly context: SchemaContext;
   /** The kinds of quantity whose formats were handed out, by full name. */
   private readonly formatsRetrieved = new Set<string>();
-  #unitSystem: UnitSystemKey | undefined;
+  private _unitSystem: UnitSystemKey | undefined;
 
   /** Without a unit system, kinds of quantity show their values in their default format. */
   constructor(contextOrLocater: ISchemaLocater, unitSystem?: UnitSystemKey) {
     this.context = toSchemaContext(contextOrLocater);
-    this.#unitSystem = unitSystem;
+    this._unitSystem = unitSystem;
   }
 
   get unitSystem(): UnitSystemKey | undefined {
-    return this.#unitSystem;
+    return this._unitSystem;
   }
 
   /** Another unit system changes all formats that were answered so far. */
   set unitSystem(unitSystem: UnitSystemKey | undefined) {
-    if (unitSystem === this.#unitSystem) return;
-    this.#unitSystem = unitSystem;
+    if (unitSystem === this._unitSystem) return;
+    this._unitSystem = unitSystem;
     this.onFormatsChanged.raiseEvent({ formatsChanged: Array.from(this.formatsRetrieved) });
   }
 
@@ -70,7 +70,7 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
     }
   }
 
-  /** As `getFormat`, from what is loaded. When a part of the answer isn't, there is none. */
+  /** As `getFormat`, from what is loaded. Returns `undefined` when a part of the format isn't. */
   getFormatSync(name: string, system?: UnitSystemKey): FormatDefinition | undefined {
     const [schemaName, itemName] = parseFullName(name);
     const schema = getCachedSchemaSync(this.context, new SchemaKey(schemaName), SchemaMatchType.Latest);
@@ -107,7 +107,7 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
 
   private async getKindOfQuantityFormatProps(
     kindOfQuantity: KindOfQuantity,
-    systemOverride = this.#unitSystem,
+    systemOverride = this._unitSystem,
   ): Promise<FormatProps | undefined> {
     for (const candidate of getFormatSelectionCandidates(kindOfQuantity, systemOverride)) {
       const format = candidate.type === "persistence" ? undefined : await candidate.format;
@@ -121,7 +121,7 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
 
   private getKindOfQuantityFormatPropsSync(
     kindOfQuantity: KindOfQuantity,
-    systemOverride = this.#unitSystem,
+    systemOverride = this._unitSystem,
   ): FormatProps | undefined {
     const { context } = this;
     for (const candidate of getFormatSelectionCandidates(kindOfQuantity, systemOverride)) {

@@ -2,17 +2,17 @@ import type { SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import type { SchemaKey } from "#schema/SchemaKey.ts";
 
 /**
- * A reference to an item that may not be loaded yet. It answers names and comparisons from the item's key;
- * awaiting it gives the item, which it loads once. A load that fails is tried anew by the next `await`.
+ * A reference to an item that may not be loaded yet. Names and comparisons only need the item's key; awaiting it gives
+ * the item, which it loads once. A load that fails is tried anew by the next `await`.
  */
 export class DelayedPromiseWithProps<T> implements PromiseLike<T> {
   readonly key: SchemaItemKey;
-  readonly #load: () => T | PromiseLike<T>;
-  #loaded?: Promise<T>;
+  private readonly load: () => T | PromiseLike<T>;
+  private loaded?: Promise<T>;
 
   constructor(key: SchemaItemKey, load: () => T | PromiseLike<T>) {
     this.key = key;
-    this.#load = load;
+    this.load = load;
   }
 
   get name(): string {
@@ -44,15 +44,15 @@ export class DelayedPromiseWithProps<T> implements PromiseLike<T> {
     fulfilled?: ((item: T) => R | PromiseLike<R>) | null,
     rejected?: ((reason: unknown) => E | PromiseLike<E>) | null,
   ): Promise<R | E> {
-    this.#loaded ??= this.loadOnce();
-    return this.#loaded.then(fulfilled, rejected);
+    this.loaded ??= this.loadOnce();
+    return this.loaded.then(fulfilled, rejected);
   }
 
   private async loadOnce(): Promise<T> {
     try {
-      return await this.#load();
+      return await this.load();
     } catch (error) {
-      this.#loaded = undefined;
+      this.loaded = undefined;
       throw error;
     }
   }

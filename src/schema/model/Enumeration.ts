@@ -18,7 +18,7 @@ export class Enumeration extends SchemaItem {
   type: EnumerationType;
   /** Whether only the listed values are allowed. */
   isStrict: boolean;
-  readonly #enumerators: Enumerator[] = [];
+  private readonly _enumerators: Enumerator[] = [];
 
   constructor(schema: Schema, name: string, type: EnumerationType = PrimitiveType.Integer, isStrict = true) {
     super(schema, name);
@@ -31,7 +31,7 @@ export class Enumeration extends SchemaItem {
   }
 
   get enumerators(): readonly Enumerator[] {
-    return this.#enumerators;
+    return this._enumerators;
   }
 
   isInt(): boolean {
@@ -45,7 +45,7 @@ export class Enumeration extends SchemaItem {
   /** Fails when an enumerator of that name, in any case, or of that value exists. */
   findDuplicateEnumerators(name: string, value: string | number): void {
     const lowerCaseName = name.toLowerCase();
-    for (const enumerator of this.#enumerators) {
+    for (const enumerator of this._enumerators) {
       if (enumerator.name.toLowerCase() === lowerCaseName) throw this.duplicate("name", name);
       if (enumerator.value === value) throw this.duplicate("value", value);
     }
@@ -66,7 +66,7 @@ export class Enumeration extends SchemaItem {
         EntoSchemaStatus.InvalidEntoJson,
         `The Enumerator ${enumerator.name} of the Enumeration ${this.name} has the value ${JSON.stringify(enumerator.value)}, which is not of the enumeration's type.`,
       );
-    this.#enumerators.push(enumerator);
+    this._enumerators.push(enumerator);
   }
 
   override fromJSONSync(props: EnumerationProps): void {
@@ -97,7 +97,7 @@ export class Enumeration extends SchemaItem {
       ...super.toJSON(standalone, includeSchemaVersion),
       type: this.isInt() ? "int" : "string",
       isStrict: this.isStrict,
-      enumerators: this.#enumerators.map((enumerator) => ({ ...enumerator })),
+      enumerators: this._enumerators.map((enumerator) => ({ ...enumerator })),
     };
   }
 
@@ -105,7 +105,7 @@ export class Enumeration extends SchemaItem {
     const element = await super.toXml(document);
     element.setAttribute("backingTypeName", primitiveTypeToString(this.type));
     element.setAttribute("isStrict", String(this.isStrict));
-    for (const { name, value, label, description } of this.#enumerators) {
+    for (const { name, value, label, description } of this._enumerators) {
       const child = element.appendChild(document.createElement("EntoEnumerator"));
       child.setAttribute("name", name);
       child.setAttribute("value", String(value));

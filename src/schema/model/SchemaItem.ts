@@ -27,11 +27,11 @@ export abstract class SchemaItem {
   abstract readonly schemaItemType: SchemaItemType;
   label?: string;
   description?: string;
-  #key: SchemaItemKey;
+  private _key: SchemaItemKey;
 
   constructor(schema: Schema, name: string) {
     this.schema = schema;
-    this.#key = new SchemaItemKey(name, schema.schemaKey);
+    this._key = new SchemaItemKey(name, schema.schemaKey);
   }
 
   static isSchemaItem(value: unknown): value is SchemaItem {
@@ -49,14 +49,14 @@ export abstract class SchemaItem {
   }
 
   get name(): string {
-    return this.#key.name;
+    return this._key.name;
   }
 
   /** Follows the schema's key, which changes with its version. */
   get key(): SchemaItemKey {
-    if (this.#key.schemaKey !== this.schema.schemaKey)
-      this.#key = new SchemaItemKey(this.#key.name, this.schema.schemaKey);
-    return this.#key;
+    if (this._key.schemaKey !== this.schema.schemaKey)
+      this._key = new SchemaItemKey(this._key.name, this.schema.schemaKey);
+    return this._key;
   }
 
   get fullName(): string {

@@ -61,7 +61,7 @@ export class Descriptor implements DescriptorSource {
   readonly ruleset?: DescriptorProps["ruleset"];
   /** Chooses some of the fields. */
   readonly fieldsSelector?: DescriptorOverrides["fieldsSelector"];
-  #selectedFields: readonly Field[] | undefined;
+  private _selectedFields: readonly Field[] | undefined;
 
   constructor(source: DescriptorSource) {
     this.displayType = source.displayType;
@@ -98,8 +98,8 @@ export class Descriptor implements DescriptorSource {
 
   /** The chosen fields, within copies of the fields that they are in. */
   get selectedFields(): readonly Field[] {
-    this.#selectedFields ??= this.selectFields();
-    return this.#selectedFields;
+    this._selectedFields ??= this.selectFields();
+    return this._selectedFields;
   }
 
   getFieldByName(name: string, recurse = false): Field | undefined {

@@ -15,19 +15,19 @@ export class EntityClass extends EntoClass {
   }
 
   readonly schemaItemType = SchemaItemType.EntityClass;
-  readonly #mixins: DelayedPromiseWithProps<Mixin>[] = [];
+  private readonly _mixins: DelayedPromiseWithProps<Mixin>[] = [];
 
   static isEntityClass(item: unknown): item is EntityClass {
     return EntoClass.isEntoClass(item) && item.schemaItemType === SchemaItemType.EntityClass;
   }
 
   get mixins(): readonly DelayedPromiseWithProps<Mixin>[] {
-    return this.#mixins;
+    return this._mixins;
   }
 
   /** The mixins that are loaded. */
   *getMixinsSync(): IterableIterator<Mixin> {
-    for (const { key } of this.#mixins) {
+    for (const { key } of this._mixins) {
       const mixin = this.schema.lookupItemSync(key, Mixin);
       if (mixin !== undefined) yield mixin;
     }
@@ -48,7 +48,7 @@ export class EntityClass extends EntoClass {
   override async getInheritedProperty(name: string): Promise<Property | undefined> {
     const inherited = await super.getInheritedProperty(name);
     if (inherited !== undefined) return inherited;
-    const mixins = await Promise.all(this.#mixins);
+    const mixins = await Promise.all(this._mixins);
     const properties = await Promise.all(mixins.map((mixin) => mixin.getProperty(name)));
     return properties.find((property) => property !== undefined);
   }
@@ -66,7 +66,7 @@ export class EntityClass extends EntoClass {
     const merged: PropertyMap = new Map();
     const baseClass = await this.baseClass;
     addMissing(merged, await baseClass?.getProperties());
-    for (const reference of this.#mixins) {
+    for (const reference of this._mixins) {
       const mixin = await reference;
       addMissing(merged, mixin.getPropertiesSync());
     }
@@ -86,28 +86,28 @@ export class EntityClass extends EntoClass {
       Mixin,
       () => `The EntoEntityClass ${this.name} has a mixin ("${fullName}") that cannot be found.`,
     );
-    if (this.#mixins.some((present) => present.matchesFullName(mixin.fullName))) return;
+    if (this._mixins.some((present) => present.matchesFullName(mixin.fullName))) return;
     this.classHierarchy.addBaseClass(this.key, mixin.key, true);
-    this.#mixins.push(mixin);
+    this._mixins.push(mixin);
   }
 
   override enterHierarchy(): void {
     super.enterHierarchy();
-    for (const mixin of this.#mixins) this.classHierarchy.addBaseClass(this.key, mixin.key, true);
+    for (const mixin of this._mixins) this.classHierarchy.addBaseClass(this.key, mixin.key, true);
   }
 
   override toJSON(standalone = false, includeSchemaVersion = false): EntityClassProps {
     const props: EntityClassProps = super.toJSON(standalone, includeSchemaVersion);
-    if (this.#mixins.length > 0) props.mixins = this.#mixins.map((mixin) => mixin.fullName);
+    if (this._mixins.length > 0) props.mixins = this._mixins.map((mixin) => mixin.fullName);
     return props;
   }
 
   override async toXml(document: XmlDocument): Promise<XmlElement> {
     const element = await super.toXml(document);
     // The first `BaseClass` is the base class and the others are mixins, so without a base class it stays empty.
-    if (this.#mixins.length > 0 && this.baseClass === undefined)
+    if (this._mixins.length > 0 && this.baseClass === undefined)
       element.appendChild(document.createElement("BaseClass"));
-    for (const mixin of this.#mixins) await this.appendBaseClass(element, document, mixin);
+    for (const mixin of this._mixins) await this.appendBaseClass(element, document, mixin);
     return element;
   }
 }

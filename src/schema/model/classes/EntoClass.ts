@@ -48,11 +48,11 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   }
 
   modifier: EntoClassModifier;
-  #baseClass?: DelayedPromiseWithProps<EntoClass>;
-  readonly #properties = new OwnProperties();
-  #customAttributes?: Map<string, CustomAttribute>;
+  private _baseClass?: DelayedPromiseWithProps<EntoClass>;
+  private readonly properties = new OwnProperties();
+  private _customAttributes?: Map<string, CustomAttribute>;
   /** Own and inherited properties, with the revision of the hierarchy for which they hold. */
-  #merged?: { readonly revision: number; readonly properties: PropertyMap };
+  private merged?: { readonly revision: number; readonly properties: PropertyMap };
 
   constructor(schema: Schema, name: string, modifier: EntoClassModifier = EntoClassModifier.None) {
     super(schema, name);
@@ -73,23 +73,23 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
 
   getPropertySync(name: string, excludeInherited = false): Property | undefined {
     const key = name.toUpperCase();
-    const own = this.#properties.byName.get(key);
+    const own = this.properties.byName.get(key);
     return own ?? (excludeInherited ? undefined : this.mergedPropertiesSync().get(key));
   }
 
   async getProperty(name: string, excludeInherited = false): Promise<Property | undefined> {
     const key = name.toUpperCase();
-    const own = this.#properties.byName.get(key);
+    const own = this.properties.byName.get(key);
     return own ?? (excludeInherited ? undefined : (await this.mergedProperties()).get(key));
   }
 
   /** The inherited properties first, in the order of the base class; one that is overridden stays in its place. */
   getPropertiesSync(excludeInherited = false): Property[] {
-    return excludeInherited ? [...this.#properties.list] : Array.from(this.mergedPropertiesSync().values());
+    return excludeInherited ? [...this.properties.list] : Array.from(this.mergedPropertiesSync().values());
   }
 
   async getProperties(excludeInherited = false): Promise<Property[]> {
-    return excludeInherited ? [...this.#properties.list] : Array.from((await this.mergedProperties()).values());
+    return excludeInherited ? [...this.properties.list] : Array.from((await this.mergedProperties()).values());
   }
 
   /** The nearest definition of a property above this class. */
@@ -98,20 +98,20 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   }
 
   async getInheritedProperty(name: string): Promise<Property | undefined> {
-    const baseClass = await this.#baseClass;
+    const baseClass = await this._baseClass;
     return baseClass?.getProperty(name);
   }
 
   private mergedPropertiesSync(): PropertyMap {
     const { revision } = this.classHierarchy;
-    if (this.#merged?.revision !== revision) this.#merged = { revision, properties: this.buildPropertyCacheSync() };
-    return this.#merged.properties;
+    if (this.merged?.revision !== revision) this.merged = { revision, properties: this.buildPropertyCacheSync() };
+    return this.merged.properties;
   }
 
   private async mergedProperties(): Promise<PropertyMap> {
     const { revision } = this.classHierarchy;
-    if (this.#merged?.revision !== revision) this.#merged = { revision, properties: await this.buildPropertyCache() };
-    return this.#merged.properties;
+    if (this.merged?.revision !== revision) this.merged = { revision, properties: await this.buildPropertyCache() };
+    return this.merged.properties;
   }
 
   buildPropertyCacheSync(): PropertyMap {
@@ -122,34 +122,34 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
 
   async buildPropertyCache(): Promise<PropertyMap> {
     const merged: PropertyMap = new Map();
-    const baseClass = await this.#baseClass;
+    const baseClass = await this._baseClass;
     addMissing(merged, await baseClass?.getProperties());
     return this.addOwnProperties(merged);
   }
 
   /** Adds what the class defines itself, over what it inherits. */
   protected addOwnProperties(merged: PropertyMap): PropertyMap {
-    for (const [key, property] of this.#properties.byName) merged.set(key, property);
+    for (const [key, property] of this.properties.byName) merged.set(key, property);
     return merged;
   }
 
   /** Takes on a property that was made for this class; one of the same name is replaced. */
   addProperty<T extends Property>(property: T): T {
-    if (!this.#properties.replace(property)) this.#properties.add(property);
+    if (!this.properties.replace(property)) this.properties.add(property);
     this.classHierarchy.revision++;
     return property;
   }
 
   /** Takes on a property whose name was free before it was made. */
   private addNewProperty<T extends Property>(property: T): T {
-    this.#properties.add(property);
+    this.properties.add(property);
     this.classHierarchy.revision++;
     return property;
   }
 
   /** Fails when the class itself, not one that it derives from, has a property of that name. */
   refuseDuplicateProperty(name: string): void {
-    if (this.#properties.has(name))
+    if (this.properties.has(name))
       throw new EntoSchemaError(
         EntoSchemaStatus.DuplicateProperty,
         `An EntoProperty with the name ${name} already exists in the class ${this.name}.`,
@@ -245,11 +245,11 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   // Base class and ancestors
 
   get baseClass(): DelayedPromiseWithProps<EntoClass> | undefined {
-    return this.#baseClass;
+    return this._baseClass;
   }
 
   getBaseClassSync(): EntoClass | undefined {
-    return this.#baseClass && this.schema.lookupItemSync(this.#baseClass.key, EntoClass);
+    return this._baseClass && this.schema.lookupItemSync(this._baseClass.key, EntoClass);
   }
 
   async setBaseClass(baseClass: DelayedPromiseWithProps<EntoClass> | undefined): Promise<void> {
@@ -258,13 +258,13 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
 
   private replaceBaseClass(baseClass: DelayedPromiseWithProps<EntoClass> | undefined): void {
     if (baseClass !== undefined) this.classHierarchy.addBaseClass(this.key, baseClass.key);
-    else if (this.#baseClass !== undefined) this.classHierarchy.removeBaseClass(this.key, this.#baseClass.key);
-    this.#baseClass = baseClass;
+    else if (this._baseClass !== undefined) this.classHierarchy.removeBaseClass(this.key, this._baseClass.key);
+    this._baseClass = baseClass;
   }
 
   /** Tells the context again what this class derives from, after the context forgot it. */
   enterHierarchy(): void {
-    if (this.#baseClass !== undefined) this.classHierarchy.addBaseClass(this.key, this.#baseClass.key);
+    if (this._baseClass !== undefined) this.classHierarchy.addBaseClass(this.key, this._baseClass.key);
   }
 
   /** All classes that this one derives from, nearest first, mixins included; those out of reach are left out. */
@@ -282,7 +282,7 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
     }
   }
 
-  /** Calls the visitor with each class that this one derives from, until it answers true. */
+  /** Calls the visitor with each class that this one derives from, until it returns true. */
   traverseBaseClassesSync(visit: (baseClass: EntoClass) => boolean): void {
     for (const baseClass of this.getAllBaseClassesSync()) if (visit(baseClass)) return;
   }
@@ -328,17 +328,17 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   // Custom attributes
 
   get customAttributes(): CustomAttributeSet | undefined {
-    return this.#customAttributes;
+    return this._customAttributes;
   }
 
   addCustomAttribute(customAttribute: CustomAttribute): void {
-    this.#customAttributes ??= new Map();
-    this.#customAttributes.set(customAttribute.className, customAttribute);
+    this._customAttributes ??= new Map();
+    this._customAttributes.set(customAttribute.className, customAttribute);
   }
 
   /** The class's own custom attributes, then the inherited ones that they do not replace, nearest first. */
   getCustomAttributesSync(): CustomAttributeSet {
-    const merged = new Map(this.#customAttributes);
+    const merged = new Map(this._customAttributes);
     for (const baseClass of this.getAllBaseClassesSync())
       for (const [className, customAttribute] of baseClass.customAttributes ?? [])
         if (!merged.has(className)) merged.set(className, customAttribute);
@@ -382,9 +382,9 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   override toJSON(standalone = false, includeSchemaVersion = false): ClassProps {
     const props: ClassProps = super.toJSON(standalone, includeSchemaVersion);
     if (this.writesModifier) props.modifier = classModifierToString(this.modifier);
-    if (this.#baseClass !== undefined) props.baseClass = this.#baseClass.fullName;
-    if (this.#properties.list.length > 0) props.properties = this.#properties.list.map((property) => property.toJSON());
-    const customAttributes = serializeCustomAttributes(this.#customAttributes);
+    if (this._baseClass !== undefined) props.baseClass = this._baseClass.fullName;
+    if (this.properties.list.length > 0) props.properties = this.properties.list.map((property) => property.toJSON());
+    const customAttributes = serializeCustomAttributes(this._customAttributes);
     if (customAttributes !== undefined) props.customAttributes = customAttributes;
     return props;
   }
@@ -392,8 +392,8 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   override async toXml(document: XmlDocument): Promise<XmlElement> {
     const element = await super.toXml(document);
     element.setAttribute("modifier", classModifierToString(this.modifier));
-    if (this.#baseClass !== undefined) await this.appendBaseClass(element, document, this.#baseClass);
-    for (const property of this.#properties.list) element.appendChild(await property.toXml(document));
+    if (this._baseClass !== undefined) await this.appendBaseClass(element, document, this._baseClass);
+    for (const property of this.properties.list) element.appendChild(await property.toXml(document));
     const customAttributes = await this.customAttributesToXml(document);
     if (customAttributes !== undefined) element.appendChild(customAttributes);
     return element;
@@ -409,7 +409,7 @@ export abstract class EntoClass extends SchemaItem implements CustomAttributeCon
   }
 
   protected async customAttributesToXml(document: XmlDocument): Promise<XmlElement | undefined> {
-    return this.#customAttributes && createCustomAttributesElement(this.#customAttributes, document, this.schema);
+    return this._customAttributes && createCustomAttributesElement(this._customAttributes, document, this.schema);
   }
 }
 

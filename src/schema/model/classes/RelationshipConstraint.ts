@@ -27,7 +27,7 @@ export class RelationshipConstraint extends CustomAttributeOwner implements Cust
   /** Whether classes that derive from the constraint classes are allowed too. */
   polymorphic: boolean;
   abstractConstraint?: DelayedPromiseWithProps<EntoClass>;
-  #constraintClasses?: DelayedPromiseWithProps<EntoClass>[];
+  private _constraintClasses?: DelayedPromiseWithProps<EntoClass>[];
 
   constructor(relationshipClass: RelationshipClass, end: RelationshipEnd, roleLabel?: string, polymorphic = false) {
     super();
@@ -63,29 +63,29 @@ export class RelationshipConstraint extends CustomAttributeOwner implements Cust
 
   /** `undefined` before the first class is added: the constraint of the base relationship holds then. */
   get constraintClasses(): readonly DelayedPromiseWithProps<EntoClass>[] | undefined {
-    return this.#constraintClasses;
+    return this._constraintClasses;
   }
 
   addClass(constraintClass: EntoClass | DelayedPromiseWithProps<EntoClass>): void {
-    this.#constraintClasses ??= [];
-    this.#constraintClasses.push(
+    this._constraintClasses ??= [];
+    this._constraintClasses.push(
       constraintClass instanceof DelayedPromiseWithProps ? constraintClass : referTo(constraintClass),
     );
   }
 
   removeClass(constraintClass: EntoClass | DelayedPromiseWithProps<EntoClass>): void {
     const { fullName } = constraintClass;
-    this.#constraintClasses = this.#constraintClasses?.filter((present) => present.fullName !== fullName);
+    this._constraintClasses = this._constraintClasses?.filter((present) => present.fullName !== fullName);
   }
 
   /** Whether instances of the class may stand at this end. */
   async supportsClass(entoClass: EntoClass): Promise<boolean> {
-    if (this.#constraintClasses === undefined) {
+    if (this._constraintClasses === undefined) {
       const base = (await this.relationshipClass.baseClass) as RelationshipClass | undefined;
       return base !== undefined && (this.isSource ? base.source : base.target).supportsClass(entoClass);
     }
     if (!isConstraintClass(entoClass)) return false;
-    const allowed = [...(this.abstractConstraint ? [this.abstractConstraint] : []), ...this.#constraintClasses];
+    const allowed = [...(this.abstractConstraint ? [this.abstractConstraint] : []), ...this._constraintClasses];
     for (const reference of allowed) {
       const constraintClass = await reference;
       if (await RelationshipConstraint.classCompatibleWithConstraint(constraintClass, entoClass, this.polymorphic))
@@ -143,8 +143,8 @@ export class RelationshipConstraint extends CustomAttributeOwner implements Cust
     if (this.roleLabel !== undefined) props.roleLabel = this.roleLabel;
     props.polymorphic = this.polymorphic;
     if (this.abstractConstraint !== undefined) props.abstractConstraint = this.abstractConstraint.fullName;
-    if (this.#constraintClasses !== undefined && this.#constraintClasses.length > 0)
-      props.constraintClasses = this.#constraintClasses.map(({ fullName }) => fullName);
+    if (this._constraintClasses !== undefined && this._constraintClasses.length > 0)
+      props.constraintClasses = this._constraintClasses.map(({ fullName }) => fullName);
     const customAttributes = serializeCustomAttributes(this.ownCustomAttributes);
     if (customAttributes !== undefined) props.customAttributes = customAttributes;
     return props;
@@ -158,7 +158,7 @@ export class RelationshipConstraint extends CustomAttributeOwner implements Cust
     element.setAttribute("polymorphic", String(this.polymorphic));
     if (this.abstractConstraint !== undefined)
       element.setAttribute("abstractConstraint", await createXmlTypedReference(this.schema, this.abstractConstraint));
-    for (const constraintClass of this.#constraintClasses ?? []) {
+    for (const constraintClass of this._constraintClasses ?? []) {
       const child = element.appendChild(document.createElement("Class"));
       child.setAttribute("class", await createXmlTypedReference(this.schema, constraintClass));
     }

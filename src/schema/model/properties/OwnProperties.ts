@@ -11,42 +11,42 @@ const longestScan = 32;
  * Most classes of a schema are never looked into, so names are mapped on first use.
  */
 export class OwnProperties {
-  readonly #list: Property[] = [];
-  #byName?: PropertyMap;
+  private readonly _list: Property[] = [];
+  private _byName?: PropertyMap;
 
   get list(): readonly Property[] {
-    return this.#list;
+    return this._list;
   }
 
   get byName(): PropertyMap {
-    this.#byName ??= new Map(this.#list.map((property) => [property.name.toUpperCase(), property]));
-    return this.#byName;
+    this._byName ??= new Map(this._list.map((property) => [property.name.toUpperCase(), property]));
+    return this._byName;
   }
 
   has(name: string): boolean {
-    return this.#list.length > longestScan ? this.byName.has(name.toUpperCase()) : this.indexOf(name) >= 0;
+    return this._list.length > longestScan ? this.byName.has(name.toUpperCase()) : this.indexOf(name) >= 0;
   }
 
   /** Appends a property whose name is known to be free. */
   add(property: Property): void {
-    this.#list.push(property);
-    this.#byName?.set(property.name.toUpperCase(), property);
+    this._list.push(property);
+    this._byName?.set(property.name.toUpperCase(), property);
   }
 
   /** Puts a property in the place of the one that has its name, if there is one. */
   replace(property: Property): boolean {
     const index = this.indexOf(property.name);
     if (index < 0) return false;
-    this.#list[index] = property;
-    this.#byName?.set(property.name.toUpperCase(), property);
+    this._list[index] = property;
+    this._byName?.set(property.name.toUpperCase(), property);
     return true;
   }
 
   private indexOf(name: string): number {
     const last = name.length - 1;
     const lastLetter = name.charCodeAt(last) | 0x20;
-    for (let i = 0; i < this.#list.length; i++) {
-      const other = this.#list[i].name;
+    for (let i = 0; i < this._list.length; i++) {
+      const other = this._list[i].name;
       // Most names differ in length or in the last letter, which costs far less to see than names in upper case.
       if (other.length !== name.length || (other.charCodeAt(last) | 0x20) !== lastLetter) continue;
       if (other === name || other.toUpperCase() === name.toUpperCase()) return i;

@@ -84,36 +84,36 @@ export class PrimitiveArrayProperty extends PrimitiveProperty {
 
 export class EnumerationProperty extends PrimitiveOrEnumPropertyBase {
   readonly enumeration: DelayedPromiseWithProps<Enumeration>;
-  readonly #enumeration: Enumeration;
+  private readonly knownEnumeration: Enumeration;
 
   constructor(entoClass: EntoClass, name: string, enumeration: Enumeration, isArray = false) {
     const type = PropertyFlags.Primitive | PropertyFlags.Enumeration;
     super(entoClass, name, isArray ? PropertyTypeUtils.asArray(type) : type);
     this.enumeration = referTo(enumeration);
-    this.#enumeration = enumeration;
+    this.knownEnumeration = enumeration;
   }
 
   override get primitiveType(): PrimitiveType {
-    return this.#enumeration.type;
+    return this.knownEnumeration.type;
   }
 
   override fromJSONSync(props: PrimitivePropertyProps): void {
     super.fromJSONSync(props);
     const { typeName } = props;
     if (typeName === undefined || this.enumeration.matchesFullName(typeName)) return;
-    if (this.schema.lookupItemSync(typeName) === this.#enumeration) return;
+    if (this.schema.lookupItemSync(typeName) === this.knownEnumeration) return;
     throw new EntoSchemaError(
       EntoSchemaStatus.InvalidEntoJson,
-      `The EntoProperty ${this.fullName} has the type ${this.enumeration.fullName}, not "${typeName}".`,
+      `The EntoProperty ${this.fullName} has the type ${this.knownEnumeration.fullName}, not "${typeName}".`,
     );
   }
 
   protected override get jsonTypeName(): string {
-    return this.enumeration.fullName;
+    return this.knownEnumeration.fullName;
   }
 
   protected override get xmlTypeName(): string {
-    return createXmlTypedName(this.schema, this.#enumeration.schema, this.#enumeration.name);
+    return createXmlTypedName(this.schema, this.knownEnumeration.schema, this.knownEnumeration.name);
   }
 }
 

@@ -16,8 +16,8 @@ export class Constant extends SchemaItem {
   readonly schemaItemType = SchemaItemType.Constant;
   phenomenon?: DelayedPromiseWithProps<Phenomenon>;
   definition = "";
-  #numerator?: number;
-  #denominator?: number;
+  private _numerator?: number;
+  private _denominator?: number;
 
   static isConstant(item: unknown): item is Constant {
     return SchemaItem.isSchemaItem(item) && item.schemaItemType === SchemaItemType.Constant;
@@ -25,20 +25,20 @@ export class Constant extends SchemaItem {
 
   /** 1 when the constant has none. */
   get numerator(): number {
-    return this.#numerator ?? 1;
+    return this._numerator ?? 1;
   }
 
   get hasNumerator(): boolean {
-    return this.#numerator !== undefined;
+    return this._numerator !== undefined;
   }
 
   /** 1 when the constant has none. */
   get denominator(): number {
-    return this.#denominator ?? 1;
+    return this._denominator ?? 1;
   }
 
   get hasDenominator(): boolean {
-    return this.#denominator !== undefined;
+    return this._denominator !== undefined;
   }
 
   override fromJSONSync(props: ConstantProps): void {
@@ -51,8 +51,8 @@ export class Constant extends SchemaItem {
         () => `The Constant ${this.fullName} has a phenomenon ("${props.phenomenon}") that cannot be found.`,
       );
     this.definition = props.definition;
-    this.#numerator = props.numerator;
-    this.#denominator = props.denominator;
+    this._numerator = props.numerator;
+    this._denominator = props.denominator;
   }
 
   override toJSON(standalone = false, includeSchemaVersion = false): ConstantProps {
@@ -61,8 +61,8 @@ export class Constant extends SchemaItem {
       phenomenon: this.phenomenon?.fullName ?? "",
       definition: this.definition,
     };
-    if (this.#numerator !== undefined) props.numerator = this.#numerator;
-    if (this.#denominator !== undefined) props.denominator = this.#denominator;
+    if (this._numerator !== undefined) props.numerator = this._numerator;
+    if (this._denominator !== undefined) props.denominator = this._denominator;
     return props;
   }
 
@@ -70,8 +70,8 @@ export class Constant extends SchemaItem {
     const element = await super.toXml(document);
     element.setAttribute("phenomenon", await createXmlTypedReference(this.schema, this.phenomenon));
     element.setAttribute("definition", this.definition);
-    if (this.#numerator !== undefined) element.setAttribute("numerator", String(this.#numerator));
-    if (this.#denominator !== undefined) element.setAttribute("denominator", String(this.#denominator));
+    if (this._numerator !== undefined) element.setAttribute("numerator", String(this._numerator));
+    if (this._denominator !== undefined) element.setAttribute("denominator", String(this._denominator));
     return element;
   }
 }

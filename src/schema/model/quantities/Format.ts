@@ -31,8 +31,8 @@ export class Format extends SchemaItem {
   /** Whether parts that are zero are written. */
   includeZero = true;
   /** As the schema writes them. */
-  #settings: Readonly<Omit<FormatProps, "composite">> = { type: "" };
-  #units?: UnitAndLabel[];
+  private settings: Readonly<Omit<FormatProps, "composite">> = { type: "" };
+  private _units?: UnitAndLabel[];
 
   static isFormat(item: unknown): item is Format {
     return SchemaItem.isSchemaItem(item) && item.schemaItemType === SchemaItemType.Format;
@@ -40,16 +40,16 @@ export class Format extends SchemaItem {
 
   /** "Decimal", "Fractional" and so on, as the schema writes it. */
   get type(): string {
-    return this.#settings.type;
+    return this.settings.type;
   }
 
   get precision(): number | undefined {
-    return this.#settings.precision;
+    return this.settings.precision;
   }
 
   /** `undefined` for a format that takes on the unit of the value. */
   get units(): readonly UnitAndLabel[] | undefined {
-    return this.#units;
+    return this._units;
   }
 
   private get isRatio(): boolean {
@@ -59,20 +59,20 @@ export class Format extends SchemaItem {
   /** Appends a unit. Only a ratio may have the same one twice. */
   addUnit(unit: Unit | InvertedUnit | UnitReference, label?: string): void {
     const { fullName } = unit;
-    const isDuplicate = this.#units?.some(([present]) => present.fullName.toLowerCase() === fullName.toLowerCase());
+    const isDuplicate = this._units?.some(([present]) => present.fullName.toLowerCase() === fullName.toLowerCase());
     if (isDuplicate && !this.isRatio)
       throw new EntoSchemaError(
         EntoSchemaStatus.InvalidEntoJson,
         `The Format ${this.fullName} has duplicate units, '${fullName}'.`,
       );
-    this.#units ??= [];
-    this.#units.push([SchemaItem.isSchemaItem(unit) ? referTo(unit) : unit, label]);
+    this._units ??= [];
+    this._units.push([SchemaItem.isSchemaItem(unit) ? referTo(unit) : unit, label]);
   }
 
   /** Takes over the settings of a quantity format, without its units. */
   typecheck(props: FormatItemProps): void {
     new BaseFormat(this.fullName).loadFormatProperties(props);
-    this.#settings = settingsOf(props);
+    this.settings = settingsOf(props);
     if (props.composite !== undefined) this.readComposite(props.composite);
     if (this.isRatio && !props.composite?.units?.length)
       throw this.invalid("is 'Ratio' type and must have 'composite' units.");
@@ -106,13 +106,13 @@ export class Format extends SchemaItem {
   override toJSON(standalone = false, includeSchemaVersion = false): FormatItemProps {
     const props: FormatItemProps = {
       ...super.toJSON(standalone, includeSchemaVersion),
-      ...this.#settings,
+      ...this.settings,
     };
-    if (this.#units !== undefined)
+    if (this._units !== undefined)
       props.composite = {
         spacer: this.spacer,
         includeZero: this.includeZero,
-        units: this.#units.map(([{ fullName }, label]) =>
+        units: this._units.map(([{ fullName }, label]) =>
           label === undefined ? { name: fullName } : { name: fullName, label },
         ),
       };
@@ -122,7 +122,7 @@ export class Format extends SchemaItem {
   /** The settings are attributes of the element, traits with bars between them; the units are in a "Composite" child. */
   override async toXml(document: XmlDocument): Promise<XmlElement> {
     const element = await super.toXml(document);
-    for (const [name, value] of Object.entries(this.#settings)) {
+    for (const [name, value] of Object.entries(this.settings)) {
       if (value === undefined || value === null) continue;
       const isUnit = (formatUnitSettings as readonly string[]).includes(name) && typeof value === "string";
       element.setAttribute(
@@ -134,11 +134,11 @@ export class Format extends SchemaItem {
             : String(value),
       );
     }
-    if (this.#units !== undefined) {
+    if (this._units !== undefined) {
       const composite = element.appendChild(document.createElement("Composite"));
       composite.setAttribute("spacer", this.spacer);
       composite.setAttribute("includeZero", String(this.includeZero));
-      for (const [unit, label] of this.#units) {
+      for (const [unit, label] of this._units) {
         const child = composite.appendChild(document.createElement("Unit"));
         if (label !== undefined) child.setAttribute("label", label);
         child.textContent = await createXmlTypedReference(this.schema, unit);

@@ -24,23 +24,23 @@ export class KindOfQuantity extends SchemaItem {
   /** How far a stored value may be off, as a part of the value. */
   relativeError = 0;
   persistenceUnit?: UnitReference;
-  readonly #presentationFormats: PresentationFormatReference[] = [];
+  private readonly _presentationFormats: PresentationFormatReference[] = [];
 
   static isKindOfQuantity(item: unknown): item is KindOfQuantity {
     return SchemaItem.isSchemaItem(item) && item.schemaItemType === SchemaItemType.KindOfQuantity;
   }
 
   get presentationFormats(): readonly PresentationFormatReference[] {
-    return this.#presentationFormats;
+    return this._presentationFormats;
   }
 
   /** The first of the presentation formats. */
   get defaultPresentationFormat(): PresentationFormatReference | undefined {
-    return this.#presentationFormats[0];
+    return this._presentationFormats[0];
   }
 
   addPresentationFormat(format: PresentationFormatReference): void {
-    this.#presentationFormats.push(format);
+    this._presentationFormats.push(format);
   }
 
   /** A format with other units or another precision, for `addPresentationFormat`. */
@@ -63,7 +63,7 @@ export class KindOfQuantity extends SchemaItem {
     this.relativeError = props.relativeError;
     if (props.persistenceUnit) this.persistenceUnit = createUnitReference(this.schema, props.persistenceUnit);
     const formats = (props.presentationUnits ?? []).map((text) => this.readPresentationFormat(text));
-    this.#presentationFormats.push(...formats);
+    this._presentationFormats.push(...formats);
   }
 
   private readPresentationFormat(text: string): PresentationFormatReference {
@@ -83,8 +83,8 @@ export class KindOfQuantity extends SchemaItem {
       relativeError: this.relativeError,
       persistenceUnit: this.persistenceUnit?.fullName ?? "",
     };
-    if (this.#presentationFormats.length > 0)
-      props.presentationUnits = this.#presentationFormats.map((format) =>
+    if (this._presentationFormats.length > 0)
+      props.presentationUnits = this._presentationFormats.map((format) =>
         OverrideFormat.isOverrideFormat(format) ? format.formatString : format.fullName,
       );
     return props;
@@ -94,7 +94,7 @@ export class KindOfQuantity extends SchemaItem {
     const element = await super.toXml(document);
     element.setAttribute("persistenceUnit", await createXmlTypedReference(this.schema, this.persistenceUnit));
     const formats: string[] = [];
-    for (const format of this.#presentationFormats)
+    for (const format of this._presentationFormats)
       formats.push(
         OverrideFormat.isOverrideFormat(format)
           ? format.fullNameXml(this.schema)

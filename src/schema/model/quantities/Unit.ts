@@ -22,9 +22,9 @@ export class Unit extends SchemaItem {
   unitSystem?: DelayedPromiseWithProps<UnitSystem>;
   /** The units and constants that it is made of: "M*S(-2)". */
   definition = "";
-  #numerator?: number;
-  #denominator?: number;
-  #offset?: number;
+  private _numerator?: number;
+  private _denominator?: number;
+  private _offset?: number;
 
   static isUnit(item: unknown): item is Unit {
     return SchemaItem.isSchemaItem(item) && item.schemaItemType === SchemaItemType.Unit;
@@ -32,29 +32,29 @@ export class Unit extends SchemaItem {
 
   /** 1 when the unit has none. */
   get numerator(): number {
-    return this.#numerator ?? 1;
+    return this._numerator ?? 1;
   }
 
   get hasNumerator(): boolean {
-    return this.#numerator !== undefined;
+    return this._numerator !== undefined;
   }
 
   /** 1 when the unit has none. */
   get denominator(): number {
-    return this.#denominator ?? 1;
+    return this._denominator ?? 1;
   }
 
   get hasDenominator(): boolean {
-    return this.#denominator !== undefined;
+    return this._denominator !== undefined;
   }
 
   /** 0 when the unit has none. */
   get offset(): number {
-    return this.#offset ?? 0;
+    return this._offset ?? 0;
   }
 
   get hasOffset(): boolean {
-    return this.#offset !== undefined;
+    return this._offset !== undefined;
   }
 
   override fromJSONSync(props: UnitItemProps): void {
@@ -76,9 +76,9 @@ export class Unit extends SchemaItem {
         missing("unitSystem", props.unitSystem),
       );
     this.definition = props.definition;
-    this.#numerator = props.numerator;
-    this.#denominator = props.denominator;
-    this.#offset = props.offset;
+    this._numerator = props.numerator;
+    this._denominator = props.denominator;
+    this._offset = props.offset;
   }
 
   override toJSON(standalone = false, includeSchemaVersion = false): UnitItemProps {
@@ -88,9 +88,9 @@ export class Unit extends SchemaItem {
       unitSystem: this.unitSystem?.fullName ?? "",
       definition: this.definition,
     };
-    if (this.#numerator !== undefined) props.numerator = this.#numerator;
-    if (this.#denominator !== undefined) props.denominator = this.#denominator;
-    if (this.#offset !== undefined) props.offset = this.#offset;
+    if (this._numerator !== undefined) props.numerator = this._numerator;
+    if (this._denominator !== undefined) props.denominator = this._denominator;
+    if (this._offset !== undefined) props.offset = this._offset;
     return props;
   }
 
@@ -101,9 +101,9 @@ export class Unit extends SchemaItem {
     if (this.unitSystem !== undefined)
       element.setAttribute("unitSystem", await createXmlTypedReference(this.schema, this.unitSystem));
     element.setAttribute("definition", this.definition);
-    if (this.#numerator !== undefined) element.setAttribute("numerator", String(this.#numerator));
-    if (this.#denominator !== undefined) element.setAttribute("denominator", String(this.#denominator));
-    if (this.#offset !== undefined) element.setAttribute("offset", String(this.#offset));
+    if (this._numerator !== undefined) element.setAttribute("numerator", String(this._numerator));
+    if (this._denominator !== undefined) element.setAttribute("denominator", String(this._denominator));
+    if (this._offset !== undefined) element.setAttribute("offset", String(this._offset));
     return element;
   }
 }
