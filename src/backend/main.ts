@@ -83,7 +83,7 @@ try {
   process.exit(1);
 }
 
-/** For a backend that was told no folder: what it keeps goes with it. */
+/** Creates a folder for a backend without one. It is deleted when the backend ends. */
 function makeTemporaryFolder(): string {
   const folder = mkdtempSync(join(tmpdir(), "lumaro-backend-"));
   process.once("exit", () => rmSync(folder, { recursive: true, force: true }));

@@ -82,7 +82,7 @@ export const AppServices = {
     return services.applicationVersion ?? "";
   },
 
-  /** Has the app run its next pass, in which views draw what has changed. An app without a loop draws nothing. */
+  /** Requests the app's next pass, in which views draw what has changed. An app without a loop draws nothing. */
   requestNextAnimation(): void {
     services.eventLoop?.requestFrame();
   },

@@ -39,7 +39,7 @@ export class Rights {
     return this.db.readRow(sql, user.id, daxelId, right) !== undefined;
   }
 
-  /** Of projects that the user may not see, not even the existence is told. */
+  /** Throws for projects that the user may not see, without saying whether they exist. */
   expect(user: ServiceUser, daxelId: string, right: Right): void {
     if (this.has(user, daxelId, right)) return;
     if (!this.has(user, daxelId, "daxels_read"))

@@ -103,7 +103,7 @@ const reading: readonly Operation[] = [
 /** Locks of a whole model are a long list. */
 const maxLocks = 2 ** 25;
 
-/** Answers the hubs of backends: each operation has its name as address. */
+/** Handles the requests of the hubs in backends: each operation has its name as address. */
 export function createHubRoutes(models: Models, workFolder: string): Routes {
   return {
     async "POST /hub/{operation}"(call) {

@@ -23,7 +23,7 @@ export interface SignInTexts extends Pick<SignInPage, "language" | "title" | "me
 export interface IdentityOptions {
   readonly db: StateDb;
   readonly tokens: TokenStore;
-  /** At which the provider answers. Its path is "/idp". */
+  /** The address of the provider. Its path is "/idp". */
   readonly issuer: string;
   /** Of the host, which has no secret. */
   readonly clientId: string;
@@ -46,7 +46,7 @@ export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCal
     provider ??= createProvider(options);
     return provider;
   };
-  /** Answers with what the host has asked for, or tells that the sign-in has ended. */
+  /** Returns a handler that calls `answer` with what the host has asked for, or shows that the sign-in has ended. */
   const during =
     (answer: (call: PublicCall, asked: UnknownObject) => unknown) =>
     async (call: PublicCall): Promise<void> => {

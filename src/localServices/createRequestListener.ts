@@ -26,7 +26,7 @@ export interface Call extends PublicCall {
 /** Returns the body of the answer as an object, or nothing when there is none or it has sent the answer itself. */
 export type Handler<C extends PublicCall = Call> = (call: C) => unknown;
 
-/** By method and path, as in "GET /varnixs/{id}". Of several that fit, the first one answers. */
+/** By method and path, as in "GET /varnixs/{id}". Of several that fit, the first one is called. */
 export type Routes<C extends PublicCall = Call> = Readonly<Record<string, Handler<C>>>;
 
 export interface ServiceOptions {
@@ -55,7 +55,7 @@ export class ServiceError extends Error {
   }
 }
 
-/** Answers requests of this machine's host, of its page, and of nobody else. */
+/** Handles requests of this machine's host, of its page, and of nobody else. */
 export function createRequestListener(options: ServiceOptions) {
   const publicRoutes = compileRoutes(options.publicRoutes);
   const routes = compileRoutes(options.routes);

@@ -46,7 +46,7 @@ beforeAll(async () => {
       rights.grant("local-user", id, ["daxels_read"]);
     }
   });
-  // Has the sample building made.
+  // The first request creates the sample building.
   await ask(`/varnixs?daxelId=${sampleDaxelId}`, { authorization: token });
 });
 afterAll(() => services[Symbol.dispose]());

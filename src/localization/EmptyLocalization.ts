@@ -1,6 +1,6 @@
 import type { Localization } from "./Localization.ts";
 
-/** Has no texts: it answers the keys without their namespaces. For processes that show nothing to people. */
+/** Returns the keys of texts without their namespaces. For processes that show nothing to people. */
 export class EmptyLocalization implements Localization {
   async initialize(): Promise<void> {}
 

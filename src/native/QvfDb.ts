@@ -194,7 +194,7 @@ export class QvfDb {
     return this.open.store.fonts;
   }
 
-  /** Sets the open model above the file, whose classes are told of writes. Closing the file lets go of it. */
+  /** Sets the open model above the file, whose classes are notified of writes. Closing the file lets go of it. */
   setVarnixDb(database: (ModelDatabase & TxnDatabase) | undefined): void {
     this.open.store.database = database;
     this.txns.database = database;
@@ -391,7 +391,7 @@ export class QvfDb {
     this.connection.clearStatements();
   }
 
-  /** Returns whether the listener is told of changed geometry from now on. */
+  /** Starts or ends reports of changed geometry. Returns whether they are on now. */
   setGeometricModelTrackingEnabled(isEnabled: boolean): { result: boolean } {
     this.txns.isTrackingGeometry = isEnabled;
     return { result: isEnabled };

@@ -31,7 +31,7 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
   const unfinished = `${path}.${Guid.createValue()}.new`;
   const connection = new SqliteConnection(unfinished, { create: true });
   try {
-    // Has to come before the first table; see `SqliteConnection.shrink`.
+    // This must come before the first table; see `SqliteConnection.shrink`.
     connection.execute("PRAGMA auto_vacuum=INCREMENTAL");
     writeProfile(connection);
     connection.startWriting();

@@ -6,7 +6,7 @@ export interface ProfileEvents {
   onLumaroApiKeysChanged(keys: LumaroApiKeys): void;
 }
 
-/** The running processes of the active profile, as far as they are told something. */
+/** What sends messages to the running processes of the active profile. */
 export interface ProfileReceivers {
   readonly launchedBackend?: { readonly send: ProfileEvents };
   /** Absent in headless runs. */

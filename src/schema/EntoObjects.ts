@@ -164,7 +164,7 @@ function byLowerCaseName<T>(enumeration: Readonly<Record<string, T>>): ReadonlyM
   return new Map(Object.entries(enumeration).map(([name, value]) => [name.toLowerCase(), value]));
 }
 
-// The parsers below ignore case and answer nothing for a text that they do not know.
+// The parsers below ignore case, and return `undefined` for a text that they don't know.
 
 export function parseSchemaItemType(text: string): SchemaItemType | undefined {
   return schemaItemTypes.get(text) ?? schemaItemTypes.get(text.toLowerCase());

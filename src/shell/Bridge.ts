@@ -6,9 +6,9 @@ export type BridgeMember =
   | { readonly kind: "invoke"; readonly channel?: string }
   /** `(...args) => void`: tells the root. */
   | { readonly kind: "send"; readonly channel?: string }
-  /** `(listener) => remover`: hears the root. */
+  /** `(listener) => remover`: listens to the root. */
   | { readonly kind: "on"; readonly channel?: string }
-  /** `(handler) => remover`: answers the root. `initial` is the answer until the page sets a handler. */
+  /** `(handler) => remover`: handles calls of the root. `initial` is the result until the page sets a handler. */
   | { readonly kind: "handle"; readonly channel?: string; readonly initial?: unknown }
   /** Plain JSON. */
   | { readonly kind: "value"; readonly value: unknown };
@@ -170,7 +170,7 @@ function definePage(settings: PageSettings, createLink: typeof createMessageLink
     if (shiftKey && (key === "escape" || key === "f10")) return key === "f10";
     return key === "f11" || !/^(f\d+|browser.*|launch.*|find|help|new|open|print|save)$/.test(key);
   };
-  /** Refuses what the browser would do, after the page has heard the event: it may have a use for it. */
+  /** Refuses what the browser would do, after the page has had the event: it may have a use for it. */
   const refuseAtEnd = (event: Event): void => {
     for (const name of ["stopPropagation", "stopImmediatePropagation"] as const) {
       const stop = event[name].bind(event);

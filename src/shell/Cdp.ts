@@ -61,7 +61,7 @@ export class Cdp {
     });
   }
 
-  /** Returns the function that removes it. */
+  /** Returns a function that removes it. */
   on(event: string, listener: CdpListener): () => void {
     const listeners = this.listeners.get(event) ?? new Set();
     this.listeners.set(event, listeners.add(listener));

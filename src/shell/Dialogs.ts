@@ -21,7 +21,7 @@ export interface OpenDialogOptions extends FileDialogOptions {
   readonly multiple?: boolean;
 }
 
-/** Answers in place of the user. A dialog without an answer here fails. */
+/** Makes choices in place of the user. A dialog without one here fails. */
 export interface DialogScript {
   /** The index of the button. */
   readonly message?: (options: MessageBoxOptions) => number;
@@ -46,7 +46,7 @@ export class Dialogs {
   private readonly app: ShellApp;
   private readonly script: DialogScript | undefined;
 
-  /** With a script nothing is shown: it answers. */
+  /** With a script nothing is shown: the script makes the choices. */
   constructor(app: ShellApp, script?: DialogScript) {
     this.app = app;
     this.script = script;
@@ -190,7 +190,7 @@ function fileArguments(kind: "save" | "open", options: OpenDialogOptions, path: 
   ];
 }
 
-/** What a program writes. A dialog that was cancelled writes nothing and fails, which is an answer too. */
+/** Returns what a program writes. A dialog that was cancelled writes nothing and fails, which is a result too. */
 function run(program: string, args: readonly string[]): Promise<string> {
   return new Promise((settle, reject) => {
     const child = spawn(program, args, { stdio: ["ignore", "pipe", "ignore"] });

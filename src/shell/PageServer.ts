@@ -36,7 +36,7 @@ const maxSocketMessage = 100 * 1024 * 1024;
 
 /**
  * Serves the pages of this app's windows, and only them, on a random loopback port.
- * The browser is told to find `origin` there, so the page's storage outlives the port.
+ * The browser is set to find `origin` there, so the page's storage outlives the port.
  */
 export class PageServer {
   readonly origin = `http://${host}`;
@@ -79,7 +79,10 @@ export class PageServer {
     return `--host-resolver-rules=MAP ${host}:80 127.0.0.1:${this.port}, MAP ${host} ~NOTFOUND`;
   }
 
-  /** Answers every request whose path is `prefix` or lies below it; the longest prefix wins. Returns the function that removes it. */
+  /**
+   * Handles every request whose path is `prefix` or lies below it; the longest prefix wins. Returns a function that
+   * removes it.
+   */
   handle(prefix: string, handler: RequestHandler): () => void {
     const path = prefix.replace(/\/$/, "");
     this.handlers.set(path, handler);
@@ -88,7 +91,7 @@ export class PageServer {
     };
   }
 
-  /** Takes the web sockets that a page opens on exactly this path. Returns the function that removes it. */
+  /** Takes the web sockets that a page opens on exactly this path. Returns a function that removes it. */
   onSocket(path: string, listener: (upgrade: SocketUpgrade) => void): () => void {
     this.socketListeners.set(path, listener);
     return () => {

@@ -31,7 +31,7 @@ export class Session {
     return (await fetchWithAgent(input, options)) as unknown as Response;
   }
 
-  /** Has the browser use the same proxies. Without any in the environment it follows the system's settings. */
+  /** Makes the browser use the same proxies. Without any in the environment it follows the system's settings. */
   get browserSwitches(): string[] {
     const proxies = (["http", "https"] as const).flatMap((scheme) => {
       const proxy = this.proxyFor(scheme);
@@ -42,7 +42,7 @@ export class Session {
     return [`--proxy-server=${proxies.join(";")}`, `--proxy-bypass-list=${exempt.join(";")}`];
   }
 
-  /** Whether the page may use something; the browser has to be told. */
+  /** Whether the page may use something. The caller sets it in the browser. */
   async isPermitted(permission: string): Promise<boolean> {
     return (await this.permissionHandler?.(permission)) === true;
   }

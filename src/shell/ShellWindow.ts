@@ -22,7 +22,7 @@ export interface WindowOptions {
   readonly bridge?: Bridge;
   readonly bounds?: Partial<Bounds>;
   readonly title?: string;
-  /** Addresses that the page may open as real child windows (`window.open` answers them to the page). */
+  /** Addresses that the page may open as real child windows (`window.open` returns them to the page). */
   readonly childWindows?: readonly string[];
   /** Whether people may open the browser's developer tools on the page. */
   readonly allowsDeveloperTools?: boolean;

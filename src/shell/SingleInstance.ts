@@ -14,7 +14,7 @@ const answerTimeout = 5_000;
  */
 export class SingleInstance {
   readonly socketPath: string;
-  /** Another start of the same instance, with its message. The first listener also hears of those before it. */
+  /** Another start of the same instance, with its message. The first listener also gets those before it. */
   readonly onSecondStart: QoEvent<SecondStartListener> = new SecondStartEvent();
   private readonly connections = new Set<Socket>();
   private readonly server: Server;

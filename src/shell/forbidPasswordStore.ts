@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { isRecord } from "#core/json/isRecord.ts";
 
 /**
- * Has a browser that doesn't run yet neither offer to save passwords nor fill them in. People type those of their servers
- * into dialogs that say that nothing is stored.
+ * Turns off saving and filling in of passwords in a browser that doesn't run yet. People type the passwords of their
+ * servers into dialogs that say that nothing is stored.
  */
 export function forbidPasswordStore(dataFolder: string): void {
   const path = join(dataFolder, "Default", "Preferences");

@@ -6,7 +6,7 @@ import { join } from "node:path";
 export class HostFolder {
   readonly path = mkdtempSync(join(tmpdir(), "lumaro-"));
 
-  /** Has hosts and commands run as under end-to-end tests, with all their files in this folder. */
+  /** Makes hosts and commands run as under end-to-end tests, with all their files in this folder. */
   get env(): NodeJS.ProcessEnv {
     return {
       ...process.env,

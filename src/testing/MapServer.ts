@@ -14,7 +14,7 @@ export class MapServer {
   readonly requests: { readonly url: string; readonly authorization?: string }[] = [];
   /** Whether the pages of others may read the answers. */
   allowsPages = false;
-  /** Answers in place of the server, as long as it is set. */
+  /** Handles requests in place of the server, as long as it is set. */
   listener: RequestListener | undefined;
   private readonly server: Server;
 

@@ -1,7 +1,7 @@
 import { vi } from "vitest";
 import type { HostUnderTest } from "./HostUnderTest.ts";
 
-/** Has the person of this machine sign in to a running host. Returns the page that tells so. */
+/** Signs the user of this machine in to a running host. Returns the text of the page that confirms it. */
 export async function signInAsLocalUser(host: HostUnderTest): Promise<string> {
   const signingIn = host.callRoot("signIn");
   const answer = await continueAsLocalUser(host);

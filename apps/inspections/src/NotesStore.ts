@@ -20,7 +20,7 @@ class NotesStore {
   private model: BriefcaseConnection | undefined;
   private removers: (() => void)[] = [];
 
-  /** Follows the open model. Returns what ends that. */
+  /** Follows the open model. Returns a function that ends that. */
   start(): () => void {
     const remove = UiFramework.onVarnixConnectionChanged.addListener(() => this.followModel());
     this.followModel();

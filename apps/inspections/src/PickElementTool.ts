@@ -3,7 +3,7 @@ import { UiFramework, WidgetState } from "@lumaro/ui";
 import { store } from "./NotesStore.ts";
 import { text } from "./texts.ts";
 
-/** Has people click the element that their note is about. */
+/** Lets people click the element that their note is about. */
 export class PickElementTool extends PrimitiveTool {
   static override readonly toolId = "inspections:pick";
 

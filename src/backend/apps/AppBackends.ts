@@ -67,7 +67,7 @@ export class AppBackends {
     }
   }
 
-  /** Doesn't wait long for an app that never answers: models are still to be closed. */
+  /** Doesn't wait long for an app that never ends: models are still to be closed. */
   async deactivateAll(): Promise<void> {
     const ending = Array.from(this.active.keys(), (appId) =>
       this.deactivate(appId).catch((error: unknown) => {

@@ -1,6 +1,6 @@
 import { registerHooks } from "node:module";
 
-/** Has a name that apps import mean a module of this process: the same classes, not copies. */
+/** Makes a module of this process available to apps under a name: they get the same classes, not copies. */
 export function offerToApps(name: string, module: URL): void {
   registerHooks({
     resolve: (specifier, context, nextResolve) =>

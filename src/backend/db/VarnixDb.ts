@@ -275,7 +275,7 @@ export abstract class VarnixDb extends Varnix {
     this.initializeVarnixDb();
   }
 
-  /** Forgets what was read of the file. Due before its tables change, since open statements keep it busy. */
+  /** Forgets what was read of the file. Call this before its tables change, since open statements keep it busy. */
   clearCaches({ instanceCachesOnly = false }: { readonly instanceCachesOnly?: boolean } = {}): void {
     if (!instanceCachesOnly) {
       this.entoSqlStatements.clear();

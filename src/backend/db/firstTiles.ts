@@ -60,7 +60,7 @@ async function proceed(): Promise<void> {
     running = started;
     await started.preparation.done;
   } catch (error) {
-    // Who opens the file is told what is wrong with it.
+    // Whoever opens the file sees what is wrong with it.
     Logger.logWarning(BackendLoggerCategory.VarnixDb, `The tiles of ${path} can't be prepared`, {
       error: CorvaneError.getErrorMessage(error),
     });

@@ -24,7 +24,7 @@ export class DefinitionSet extends DefinitionElement {
   static override readonly className: string = "DefinitionSet";
 }
 
-/** Has definitions of its own, in a model that details it. */
+/** Contains definitions of its own, in a model that details it. */
 export class DefinitionContainer extends DefinitionSet {
   static override readonly className: string = "DefinitionContainer";
 }

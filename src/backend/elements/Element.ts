@@ -214,7 +214,7 @@ export class Element extends Entity {
     if (Id64.isValidId64(newParent)) varnix.locks.checkSharedLock(newParent, "parent", "move");
   }
 
-  /** Told once the elements are gone, those of one class at a time. */
+  /** Called once the elements are gone, with those of one class at a time. */
   static onBulkDeleted({ varnix, elements }: OnElementsDeletedArg): void {
     for (const { id, model, federationGuid = "", subModelId } of elements) {
       this.onDelete({ varnix, id, model, federationGuid });
@@ -247,10 +247,10 @@ export class Element extends Entity {
   static onSubModelDelete(_arg: OnSubModelIdArg): void {}
   static onSubModelDeleted(_arg: OnSubModelIdArg): void {}
 
-  /** Told of an element that drives others, before these are: it or what drives it has changed. */
+  /** Called for an element that drives others, before these are handled: it or what drives it has changed. */
   static onBeforeOutputsHandledArg(_arg: DependencyArg): void {}
 
-  /** Told of an element that others drive, once all of them are as they will be: the moment to follow them. */
+  /** Called for an element that others drive, once all of them are up to date: the moment to follow them. */
   static onAllInputsHandledArg(_arg: DependencyArg): void {}
 
   /** Adjusts the record of a copy where only the class knows what it refers to. */

@@ -19,7 +19,7 @@ export class ElementDrivesTextAnnotation extends ElementDrivesElement {
     return Id64.isValidId64(elementId) ? elementId : undefined;
   }
 
-  /** Has an annotation be told of the elements that its fields show, and of no others. */
+  /** Notifies an annotation of changes to the elements that its fields show, and to no others. */
   static updateFieldDependencies(varnix: VarnixDb, annotationId: Id64String, textBlocks: readonly TextBlock[]): void {
     const hosts = new Set<Id64String>();
     for (const textBlock of textBlocks)
@@ -39,7 +39,7 @@ export class ElementDrivesTextAnnotation extends ElementDrivesElement {
     for (const sourceId of hosts) nativeDb.relationships.insert({ classFullName, sourceId, targetId: annotationId });
   }
 
-  /** Has the fields of a copy show the copies of their elements. */
+  /** Makes the fields of a copy show the copies of their elements. */
   static remapFields(clone: ITextAnnotation, context: VarnixElementCloneContext): void {
     if (!context.isBetweenVarnixs) return;
     const changed: TextBlockAndId[] = [];

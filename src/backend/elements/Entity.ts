@@ -22,7 +22,8 @@ const autoHandled = new WeakMap<EntityMetaData, readonly PropertyMetaData[]>();
  * nothing in the file until the object is written back.
  *
  * Besides the members that a class declares there is one for each property of its Ento class, under the property's name
- * in records. Classes declare these with `declare`: a plain field would overwrite what this constructor has set.
+ * in records. Classes declare these with `declare`: a plain field would overwrite what this constructor has set. Their
+ * own state is in `#` fields, since a property may have any name.
  */
 export class Entity implements EntityObject {
   /** The name of the Ento class. */

@@ -243,7 +243,7 @@ function createGeometry(
   );
 }
 
-/** Has a text that is being written show what its elements are like now. */
+/** Updates the fields of a text that is being written with the present values of their elements. */
 function fillFields(props: Partial<AnnotationRecord>, varnix: VarnixDb): void {
   const stored = readAnnotation(props.textAnnotationData);
   const annotation = stored && TextAnnotation.fromJSON(stored);
@@ -272,7 +272,7 @@ function fillChangedGeometry({ props, varnix, id }: OnElementUpdateArg): void {
   if (record.elementGeometryBuilderParams) changes.elementGeometryBuilderParams = record.elementGeometryBuilderParams;
 }
 
-/** Has an annotation be told of the elements that its fields show, from the moment that it is written. */
+/** Notifies an annotation of changes to the elements that its fields show, from the moment that it is written. */
 function followFields({ varnix, props, id }: OnElementWrittenArg): void {
   const { textAnnotationData } = props as Partial<AnnotationRecord>;
   if (textAnnotationData === undefined) return;

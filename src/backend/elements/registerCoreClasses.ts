@@ -37,8 +37,8 @@ const entityClasses = (...groups: readonly Readonly<Record<string, DomainClass>>
 let isDone = false;
 
 /**
- * Gives the core classes of model files their behaviour in this process. Due before the first model is opened; further
- * calls do nothing. Ento classes that have no class here behave like their base class.
+ * Registers the classes that give core elements and models their behaviour in this process. Call this before the first
+ * model is opened; further calls do nothing. Ento classes that have no class here behave like their base class.
  */
 export function registerCoreClasses(): void {
   if (isDone) return;

@@ -8,7 +8,7 @@ import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
 export abstract class IpcHandler {
   abstract readonly channelName: string;
 
-  /** Serves the page's calls on the handler's channel, in place of an earlier handler. Returns the function that removes it. */
+  /** Serves the page's calls on the handler's channel, in place of an earlier handler. Returns a function that removes it. */
   static register(this: new () => IpcHandler): () => void {
     const handler = new this();
     const { channelName } = handler;

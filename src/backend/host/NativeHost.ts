@@ -37,7 +37,9 @@ export const NativeHost = {
     return getOnlineStatus() ? InternetConnectivityStatus.Online : InternetConnectivityStatus.Offline;
   },
 
-  /** Has everybody go by this status from now on: the root and the page see more of the network than this process. */
+  /**
+   * Overrides the status for everybody from now on: the root and the page see more of the network than this process.
+   */
   overrideInternetConnectivity(status: InternetConnectivityStatus): void {
     if (status === NativeHost.checkInternetConnectivity()) return;
     setOnlineStatus(status === InternetConnectivityStatus.Online);

@@ -29,7 +29,7 @@ export const VarnixJsFs = {
   recursiveMkDirSync: (path: string): void => void mkdirSync(path, { recursive: true }),
   copySync: (from: string, to: string): void => copyFileSync(from, to),
 
-  /** `undefined` when there is nothing. A link is told of itself, not where it leads. */
+  /** `undefined` when there is nothing. Describes a link itself, not where it leads. */
   lstatSync(path: string): VarnixJsFsStats | undefined {
     const stats = lstatSync(path, { throwIfNoEntry: false });
     if (!stats) return undefined;

@@ -9,7 +9,7 @@ export class PageDownloads {
   private readonly channelOf: (key: string) => string;
   private readonly statuses = new Map<string, ProgressStatus>();
 
-  /** `channelOf` names the channel on which the page is told how far a download is. */
+  /** @param channelOf returns the channel on which the page gets the progress of a download */
   constructor(channelOf: (key: string) => string) {
     this.channelOf = channelOf;
   }

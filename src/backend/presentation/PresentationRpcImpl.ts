@@ -154,7 +154,7 @@ export class PresentationRpcImpl extends PresentationRpcInterface {
   }
 }
 
-/** Answers a request about the content of some keys. */
+/** Handles a request about the content of some keys. */
 function answerContent<Result>(
   model: VarnixRpcProps,
   request: ContentRequest,

@@ -17,7 +17,7 @@ import { reportUpdates } from "./reportUpdates.ts";
 /** Rulesets that requests can name without bringing them along. */
 const knownRulesets = new Map([ELEMENT_PROPERTIES_RULESET].map((ruleset) => [ruleset.id, ruleset]));
 
-/** Answers a request that needs no rules. Whatever goes wrong fails with a status of `PresentationStatus`. */
+/** Handles a request that needs no rules. Whatever goes wrong fails with a status of `PresentationStatus`. */
 export async function answerRequest<Result>(
   { key }: VarnixRpcProps,
   { diagnostics: options }: PresentationRequest,
@@ -37,7 +37,9 @@ export async function answerRequest<Result>(
   }
 }
 
-/** Answers a request by the rules that it names. From then on, the page is told when the answer may be another. */
+/**
+ * Handles a request by the rules that it names. From then on, the page is notified when the result may have changed.
+ */
 export function answerByRules<Result>(
   model: VarnixRpcProps,
   request: PresentationRequest,

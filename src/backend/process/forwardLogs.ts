@@ -4,7 +4,7 @@ import { Logger, type LoggerLevelsConfig } from "#core/logging/Logger.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { callRoot } from "./rootConnection.ts";
 
-/** Has the root write the log records of this process. */
+/** Sends the log records of this process to the root, which writes them. */
 export function forwardLogs(levels: LoggerLevelsConfig = {}): void {
   const output =
     (level: LogLevel) =>

@@ -21,7 +21,7 @@ export const rpcInterfaces: readonly (readonly [RpcInterfaceDefinition, RpcImple
   [PresentationRpcInterface, PresentationRpcImpl],
 ];
 
-/** IPC channels that this process answers, each with an object whose methods the page may call. */
+/** The IPC channels of this process, each with an object whose methods the page may call. */
 export const ipcHandlers: Readonly<Record<string, object>> = {
   [backendChannel]: new BackendMethods(),
   [PRESENTATION_IPC_CHANNEL_NAME]: new RulesetVariables(),

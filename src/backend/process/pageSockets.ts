@@ -11,7 +11,7 @@ interface Upgrade {
   readonly head: Uint8Array;
 }
 
-/** Has this process talk over the page's web socket; that of a reloaded page replaces the one before. */
+/** Makes this process use the page's web socket. That of a reloaded page replaces the one before. */
 export function adoptPageSockets(): void {
   const server = new WebSocketServer({ noServer: true });
   process.on("message", ({ upgrade }: { readonly upgrade?: Upgrade }, socket?: unknown) => {

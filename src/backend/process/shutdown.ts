@@ -4,7 +4,7 @@ import { Logger } from "#core/logging/Logger.ts";
 /** What has to be done before the process ends. Each is waited for, the last one added first. */
 const closers: (() => unknown)[] = [];
 
-/** Returns the function that removes it. */
+/** Returns a function that removes it. */
 export function onBackendShutdown(close: () => unknown): () => void {
   closers.unshift(close);
   return () => {

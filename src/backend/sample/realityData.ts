@@ -7,7 +7,7 @@ export const sampleRealityData = {
   houses: { id: "6b1f7f0a-2f5d-4a39-9d55-1c8f0c4e7a02", name: "Neighbouring houses" },
 } as const;
 
-/** Has a display style show them to those who are signed in. */
+/** Shown by a display style to those who are signed in. */
 export const sampleRealityModels: readonly ContextRealityModelProps[] = [
   createModel("scan", RealityDataFormat.TPC),
   createModel("houses", RealityDataFormat.ThreeDTile),

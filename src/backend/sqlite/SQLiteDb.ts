@@ -119,7 +119,7 @@ export class SQLiteDb {
     }
   }
 
-  /** Has the database open while the operation runs. Saves what it wrote, unless it fails. */
+  /** Opens the database for the operation, and closes it afterwards. Saves what it wrote, unless it fails. */
   withOpenDb<T>({ dbName, openMode = OpenMode.Readonly, container }: OpenSQLiteDbArgs, operation: () => T): T {
     if (this.isOpen) SqliteError.throwError("already-open", "database is already open", dbName);
     this.openDb(dbName, openMode, container);

@@ -14,7 +14,7 @@ export const KnownLocations = {
   },
 } as const;
 
-/** For hosts that are told no folder: where programs of this user keep what can be made anew. */
+/** Where programs of this user keep what can be made anew. For hosts without a folder of their own. */
 export function defaultCacheDir(): string {
   const { XDG_CACHE_HOME, LOCALAPPDATA } = process.env;
   const folders: Partial<Record<NodeJS.Platform, string>> = {

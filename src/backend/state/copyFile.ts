@@ -16,7 +16,7 @@ const chunkSize = 2 ** 23;
 
 /**
  * Copies a file that is to stay, and returns its checksum. Under its name there is never half a file: it is there once all of
- * it is on the disk. `onCopied` is told of the bytes of each piece; throwing ends the copy.
+ * it is on the disk. `onCopied` is called with the size of each piece; throwing ends the copy.
  */
 export async function copyFile(source: string, target: string, onCopied?: (bytes: number) => void): Promise<number> {
   const unfinished = `${target}.${Guid.createValue()}.new`;

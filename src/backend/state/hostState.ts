@@ -30,7 +30,7 @@ export interface VarnixHostConfiguration {
   readonly useSemanticRebase?: boolean;
   /** With "enabled", the schemas of models are handed out before their items are read. */
   readonly incrementalSchemaLoading?: string;
-  /** Has the file layer make the records of models, instead of the classes of the models. */
+  /** Makes the file layer create the records of models, instead of the classes of the models. */
   readonly disableThinnedNativeInstanceWorkflow?: boolean;
   /** With false, applications write only to the channels that they name. */
   readonly allowSharedChannel?: boolean;
@@ -61,7 +61,7 @@ class HostState {
   readonly applicationId: string = "lumaro-backend";
   /** Where finished tiles go, when the host is configured with a store for them. */
   tileStorage: TileStorage | undefined;
-  /** How long clients wait for a tile or a tree before they are told to ask again, in milliseconds. */
+  /** How long clients wait for a tile or a tree before they have to ask again, in milliseconds. */
   readonly tileTreeRequestTimeout = 20_000;
   readonly tileContentRequestTimeout = 20_000;
   /** The key of the briefcase that people work on, as the page says. */

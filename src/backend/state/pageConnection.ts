@@ -40,7 +40,7 @@ class PageConnection {
     this.rejectPending("The host has shut down before the answer came");
   }
 
-  /** Answers the page's calls on a channel, in place of an earlier listener. Returns the function that removes it. */
+  /** Handles the page's calls on a channel, in place of an earlier listener. Returns a function that removes it. */
   handle(channel: string, listener: IpcInvokeHandler): () => void {
     return this.requireSocket().handle(channel, listener);
   }

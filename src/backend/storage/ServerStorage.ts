@@ -14,7 +14,7 @@ import { Types } from "./Types.ts";
 
 export type Metadata = Readonly<Record<string, string>>;
 
-/** How browsers and caches are told to take an object. */
+/** The headers with which browsers and caches get an object. */
 export interface ObjectHeaders {
   readonly contentType?: string;
   readonly contentEncoding?: string;

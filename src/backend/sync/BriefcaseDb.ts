@@ -48,7 +48,7 @@ const fileBasedTxns = "fileBasedTxns";
 export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   /** As it was opened, whatever it is while an operation writes. */
   readonly openMode: OpenMode;
-  /** Tells the copies of a model apart. */
+  /** Identifies this copy of the model. */
   readonly briefcaseId: number;
   readonly txns = new TxnManager(this);
   private readonly transfers = new Turns();

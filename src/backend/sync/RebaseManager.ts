@@ -133,7 +133,10 @@ export class RebaseManager {
     indirectTxn.open(() => handler.recompute(txn, indirectTxn));
   }
 
-  /** Due after a transaction was made again. It is gone when others had imported the same schemas. */
+  /**
+   * Deletes the schema folder of a transaction if the transaction is gone: others may have imported the same schemas.
+   * Call this after a transaction was made again.
+   */
   purgeSchemaFolderForNoopSchemaChange({ id, type }: TxnProps): void {
     if (type === "Schema" && !this.varnix.nativeDb.txns.getTxnProps(id)) deleteTxnSchemaFolder(this.varnix, id);
   }
@@ -165,7 +168,7 @@ export class RebaseManager {
     this.state = "aborting";
   }
 
-  /** Due between the steps of a merge. */
+  /** Call this between the steps of a merge. Throws when somebody is aborting it. */
   throwIfAborting(): void {
     if (this.state === "aborting") throw new VarnixError(ChangeSetStatus.DownloadCancelled, "The merge was aborted");
   }

@@ -54,7 +54,7 @@ export const StashManager = {
     return path;
   },
 
-  /** Has the file of a stash open while `callback` runs. */
+  /** Opens the file of a stash while `callback` runs. */
   withStash<T>(args: StashArgs, callback: (stashDb: StateDb) => T): T {
     return openStashFile(StashManager.getStashFilePath(args), OpenMode.Readonly, callback);
   },

@@ -215,7 +215,7 @@ function expectSuccess(status: VarnixStatus): void {
   if (status !== VarnixStatus.Success) throw new VarnixError(status, memberName(VarnixStatus, status));
 }
 
-/** A changeset as the page is told of it. */
+/** Returns the part of a changeset that the page gets. */
 function toStep({ id, index }: ChangesetIdWithIndex): object {
   return { parentChangeSetIndex: index, parentChangesetId: id };
 }

@@ -27,7 +27,7 @@ export function listStashFiles(db: BriefcaseDb): string[] {
     .filter((path) => statSync(path).isFile());
 }
 
-/** Has the file of a stash open while `callback` runs. */
+/** Opens the file of a stash while `callback` runs. */
 export function openStashFile<T>(path: string, openMode: OpenMode, callback: (stashDb: StateDb) => T): T {
   const stashDb = new StateDb(path, "", openMode);
   try {

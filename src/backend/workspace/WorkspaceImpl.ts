@@ -141,7 +141,9 @@ export class WorkspaceImpl {
     return result;
   }
 
-  /** Adds dictionaries from workspace databases to the settings. One that can't be loaded is told of in `problems`. */
+  /**
+   * Adds dictionaries from workspace databases to the settings. Those that can't be loaded are listed in `problems`.
+   */
   async loadSettingsDictionary(
     sources: SettingsSource | readonly SettingsSource[],
     problems?: WorkspaceDbLoadError[],

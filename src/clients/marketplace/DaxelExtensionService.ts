@@ -71,7 +71,7 @@ export class DaxelExtensionService {
     return this.getVersion(accessToken, extensionId, "latest");
   }
 
-  /** Has nobody get a version any more. Those who have it are given another one. */
+  /** Stops giving out a version. Those who have it are given another one. */
   async markAsDeprecated(accessToken: string, extensionId: string, version: string): Promise<void> {
     const endpoint = getVersionEndpoint(extensionId, version);
     if (!(await this.getVersion(accessToken, extensionId, version)))

@@ -76,7 +76,7 @@ export class ProjectsClient {
     return requestJson(this.send, "api", `${toPath(daxelId)}/parent`, { method: "PATCH", json: { parentId } });
   }
 
-  /** Has the photos and documents of a project searched for what they show, or ends that. */
+  /** Starts or ends searching the photos and documents of a project for what they show. */
   async setMediaIndexing(
     { daxelId, isEnabled }: { readonly daxelId: string; readonly isEnabled: boolean },
     signal?: AbortSignal,

@@ -1,4 +1,4 @@
-/** Tells sub-layers apart within their layer. */
+/** Identifies a sub-layer within its layer. */
 export type SubLayerId = string | number;
 
 /** The JSON form of `MapSubLayerSettings`. */

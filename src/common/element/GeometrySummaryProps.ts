@@ -1,6 +1,6 @@
 import type { Id64String } from "#core/ids/Id64.ts";
 
-/** How much is told of each piece of geometry. */
+/** How detailed the summary of each piece of geometry is. */
 export const GeometrySummaryVerbosity = {
   /** Its kind. */
   Basic: 10,
@@ -16,7 +16,7 @@ export interface GeometrySummaryOptions {
   readonly includePlacement?: boolean;
   /** Names the geometry parts that elements show. */
   readonly includePartReferences?: boolean;
-  /** Tells how pieces look as JSON. */
+  /** Describes the appearance of the pieces as JSON. */
   readonly verboseSymbology?: boolean;
 }
 

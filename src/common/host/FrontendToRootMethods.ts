@@ -68,9 +68,9 @@ export interface FrontendToRootMethods {
   getLocalizationNamespace(language: string, namespace: string): Promise<object>;
   /** Loads the texts of these apps, the startup app first. */
   registerAppLocalization(appIds: readonly string[]): Promise<void>;
-  /** Has the user sign in with the system's browser. Resolves when that is done. */
+  /** Signs the user in with the system's browser. Resolves when that is done. */
   signIn(): Promise<void>;
-  /** Has `signIn` reject: the user doesn't go on in the browser. */
+  /** Makes `signIn` reject: the user doesn't go on in the browser. */
   cancelSignIn(): Promise<void>;
   /** The address that `signIn` has opened, for a browser that shows nothing; `undefined` while nobody signs in. */
   getSignInAddress(): Promise<string | undefined>;
@@ -88,8 +88,8 @@ export interface FrontendToRootMethods {
   /** The address of a cloud service. */
   getRovaUrl(key: string, region?: string): Promise<string>;
   /**
-   * Has the page's server fetch from a server of maps, which people have allowed, for the page. Returns the path to ask:
-   * the address follows as `?url=`.
+   * Allows the page's server to fetch from a server of maps for the page, after people have agreed to it. Returns the
+   * path to ask: the address follows as `?url=`.
    */
   allowMapServer(origin: string): Promise<string>;
   /** The recent projects, the latest first. */
@@ -111,7 +111,7 @@ export interface FrontendToRootMethods {
   onUserInteractionWithAnnouncement(appId: string): Promise<void>;
   hasUserInteractedWithAnnouncement(appId: string): Promise<boolean>;
 
-  /** The page shows its screens and the backend answers: this version of the host works. */
+  /** The page shows its screens and the backend responds: this version of the host works. */
   notifyStarted(): Promise<void>;
   /**
    * Gets what is newer. Returns what has become of the host's own update; `undefined` when it is up to date. With

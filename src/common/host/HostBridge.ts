@@ -10,7 +10,10 @@ export interface HostBridge {
     readonly initOptions: FrontendInitOptions;
     /** Calls one of the `FrontendToRootMethods`; for `createCaller`. */
     invoke(methodName: string, ...args: unknown[]): Promise<unknown>;
-    /** Hears a named channel of the root, such as `userChangedChannel`. Returns the function that removes it. */
+    /**
+     * Listens to a named channel of the root, such as `userChangedChannel`. Returns a function that removes the
+     * listener.
+     */
     addListener(channel: string, listener: (...args: unknown[]) => void): () => void;
     /**
      * The root asks for a sign of life before it closes the window. From the start it gets one at once; from then on
@@ -19,7 +22,7 @@ export interface HostBridge {
     onHandshake(callback: () => unknown): () => void;
   };
   readonly _rootProcessEvents: Subscriptions<RootEvents>;
-  /** Each takes the one handler that answers the root, and returns the function that removes it. */
+  /** Each takes the one handler of the root's calls, and returns a function that removes it. */
   readonly _rootProcessCalls: Subscriptions<RootToFrontendMethods>;
 }
 

@@ -3,8 +3,8 @@ import { Logger } from "#core/logging/Logger.ts";
 import { LogCategory } from "./LogCategory.ts";
 
 /**
- * An object whose methods tell another process something, and return at once.
- * What can't be told is logged: mostly that process has just ended, which is no failure of the caller.
+ * Returns an object whose methods send events to another process, and return at once. What can't be sent is logged:
+ * mostly that process has just ended, which is no failure of the caller.
  */
 export function createSender<Events extends object>(post: (eventName: string, ...args: unknown[]) => void): Events {
   return new Proxy({} as Events, {

@@ -69,7 +69,7 @@ export interface IpcAppFunctions {
   openBriefcase(props: OpenBriefcaseProps): Promise<VarnixConnectionProps & { readonly briefcaseId: number }>;
   /** Closes a model. One that isn't open is no error. */
   closeVarnix(key: string): Promise<void>;
-  /** Whether the page is told of changed geometry, model by model. Returns whether it is now. */
+  /** Starts or ends reports of changed geometry, model by model. Returns whether they are on now. */
   toggleGraphicalEditingScope(key: string, startSession: boolean): Promise<boolean>;
   getTxnState(key: string): Promise<TxnState>;
   /** Undoes the last transactions, as many as wanted or as there are. */

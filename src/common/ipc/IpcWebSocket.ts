@@ -24,7 +24,7 @@ export interface IpcWebSocketMessage {
   readonly data?: unknown;
   /** Number of an `Invoke`, from 1. */
   readonly request?: number;
-  /** The `request` that a `Response` answers. */
+  /** The number of the `request` that a `Response` belongs to. */
   readonly response?: number;
   /** -1 until the transport numbers the message. */
   sequence: number;

@@ -2,11 +2,11 @@
 export interface MessageLink {
   /** A one-way message. Throws when the arguments can't travel. */
   send(channel: string, ...args: unknown[]): void;
-  /** Returns the function that removes it. */
+  /** Returns a function that removes it. */
   on(channel: string, listener: (...args: unknown[]) => void): () => void;
   /** Calls the other side's handler. Rejects with what it threw. */
   invoke(channel: string, ...args: unknown[]): Promise<unknown>;
-  /** One handler a channel; a later one replaces it. Returns the function that removes it. */
+  /** One handler a channel; a later one replaces it. Returns a function that removes it. */
   handle(channel: string, handler: (...args: unknown[]) => unknown): () => void;
 }
 

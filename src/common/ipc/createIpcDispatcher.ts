@@ -5,8 +5,8 @@ import { type IpcAnswer, serializeIpcError } from "./ipcErrors.ts";
 export type IpcDispatcher = (methodName: string, ...args: unknown[]) => Promise<IpcAnswer>;
 
 /**
- * Lets the other process call the methods of `impl` by name. The dispatcher never fails: an error is an answer too.
- * `includeStack` as a function is asked at each failure.
+ * Lets the other process call the methods of `impl` by name. The dispatcher never fails: it returns errors, too.
+ * `includeStack` as a function is called at each failure.
  */
 export function createIpcDispatcher(
   impl: object,

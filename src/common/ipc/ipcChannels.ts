@@ -18,7 +18,10 @@ export const nativeAppStrings = {
   notifyChannel: "daxeljs-core/native-app-notify",
 } as const;
 
-/** Where the page answers what the backend has invoked: with the number of the request, and an `IpcAnswer`. */
+/**
+ * The channel on which the page returns what the backend has invoked: with the number of the request, and an
+ * `IpcAnswer`.
+ */
 export const ipcAnswerChannel = "daxeljs-core/ipc-answers";
 
 /** Notifications about the transactions of the open model with this key. */

@@ -23,7 +23,7 @@ export type TypedErrorClass<T extends Error> = new (
   loggingMetadata: object | undefined,
 ) => T;
 
-/** The failure answer for a caught value. */
+/** Returns a caught value as the result of a failed call. */
 export function serializeIpcError(error: unknown, includeStack: boolean): { readonly error: SerializedError } {
   return { error: describeError(error, includeStack) };
 }

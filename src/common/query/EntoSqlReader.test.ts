@@ -14,7 +14,7 @@ const meta = [
   { name: "Code", jsonName: "code", index: 2, type: EntoSqlValueType.Blob },
 ];
 
-/** Serves rows in pages of three, and keeps the requests. `first` are the statuses that it answers before any rows. */
+/** Serves rows in pages of three, and keeps the requests. `first` are the statuses that it returns before any rows. */
 function serve(rows: readonly (readonly unknown[])[], first: DbResponseStatus[] = []) {
   const requests: DbQueryRequest[] = [];
   const execute = async (request: DbQueryRequest): Promise<DbQueryResponse> => {

@@ -8,7 +8,7 @@ import type { EntoSqlRow } from "./EntoSqlRow.ts";
 import { QueryBinder, type SerializedQueryArgs } from "./QueryBinder.ts";
 import { QueryRowFormat } from "./QueryRowFormat.ts";
 
-/** Answers one page of a query. */
+/** Returns one page of a query. */
 export interface QueryExecutor {
   execute(request: DbQueryRequest): Promise<DbQueryResponse>;
 }

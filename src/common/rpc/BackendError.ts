@@ -5,6 +5,7 @@ import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 
 /** An operation failed in the backend. It has the number, name, message and identity of the error there. */
 export class BackendError extends VarnixError {
+  /** Not `private`: consoles print all properties of an error. */
   readonly #name: string;
   readonly daxelErrorId?: DaxelErrorId;
 

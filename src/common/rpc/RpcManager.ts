@@ -7,7 +7,7 @@ import type { RpcConfigurationClass } from "./supplyConfiguration.ts";
 
 /** Sets RPC up, in the page and in the backend. */
 export const RpcManager = {
-  /** Has the protocol of this configuration carry the interfaces. Both ends do this, each with its own end. */
+  /** Connects the interfaces to the protocol of this configuration. Both ends do this, each with its own end. */
   initialize<T extends RpcConfiguration>(
     configurationClass: RpcConfigurationClass<T>,
     interfaces: readonly RpcInterfaceDefinition[],

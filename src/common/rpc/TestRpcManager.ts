@@ -3,7 +3,7 @@ import { RpcDefaultConfiguration } from "./RpcDefaultConfiguration.ts";
 import type { RpcInterfaceDefinition } from "./RpcInterface.ts";
 
 export const TestRpcManager = {
-  /** Has the interfaces served in this very process. */
+  /** Serves the interfaces in this very process. */
   initialize(interfaces: readonly RpcInterfaceDefinition[]): void {
     class TestConfiguration extends RpcDefaultConfiguration {
       override interfaces = () => interfaces;

@@ -65,7 +65,7 @@ export interface TimelineProps {
 }
 
 export interface ElementTimelineProps extends TimelineProps {
-  /** Tells the timeline from all others of the script; 0 for none. */
+  /** Identifies the timeline within its script; 0 for none. */
   readonly batchId?: number;
   /** Empty when they have been removed. */
   elementIds?: CompressedId64Set | readonly Id64String[];

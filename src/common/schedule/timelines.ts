@@ -155,7 +155,7 @@ export class Timeline {
 
 /** The timeline of some elements of a model. */
 export class ElementTimeline extends Timeline {
-  /** Tells the timeline from all others of the script; 0 for none. Tiles have it as animation node id. */
+  /** Identifies the timeline within its script; 0 for none. Tiles have it as animation node id. */
   readonly batchId: number;
   private readonly ids: CompressedId64Set | readonly Id64String[];
 

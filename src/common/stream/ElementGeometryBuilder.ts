@@ -39,7 +39,7 @@ export class ElementGeometryBuilder extends PlacedGeometryBuilder {
     return this.append(fromTextString(local));
   }
 
-  /** Has what follows look as `geomParams` say. */
+  /** Sets the appearance of all that follows. */
   appendGeometryParamsChange(geomParams: GeometryParams): boolean {
     appendGeometryParams(geomParams, this.entries);
     return true;

@@ -1,6 +1,6 @@
 /** What an entry of element geometry holds. The numbers are stored in models. */
 export const ElementGeometryOpcode = {
-  /** Has the entries after it look as the sub-category says, but for what it overrides. */
+  /** Sets the sub-category that the entries after it look like, and what they override of it. */
   BasicSymbology: 1,
   Fill: 2,
   Pattern: 3,

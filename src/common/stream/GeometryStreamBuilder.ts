@@ -66,13 +66,13 @@ export class GeometryStreamBuilder extends PlacedGeometryBuilder {
 
   // How the geometry after it looks
 
-  /** Has what follows look as another sub-category says; the invalid id stands for the element's own. */
+  /** Sets the sub-category that all that follows looks like. The invalid id stands for the element's own. */
   appendSubCategoryChange(subCategory: Id64String): boolean {
     this.geometryStream.push({ appearance: { subCategory } });
     return true;
   }
 
-  /** Has what follows look as `params` say. */
+  /** Sets the appearance of all that follows. */
   appendGeometryParamsChange(params: GeometryParams): boolean {
     const { styleInfo, fillDisplay, pattern, materialId } = params;
     this.geometryStream.push({

@@ -90,7 +90,7 @@ export interface LineBreakRunProps extends TextBlockComponentProps {
   readonly type: "linebreak";
 }
 
-/** Has what follows begin on a new line of the same paragraph. */
+/** Begins a new line of the same paragraph. */
 export class LineBreakRun extends TextBlockComponent {
   readonly type = "linebreak";
 
@@ -119,7 +119,7 @@ export interface TabRunProps extends TextBlockComponentProps {
   readonly type: "tab";
 }
 
-/** Has what follows begin at the next stop. */
+/** Moves what follows to the next stop. */
 export class TabRun extends TextBlockComponent {
   readonly type = "tab";
 

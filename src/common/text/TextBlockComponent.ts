@@ -45,7 +45,7 @@ export abstract class TextBlockComponent {
 
   abstract clone(): TextBlockComponent;
 
-  /** Takes all that it holds along, unless told otherwise. */
+  /** Clears the overrides of all that it holds, too, by default. */
   clearStyleOverrides(options?: ClearTextStyleOptions): void {
     this.styleOverrides = {};
     if (options?.preserveChildrenOverrides) return;

@@ -28,7 +28,7 @@ export interface ClassifierTileTreeId extends TileTreeIdBase {
   readonly expansion: number;
 }
 
-/** Tells the trees of one model apart. */
+/** Identifies a tree of a model. */
 export type VarnixTileTreeId = PrimaryTileTreeId | ClassifierTileTreeId;
 
 /** `disablePolyfaceDecimation` takes no part. */

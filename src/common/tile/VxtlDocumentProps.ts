@@ -228,7 +228,7 @@ export interface VxtlPictureProps {
   readonly angle?: number;
   /** How much of the picture is seen, from 0 to 1, and how much of the surface's own colour. */
   readonly weight?: number;
-  /** Has the picture look about equally large at each distance. `size` counts for nothing then. */
+  /** Keeps the apparent size of the picture about the same at each distance, and ignores `size`. */
   readonly constantLod?: VxtlConstantLodProps;
 }
 

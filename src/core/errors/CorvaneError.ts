@@ -40,6 +40,7 @@ export interface StatusError {
 export class CorvaneError extends Error {
   /** A value of one of the status enumerations. */
   readonly errorNumber: number;
+  /** Not `private`: consoles print all properties of an error, and this one may be large. */
   readonly #metaData: LoggingMetaData;
 
   constructor(errorNumber: number, message?: string, metaData?: LoggingMetaData) {

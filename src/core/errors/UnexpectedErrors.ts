@@ -47,7 +47,7 @@ export class UnexpectedErrors {
     return previous;
   }
 
-  /** Has `track` see every error after the handler. The answer removes it again. */
+  /** Adds a function that sees every error after the handler. Returns a function that removes it. */
   static addTelemetry(track: UnexpectedErrorHandler): () => void {
     // A wrapper of its own, so that a tracker that was added twice is removed once by each remover.
     const tracker: UnexpectedErrorHandler = (error) => track(error);

@@ -26,7 +26,7 @@ export class QoEvent<T extends Listener = () => void> {
     return this.entries.length;
   }
 
-  /** Has the listener called on `scope` at every raise. The answer removes it again. */
+  /** Adds a listener, called with `scope` as `this`. Returns a function that removes it. */
   addListener(listener: T, scope?: object): () => void {
     return this.add(listener, scope, false);
   }

@@ -31,7 +31,7 @@ export class QoDuration {
     return this.milliseconds > 0;
   }
 
-  /** Calls `action` once the span has passed. The answer is a timer that `clearTimeout` takes. */
+  /** Calls `action` once the span has passed. Returns a timer that `clearTimeout` takes. */
   executeAfter<A extends unknown[]>(action: (...args: A) => void, ...args: A): ReturnType<typeof setTimeout> {
     return setTimeout(() => action(...args), this.milliseconds);
   }

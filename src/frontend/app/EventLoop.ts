@@ -49,7 +49,7 @@ export class EventLoop {
     this.updateInterval();
   }
 
-  /** Has a pass run with the next frame, once however often it is called. */
+  /** Requests a pass with the next frame. Several calls before that give one pass. */
   readonly requestFrame = (): void => {
     if (!this.isWanted || (this.pendingFrame && hasFrames(this.pendingFrame.window))) return;
     this.cancelFrame();

@@ -16,6 +16,6 @@ test("extensions of the page run; those of a server only once it is allowed", as
   const remote = new RemoteExtensionProvider({ jsUrl: url("main.js"), manifestUrl: url("package.json") });
   await expect(admin.addExtension(remote)).rejects.toThrow("Extensions from 127.0.0.1 are not allowed");
   admin.registerHost("http://127.0.0.1");
-  // Now it is tried, and nobody answers.
+  // Now the connection is tried, and it fails.
   await expect(admin.addExtension(remote)).rejects.toThrow("fetch failed");
 });

@@ -425,7 +425,7 @@ export const VarnixApp = {
     expectRunning().eventLoop.start();
   },
 
-  /** Has views, tools and tiles do their work with the next frame. */
+  /** Requests the next pass, in which views, tools and tiles do their work. */
   requestNextAnimation(): void {
     running?.eventLoop.requestFrame();
   },
@@ -441,7 +441,7 @@ export const VarnixApp = {
 
   // Classes of elements and models
 
-  /** Has the entities of an Ento class, "Schema:Class", stand in the page as instances of a class. */
+  /** Registers the class whose instances stand for the entities of an Ento class, "Schema:Class". */
   registerEntityState(classFullName: string, entityClass: EntityStateClass): void {
     registerEntityState(classFullName, entityClass);
   },

@@ -20,7 +20,7 @@ export interface RequestContextSource {
   getAccessToken(): Promise<string>;
 }
 
-/** Has every RPC request say which app it comes from, and who is signed in. */
+/** Sets where RPC requests get their app and the signed-in user from. */
 export function setRpcRequestContext(source: RequestContextSource): void {
   RpcConfiguration.requestContext = {
     getId: () => Guid.createValue(),

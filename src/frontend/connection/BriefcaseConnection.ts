@@ -17,7 +17,7 @@ import { VarnixConnection } from "./VarnixConnection.ts";
 export type LockServiceFactory = (varnix: BriefcaseConnection) => Promise<object>;
 
 export interface PullChangesOptions {
-  /** Told how far the download is. */
+  /** Called with the progress of the download. */
   readonly downloadProgressCallback?: (progress: DownloadProgress) => void;
   /** In milliseconds. */
   readonly progressInterval?: number;
@@ -38,7 +38,7 @@ const drawnDefinitions = ["SubCategory", "GeometryPart", "RenderMaterial", "Text
 export class BriefcaseConnection extends VarnixConnection {
   readonly briefcaseId: number;
   readonly txns: BriefcaseTxns;
-  /** The scope in which the page is told of each element whose geometry changes. */
+  /** The scope in which the backend reports each element whose geometry changes. */
   editingScope: GraphicalEditingScope | undefined;
   private readonly openMode: OpenMode;
   private lockService: object | undefined;

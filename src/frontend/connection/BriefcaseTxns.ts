@@ -75,7 +75,7 @@ export class BriefcaseTxns implements IDisposable {
     this.varnix = varnix;
     const notifications = new Map(Object.entries(this.createNotifications()));
     const listener: IpcListener = (_event, methodName, ...args) => {
-      // The names are those of the backend; what the page doesn't know yet isn't told.
+      // The names are those of the backend. What the page doesn't know yet is ignored.
       const notify = notifications.get(String(methodName)) as ((...values: unknown[]) => void) | undefined;
       notify?.(...args);
     };
@@ -108,7 +108,7 @@ export class BriefcaseTxns implements IDisposable {
     if (this.cleanup) this.state = state;
   }
 
-  /** Listeners are told of a change even when the backend can't say what can be undone now. */
+  /** Listeners are notified of a change even when the backend can't say what can be undone now. */
   private async tryRefreshState(): Promise<void> {
     try {
       await this.refreshState();

@@ -16,7 +16,7 @@ export interface ModelGeometryChanges {
 }
 
 /**
- * While it lasts, the page is told of each element whose geometry changes, so that views can draw these apart from the
+ * While it lasts, the backend reports each element whose geometry changes, so that views can draw these apart from the
  * tiles of their models. A connection has one at a time.
  */
 export class GraphicalEditingScope {
@@ -110,7 +110,7 @@ export class GraphicalEditingScope {
   }
 }
 
-/** Has the backend tell of changed geometry, or end that. */
+/** Starts or ends the backend's reports of changed geometry. */
 async function trackGeometry({ key }: BriefcaseConnection, isWanted: boolean): Promise<void> {
   const isTracking = await IpcApp.appFunctionIpc.toggleGraphicalEditingScope(key, isWanted);
   if (isTracking !== isWanted) throw new Error(`Changed geometry ${isTracking ? "is still" : "can't be"} followed`);

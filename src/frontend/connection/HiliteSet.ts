@@ -139,7 +139,7 @@ export class HiliteSet {
     });
   }
 
-  /** Runs changes that belong together: listeners hear of them once. */
+  /** Runs changes that belong together: listeners are notified once. */
   batch(action: () => void): void {
     const size = this.size;
     this.depth++;

@@ -92,7 +92,7 @@ export class SubCategoriesCache {
     return this.mapSubCategories(categoryId, Id64.iterable(subCategoryIds));
   }
 
-  /** Has categories loaded again when somebody next wants them; all without an argument. */
+  /** Forgets what is known of categories, or of all categories without an argument. */
   invalidate(categoryIds?: Iterable<Id64String>): void {
     this.generation++;
     for (const id of categoryIds ?? this.byCategoryId.keys()) this.staleCategoryIds.add(id);

@@ -85,7 +85,7 @@ export class TileTreeOwner<Tree extends RegisteredTree = RegisteredTree, Id = un
     return this._predecessor;
   }
 
-  /** Has the next use load the tree anew, as its model has changed. */
+  /** Marks the tree as outdated, as its model has changed: the next use loads it anew. */
   reload(): void {
     const { tree } = this;
     if (tree?.isBeingEdited) return;
@@ -194,7 +194,7 @@ export class TileTreeRegistry implements Iterable<TileTreeOwner>, IDisposable {
     }
   }
 
-  /** Has the trees of a model loaded anew, and those that are being loaded, which may be of any model. */
+  /** Marks the trees of a model as outdated, and those that are being loaded, which may be of any model. */
   reloadModel(modelId: string): void {
     for (const owner of this)
       if (owner.tileTree?.modelId === modelId || owner.loadStatus === TileTreeLoadStatus.Loading) owner.reload();

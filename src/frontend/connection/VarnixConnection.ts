@@ -250,7 +250,7 @@ export class VarnixConnection extends Varnix {
     return this.heights.geodeticToSeaLevel;
   }
 
-  /** Has conversions go by the model's place on the earth alone, or by its surveyor's system again. */
+  /** Sets whether conversions use only the model's place on the earth, not its surveyor's system. */
   disableGCS(disable: boolean): void {
     this.isGcsDisabled = disable;
   }

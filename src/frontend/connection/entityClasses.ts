@@ -22,7 +22,7 @@ export type ModelStateClass<T extends EntityState = EntityState> = EntityStateCl
 
 const classes = new Map<string, EntityStateClass>();
 
-/** Has the entities of an Ento class, "Schema:Class", stand in the page as instances of `entityClass`. */
+/** Registers the class whose instances stand for the entities of an Ento class, "Schema:Class". */
 export function registerEntityState(classFullName: string, entityClass: EntityStateClass): void {
   const key = classFullName.toLowerCase();
   if (classes.has(key)) {

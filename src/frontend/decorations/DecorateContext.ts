@@ -35,8 +35,8 @@ export interface DecoratedViewport {
 export interface Decorator<Context = DecorateContext> {
   decorate(context: Context): void;
   /**
-   * Whether a viewport may draw again what the decorator added once, until it is told otherwise by
-   * `invalidateCachedDecorations`. Without it, `decorate` is called whenever the view has changed.
+   * Whether a viewport may draw again what the decorator added once, until `invalidateCachedDecorations` is called.
+   * Without it, `decorate` is called whenever the view has changed.
    */
   readonly useCachedDecorations?: boolean;
 }
@@ -65,7 +65,7 @@ export class DecorateContext<Viewport extends DecoratedViewport = DecoratedViewp
     this.staleElements = new Set(viewport.decorationDiv.children);
   }
 
-  /** Has all decorators add what they draw, and removes elements of the page that none has added again. */
+  /** Collects what all decorators add, and removes elements of the page that none has added again. */
   collect(decorators: Iterable<Decorator<this>>): void {
     try {
       this.cache.collect(() => {

@@ -21,7 +21,7 @@ export class DecorationsCache implements IDisposable {
     this.byDecorator.set(decorator, decorations);
   }
 
-  /** Has the decorator decorate anew. */
+  /** Forgets a decorator's decorations, so that it is asked for new ones. */
   delete(decorator: object): void {
     const decorations = this.byDecorator.get(decorator) ?? [];
     this.byDecorator.delete(decorator);

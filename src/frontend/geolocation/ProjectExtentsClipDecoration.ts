@@ -113,7 +113,7 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     if (resetGeolocation) shown.resetGeolocation();
   }
 
-  /** Whether the model can be placed elsewhere now. Otherwise people are told why, unless `outputError` is false. */
+  /** Whether the model can be placed elsewhere now. Otherwise people see why, unless `outputError` is false. */
   static allowEcefLocationChange(requireExisting: boolean, outputError = true): boolean {
     const shown = ProjectExtentsClipDecoration.instance;
     const reason =

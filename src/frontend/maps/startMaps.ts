@@ -10,7 +10,7 @@ import { MapTileTreeReference } from "./tree/MapTileTreeReference.ts";
 /** From the deepest land to the highest mountain, in metres. */
 const globalHeightRange = Range1d.createXX(-500, 9000);
 
-/** Has views show maps around their models. */
+/** Makes views show maps around their models. */
 export function startMaps(): void {
   mapServices.createGeometry = (elevationBias, globeMode, varnix) => new MapGeometry(elevationBias, globeMode, varnix);
   heightProviders.elevation = new TerrainHeights();
@@ -33,7 +33,7 @@ export function startMaps(): void {
   };
 }
 
-/** Has views do without maps again. */
+/** Ends the maps of all views. */
 export function stopMaps(): void {
   heightProviders.elevation = heightProviders.geoid = undefined;
   for (const name of Object.keys(mapServices) as (keyof typeof mapServices)[]) delete mapServices[name];

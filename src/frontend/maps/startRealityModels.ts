@@ -8,7 +8,7 @@ import { RealityDataSourceProviderRegistry } from "./reality/RealityDataSourcePr
 import { RealityTreeReference } from "./reality/RealityTreeReference.ts";
 import { realityServices } from "./reality/realityServices.ts";
 
-/** Has views show photographed surfaces and point clouds. Returns the registry of their sources. */
+/** Makes views show photographed surfaces and point clouds. Returns the registry of their sources. */
 export function startRealityModels({
   access,
   getAccessToken,

@@ -22,7 +22,7 @@ let savedDefaultToolId = "";
 let stopFollowingView = () => {};
 
 /**
- * Has people draw over a view, which stands still meanwhile:
+ * Lets people draw over a view, which stands still meanwhile:
  *
  *     await MarkupApp.start(viewport);
  *     // People draw.

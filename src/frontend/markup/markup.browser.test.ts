@@ -27,7 +27,7 @@ const getMarkup = (): Markup => {
 async function send(type: string, [clientX, clientY]: Point, init: MouseEventInit = {}): Promise<void> {
   const target = document.elementFromPoint(clientX, clientY);
   const event = { bubbles: true, cancelable: true, clientX, clientY, ...init };
-  // Handles hear of the pointer itself.
+  // Handles use events of the pointer itself.
   const pointerTypes: Record<string, string> = { mousedown: "pointerdown", mousemove: "pointermove" };
   if (type in pointerTypes) target?.dispatchEvent(new PointerEvent(pointerTypes[type], event));
   target?.dispatchEvent(new MouseEvent(type, event));

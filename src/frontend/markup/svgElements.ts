@@ -47,7 +47,7 @@ export function getPosition(element: Element): number {
   return Array.prototype.indexOf.call(element.parentElement?.children ?? [], element);
 }
 
-/** Has the element stand at a position in `parent`, wherever it was before. */
+/** Moves the element to a position in `parent`, wherever it was before. */
 export function insertAt(parent: Element, element: Element, position: number): void {
   element.remove();
   parent.insertBefore(element, parent.children[position] ?? null);

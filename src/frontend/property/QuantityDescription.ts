@@ -123,7 +123,7 @@ export interface CreateQuantityDescriptionArgs {
   readonly kindOfQuantityName: string;
   /** The unit that the number is kept in, such as "Units.M". */
   readonly persistenceUnitName: string;
-  /** What people are told when their text is no number. */
+  /** What people see when their text is no number. */
   readonly parseError?: string;
 }
 

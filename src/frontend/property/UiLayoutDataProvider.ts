@@ -5,7 +5,7 @@ import type { BaseDialogItem, DialogItem, DialogPropertySyncItem } from "./Dialo
 /** The items of one row, from left to right. */
 export type DialogRow = readonly DialogItem[];
 
-/** Gives a form its settings, and hears what people change in it. */
+/** Gives a form its settings, and is notified of what people change in it. */
 export class UiLayoutDataProvider {
   /** Raised when other settings are to be shown. */
   readonly onItemsReloadedEvent = new QoUiEvent();

@@ -287,7 +287,7 @@ export class QuantityFormatter implements IDisposable {
     }
   }
 
-  /** Has the specs of a kind of quantity made, and gives them as they are at any time. */
+  /** Starts making the specs of a kind of quantity. The returned handle has them as soon as they are there. */
   getFormatSpecHandle(kindOfQuantityName: string, persistenceUnitName: string): FormatSpecHandle {
     const find = () => this.specRegistry.find(kindOfQuantityName, persistenceUnitName, this._activeUnitSystem);
     if (!find()) {

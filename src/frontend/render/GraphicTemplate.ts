@@ -12,7 +12,7 @@ export interface GraphicTemplateNode {
 /** What a graphic template is made of. */
 export interface CreateGraphicTemplateArgs {
   readonly nodes: readonly GraphicTemplateNode[];
-  /** Has the features of the geometry told apart. */
+  /** Makes the features of the geometry distinguishable. */
   readonly batch?: {
     readonly options?: BatchOptions;
     /** Of the features, in the coordinates of the geometry. */

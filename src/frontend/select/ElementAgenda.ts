@@ -116,8 +116,8 @@ export class ElementAgenda {
   }
 
   /**
-   * Has the elements from `groupStart` up to, not including `groupEnd` stand out, or no longer; all of them with an end of
-   * 0. What is selected keeps standing out.
+   * Emphasizes the elements from `groupStart` up to, not including `groupEnd`, or ends that; all of them with an end of
+   * 0. What is selected stays emphasized.
    */
   setEntriesHiliteState(on: boolean, groupStart = 0, groupEnd = 0): void {
     if (!this.manageHiliteState) return;

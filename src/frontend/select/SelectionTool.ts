@@ -72,7 +72,7 @@ export class SelectionTool extends PrimitiveTool {
     return primitiveTool?.targetView?.varnix.selectionSet.isActive ?? false;
   }
 
-  // What subclasses may answer otherwise
+  // What subclasses may change
 
   protected wantToolSettings(): boolean {
     return true;

@@ -1,4 +1,4 @@
-/** How people are told of something that takes long, and whether they have ended it. */
+/** How people see something that takes long, and whether they have ended it. */
 export class ActivityMessageDetails {
   readonly showProgressBar: boolean;
   /** Whether the text says how much is done. */

@@ -29,14 +29,14 @@ export const IpcApp = {
     stopListening = ipc.onClosed?.addListener(() => IpcApp.onDisconnected.raiseEvent());
   },
 
-  /** Listens to what the backend sends on a channel. Returns the remover. */
+  /** Listens to what the backend sends on a channel. Returns a function that removes it. */
   addListener(channel: string, listener: IpcListener): () => void {
     return expectSocket().addListener(channel, listener);
   },
 
   /**
-   * Answers what the backend invokes on a channel. The handler returns an `IpcAnswer`, as `createIpcDispatcher` does.
-   * Every handler of the channel runs; the backend goes by the first answer. Returns the remover.
+   * Handles what the backend invokes on a channel. The handler returns an `IpcAnswer`, as `createIpcDispatcher` does.
+   * Every handler of the channel runs; the backend uses the first result. Returns a function that removes it.
    */
   handle(channel: string, handler: IpcInvokeHandler): () => void {
     const ipc = expectSocket();

@@ -22,7 +22,7 @@ afterEach(() => {
   send.mockReset();
 });
 
-/** Calls the page as the backend does, and returns its answers. */
+/** Calls the page as the backend does, and returns the results. */
 async function invoke(...message: unknown[]): Promise<IpcAnswer[]> {
   for (const listener of listeners) listener({}, 7, ...message);
   await vi.waitUntil(() => send.mock.calls.length === listeners.size);

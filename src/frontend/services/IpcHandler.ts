@@ -8,7 +8,10 @@ import { IpcApp } from "./IpcApp.ts";
 export abstract class IpcHandler {
   abstract readonly channelName: string;
 
-  /** Answers on the handler's channel, beside the handlers that are there already. Returns the remover. */
+  /**
+   * Handles calls on the handler's channel, beside the handlers that are there already. Returns a function that removes
+   * it.
+   */
   static register(this: new () => IpcHandler): () => void {
     const handler = new this();
     const { channelName } = handler;

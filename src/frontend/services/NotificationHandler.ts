@@ -2,11 +2,11 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { IpcApp } from "./IpcApp.ts";
 
-/** Hears what the backend tells the page on a channel: each message calls the method that it names. */
+/** Handles what the backend sends to the page on a channel: each message calls the method that it names. */
 export abstract class NotificationHandler {
   abstract readonly channelName: string;
 
-  /** Begins to listen. Returns the remover. */
+  /** Begins to listen. Returns a function that removes it. */
   static register(this: new () => NotificationHandler): () => void {
     const handler = new this();
     const { channelName } = handler;

@@ -123,7 +123,7 @@ export class NotificationManager {
 
   // Something that takes long
 
-  /** Begins to tell people of an activity, in place of the one before. Returns whether they can be told. */
+  /** Shows an activity to people, in place of the one before. Returns whether it can be shown. */
   setupActivityMessage(details: ActivityMessageDetails): boolean {
     this.activity = details;
     return true;

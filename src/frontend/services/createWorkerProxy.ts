@@ -5,7 +5,7 @@ export interface WorkerRequest {
   readonly msgId: number;
 }
 
-/** What a worker answers. */
+/** What a worker sends back. */
 export type WorkerReply =
   { readonly result: unknown; readonly msgId: number } | { readonly error: Error; readonly msgId: number };
 
@@ -17,9 +17,9 @@ export type WorkerOperations<T> = {
 };
 type WorkerResult<T> = T extends { readonly result: infer Result; readonly transfer: Transferable[] } ? Result : T;
 
-/** Has a worker carry out operations. `transfer` names buffers that are handed over to it instead of copied. */
+/** Calls the operations of a worker. `transfer` names buffers that are handed over to it instead of copied. */
 export type WorkerProxy<T> = WorkerOperations<T> & {
-  /** Whether the worker has ended: it was told to, or its script failed. It answers nothing any more. */
+  /** Whether the worker has ended: by `terminate`, or since its script failed. It handles no calls any more. */
   readonly isTerminated: boolean;
   /** Ends the worker. Calls without an answer fail. */
   terminate(): void;

@@ -2,7 +2,7 @@ import { isRecord } from "#core/json/isRecord.ts";
 import type { WorkerReply } from "./createWorkerProxy.ts";
 
 /**
- * Has this worker carry out operations for the page, which calls them through `createWorkerProxy`. An operation that
+ * Makes this worker carry out operations for the page, which calls them through `createWorkerProxy`. An operation that
  * returns `{ result, transfer }` hands the buffers in `transfer` over instead of copying them.
  */
 export function registerWorker(operations: object): void {

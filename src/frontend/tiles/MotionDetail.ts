@@ -26,7 +26,7 @@ interface Motion {
   isLowered: boolean;
 }
 
-/** Has views draw fewer triangles while they move, as few as it takes to move smoothly. */
+/** Reduces the triangles that views draw while they move, as far as it takes to move smoothly. */
 export class MotionDetail {
   private readonly motions = new WeakMap<SceneViewport, Motion>();
 

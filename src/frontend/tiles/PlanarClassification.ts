@@ -21,8 +21,8 @@ export interface PlanarClassificationSources {
 }
 
 /**
- * Has one view colour a ground or a reality model by the tiles of other models that lie above and below it. Its reference
- * keeps this, and calls `addToScene` before it adds its own tiles:
+ * Colours a ground or a reality model in one view by the tiles of other models that lie above and below it. Its
+ * reference keeps this, and calls `addToScene` before it adds its own tiles:
  *
  *     this.classification.addToScene(context, tree.modelId, { classifier: { settings, reference } });
  *     super.addToScene(context);

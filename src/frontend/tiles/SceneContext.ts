@@ -55,7 +55,7 @@ export class SceneContext {
     tileAdmin.clearUsageForUser(viewport);
   }
 
-  /** Whether the scene lacks tiles that it wanted. A viewport is told through `invalidateScene` when some arrive. */
+  /** Whether the scene lacks tiles that it wanted. `invalidateScene` of the viewport is called when some arrive. */
   get hasMissingTiles(): boolean {
     return this.areChildrenLoading || this.isDetailLowered || this.missingTiles.size > 0;
   }
@@ -109,7 +109,7 @@ export class SceneContext {
     this.scene[this.layer].push(graphic);
   }
 
-  /** Has the graphics that `addGraphics` outputs drawn behind all others, or atop them. */
+  /** Draws the graphics that `addGraphics` outputs behind all others, or atop them. */
   withLayer(layer: SceneLayer, addGraphics: () => void): void {
     const previous = this.layer;
     this.layer = layer;

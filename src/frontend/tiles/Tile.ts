@@ -66,7 +66,7 @@ export interface TileContent {
   readonly contentRange?: Range3d;
 }
 
-/** What a request answers: bytes, or what a tile of that kind reads. `undefined`: there is no such content. */
+/** The response to a request: bytes, or what a tile of that kind reads. `undefined`: there is no such content. */
 export type TileResponse = Uint8Array | string | object | undefined;
 
 /** After how many requests without an answer the content of a tile counts as missing. */
@@ -314,7 +314,7 @@ export abstract class Tile implements IDisposable {
     this.contentState = ContentState.Abandoned;
   }
 
-  /** Adds the memory of the tile and, unless told otherwise, of all tiles below it. */
+  /** Adds the memory of the tile and, by default, of all tiles below it. */
   collectStatistics(statistics: RenderMemoryStatistics, includeChildren = true): void {
     this._graphic?.collectStatistics(statistics);
     this._collectStatistics(statistics);

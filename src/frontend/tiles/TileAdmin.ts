@@ -382,13 +382,13 @@ export class TileAdmin {
     return this.tileStorage?.downloadTile(tokenProps, varnix.varnixId, varnix.changeset?.id, treeId, contentId, guid);
   }
 
-  /** Has the backend make the content of a tile, and fetches it. */
+  /** Makes the backend create the content of a tile, and fetches it. */
   async generateTileContent(tile: Tile): Promise<Uint8Array> {
     this.initializeRpc();
     const client = getClient(tile.tree.varnix);
     const { request } = tile;
     const { tokenProps, ...props } = this.getTileRequestProps(tile);
-    // Without a store the backend has the content, and answers once it is made: asking for that first would only take longer.
+    // Without a store the backend sends the content once it is made: asking whether it is made would only take longer.
     if (!this.tileStorage) return client.retrieveTileContent(tokenProps, props);
     const source = await client.generateTileContent(tokenProps, props.treeId, props.contentId, props.guid);
     // The bytes of a cancelled request aren't used.
@@ -430,7 +430,7 @@ export class TileAdmin {
 
   // What tiles, trees and the graphics card report
 
-  /** Has tiles loaded anew that were only on the graphics card, and everybody draw again. */
+  /** Reloads tiles that were only on the graphics card, and redraws all views. */
   onGraphicsLost(): void {
     for (const tile of [...this.lruTiles]) tile.onGraphicsLost();
     for (const user of this.users) user.invalidateScene();
@@ -449,7 +449,9 @@ export class TileAdmin {
     this.lruTiles.drop(tile);
   }
 
-  /** Has the callback called with the connection whenever tiles or a tree were loaded. Returns a function that ends that. */
+  /**
+   * Adds a listener that gets the connection whenever tiles or a tree were loaded. Returns a function that removes it.
+   */
   addLoadListener(callback: (varnix: VarnixConnection) => void): () => void {
     const onTile = (tile: Tile) => callback(tile.tree.varnix);
     const removers = [
@@ -467,7 +469,7 @@ export class TileAdmin {
     this.notifyUsersOfTree(owner);
   }
 
-  /** Has all who may draw a tree look at it again. */
+  /** Notifies all who may draw a tree that it has changed. */
   notifyUsersOfTree({ varnix }: { readonly varnix: VarnixConnection }): void {
     this.sceneUpdates.notify(
       [...this.users].filter((user) => user.varnix === varnix),

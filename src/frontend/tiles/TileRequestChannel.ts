@@ -17,7 +17,7 @@ export class TileRequestChannelStatistics {
   /** Tiles that a cache didn't have. */
   totalCacheMisses = 0;
   totalDispatchedRequests = 0;
-  /** Requests that the backend was told to stop. */
+  /** Requests that were cancelled in the backend. */
   totalAbortedRequests = 0;
 
   addTo(sum: TileRequestChannelStatistics): void {

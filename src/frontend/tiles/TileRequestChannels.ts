@@ -6,7 +6,7 @@ import type { TileRequest } from "./TileRequest.ts";
 import { TileRequestChannel, TileRequestChannelStatistics } from "./TileRequestChannel.ts";
 import type { TileTree } from "./TileTree.ts";
 
-/** How the backend is told that nobody waits for tiles any longer. */
+/** Cancels requests for tiles in the backend. */
 export interface TileRequestCancellations {
   cancelTileContentRequests(token: VarnixRpcProps, trees: readonly TileTreeContentIds[]): Promise<void>;
   /** `key` is that of the open model, `requestIds` are the ids in the requests. */
@@ -23,7 +23,7 @@ export interface TileRequestChannelsOptions {
   readonly requestCachedTileContent: ((tile: Tile) => Promise<Uint8Array | undefined>) | undefined;
 }
 
-/** What a request answers for a tile that shows nothing, as is known from before. */
+/** The response for a tile that shows nothing, as is known from before. */
 export class CachedTileContent {
   readonly content: TileContent;
 
@@ -162,7 +162,7 @@ class CloudStorageCacheChannel extends ModelTileChannel {
 
 /** The channels for the tiles of models. */
 export class VarnixTileRequestChannels implements Iterable<TileRequestChannel> {
-  /** Has the backend make tiles. */
+  /** For requests that make the backend create tiles. */
   readonly rpc: TileRequestChannel;
   /** Fetches finished tiles from a store; absent if there is none. */
   readonly cloudStorage: TileRequestChannel | undefined;

@@ -27,7 +27,7 @@ export class TileTreePropsRequests {
     return this.requests.length - this.numActive;
   }
 
-  /** Has `send` called when the request's turn has come, and passes on what it answers. */
+  /** Calls `send` when the request's turn has come, and returns its result. */
   add<T>(varnix: VarnixConnection, send: () => Promise<T>): Promise<T> {
     return new Promise<T>((resolve, reject) => {
       const terminate = () => {

@@ -158,7 +158,7 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
     return undefined;
   }
 
-  /** Whether `getToolTip` may have an answer for the hit. */
+  /** Whether `getToolTip` may return a text for the hit. */
   canSupplyToolTip(_hit: TileHit): boolean {
     return false;
   }

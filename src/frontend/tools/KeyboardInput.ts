@@ -48,8 +48,8 @@ export abstract class KeyboardInput extends PointAdjuster {
   }
 
   /**
-   * Hears the keys of a window that the page has opened, such as that of a panel, like those of the page itself. Returns
-   * what ends that.
+   * Handles the keys of a window that the page has opened, such as that of a panel, like those of the page itself.
+   * Returns a function that ends that.
    */
   listenToWindow(view: Window): () => void {
     const { document } = view;

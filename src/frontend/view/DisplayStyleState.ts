@@ -185,7 +185,7 @@ export abstract class DisplayStyleState extends MapDisplayState {
 
   // Reality models
 
-  /** Has the settings make the reality models with what draws them, once the style has its settings. */
+  /** How the settings create reality models. They do so once the style has its settings. */
   protected readonly realityModelOptions = {
     createContextRealityModel: (props: ContextRealityModelProps) => new ContextRealityModelState(props, this),
     deferContextRealityModels: true,

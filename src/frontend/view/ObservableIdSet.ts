@@ -53,7 +53,7 @@ export class ObservableIdSet extends Set<Id64String> {
     return count;
   }
 
-  /** Calls back after every change. Returns the remover. */
+  /** Calls back after every change. Returns a function that removes it. */
   addChangeListener(listener: () => void): () => void {
     const events = [this.onAdded, this.onDeleted, this.onCleared, this.onBatchAdded, this.onBatchDeleted];
     const removers = events.map((event) => event.addListener(listener));

@@ -138,7 +138,7 @@ export class SpatialViewState extends ViewState3d {
     ]);
   }
 
-  /** Has the view make the references to its models' tile trees anew when it is next drawn. */
+  /** Marks the references to the models' tile trees as outdated: they are made anew when the view is next drawn. */
   markModelSelectorChanged(): void {
     this.isSelectorChanged = true;
   }

@@ -424,7 +424,7 @@ export abstract class ViewState extends ElementState {
     for (const reference of this.getTileTreeRefs()) trees.disclose(reference);
   }
 
-  /** Has the tile trees of changed models loaded anew, all without ids. Returns whether there were any. */
+  /** Reloads the tile trees of changed models; of all changed ones without ids. Returns whether there were any. */
   refreshForModifiedModels(modelIds?: Id64Arg): boolean {
     let anyDropped = false;
     for (const { treeOwner } of this.getModelTreeRefs()) {

@@ -135,7 +135,7 @@ export class OnScreenTarget extends Target {
   }
 
   /**
-   * Has the scene drawn well once the view is at rest and lacks no tiles, and then all that picks need. A view can't be at
+   * Draws the scene well once the view is at rest and lacks no tiles, and then all that picks need. A view can't be at
    * rest before its scene is drawn: meanwhile the next movement waits in line.
    */
   private async waitForRest(): Promise<void> {

@@ -335,7 +335,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     return false;
   }
 
-  /** Has the scene drawn again with the next frame. */
+  /** Requests that the scene is drawn again with the next frame. */
   protected redrawScene(): void {
     this.markStale(Staleness.Scene);
   }
@@ -514,7 +514,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     if (staleness === Staleness.Scene) this.pickBuffer?.invalidate();
   }
 
-  /** Has the scene drawn again when what it is classified by has changed. */
+  /** Requests a new scene when its classifiers have changed. */
   private dropStaleClassifiers(): void {
     if (this.sceneCommands?.areClassifiersCurrent === false) this.dropSceneCommands();
   }

@@ -193,7 +193,7 @@ export class TestScene implements Disposable {
     this.changePlan({ frustum, fraction });
   }
 
-  /** Has these elements stand out, and no others. */
+  /** Emphasizes these elements, and no others. */
   hilite(...ids: string[]): void {
     const none = new Uint32Set();
     const elements = new Uint32Set(ids);

@@ -183,7 +183,7 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
     }
   }
 
-  /** Has every curve compute its stroke count, for curves that keep it. Facets don't depend on it. */
+  /** Computes the stroke counts of all curves, for curves that keep them. Facets don't depend on it. */
   applyStrokeCountsToCurvePrimitives(data: AnyCurve): void {
     for (const chain of listChains(data).flat()) {
       for (const curve of chain.children) curve.computeStrokeCountForOptions(this.options);

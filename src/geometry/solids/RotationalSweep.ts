@@ -12,7 +12,7 @@ import { SolidPrimitive, type SolidPrimitiveConstructiveFrameOptions } from "./S
 import { SweepContour } from "./SweepContour.ts";
 
 export interface RotationalSweepConstructiveFrameOptions extends SolidPrimitiveConstructiveFrameOptions {
-  /** Have the x axis point from the axis of rotation to the contour, and the y axis to where the contour moves. */
+  /** Makes the x axis point from the axis of rotation to the contour, and the y axis to where the contour moves. */
   readonly alignToSweep?: boolean;
 }
 

@@ -31,7 +31,7 @@ export function createArcGisRoutes(origin: string): Routes<PublicCall> {
       const isSecured = path[0] === "Secured";
       if (isSecured) path.shift();
       if (path.length === 0) return listServices(isSecured);
-      // Failures are good answers here, with the code inside.
+      // This service reports failures with status 200, and their code inside.
       const token = call.query.get("token");
       if (isSecured && !tokens.isValid(token))
         return { error: { code: token ? 498 : 499, message: token ? "Invalid Token" : "Token Required", details: [] } };

@@ -21,7 +21,7 @@ interface Envelope {
   readonly ymax: number;
 }
 
-/** Answers the query operation of feature services, as far as its parameters are in EPSG:3857. */
+/** Runs the query operation of feature services, as far as its parameters are in EPSG:3857. */
 export function queryFeatures({ features, maxRecordCount }: FeatureLayer, query: Query): QueryAnswer {
   const system = query.get("outsr");
   if (system !== undefined && system !== "3857" && system !== "102100")

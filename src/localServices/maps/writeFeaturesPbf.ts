@@ -12,7 +12,7 @@ const fieldTypes = {
 /** A tenth of a millimetre, for those who don't say. */
 const fine: Quantization = { tolerance: 0.0001, left: 0, top: 0 };
 
-/** Writes the answer to a query as a `FeatureCollectionPBuffer`. */
+/** Writes the result of a query as a `FeatureCollectionPBuffer`. */
 export function writeFeaturesPbf(layer: FeatureLayer, answer: QueryAnswer): Uint8Array {
   const { fields, geometryType } = layer;
   const quantization = answer.quantization ?? fine;

@@ -26,7 +26,7 @@ export class CloudCache {
   readonly rootDir: string;
   /** In bytes. */
   readonly maxSize: number;
-  /** Files that must stay, whatever the size: each user of the cache answers its own. */
+  /** Files that must stay, whatever the size: each user of the cache returns its own. */
   readonly users = new Set<() => Iterable<string>>();
   /** Files that are on their way from the cloud. */
   readonly transfers = new Map<string, Promise<void>>();

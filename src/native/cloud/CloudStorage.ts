@@ -12,8 +12,8 @@ export interface StoredRecord {
 export interface CloudStorage {
   readRecord(name: string): Promise<StoredRecord | undefined>;
   /**
-   * Replaces a record that is still in the state that the caller knows, or makes one that isn't there. Answers nothing
-   * when another writer was faster.
+   * Replaces a record that is still in the state that the caller knows, or makes one that isn't there. Returns
+   * `undefined` when another writer was faster.
    */
   writeRecord(name: string, text: string, knownState: string | undefined): Promise<StoredRecord | undefined>;
   readBlock(name: string): Promise<Uint8Array | undefined>;

@@ -34,7 +34,7 @@ export class ContainerToken {
     this.time = Date.now();
   }
 
-  /** The token for the next request: a new one when that is due. */
+  /** Returns the token for the next request, a new one when the old one is about to expire. */
   async getFresh(): Promise<string> {
     const { tokenFn, tokenRefreshSeconds = defaultRefreshSeconds } = this.props;
     if (tokenFn && tokenRefreshSeconds >= 0 && Date.now() - this.time > tokenRefreshSeconds * 1000) {

@@ -10,7 +10,7 @@ const renewal = 60_000;
 
 interface Holder {
   readonly user: string;
-  /** Tells the locks of one user apart. */
+  /** Unique among the locks of one user. */
   readonly id: string;
   readonly host: string;
   readonly processId: number;

@@ -6,7 +6,7 @@ import type { CloudStorage } from "./CloudStorage.ts";
 import type { StoredDatabase } from "./ContainerManifest.ts";
 import { hashBlock } from "./hashBlock.ts";
 
-/** Told how many bytes of how many are there. Any answer but nothing and 0 ends the transfer. */
+/** Called with the number of bytes that have arrived, and of all. Any result but nothing and 0 ends the transfer. */
 export type TransferProgress = (loaded: number, total: number) => number | undefined;
 
 /** How many blocks are on their way at the same time. */

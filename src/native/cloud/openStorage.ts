@@ -11,7 +11,7 @@ export function openStorage({ baseUri, containerId, getToken }: HttpStorageProps
   const refuse = (problem: string) => new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, problem);
   if (!/^[a-z\d][\w-]*$/i.test(containerId)) throw refuse(`"${containerId}" is no id of a container`);
   const url = URL.parse(baseUri);
-  // A share on another machine would be told who we are.
+  // A share on another machine would learn who we are.
   if (url?.protocol === "file:" && url.host === "") return new FolderStorage(join(fileURLToPath(url), containerId));
   if (url?.protocol === "https:" || url?.protocol === "http:")
     return new HttpStorage({ baseUri, containerId, getToken });

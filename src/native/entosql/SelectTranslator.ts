@@ -35,7 +35,7 @@ export type SchemaFinder = (space: string) => FileSchemas | undefined;
 interface SelectOptions {
   /** Each column is one value: an inner query gives no points or structs. */
   readonly isScalar?: boolean;
-  /** Told the columns of the first part, which the others of a recursive query read. */
+  /** Called with the columns of the first part, which the others of a recursive query read. */
   readonly onFirstPart?: (columns: readonly SelectedColumn[]) => void;
 }
 

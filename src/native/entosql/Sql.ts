@@ -9,8 +9,8 @@ export interface ParameterUse {
 }
 
 /**
- * SQL text in the making, cheap to put together and written once. A function answers its text at the end, when all
- * that a query reads of a class is known, and with it the tables that the query needs.
+ * SQL text in the making, cheap to put together and written once. A function returns its text at the end, when all that
+ * a query reads of a class is known, and with it the tables that the query needs.
  */
 export type Sql = string | ParameterUse | (() => Sql) | readonly Sql[];
 

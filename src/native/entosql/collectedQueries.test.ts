@@ -8,7 +8,7 @@ type Case = [text: string, params: readonly unknown[] | object, expected: unknow
 const hasElements = "EXISTS (SELECT 1 FROM FundoCore.GeometricElement3d WHERE Model.Id=";
 const names = `{"value":1.5,"type":"Double"}`;
 
-/** What the backend, the page and the widgets ask of a model: each with its answer for the tiny one. */
+/** What the backend, the page and the widgets ask of a model: each with its result for the tiny one. */
 const cases: Case[] = [
   // The model file and its collections
   [

@@ -52,7 +52,7 @@ export class ModelFonts {
     return id;
   }
 
-  /** Has faces be looked for again, after fonts were added. */
+  /** Forgets the faces that were found, after fonts were added. */
   clear(): void {
     this.faces.clear();
   }

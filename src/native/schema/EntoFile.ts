@@ -50,7 +50,10 @@ export class EntoFile {
     if (this.loadedSchemas && this.loadedSchemas.token !== readSchemaToken(this.connection)) this.clearCache();
   }
 
-  /** Forgets what is known of the schemas: due when something else than this file's own operations changed them. */
+  /**
+   * Forgets what is known of the schemas. Call this when something else than this file's own operations has changed
+   * them.
+   */
   clearCache(): void {
     this.loadedSchemas = undefined;
     this.wholeView = undefined;

@@ -48,7 +48,7 @@ export class SqliteConnection {
   refusal: string | undefined;
   /** Another number in each transaction. */
   transactionNumber = 0;
-  /** Told when statements that are being read have to come to rest: before tables change or the file closes. */
+  /** Called when statements that are being read have to be finished: before tables change or the file closes. */
   readonly openReads = new Set<() => void>();
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
@@ -98,8 +98,9 @@ export class SqliteConnection {
   }
 
   /**
-   * Has the reads of one turn of the event loop share a transaction, from the second one on: locking the file takes
-   * longer than finding a row. Due before a read by a prepared statement; `readRow` and `readRows` do it themselves.
+   * Puts the reads of one turn of the event loop into one transaction, from the second read on: locking the file takes
+   * longer than finding a row. Call this before a read by a prepared statement; `readRow` and `readRows` do it
+   * themselves.
    */
   shareReads(): void {
     if (this.isWriting || SqliteConnection.sharing.has(this)) return;
@@ -113,7 +114,7 @@ export class SqliteConnection {
     SqliteConnection.sharing.add(this);
   }
 
-  /** Due before anything else than a read: the next reads see the file as it is then. */
+  /** Call this before anything else than a read: the next reads see the file as it is then. */
   readonly endSharedReads = (): void => {
     this.hasReadNow = false;
     if (SqliteConnection.sharing.delete(this) && this.db.isOpen && this.db.isTransaction) this.db.exec("COMMIT");
@@ -319,7 +320,7 @@ export class SqliteConnection {
     }
   }
 
-  /** Forgets the kept statements and ends open reads: due before a change of tables. */
+  /** Forgets the kept statements and ends open reads. Call this before a change of tables. */
   clearStatements(): void {
     this.endSharedReads();
     this.endReads();

@@ -84,7 +84,7 @@ export class ThreadPool {
     });
   }
 
-  /** Has the tasks of a file that wait for idle threads done like all others: somebody needs them now. */
+  /** Gives the tasks of a file that wait for idle threads the same priority as all others: somebody needs them now. */
   hurry(path: string): void {
     for (const task of this.queue.splice(0))
       this.enqueue(

@@ -92,7 +92,7 @@ export class Changesets {
     return isSchemaSyncEnabled(this.connection) ? ChangesetType.SchemaSync : ChangesetType.Schema;
   }
 
-  /** Due once the changeset that was made last is in the history of the model: its transactions are done with. */
+  /** Call this once the changeset that was made last is in the history of the model: its transactions are done with. */
   changesetPushed(index: number): void {
     const { store } = this.txns;
     const last = this.readCreated().at(-1);

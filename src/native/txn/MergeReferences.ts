@@ -78,14 +78,14 @@ export class MergeReferences {
     return this.findTable(table).rootTable === table.name;
   }
 
-  /** Due for the changes of all local transactions, before those of others. */
+  /** Call this for the changes of every local transaction, before `noteForeign`. */
   noteLocal(changes: Uint8Array): void {
     const cursor = new ChangesetCursor(changes);
     while (cursor.next())
       if (cursor.opcode === DbOpcode.Delete && this.isRootRow(cursor)) this.unwanted.add(this.nameOf(cursor));
   }
 
-  /** Due for each changeset of others, once it has been applied. */
+  /** Call this for each changeset of others, once it has been applied. */
   noteForeign(changes: Uint8Array): void {
     const cursor = new ChangesetCursor(changes);
     while (cursor.next()) {
@@ -103,8 +103,8 @@ export class MergeReferences {
   }
 
   /**
-   * Due for local transactions that have come back in a changeset, once it has been applied. It may lack what they have
-   * inserted: a later transaction in it can have deleted that again, and may have been undone here since.
+   * Call this for local transactions that have come back in a changeset, once it has been applied. It may lack what
+   * they have inserted: a later transaction in it can have deleted that again, and may have been undone here since.
    */
   noteArrived(changes: Uint8Array): void {
     const cursor = new ChangesetCursor(changes);
@@ -115,7 +115,7 @@ export class MergeReferences {
     }
   }
 
-  /** Due for each row of a local transaction that is left out. */
+  /** Call this for each row of a local transaction that is left out. */
   noteLeftOut(cursor: ChangesetCursor, isCategory: (classId: number) => boolean): void {
     if (cursor.opcode === DbOpcode.Insert) {
       if (!this.isRootRow(cursor)) return;

@@ -174,7 +174,7 @@ export class TxnStore {
     this.deleteWhere("1");
   }
 
-  /** Due before transactions are deleted that may be the last ones. */
+  /** Makes sure that no id is used twice. Call this before deleting transactions that may be the last ones. */
   keepNextId(): void {
     saveLocalValue(this.connection, nextId, idFromInteger(this.currentId));
   }

@@ -45,7 +45,7 @@ export class Txns implements TransactionListener {
   private replayState: "none" | "running" | "ending" = "none";
   /** Called before each save: what it writes is saved with the rest. */
   beforeSaving: (() => void) | undefined;
-  /** Whether the listener is told of changed geometry, model by model. */
+  /** Whether the listener is notified of changed geometry, model by model. */
   isTrackingGeometry = false;
 
   constructor(file: EntoFile) {
@@ -82,7 +82,7 @@ export class Txns implements TransactionListener {
     this.file.connection.abandon();
   }
 
-  /** To be told of an import into the current transaction: no changeset records what happens to tables. */
+  /** Call this for each import into the current transaction: no changeset records what happens to tables. */
   noteSchemaImport({ imported, tableChanges }: SchemaImport): void {
     if (imported.length > 0) this.hasNewSchemas = true;
     this.tableChanges.push(...tableChanges);
@@ -215,7 +215,7 @@ export class Txns implements TransactionListener {
   }
 
   /**
-   * Due before the file closes; what was not saved is lost. Only a briefcase keeps its transactions: it will make
+   * Call this before the file closes. What was not saved is lost. Only a briefcase keeps its transactions: it will make
    * changesets of them, and in other files they would pile up for ever.
    */
   close(): void {
@@ -274,7 +274,7 @@ export class Txns implements TransactionListener {
     if (this.told.length > 0) this.tell(() => this.database?.txns?._onChangesApplied?.());
   }
 
-  /** Changes that listeners are told of at the end of the replay. */
+  /** Adds changes that listeners are notified of at the end of the replay. */
   noteChanges(changes: Uint8Array): void {
     if (this.database?.txns) this.told.push(changes);
   }

@@ -13,7 +13,7 @@ interface ChangedRow {
 }
 
 /**
- * Writes patches as a changeset for the file with the schemas that it has now. `onLost` is told of those that can't be
+ * Writes patches as a changeset for the file with the schemas that it has now. `onLost` is called with those that can't be
  * kept whole: `entoClass` is `undefined` when their class is gone; else a property is gone, and the rest is kept.
  */
 export function writeInstancePatches(

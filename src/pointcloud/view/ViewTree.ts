@@ -83,7 +83,7 @@ export interface ViewRequest {
   readonly frameTime: number;
 }
 
-/** Returns the points of a tile if they are loaded. */
+/** Finds the points of tiles that are loaded. */
 interface LoadedTiles {
   isTileLoaded(tile: TileIndex): PointDataRaw | undefined;
 }

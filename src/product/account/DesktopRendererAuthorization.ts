@@ -39,7 +39,7 @@ export class DesktopRendererAuthorization {
     return this.accessToken;
   }
 
-  /** Has the user sign in with the system's browser. */
+  /** Signs the user in with the system's browser. */
   signIn(): Promise<void> {
     return this.root.signIn();
   }

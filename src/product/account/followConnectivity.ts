@@ -4,7 +4,7 @@ import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 
 const { callRoot, rootProcessEvents } = LumaroIpcApp;
 
-/** Keeps what the page knows of the network. Returns what ends that. */
+/** Keeps what the page knows of the network. Returns a function that ends that. */
 export function followConnectivity(): () => void {
   const update = (isOnline: boolean) => useConnectivityStatus.setState({ isOnline });
   /** What the browser thinks of the network is a hint only: the root finds out. */

@@ -15,8 +15,8 @@ import { shutdown } from "./appActivator.ts";
 const dialogId = "lumaro:appDoesNotAnswer";
 
 /**
- * Answers the root's question whether the window may close: those with unsaved work are asked first. When an app doesn't
- * answer, and people close the window once more, they decide. Returns what ends that.
+ * Handles the root's question whether the window may close: apps with unsaved work are asked first. When an app doesn't
+ * respond, and people close the window once more, they decide. Returns a function that ends that.
  */
 export function answerClose(): () => void {
   let closeAnyway: (() => void) | undefined;

@@ -42,8 +42,8 @@ export const host = {
   },
 
   /**
-   * Has a handler asked before the window closes, people sign out or the open model is closed. It answers whether that may
-   * happen, and may ask people first. Returns the function that removes it.
+   * Adds a handler that is asked before the window closes, people sign out or the open model is closed. It returns
+   * whether that may happen, and may ask people first. Returns a function that removes the handler.
    */
   addApplicationEventHandler(appId: string, type: ApplicationEventType, handler: ApplicationEventHandler): () => void {
     return addApplicationEventHandler(type, handler, appId);

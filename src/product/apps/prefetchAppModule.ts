@@ -2,7 +2,7 @@ import { getHostBridge } from "#common/host/HostBridge.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { resolveAppPaths } from "./appPaths.ts";
 
-/** Has the browser load the startup app's code while the page starts. It runs when the app is activated. */
+/** Makes the browser load the startup app's code while the page starts. It runs when the app is activated. */
 export function prefetchAppModule(): void {
   const { appConfig } = getHostBridge()._rootProcess.initOptions;
   if (!appConfig) return;

@@ -10,7 +10,7 @@ import { globalErrorHandler } from "./globalErrorHandler.ts";
 
 const readTexts = async (language: string, namespace: string) =>
   (await fetch(`/locales/${language}/${namespace}.json`)).json();
-/** What the page hears from the root, by channel. */
+/** The page's listeners to the root, by channel. */
 const listeners = new Map<string, (...args: unknown[]) => void>();
 /** Stands for the root process. */
 const root = {

@@ -18,7 +18,7 @@ export interface CopyToDaxelModalProps {
   readonly onCopied: (daxel: Daxel) => void;
 }
 
-/** Has people copy the sample into one of their projects, where others can work with it too. */
+/** Lets people copy the sample into one of their projects, where others can work with it too. */
 export function CopyToDaxelModal({ sampleName, onClose, onCopied }: CopyToDaxelModalProps) {
   const { data: daxels = [], error } = useDaxels("Project");
   const chosenId = useAppState(({ daxel }) => daxel?.daxelId);

@@ -21,7 +21,7 @@ import { text } from "./texts.ts";
 const dialogId = "lumaro:editModel";
 const close = () => UiFramework.dialogs.modal.closeById(dialogId);
 
-/** Has people change the name and the description of a model. */
+/** Lets people change the name and the description of a model. */
 export function openEditModelDialog(varnix: VarnixRecord): void {
   UiFramework.dialogs.modal.open(<EditModelDialog varnix={varnix} />, dialogId);
 }

@@ -28,7 +28,7 @@ export interface NewModelScreenProps {
   readonly onClose: () => void;
 }
 
-/** Has people name a new model of the chosen project, and say on a map where it lies. */
+/** Lets people name a new model of the chosen project, and say on a map where it lies. */
 export function NewModelScreen(props: NewModelScreenProps) {
   const daxel = useAppState((state) => state.daxel);
   const [services] = useState(getProvisioningServices);

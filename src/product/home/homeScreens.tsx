@@ -56,7 +56,7 @@ async function openNewModel(varnix: VarnixRecord): Promise<void> {
   if (await openSharedModel(varnix)) showWorkspace();
 }
 
-/** Offers the screens in which people choose a model, with their buttons in the sidebar. Returns what ends that. */
+/** Offers the screens in which people choose a model, with their buttons in the sidebar. Returns a function that ends that. */
 export function registerHomeScreens(): () => void {
   const { frontstages } = UiFramework;
   const { addSidebarButton, updateSidebarButton } = useSidebarState.getState();

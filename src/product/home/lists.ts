@@ -68,7 +68,10 @@ export const varnixList = new PagedList<VarnixListQuery, VarnixRecord>({
   },
 });
 
-/** Has the lists forget what was there for the last user, who may have signed out elsewhere. Returns what ends that. */
+/**
+ * Clears the lists when the user changes, also when somebody has signed out elsewhere. Returns a function that ends
+ * that.
+ */
 export function followUserOfLists(): () => void {
   return useAppState.subscribe(({ user }, before) => {
     if (!before.user || user?.id === before.user.id) return;

@@ -52,7 +52,7 @@ export async function openMaking(projectId: string): Promise<void> {
 const settingsId = "lumaro:projectSettings";
 const deleteId = "lumaro:deleteProject";
 
-/** Has people see and change the settings of the chosen project. */
+/** Shows the settings of the chosen project, and lets people change them. */
 export async function openProjectSettings(daxel: Daxel): Promise<void> {
   await open(settingsId, (close) => <Settings daxel={daxel} onClose={close} />);
 }
@@ -120,7 +120,7 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
   ));
 }
 
-/** Has people copy the sample, and leads them to the project that has it then. */
+/** Lets people copy the sample, and leads them to the project that has it then. */
 export async function openCopyToDaxel(sampleName: string): Promise<void> {
   await open("lumaro:copyToProject", (close) => (
     <CopyToDaxelModal

@@ -37,7 +37,7 @@ const click = (host: HostUnderTest, text: string) =>
     })()`,
   );
 
-/** Types into a field as people do: the page hears of it. */
+/** Types into a field as people do, with the events that the page listens to. */
 const type = (host: HostUnderTest, selector: string, text: string) =>
   waitUntil(
     host,

@@ -45,7 +45,7 @@ function applyChange(view: HostView, change: Change): HostView {
   return { ...view, ...(typeof change === "function" ? change(view) : change) };
 }
 
-/** Returns what ends it. */
+/** Returns a function that ends it. */
 function watchHost(update: (change: Change) => void): () => void {
   let lastNumber = 0;
   const toLogRecord = (record: LogRecordProps): LogRecord => ({ ...record, number: ++lastNumber });

@@ -25,7 +25,9 @@ export const LumaroIpcApp = {
   rootProcessEvents: _rootProcessEvents,
   /** What the root asks the page. Each takes the one handler, and returns the function that removes it. */
   onRootCall: _rootProcessCalls,
-  /** Hears a named channel of the root, such as `userChangedChannel`. Returns the function that removes it. */
+  /**
+   * Listens to a named channel of the root, such as `userChangedChannel`. Returns a function that removes the listener.
+   */
   addListener: (channel: string, listener: IpcListener): (() => void) =>
     _rootProcess.addListener(channel, (...args) => listener({}, ...args)),
 };

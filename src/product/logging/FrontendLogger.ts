@@ -7,7 +7,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 
 let isInitialized = false;
 
-/** Has the root write the page's log records: the page itself has no log. */
+/** Sends the page's log records to the root, which writes them: the page itself has no log. */
 export const FrontendLogger = {
   /** Later calls change nothing. */
   initialize(config: LoggerLevelsConfig = {}): void {

@@ -53,7 +53,7 @@ export const agentTools = {
     return (await getVarnixsForDaxel(daxel.daxelId, searchText, MAX_LISTED_VARNIXS)).map(toVarnixInfo);
   },
 
-  /** Has the startup app open a model, and doesn't wait for that. */
+  /** Opens a model in the startup app, and doesn't wait for that. */
   async selectVarnix(varnixId: string): Promise<VarnixSelection> {
     const onVarnixSelected = getCachedStartupOptions().varnixSettings?.onVarnixSelected;
     const refuse = (reason: string) => ({ varnixId, selected: false, reason });

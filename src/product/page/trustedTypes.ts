@@ -37,7 +37,7 @@ let isParsingXml = false;
 let lastCleaned: string | undefined;
 
 /**
- * Has all markup cleaned that the page's code writes from now on, that of apps too: scripts never run, and neither do
+ * Cleans all markup that the page's code writes from now on, that of apps too: scripts never run, and neither do
  * handlers in attributes. Scripts and workers are loaded from the host alone.
  */
 export function initializeTrustedTypes(): void {
@@ -61,7 +61,7 @@ export function initializeTrustedTypes(): void {
   overrideParseFromString();
 }
 
-/** Has the browser ask the policy about every plain text that is written as markup in a window. */
+/** Makes the browser apply the policy to every plain text that is written as markup in a window. */
 function guardMarkup(view: object): MarkupPolicy {
   const { trustedTypes } = view as { readonly trustedTypes?: PolicyFactory };
   return trustedTypes?.createPolicy("default", rules) ?? rules;
@@ -114,7 +114,7 @@ export function logSanitization(action: string, before: string, after: string, i
   else Logger.logTrace(LogCategory.Frontend, action);
 }
 
-/** Has a property clean what is assigned to it. Nobody can take that back. */
+/** Makes a property clean what is assigned to it. This can't be undone. */
 export function overrideSetter(obj: object, prop: string, policyMethod?: PolicyMethod): void {
   const descriptor = Object.getOwnPropertyDescriptor(obj, prop);
   if (!descriptor?.configurable) {

@@ -3,7 +3,7 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { savePreference } from "./preferences.ts";
 
-/** Has toolbars hide as people prefer, and stores each new choice. */
+/** Hides toolbars as people prefer, and stores each new choice. */
 export function followToolbarPreference(autoHideUi: boolean): void {
   let known: boolean | undefined;
   UiFramework.registerUserSettingsProvider({

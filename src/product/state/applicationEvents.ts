@@ -19,7 +19,7 @@ const handlers: Readonly<Record<ApplicationEventType, Entry[]>> = { close: [], s
 let counter = 0;
 const logTrace = (message: string) => Logger.logTrace(LogCategory.Frontend, `lifecycle: ${message}`);
 
-/** Has a handler asked before an event. Returns the function that removes it. */
+/** Adds a handler that is asked before an event. Returns a function that removes it. */
 export function addApplicationEventHandler(
   type: ApplicationEventType,
   callback: ApplicationEventHandler,

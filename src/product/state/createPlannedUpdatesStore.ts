@@ -1,7 +1,7 @@
 /** A value outside of components, which redraws those that read it by `useSyncExternalStore`. */
 export interface PlannedUpdatesStore<T> {
   getSnapshot(): T;
-  /** Returns what ends it. */
+  /** Returns a function that ends it. */
   subscribe(listener: () => void): () => void;
   setSnapshot(next: T): void;
 }

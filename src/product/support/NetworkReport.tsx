@@ -59,7 +59,7 @@ function NetworkReportDialog() {
   );
 }
 
-/** Has the browser save the report as a text file. */
+/** Saves the report as a text file with the browser's own dialog. */
 export function downloadReport(report: NetworkReport): void {
   saveFile(`network-diagnostics-${report.generatedAt.replaceAll(":", "-")}.txt`, formatReportForExport(report));
 }

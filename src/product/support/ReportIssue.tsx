@@ -18,7 +18,7 @@ export function openReportIssue(): void {
   modalDialogs.open(<ReportIssue />, dialogId);
 }
 
-/** Has the root write the archive where people want it, and says where it is. Never rejects. */
+/** Makes the root write the archive where people want it, and shows where it is. Never rejects. */
 export async function collectLogFiles(): Promise<void> {
   const show = (priority: OutputMessagePriority, message: string) =>
     VarnixApp.notifications.outputMessage(new NotifyMessageDetails(priority, message));

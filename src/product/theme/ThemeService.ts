@@ -12,7 +12,7 @@ export const ThemeService = {
   /** Raised with the theme that is to be shown. */
   onThemeChanged: new AsyncQoEvent<(theme: Theme) => void>(),
 
-  /** Begins with the stored preference. `onPreferenceChanged` hears each new one. */
+  /** Begins with the stored preference. `onPreferenceChanged` is called with each new one. */
   initialize(theme: ThemePreference, onPreferenceChanged: (theme: ThemePreference) => void): void {
     preference = theme;
     tellRoot = onPreferenceChanged;

@@ -8,7 +8,7 @@ import { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
 import { SyncUiEventDispatcher } from "#ui/stage/sync/SyncUiEventDispatcher.ts";
 import { ThemeService } from "./ThemeService.ts";
 
-/** What the window itself is told of each theme. */
+/** The theme that the window itself uses for each theme. */
 const preferences = new Map<string, ThemePreference>([
   [ColorTheme.System, "os"],
   [ColorTheme.Light, "light"],

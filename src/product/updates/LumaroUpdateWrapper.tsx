@@ -31,7 +31,7 @@ async function tellOfStart(): Promise<void> {
   if (appIsPackaged && isDevModeEnabled) await announceWhatIsNew("devModeExperimental");
 }
 
-/** Shows one toast for as long as something is downloaded, unless people close it. Returns what ends that. */
+/** Shows one toast for as long as something is downloaded, unless people close it. Returns a function that ends that. */
 function followDownloads(toaster: ToasterActions): () => void {
   const store = createPlannedUpdatesStore<UpdateProgress | undefined>(undefined);
   let toast: ToastHandle | undefined;

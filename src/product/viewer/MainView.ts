@@ -39,7 +39,7 @@ export class MainView {
     this.restoreView();
   };
 
-  /** Has tools work in this view. */
+  /** Makes this the view that tools work in. */
   readonly select = (): void => {
     if (this.viewport) VarnixApp.viewManager.setSelectedView(this.viewport).catch(UnexpectedErrors.handle);
   };

@@ -5,7 +5,7 @@ import { reviewScreenId } from "./screens.tsx";
 
 let lastScreenId = reviewScreenId;
 
-/** Notes which screen of the workspace people are in, so that they come back to it. Returns what ends that. */
+/** Notes which screen of the workspace people are in, so that they come back to it. Returns a function that ends that. */
 export function followWorkspace(): () => void {
   return UiFramework.frontstages.onFrontstageActivatedEvent.addListener(({ activatedFrontstageDef }) => {
     if (activatedFrontstageDef?.usage === StageUsage.General) lastScreenId = activatedFrontstageDef.id;

@@ -26,7 +26,7 @@ export interface FormatsChangedArgs {
   readonly impliedUnitSystem?: UnitSystemKey;
 }
 
-/** Returns the format to use for a name, as a rule the full name of a kind of quantity. */
+/** Finds the format to use for a name, as a rule the full name of a kind of quantity. */
 export interface FormatsProvider {
   /** The context belongs to the providers: each passes it on to its fallback, so that a circle of them ends. */
   getFormat(name: string, system?: UnitSystemKey, context?: unknown): Promise<FormatDefinition | undefined>;

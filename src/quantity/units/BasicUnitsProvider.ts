@@ -5,7 +5,7 @@ import { UNIT_EXTRA_DATA } from "./UnitExtraData.ts";
 import { BadUnit, type UnitProps } from "./UnitProps.ts";
 import type { UnitsProvider } from "./UnitsProvider.ts";
 
-/** Answers from the standard units, which every process carries. */
+/** Finds the standard units, which every process carries. */
 export class BasicUnitsProvider implements UnitsProvider {
   /** Finds a unit by its label, else by its label in another case, else by one of its further labels. */
   async findUnit(unitLabel: string, phenomenon?: string, unitSystem?: string): Promise<UnitProps> {

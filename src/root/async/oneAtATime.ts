@@ -1,6 +1,6 @@
 /**
- * Has each call wait for the end of the one before. Calls with the same arguments share one run for as long as it waits or
- * runs, so that a flood of them is one.
+ * Makes each call wait for the end of the one before. Calls with the same arguments share one run for as long as it
+ * waits or runs, so that a flood of them is one.
  */
 export function oneAtATime<Args extends readonly unknown[], Result>(
   run: (...args: Args) => Promise<Result>,

@@ -1,4 +1,4 @@
-/** What a command answers. */
+/** The exit status of a command. */
 export const ExitStatus = {
   /** It is done, and the process ends. */
   COMPLETED: 0,

@@ -23,7 +23,7 @@ export function addMacUserPath(program: Command): void {
     .action(() => setUserPath(shellProfile, undefined));
 }
 
-/** Has new terminals search the folder too, or no longer. Everything else in the file stays. */
+/** Adds the folder to the search path of new terminals, or removes it. Everything else in the file stays. */
 export async function setUserPath(shellProfile: string, folder: string | undefined): Promise<void> {
   const text = await FileHandlerIO.readFile(shellProfile).catch((error: unknown) => {
     if (FileHandlerError.isError(error, "file-not-found-error")) return "";

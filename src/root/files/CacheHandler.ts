@@ -25,7 +25,7 @@ export interface CacheHandlerOptions<T> {
   getDefaultValue(): T;
   /** Whether a file's contents have the expected form; without it any JSON is taken. */
   validate?(contents: unknown): boolean;
-  /** Told how long the first read and the first write took. */
+  /** Called with the times that the first read and the first write took. */
   readonly performanceTracking?: CachePerformanceTracking<T>;
   /** How long to wait for another process that uses the file; a second unless given. */
   readonly patienceMs?: number;

@@ -70,7 +70,7 @@ export class FileHandler<T = string> {
     FileHandlerIO.writeFileSync(this.path, this.encode(data));
   }
 
-  /** Copies the file as it is to its own name with ".bak" after it, and answers that path. */
+  /** Copies the file as it is to its own name with ".bak" after it, and returns that path. */
   backupSync(): string {
     const backupPath = `${this.path}.bak`;
     try {

@@ -3,7 +3,7 @@ import { mkdirSync, renameSync, rmSync, symlinkSync } from "node:fs";
 import { dirname, relative, resolve } from "node:path";
 
 /**
- * Has a link lead to another folder, at once for all who look: none of them finds the link missing. On Windows there is a
+ * Points a link to another folder, at once for all who look: none of them finds the link missing. On Windows there is a
  * moment without it.
  */
 export function exchangeLink(link: string, folder: string): void {

@@ -37,7 +37,7 @@ export function getVersionFolder(version: string): string {
   return getFolder("versions", version);
 }
 
-/** Has the next start run another version. If that ends before it works, the start after it runs the present one. */
+/** Makes the next start run another version. If that ends before it works, the start after it runs the present one. */
 export function switchVersion(version: string): void {
   if (!getInstalledVersions().includes(version)) throw new Error(`Version ${version} is not installed`);
   const previous = readTrial()?.previous ?? getNextVersion();

@@ -8,7 +8,7 @@ export const abandonedAfterMs = 20_000;
 export interface FileLockOptions {
   /** How long to wait for another process; a second unless given. */
   readonly patienceMs?: number;
-  /** Told when another process has taken the lock over, or it can't be given back. What was done under it is done. */
+  /** Called when another process has taken the lock over, or it can't be given back. What was done under it is done. */
   onLost(message: string, error: unknown): void;
 }
 

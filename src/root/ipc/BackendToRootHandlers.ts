@@ -11,7 +11,7 @@ import { expectLogRecord } from "./checkArguments.ts";
 import { askToRestart, showErrorBox, showMessageBox } from "./messageBoxes.ts";
 import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
 
-/** Returns the backend process of a profile. */
+/** Handles the calls of a profile's backend process. */
 export class BackendToRootHandlers implements BackendToRootMethods {
   private readonly backendErrors: UnhandledBackendErrors;
 

@@ -22,7 +22,9 @@ export interface RootHandlerOptions {
   onFirstPaint(): void;
 }
 
-/** Has the root answer each page and each backend process that starts from now on, and brings the two together. */
+/**
+ * Registers what the root does for each page and each backend process that starts from now on, and connects the two.
+ */
 export function registerRootHandlers({ localServices, onFirstPaint }: RootHandlerOptions): void {
   const connectivityMonitor = new ConnectivityMonitor({
     isInternetConnected: async (attempts) => localServices?.isAvailable ?? isInternetConnected(attempts),

@@ -19,7 +19,7 @@ export class RootLocalization extends DaxelLumaroLocalization {
   /** Their `locales/` are searched in this order: no app takes the place of the product's own texts. */
   private static readonly textFolders = new Set([getProductFolder()]);
 
-  /** Has the texts of an app found, too. */
+  /** Adds the texts of an app. */
   static addTextFolder(folder: string): void {
     RootLocalization.textFolders.add(folder);
   }

@@ -36,7 +36,7 @@ export const RootLogger = {
   /** Raised with each record that was written, and the process that it comes from. */
   onRecord: new QoEvent<(record: LogRecordProps, origin: string) => void>(),
 
-  /** Has the logger of this process write here too; with `echo` the records also appear in the terminal. */
+  /** Makes the logger of this process write to this file; with `echo` the records also appear in the terminal. */
   initialize(profileName: string, { echo = false } = {}): void {
     profile = profileName;
     isEchoed = echo;

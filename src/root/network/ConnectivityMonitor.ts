@@ -10,7 +10,7 @@ const analyticsDelayMs = 3000;
 export interface ConnectivityMonitorOptions {
   /** Tests the internet access, with so many attempts. */
   isInternetConnected(attempts: number): Promise<boolean>;
-  /** The active profile, whose page hears of changes; in a headless run its backend does. */
+  /** The active profile, whose page gets the changes; in a headless run its backend does. */
   getProfile(): ProfileReceivers | undefined;
 }
 
@@ -36,7 +36,7 @@ export class ConnectivityMonitor {
 
   /**
    * Tests the internet access and tells everybody when it has changed. Tests run one after the other:
-   * one that has begun may have missed the change that the next caller heard of.
+   * one that has begun may have missed the change that the next caller knows of.
    */
   checkConnectivity(): Promise<boolean> {
     if (!this.running) {

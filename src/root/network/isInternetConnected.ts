@@ -23,7 +23,7 @@ export async function isInternetConnected(
       const signal = AbortSignal.timeout(timeoutMs);
       const response = await fetch(urls[attempt % urls.length], { method: "HEAD", redirect: "manual", signal });
       await response.body?.cancel();
-      // A proxy that demands a login answers for itself.
+      // This response is that of a proxy that demands a login.
       if (response.status !== 407) return true;
     } catch {
       // No answer: the next attempt decides.

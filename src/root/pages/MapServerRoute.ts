@@ -16,7 +16,9 @@ const returnedHeaders = ["content-type", "cache-control", "etag", "expires", "la
 export class MapServerRoute {
   private readonly origins = new Set<string>();
 
-  /** Returns the path at which the page's server answers for another one. The address asked for follows as `?url=`. */
+  /**
+   * Allows a server, and returns the path for it at the page's own server. The address asked for follows as `?url=`.
+   */
   allow(origin: string): string {
     const url = URL.parse(origin);
     if (!url || !/^https?:$/.test(url.protocol)) throw new TypeError(`"${origin}" is no web server`);

@@ -4,7 +4,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import type { PageServer, RequestHandler } from "#shell/PageServer.ts";
 import { serveFolder } from "#shell/serveFolder.ts";
 
-/** Has the web engine tell the call stacks in its reports about pages that hang. */
+/** Adds call stacks to the web engine's reports about pages that hang. */
 const jsCallStackDocumentPolicy = "include-js-call-stacks-in-crash-reports";
 
 /** Serves the files of the page's folder, every document among them transformed each time it is loaded. */

@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { UtilityProcess } from "#shell/UtilityProcess.ts";
 import { LocalServices } from "./LocalServices.ts";
 
-/** Ends at its first start, and answers from the second one on. */
+/** Ends at its first start, and works from the second one on. */
 const source = `
 import { existsSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";

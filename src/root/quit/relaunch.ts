@@ -4,7 +4,7 @@ import { knownPaths } from "#root/files/knownPaths.ts";
 
 let relaunchArgs: readonly string[] | undefined;
 
-/** Has the host start anew when it has ended, with these arguments. */
+/** Starts the host again with these arguments when it has ended. */
 export function requestRelaunch(args: readonly string[] = process.argv.slice(2)): void {
   relaunchArgs = args;
 }

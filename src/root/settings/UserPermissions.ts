@@ -42,7 +42,7 @@ export class UserPermissions {
     this.options = options;
   }
 
-  /** Has the shell's session ask here. */
+  /** Handles the permission requests of the shell's session. */
   addHandler(session: Pick<Session, "permissionHandler">): void {
     session.permissionHandler = (permission) => this.handleRequest(permission);
   }

@@ -127,7 +127,7 @@ export class DesktopMainAuthorization {
     return configuration;
   }
 
-  /** Has the person sign in with the browser. `signal` ends the wait for that. */
+  /** Signs the user in with the browser. `signal` ends the wait for that. */
   async signIn(signal?: AbortSignal): Promise<void> {
     const [client, configuration] = await Promise.all([loadClient(), this.initializeConfiguration()]);
     const { authorizationState } = LoopbackWebServer;
@@ -195,7 +195,7 @@ export class DesktopMainAuthorization {
 
   /** Gets an access token for the refresh token that is kept. Rejects when the provider can't be asked. */
   private async loadAccessToken(): Promise<string> {
-    // Mostly nobody has signed in: that is told without waiting for others.
+    // Mostly nobody has signed in: then there is no need to wait for others.
     if (!this.accessToken && !(await this.store.load())) return "";
     return this.store.run(async () => {
       const signIn = await this.store.load();

@@ -6,7 +6,7 @@ import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { AuthorizationState } from "./AuthorizationState.ts";
 import { getLegalTexts, getPageLanguage } from "./signInTexts.ts";
 
-/** So long a browser that comes late is told why it failed. */
+/** A browser that comes late still gets the reason of a failure for so long. */
 const lingerMs = 10 * 60_000;
 
 let current: { readonly server: Server; readonly redirectUri: string } | undefined;

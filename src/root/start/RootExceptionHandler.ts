@@ -16,7 +16,7 @@ export const RootExceptionHandler = {
     return RootLocalization.safeTranslate(error.localizationKey, error.replacements);
   },
 
-  /** Over the window of the profile unless told otherwise, and alone when there is none. */
+  /** Shows the dialog over the window of the profile by default, and alone when there is none. */
   async showErrorDialog(
     { title, message }: { readonly title: string; readonly message: string },
     parentWindow: ShellWindow | undefined = ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window,

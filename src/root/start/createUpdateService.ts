@@ -131,7 +131,7 @@ function getEarlierVersions(): string[] {
   return getInstalledVersions().filter((version) => lt(version, running) && RollbackUtils.isVersionSupported(version));
 }
 
-/** A version that didn't start isn't tried again by itself, and people are told of it. */
+/** Marks a version that didn't start, so that it isn't tried again by itself, and shows that to people. */
 async function refuseFailedVersion(): Promise<void> {
   const failed = takeFailedVersion();
   if (!failed) return;

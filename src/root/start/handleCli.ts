@@ -53,7 +53,7 @@ function createProgram(setStatus: (status: ExitStatus) => void): Command {
     .option("--daxelId <id>", translate("cli.start.daxelId"))
     .option("--app <id>", translate("cli.start.app"))
     .option("--loadLocalApp <folder...>", translate("cli.start.loadLocalApp"))
-    // Read before the parser runs, and without its checks: an unknown environment is told, and the start goes on.
+    // Read before the parser runs, and without its checks: an unknown environment is reported, and the start goes on.
     .addOption(
       new Option("--useEnv <environment>", `${translate("cli.start.useEnv")} ${Object.keys(EnvOpts).join(", ")}`),
     )

@@ -7,7 +7,7 @@ import { handleCli } from "./handleCli.ts";
 import { RootExceptionHandler } from "./RootExceptionHandler.ts";
 import { startTelemetry } from "./startTelemetry.ts";
 
-/** Does what the command line asks for. What fails is told to the user, and ends the process. */
+/** Does what the command line asks for. A failure is shown to the user, and ends the process. */
 export async function runCommandLine(): Promise<void> {
   try {
     configureSafeStorageForE2ETests();

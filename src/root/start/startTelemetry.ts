@@ -14,7 +14,7 @@ const flushMs = 10_000;
 const mostErrors = 50;
 
 /**
- * Has events, metrics and errors sent to the collector that the variable OTEL_EXPORTER_OTLP_ENDPOINT names. Without it nothing
+ * Sends events, metrics and errors to the collector that the variable OTEL_EXPORTER_OTLP_ENDPOINT names. Without it nothing
  * is loaded, kept or sent.
  */
 export async function startTelemetry(): Promise<void> {

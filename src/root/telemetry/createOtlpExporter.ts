@@ -51,7 +51,7 @@ export function createOtlpExporter(version: string): ExportOperations {
   };
 }
 
-/** Reads the metrics when it is told to. */
+/** Reads the metrics only when the test calls for it. */
 class ManualReader extends MetricReader {
   protected override async onForceFlush(): Promise<void> {}
   protected override async onShutdown(): Promise<void> {}

@@ -60,7 +60,7 @@ export class ProductUpdater {
     return this.downloadedLumaroVersion;
   }
 
-  /** Has the next start run the new version, unless another profile has decided otherwise in the meantime. */
+  /** Makes the next start run the new version, unless another profile has decided otherwise in the meantime. */
   async finishUpdates(): Promise<void> {
     const version = this.downloadedLumaroVersion;
     if (!version || !gt(version, getNextVersion())) return;

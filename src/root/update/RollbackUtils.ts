@@ -57,7 +57,7 @@ export const RollbackUtils = {
     });
   },
 
-  /** Has a version not offered again: the user leaves it, or it doesn't start. */
+  /** Stops offering a version: the user leaves it, or it doesn't start. */
   async blacklistVersion(version: string): Promise<void> {
     await update(({ latestVersion, versions = {}, blacklistedVersions }) => {
       const { [version]: _, ...remaining } = versions;

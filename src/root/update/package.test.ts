@@ -134,14 +134,14 @@ async function openSample(): Promise<void> {
   await vi.waitUntil(() => page.evaluate(`/Services[^]*Properties/.test(document.body.innerText)`));
 }
 
-/** Has the host start anew, and goes on with its next window. */
+/** Restarts the host, and goes on with its next window. */
 async function restart(...call: Parameters<BrowserPage["callRoot"]>): Promise<void> {
   await page.callRoot(...call).catch(() => {});
   await page.waitUntilClosed();
   page = await host.findPage();
 }
 
-/** What people are told after the start. */
+/** Returns the message that people see after the start. */
 async function getNotice(): Promise<unknown> {
   return vi.waitUntil(() => page.evaluate(`document.querySelector(".dxu-toast-content")?.innerText`));
 }

@@ -21,7 +21,7 @@ export interface ProfileWindowOptions {
   readonly bounds?: Partial<Bounds>;
 }
 
-/** How long a page may take to answer a handshake: longer, and it hangs. */
+/** How long a page may take to respond to a handshake: longer, and it hangs. */
 const handshakeTimeoutMs = 3000;
 
 /** How long apps may take to end before the window closes anyway. */
@@ -138,7 +138,7 @@ export class ProfileBrowserWindow {
     if (mayClose) await saveWindowPlace(this.profileName, this.window);
     if (mayClose && this.isFrontendIpcReady) {
       this.send.onShutdown();
-      // Apps may be saving something. Messages arrive in order: the page has heard of the end before it answers.
+      // Apps may be saving something. Messages arrive in order: the page knows of the end before it responds.
       const ended = this.invokeOnFrontend.waitForShutdown().catch(() => {});
       await timeoutResolve(ended, shutdownTimeoutMs, undefined);
     }

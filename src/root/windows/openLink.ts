@@ -31,7 +31,7 @@ function resolveLink(url: string, pageOrigin: string, initOptions: BackendInitOp
     if (!hostServices.apps) throw new Error("There are no apps");
     return hostServices.apps.resolveLumaroAppUrl(url, initOptions);
   }
-  // The page's server answers no other requests.
+  // The page's server handles no other requests.
   if (url === `${pageOrigin}/eula.pdf`) return pathToFileURL(join(getProductFolder(), "public", "eula.pdf")).href;
   // The link may stand in anybody's model: a file that it names could be a program.
   if (!/^(https?|mailto):/i.test(url)) throw new Error("A page may only have web and mail addresses opened");

@@ -3,7 +3,9 @@ import type { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import type { SchemaContext } from "./SchemaContext.ts";
 import type { SchemaInfo } from "./SchemaInfo.ts";
 
-/** Finds schemas somewhere, and reads them into the context that asks. It answers nothing for those it doesn't have. */
+/**
+ * Finds schemas somewhere, and reads them into the context that asks. Returns `undefined` for those it doesn't have.
+ */
 export interface ISchemaLocater {
   getSchema(schemaKey: SchemaKey, matchType: SchemaMatchType, context: SchemaContext): Promise<Schema | undefined>;
 

@@ -22,7 +22,7 @@ export interface LocalizedItem extends LocalizedTexts {
 /** Loads the parsed document of a schema and a locale; `undefined` when there is none. */
 export type LocalizationLoader = (schemaName: string, locale: string) => Promise<SchemaLocalizationProps | undefined>;
 
-/** Has documents loaded, and sees that they are the ones that were asked for. */
+/** Loads documents, and checks that they are the ones that were asked for. */
 export class LocalizationProvider {
   private readonly loader: LocalizationLoader;
 

@@ -46,7 +46,7 @@ export abstract class EntoSqlSchemaLocater extends IncrementalSchemaLocater {
 
   /** All rows, each as an object by the names of its columns. */
   protected abstract executeQuery<Row extends object>(query: string, options?: SchemaQueryOptions): Promise<Row[]>;
-  /** The whole document of a schema by other means, for models whose tables don't answer the queries. */
+  /** Returns the whole document of a schema by other means, for models whose tables can't be queried. */
   protected abstract getSchemaProps(schemaKey: SchemaKey): Promise<SchemaProps | undefined>;
   protected abstract supportPartialSchemaLoading(context: SchemaContext): Promise<boolean>;
 

@@ -53,7 +53,7 @@ export class SchemaItemLoader<Raw> {
     this.needsReferences = needsReferences;
   }
 
-  /** Loads all items, in the order of the document. Answers them with each class after those that it derives from. */
+  /** Loads all items, in the order of the document. Returns each class after those that it derives from. */
   loadItems(): Iterable<SchemaItem> {
     // Kinds of quantity change formats, which have to be filled for that.
     const formats: [SchemaItem, Raw][] = [];

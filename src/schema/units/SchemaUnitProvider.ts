@@ -15,7 +15,7 @@ import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 import { UnitConverter } from "./UnitConverter.ts";
 
-/** Answers from the units of all schemas that a context finds. */
+/** Finds units in all schemas of a context. */
 export class SchemaUnitProvider implements UnitsProvider {
   private readonly context: SchemaContext;
   private readonly unitExtraData: readonly UnitExtraData[];

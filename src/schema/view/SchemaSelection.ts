@@ -6,7 +6,7 @@ export interface SchemaSelection {
   readonly known: readonly string[];
 }
 
-/** The statement that answers a fragment. Without any wanted schema it tells the state of the schemas alone. */
+/** Returns the statement that reads a fragment. Without any wanted schema it returns the state of the schemas alone. */
 export function createFragmentPragma({ wanted, known }: SchemaSelection): string {
   const args = [...(wanted === "all" ? ["*"] : wanted), ...known.map((name) => `-${name}`)];
   const list = args.map((arg) => `'${arg.replaceAll("'", "''")}'`).join();

@@ -32,8 +32,8 @@ export interface ResolvedProperty {
 
 /**
  * The schemas of a model, compact and for reading only: which classes there are, what they derive from, what properties
- * they have. It answers at once. Names are "Schema:Item" or "Schema.Item" with the schema's name or alias, in any case;
- * what doesn't exist is nothing, not an error.
+ * they have. Nothing is loaded later. Names are "Schema:Item" or "Schema.Item" with the schema's name or alias, in any
+ * case. Look-ups return `undefined` for what doesn't exist.
  */
 export class SchemaView {
   static readonly Schema = SchemaViewSchema;
@@ -83,7 +83,7 @@ export class SchemaView {
     this.derivedClassMap = undefined;
   }
 
-  /** Whether the model may have other schemas by now. The view still answers, for the schemas as they were. */
+  /** Whether the model may have other schemas by now. The view still works, for the schemas as they were. */
   get isOutdated(): boolean {
     return this.hasNewerSchemas;
   }

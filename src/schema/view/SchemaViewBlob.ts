@@ -1,6 +1,6 @@
 import { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 
-/** What a model answers when it is asked for a view of its schemas. */
+/** What a model returns when it is asked for a view of its schemas. */
 export interface SchemaViewBlob {
   /** Schemas as `writeSchemaViewBlob` writes them. */
   readonly data: Uint8Array;

@@ -25,7 +25,9 @@ export abstract class SchemaViewProperty {
     return this.def.kind;
   }
 
-  /** The class that declares the property; `undefined` for what `getProperties` of a view class answers. */
+  /**
+   * The class that declares the property; `undefined` for properties that come from `getProperties` of a view class.
+   */
   get class(): SchemaViewClass | undefined {
     return this.view.findClassAt(this.classIdx);
   }

@@ -91,7 +91,7 @@ class FragmentMerger {
     }
   }
 
-  /** Counts an item with the schema that owns it, and answers that schema's position. */
+  /** Counts an item with the schema that owns it, and returns that schema's position. */
   private trackItem(schemaId: number, itemIdx: number, kind: ItemKind): number {
     const schemaIdx = this.context.schemaEntoIdToIdx.get(schemaId);
     if (schemaIdx === undefined)

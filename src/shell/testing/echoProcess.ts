@@ -4,7 +4,7 @@ import { WebSocketServer } from "ws";
 import { createMessageLink } from "#common/ipc/MessageLink.ts";
 import type { DetachedSocket } from "#shell/PageServer.ts";
 
-/** A utility process that answers calls of "echo" and sends back what a page's web socket says. */
+/** A utility process that handles calls of "echo" and sends back what a page's web socket says. */
 const link = createMessageLink((text) => process.send?.({ link: text }), console.error);
 const sockets = new WebSocketServer({ noServer: true });
 link.handle("echo", (value) => value);

@@ -8,7 +8,7 @@ import { endTurningTools } from "./tools/endTurningTools.ts";
 import { followTxns } from "./tools/followTxns.ts";
 import { defineToolIcons } from "./tools/toolIcons.tsx";
 
-/** Gets ready what the bars need of the running app. Returns what ends it. */
+/** Gets ready what the bars need of the running app. Returns a function that ends it. */
 export function initializeBars(): () => void {
   defineToolIcons();
   InternalConfigurableUiManager.register("DefaultToolSettings", DefaultToolSettingsProvider);

@@ -58,7 +58,7 @@ export const ConfigurableUiContent = memo(function ConfigurableUiContent(setting
   );
 });
 
-/** Has the styles know how opaque panels and toolbars are. */
+/** Sets the opacity of panels and toolbars for the styles. */
 function DocumentOpacity() {
   useWidgetOpacity();
   useToolbarOpacity();

@@ -227,7 +227,7 @@ export const UiFramework = {
     return getEmphasizeHandler();
   },
 
-  /** Has an application do that in its own way. */
+  /** Replaces how that is done. */
   setHideIsolateEmphasizeActionHandler: setEmphasizeHandler,
 
   // Menus and dialogs
@@ -342,7 +342,7 @@ export const UiFramework = {
     return () => settingsProviders.delete(provider.providerId);
   },
 
-  /** Has all providers load their settings, one after the other. The first that fails ends it. */
+  /** Loads the settings of all providers, one after the other. The first that fails ends it. */
   async initializeStateFromUserSettingsProviders(immediateSync = false): Promise<void> {
     for (const provider of settingsProviders.values()) await provider.loadUserSettings(getUiStateStorage());
     if (immediateSync) SyncUiEventDispatcher.dispatchSyncUiEventNow(SyncUiEventId.UiStateStorageChanged);

@@ -18,7 +18,7 @@ export interface PreviewFeatures {
   readonly reparentPopoutWidgets?: boolean | readonly string[];
   readonly horizontalPanelAlignment?: boolean;
   readonly toolSettingsKeyPressCommit?: boolean;
-  /** Has the content reach below all panels, so that its size never changes with theirs. */
+  /** Extends the content below all panels, so that its size never changes with theirs. */
   readonly contentAlwaysMaxSize?: boolean;
 }
 

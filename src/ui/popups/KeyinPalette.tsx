@@ -64,7 +64,7 @@ export function KeyinPalette({ keyins, onItemExecuted, onClose }: KeyinPalettePr
     run(keyin).catch((error: unknown) => setFailure(error instanceof Error ? error.message : String(error)));
   };
   const choose = ({ keyin, toolClass }: FoundCommand) => {
-    // A tool that needs to be told more waits for that.
+    // A tool with required arguments waits for them.
     if (toolClass && toolClass.minArgs > 0) type(`${keyin} `);
     else start(keyin);
   };

@@ -115,7 +115,7 @@ export const PopupManager = {
     return PopupManager.removePopup(keyPaletteId);
   },
 
-  /** Has people enter a number. */
+  /** Lets people enter a number. */
   showInputEditor(
     el: HTMLElement,
     pt: XAndY,
@@ -231,7 +231,7 @@ export const PopupManager = {
     return open({ id: toolSettingsId, pt, component, parentDocument: el.ownerDocument });
   },
 
-  /** Has people compute a number. */
+  /** Lets people compute a number. */
   showCalculator(
     el: HTMLElement,
     pt: XAndY,

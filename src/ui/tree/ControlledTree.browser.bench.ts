@@ -27,7 +27,7 @@ function show(content: ReactNode, selector: string) {
   const list = host.querySelector<HTMLElement>(selector);
   if (!list) throw new Error(`Nothing is drawn as ${selector}`);
   return {
-    /** Has the browser find places for the new rows. */
+    /** Forces the browser to lay out the new rows. */
     layOut: () => list.lastElementChild?.lastElementChild?.getBoundingClientRect(),
     scroll: () => {
       const isAtEnd = list.scrollTop + height >= list.scrollHeight;

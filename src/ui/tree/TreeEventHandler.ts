@@ -20,7 +20,7 @@ export interface TreeEventHandlerParams {
   };
 }
 
-/** Has a tree do what people ask for: open and close nodes, select, check, edit labels. */
+/** Handles what people do in a tree: opens and closes nodes, selects, checks, edits labels. */
 export class TreeEventHandler implements TreeEvents {
   protected readonly modelSource: TreeModelSource;
   protected readonly nodeLoader: TreeNodeLoader;

@@ -157,7 +157,7 @@ export function TreeRenderer({
   );
 }
 
-/** Returns what hears of drawn labels, and scrolls to the match that people have reached once it is there. */
+/** Returns a function to call with each drawn label. It scrolls to the match that people have reached. */
 export function useScrollToActiveMatch(
   treeRef: RefObject<HTMLElement | null>,
   highlightableTreeProps: HighlightableTreeProps | undefined,

@@ -55,7 +55,7 @@ export class NavigationLink {
     const { varnix, view } = viewport;
     if (!varnix.isOpen && !varnix.isBlank) return;
     ViewportComponentEvents.setViewMatrix(viewport);
-    // Listeners may change the view again: they hear of this one when it is finished.
+    // Listeners may change the view again: they are notified of this one when it is finished.
     if (view.classFullName !== this.viewClass) setTimeout(() => this.tellViewClass());
     if (view.id !== this.viewId) setTimeout(() => this.tellViewId());
   }

@@ -21,7 +21,7 @@ export interface ViewportComponentProps extends Omit<ComponentPropsWithRef<"div"
   readonly viewportRef?: Ref<ScreenViewport>;
   /** Creates the viewport in place of `ScreenViewport`. */
   readonly screenViewportOverride?: Pick<typeof ScreenViewport, "create">;
-  /** Has the point to turn about in place of the one that people have marked in the app. */
+  /** Replaces the point to turn about that people have marked in the app. */
   readonly tentativePointOverride?: TentativePointSource;
 }
 
@@ -68,7 +68,9 @@ export function ViewportComponent({
   return <div {...attributes} ref={useRefs(ref, setElement)} style={rootStyle} />;
 }
 
-/** Has the viewport draw. `onChange` gets it, and `null` when somebody closes it: the owner, the model or the app. */
+/**
+ * Opens a viewport for the view. `onChange` gets it, and `null` when it is closed by its owner, the model or the app.
+ */
 function openViewport(
   viewport: ScreenViewport,
   tentativePoint: TentativePointSource | undefined,

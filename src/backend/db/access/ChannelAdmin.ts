@@ -172,7 +172,7 @@ export class ChannelAdmin {
     ChannelControlError.throwError("root-exists", { message: `Channel ${channelKey} root already exist`, channelKey });
   }
 
-  /** Has an application bring its channel of a model from one version of its own to a newer one. */
+  /** Lets an application bring its channel of a model from one version of its own to a newer one. */
   async upgradeChannel<T>(args: ChannelUpgradeArgs<T>, varnix: VarnixDb, data: T): Promise<void> {
     const { channelKey, fromVersion, toVersion, callback } = args;
     const refuse = (message: string) => ChannelControlError.throwError("not-allowed", { message, channelKey });

@@ -7,7 +7,7 @@ export interface ElementReservations {
   readonly needsElementReservation: boolean;
   /** Reserves GUIDs for this copy of the model, all or none. Throws when another copy has one of them. */
   reserveElements(federationGuids: Iterable<GuidString>): Promise<void>;
-  /** Told of the insert of each element that brings its GUID along; throwing refuses it. */
+  /** Called for the insert of each element that brings its GUID along; throwing refuses it. */
   _onReservedElementInsert(arg: { readonly props: { readonly federationGuid?: GuidString } }): void;
   _close(): void;
 }

@@ -142,8 +142,8 @@ async function createContainerForVarnix(args: CreateSchemaSyncContainerArgs): Pr
 }
 
 /**
- * Has the copies of a model share their schemas through a container from now on: the others learn of it with the
- * model's next changes.
+ * Starts sharing the schemas of a model's copies through a container. The others learn of it with the model's next
+ * changes.
  */
 async function initializeForVarnix(args: {
   readonly varnix: VarnixDb;

@@ -101,7 +101,7 @@ export class EditTxn {
     this.varnix.abandonChanges();
   }
 
-  /** Told when the database closes before the transaction has ended: half of it must not be saved. */
+  /** Called when the database closes before the transaction has ended: half of it must not be saved. */
   onClose(): void {
     if (this.varnix.nativeDb.hasUnsavedChanges()) this.varnix.abandonChanges();
   }

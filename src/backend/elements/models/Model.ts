@@ -71,7 +71,7 @@ export class Model extends Entity {
     return props;
   }
 
-  /** Told once instances are gone, of all that one delete removed from models of this class. */
+  /** Called once instances are gone, with all that one delete removed from models of this class. */
   static onBulkModelEvents({ varnix, deletedModelIds, deletedElementsByModel }: OnBulkModelEventsArg): void {
     for (const id of deletedModelIds ?? []) this.onDeleted({ varnix, id });
     for (const { id, elementIds } of deletedElementsByModel ?? [])

@@ -33,7 +33,7 @@ interface MemoizedRequest<Result> {
 const logCategory = "Backend.VarnixTileRequestRpc";
 
 /**
- * Carries out each request once, for all that ask for the same at the same time. Callers that wait too long are told that
+ * Carries out each request once, for all that ask for the same at the same time. Callers that wait too long learn that
  * it is pending, and find the result when they ask again. An answered request is forgotten: the model may change.
  */
 export class TileRequestMemoizer<Props extends TileRequestProps, Result> {

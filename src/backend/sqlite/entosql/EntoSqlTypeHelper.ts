@@ -2,7 +2,7 @@ import type { RelatedElementProps } from "#common/element/RelatedElement.ts";
 import { XYZ } from "#geometry/foundation/Point3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 
-/** Tells what a value is that is to be bound. */
+/** Finds the type of a value that is to be bound. */
 export const EntoSqlTypeHelper = {
   isBlob: (value: unknown): value is Uint8Array => value instanceof Uint8Array,
   isXAndY: (value: unknown): value is XAndY => XYZ.isXAndY(value),

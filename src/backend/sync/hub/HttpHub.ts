@@ -251,7 +251,7 @@ async function splitIntoFiles(
       own.push(piece.subarray(0, left));
       piece = piece.subarray(left);
       const written = write();
-      // A failure is told at the end.
+      // A failure is thrown at the end.
       written.catch(() => {});
       writing.push(written);
       isBegun = false;

@@ -148,8 +148,8 @@ export class HubLocks {
   }
 
   /**
-   * Has the next holders of a briefcase's locks pull its changeset first, however the locks are released: the news that the
-   * changeset has arrived may get lost.
+   * Makes the next holders of a briefcase's locks pull its changeset first, however the locks are released: the news
+   * that the changeset has arrived may get lost.
    */
   noteChangeset(briefcaseId: number, changesetIndex: number): void {
     const note = (column: string, condition: string) =>
@@ -158,7 +158,7 @@ export class HubLocks {
     note("lastSharedReleaseChangesetIndex", "id IN (SELECT lockId FROM sharedLocks WHERE briefcaseId=?)");
   }
 
-  /** Has whoever locks one of these elements next pull a changeset first, also when nobody had a lock on it. */
+  /** Makes whoever locks one of these elements next pull a changeset first, even if nobody had a lock on it. */
   noteChanges(elements: ReadonlySet<Id64String>, changesetIndex: number): void {
     const sql = `INSERT INTO locks(id,level,lastExclusiveReleaseChangesetIndex) VALUES(?,${LockState.None},?)
       ON CONFLICT(id) DO UPDATE SET lastExclusiveReleaseChangesetIndex=excluded.lastExclusiveReleaseChangesetIndex`;

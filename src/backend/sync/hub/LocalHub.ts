@@ -68,7 +68,7 @@ export class LocalHub {
   readonly rootDir: string;
   readonly locks: HubLocks;
   private readonly db: StateDb;
-  /** Tells the open file from others of its name. */
+  /** Identifies the open file among others of its name. */
   private readonly fileId: string | undefined;
   private readonly user: string;
 

@@ -20,7 +20,7 @@ export interface HttpServerResponse {
 
 export class HttpBodyTooLargeError extends Error {}
 
-/** The whole body. One above `maxSize` is read to its end, not kept, so that the client hears the answer. */
+/** Reads the whole body. One above `maxSize` is read to its end, not kept, so that the client gets the response. */
 export async function readHttpBody(request: HttpServerRequest, maxSize: number): Promise<Uint8Array> {
   const chunks: Uint8Array[] = [];
   let size = 0;

@@ -26,12 +26,12 @@ export class RpcPushChannel {
     return channel;
   }
 
-  /** Has the messages of this transport reach the subscribers. */
+  /** Delivers the messages of this transport to the subscribers. */
   static setup(transport: RpcPushTransport): void {
     transport.onMessage = (channelName, content) => channels.get(channelName)?.received.raiseEvent(content);
   }
 
-  /** Returns the function that removes it. */
+  /** Returns a function that removes it. */
   subscribe(subscriber: Subscriber): () => void {
     return this.received.addListener(subscriber);
   }

@@ -16,7 +16,7 @@ export class SessionRequest extends RpcRequest {
   private waiting: PromiseWithResolvers<number> | undefined;
   private answer: RpcSessionResponse | undefined;
 
-  /** Takes the message that answers this request. */
+  /** Takes the message with the response to this request. */
   notifyResponse(message: RpcSessionResponse): void {
     this.protocol.requests.delete(this.id);
     this.answer = message;

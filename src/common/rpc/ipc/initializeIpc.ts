@@ -9,7 +9,7 @@ import { SessionConfiguration, type SessionProtocol } from "./SessionProtocol.ts
 
 let current: FrontendIpcTransport | BackendIpcTransport | undefined;
 
-/** Has RPC calls to these interfaces run over an IPC socket. The page and the backend both do this. */
+/** Makes RPC calls to these interfaces run over an IPC socket. The page and the backend both do this. */
 export function initializeRpcOverIpc(
   socket: IpcSocketFrontend | IpcSocketBackend,
   interfaces: readonly RpcInterfaceDefinition[],

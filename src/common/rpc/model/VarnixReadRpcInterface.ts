@@ -28,7 +28,7 @@ export interface ModelExtentsProps {
   readonly extents?: Range3dProps;
 }
 
-/** Which models `queryModelProps` answers. */
+/** Which models `queryModelProps` returns. */
 export interface ModelQueryParams {
   /** Full name of the class that they belong to. */
   readonly from?: string;

@@ -17,7 +17,7 @@ export class VarnixTileRpcInterface extends RpcInterface {
   }
 
   /**
-   * Has a tile made, and returns where its content is then.
+   * Makes a tile, and returns where its content is then.
    * @param _guid the tree's geometry GUID, with "_" and its qualifier when it has one
    */
   generateTileContent(

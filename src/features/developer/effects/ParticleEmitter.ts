@@ -39,7 +39,7 @@ export class Particle {
   }
 }
 
-/** Has particles fly from one point in all directions. The ranges may be changed before they do. */
+/** Emits particles from one point in all directions. The ranges may be changed before that. */
 export class ParticleEmitter {
   /** In metres per second. */
   readonly speedRange = Range1d.createXX(1, 2);

@@ -76,7 +76,7 @@ class ExplosionDecorator extends ParticleDecorator {
   }
 }
 
-/** Has it snow in the selected view. */
+/** Shows falling snow in the selected view. */
 export class SnowEffect extends ViewportToggleTool {
   static override readonly toolId = "SnowEffect";
 
@@ -85,7 +85,7 @@ export class SnowEffect extends ViewportToggleTool {
   }
 }
 
-/** Has sparks fly in the selected view. */
+/** Shows an explosion in the selected view. */
 export class ExplosionEffect extends ViewportToggleTool {
   static override readonly toolId = "ExplosionEffect";
 

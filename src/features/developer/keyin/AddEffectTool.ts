@@ -6,7 +6,7 @@ import { Tool } from "#frontend/tools/input/Tool.ts";
 /** The names of the effects that each render system knows already. */
 const definedEffects = new WeakMap<RenderSystem, Set<string>>();
 
-/** Has the selected view show an effect that changes its finished picture. */
+/** Adds an effect to the selected view that changes its finished picture. */
 export abstract class AddEffectTool extends Tool {
   protected abstract get effectName(): string;
   /** Whether the vertex shader needs `textureCoordFromPosition`. */

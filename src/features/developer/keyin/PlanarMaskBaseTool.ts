@@ -24,8 +24,8 @@ export function parseMaskLook(transparency?: string, invert?: string): MaskLook 
 }
 
 /**
- * Has people pick what cuts holes into the map or into a reality model, which they pick first. With each pick more is
- * cut; the reset button begins anew. What is selected when the tool begins needs only a click.
+ * Lets people pick what cuts holes into the map or into a reality model, which they pick first. With each pick more is
+ * cut; the reset button starts again. What is selected when the tool starts needs only a click.
  */
 export abstract class PlanarMaskBaseTool extends PrimitiveTool {
   static override readonly maxArgs = 2;

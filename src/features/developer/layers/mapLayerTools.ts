@@ -62,7 +62,7 @@ export class ReorderMapLayers extends MapTool {
   static override readonly toolId = "ReorderMapLayers";
   static override readonly maxArgs = 2;
 
-  /** The lowest layer goes to the top unless told otherwise. */
+  /** The lowest layer goes to the top by default. */
   override async run(from = 0, to?: number): Promise<boolean> {
     return this.change(({ displayStyle }) => {
       displayStyle.moveMapLayerToIndex(from, to ?? displayStyle.getMapLayers(false).length, false);

@@ -87,7 +87,7 @@ export class SaveRenderingStyleTool extends DisplayStyleTool {
   }
 }
 
-/** Has the view drawn as JSON says. What that leaves out stays as it is. */
+/** Applies a display style given as JSON to the view. What the JSON leaves out stays as it is. */
 export class ApplyRenderingStyleTool extends DisplayStyleTool {
   static override readonly toolId = "ApplyRenderingStyle";
   static override readonly minArgs = 1;

@@ -6,7 +6,7 @@ import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/s
 
 const storageKey = "lumaro:mapServers";
 
-/** Has people asked once for each server whose maps a model wants to show. The page keeps their answers. */
+/** Asks people once for each server whose maps a model wants to show. The page keeps their answers. */
 export function rememberMapServers(servers: MapServerAccess): void {
   let asking: Promise<unknown> = Promise.resolve();
   servers.confirm = async (origin) => {

@@ -79,7 +79,7 @@ export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
     return this.staticData !== undefined;
   }
 
-  /** Resolves to `undefined` when the server answers with something else. */
+  /** Resolves to `undefined` when the response is something else. */
   async fetchItems(url: string, timeout: number): Promise<Readonly<Record<string, unknown>> | undefined> {
     const response = await this.makeRequest(url, timeout);
     if (!response.ok) throw new HttpResponseError(response.status, "");

@@ -83,7 +83,7 @@ function AddLayerDialog({ onAdd, onCancel }: AddLayerDialogProps) {
     if (!source || isChecking) return;
     setIsChecking(true);
     setProblem(undefined);
-    // A server that breaks off, or answers with something else, counts as one that isn't there.
+    // A server that breaks off, or sends something else, counts as one that isn't there.
     const { status, subLayers } = await AppServices.mapLayerFormatRegistry
       .validateSource({ source, ignoreCache: true })
       .catch(() => ({ status: MapLayerSourceStatus.InvalidUrl, subLayers: undefined }));

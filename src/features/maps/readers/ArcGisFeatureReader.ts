@@ -94,7 +94,7 @@ export class ArcGisPbfFeatureReader extends ArcGisBaseFeatureReader {
     return this.createRecord(name, alias, fieldTypeNames.get(fieldType) ?? "", value);
   }
 
-  /** Has the symbol chosen for a feature. */
+  /** Chooses the symbol for a feature. */
   applySymbologyAttributes(
     symbologyRenderer: ArcGisSimpleSymbologyRenderer | undefined,
     { attributes }: { readonly attributes?: readonly Value[] },

@@ -33,7 +33,7 @@ export interface ContainerContent {
 
 type Parents = ReadonlyMap<Id64String, Id64String>;
 
-/** Which categories of a model are listed, and what they lie in. It answers from memory. */
+/** Knows which categories of a model are listed, and what they lie in, without asking the backend again. */
 export class CategoriesTreeIdsCache {
   readonly viewType: CategoriesViewType;
   readonly counts: ContentCounts;

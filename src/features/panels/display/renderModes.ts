@@ -52,7 +52,7 @@ export const displayStyleFieldArray: readonly RenderModeEntry[] = [
 
 const improvedModes: ReadonlySet<string> = new Set([ViewDisplayRenderModes.Modeling, ViewDisplayRenderModes.Chalk]);
 
-/** Has surfaces lit softly from all sides, so that their edges count. */
+/** Lights surfaces softly from all sides, so that their edges count. */
 export function getLightingImprovements(entry: RenderModeEntry): void {
   entry.viewflags = { ...entry.viewflags, renderMode: RenderMode.SmoothShade, ambientOcclusion: true };
   entry.ao = {};

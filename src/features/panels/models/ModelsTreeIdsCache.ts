@@ -24,7 +24,7 @@ export interface ModelsTreeIdsCacheProps {
 
 type KeyPath = readonly VarnixInstanceKey[];
 
-/** Which subjects and models of a connection lie where in the tree. It answers from memory. */
+/** Knows which subjects and models of a connection lie where in the tree, without asking the backend again. */
 export class ModelsTreeIdsCache {
   readonly counts: ContentCounts;
   private readonly subjects: ReadonlyMap<Id64String, SubjectInfo>;

@@ -14,7 +14,7 @@ export interface ElementListProps {
   readonly onBackButtonClick: () => void;
 }
 
-/** Has people choose one of several elements by its name. */
+/** Lets people choose one of several elements by its name. */
 export function ElementList({ access, instanceKeys, onSelect, onBackButtonClick }: ElementListProps) {
   const { translate } = usePropertyGridTranslation();
   const { value: elements } = useDebouncedAsyncValue(

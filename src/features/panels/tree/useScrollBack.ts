@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from "react";
 
-/** Has a tree scroll back to where people have left it before something else took its place. */
+/** Scrolls a tree back to where people have left it before something else took its place. */
 export function useScrollBack(scroller: RefObject<HTMLElement | null>, isShown: boolean): void {
   const left = useRef(0);
   useLayoutEffect(() => {

@@ -22,13 +22,13 @@ interface ExceptionsByPlace {
 const noExceptions: Exceptions = { neverDrawn: 0, alwaysDrawn: 0 };
 
 /**
- * What a viewport shows of models, categories and elements. Once `prepare` has nothing to wait for, it answers from
- * memory, however large the model is.
+ * What a viewport shows of models, categories and elements. Once `prepare` has nothing to wait for, it needs no more
+ * queries, however large the model is.
  */
 export class ViewedContent implements Disposable {
   readonly viewport: Viewport;
   readonly counts: ContentCounts;
-  /** Raised when answers may be others than before. */
+  /** Raised when results may have changed. */
   readonly onChanged = new QoEvent();
   private readonly removers: readonly (() => void)[];
   private exceptions: ExceptionsByPlace | undefined;

@@ -164,7 +164,7 @@ export class ViewedContentChanges {
       }
   }
 
-  /** Has the viewport show the same elements as before, but so that others can be shown beside them. */
+  /** Keeps showing the same elements, but in a way that others can be shown beside them. */
   private removeAlwaysDrawnExclusive(): void {
     if (!this.isExclusive) return;
     const { viewport } = this.content;

@@ -25,7 +25,7 @@ function createTooltip(status: Visibility | "disabled", reason: TreeWidgetTextKe
   return reason === undefined ? text : `${text}: ${TreeWidget.translate(reason)}`;
 }
 
-/** Joins what is known of several things; "empty" when there are none. It stops reading once the answer is certain. */
+/** Joins what is known of several things; "empty" when there are none. It stops reading once the result is certain. */
 export function mergeVisibilities(states: Iterable<Visibility>): Visibility | "empty" {
   let merged: Visibility | "empty" = "empty";
   for (const state of states) {

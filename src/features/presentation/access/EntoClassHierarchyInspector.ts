@@ -9,11 +9,11 @@ export interface EntoClassHierarchyInspector {
 
 export interface CachingEntoClassHierarchyInspectorProps {
   readonly schemaProvider: EntoSchemaProvider;
-  /** How many answers are kept. */
+  /** How many results are kept. */
   readonly cacheSize?: number;
 }
 
-/** Keeps the answers that were asked for last: these come at once. A question that fails is asked anew. */
+/** Keeps the latest results, so that these come at once. A request that fails is sent again. */
 export function createCachingEntoClassHierarchyInspector({
   schemaProvider,
   cacheSize = 0,

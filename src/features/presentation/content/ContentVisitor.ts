@@ -31,8 +31,8 @@ export interface PrimitiveValueProps extends ValuePlace {
 }
 
 /**
- * Is told of each value of some records. What a "start" opens is left out when it answers false, and its "finish" isn't
- * called then; otherwise that is called even when the walk fails.
+ * Called with each value of some records. When a "start" returns false, what it opens is left out, and its "finish"
+ * isn't called; otherwise that is called even when the walk fails.
  */
 export interface ContentVisitor {
   startContent(props: { readonly descriptor: Descriptor }): boolean;

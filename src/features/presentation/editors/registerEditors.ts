@@ -31,7 +31,7 @@ const numericTypes = [
   StandardTypeNames.Number,
 ];
 
-/** Has properties of models edited by their own editors. An editor that an app has registered for a type stays. */
+/** Registers the editors for properties of models. An editor that an app has registered for a type stays. */
 export function registerEditors(): void {
   if (!hasRegisteredEditor(StandardTypeNames.Navigation))
     registerDefaultPropertyEditor(StandardTypeNames.Navigation, NavigationTargetEditorBase);

@@ -23,7 +23,7 @@ export class FavoritePropertiesManager implements Disposable {
   private readonly initializing = new Map<VarnixConnection, Promise<void>>();
   private readonly initializationHandler = {
     startInitialization: (varnix: VarnixConnection) => {
-      // Whoever needs the favourites hears of it when that fails.
+      // Whoever needs the favourites gets the failure.
       this.ensureInitialized(varnix).catch(() => {});
     },
     ensureInitialized: (varnix: VarnixConnection) => this.ensureInitialized(varnix),

@@ -103,7 +103,7 @@ export class ContentDataProvider implements Disposable {
     return descriptor && findField(descriptor, name);
   }
 
-  /** Has what is out of date asked again. Heirs add what they have made of it. */
+  /** Forgets what is out of date, so that it is requested again. Subclasses also drop what they have made of it. */
   invalidateCache({ descriptor, descriptorConfiguration, content, size, formatting }: CacheInvalidationProps): void {
     if (descriptor) this.defaultDescriptor.clear();
     if (descriptor || descriptorConfiguration) this.configuredDescriptor.clear();

@@ -1,4 +1,4 @@
-/** Remembers the last answers of a request by what was asked. A failed one is asked again. */
+/** Remembers the latest results of a request by its arguments. A failed one is sent again. */
 export class MemoizedRequests<Args extends readonly unknown[], Answer> {
   private readonly request: (...args: Args) => Promise<Answer>;
   private readonly maxKept: number;

@@ -91,7 +91,7 @@ export class PresentationPropertyDataProvider extends ContentDataProvider implem
     this.onDataChanged.raiseEvent();
   }
 
-  // What heirs may decide differently
+  // What subclasses may change
 
   protected isFieldHidden(_field: Field): boolean {
     return false;
@@ -107,7 +107,7 @@ export class PresentationPropertyDataProvider extends ContentDataProvider implem
     categories.sort((a, b) => b.priority - a.priority || compare(a.label, b.label));
   }
 
-  /** Brings the fields of a category into order. An heir that replaces it also decides on the favourites. */
+  /** Brings the fields of a category into order. A subclass that replaces this also decides on the favourites. */
   protected sortFields(_category: CategoryDescription, fields: Field[]): void {
     fields.sort((a, b) => b.priority - a.priority || compare(a.label, b.label));
   }

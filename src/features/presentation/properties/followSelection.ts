@@ -13,11 +13,11 @@ export interface FollowSelectionProps {
   readonly limit?: number | undefined;
   /** Is given what is selected, or only how much when that is over the limit. */
   readonly onSelectionChanged: (selection: KeySet | number) => void;
-  /** Is told why the keys behind a selection can't be found. */
+  /** Called with the reason when the keys behind a selection can't be found. */
   readonly onError: (error: unknown) => void;
 }
 
-/** Reports what is selected in a storage, at first and after each change. Returns what ends that. */
+/** Reports what is selected in a storage, at first and after each change. Returns a function that ends that. */
 export function initUnifiedSelectionFromStorage({
   varnix,
   selectionStorage,
@@ -49,7 +49,7 @@ export function initUnifiedSelectionFromStorage({
   };
 }
 
-/** Reports what is selected by keys, at first and after each change. Returns what ends that. */
+/** Reports what is selected by keys, at first and after each change. Returns a function that ends that. */
 export function initUnifiedSelectionFromPresentationFrontend({
   varnix,
   rulesetId,

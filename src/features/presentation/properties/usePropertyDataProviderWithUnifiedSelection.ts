@@ -14,7 +14,7 @@ export interface UsePropertyDataProviderWithUnifiedSelectionProps {
   readonly requestedContentInstancesLimit?: number;
 }
 
-/** Has a provider show what is selected. */
+/** Makes a provider show what is selected. */
 export function usePropertyDataProviderWithUnifiedSelection({
   dataProvider,
   selectionStorage,

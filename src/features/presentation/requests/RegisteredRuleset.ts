@@ -2,7 +2,7 @@ import type { Ruleset } from "#common/presentation/Ruleset.ts";
 
 /** A ruleset that requests may name by its id, until this is disposed of. */
 export class RegisteredRuleset implements Disposable {
-  /** Tells it from others with the same id. */
+  /** Unique among rulesets with the same id. */
   readonly uniqueIdentifier: string;
   private readonly ruleset: Ruleset;
   private readonly unregister: (ruleset: RegisteredRuleset) => void;

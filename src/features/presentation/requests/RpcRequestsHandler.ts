@@ -14,7 +14,7 @@ export interface RpcRequestsHandlerProps {
   readonly timeout?: number;
 }
 
-/** What a request wants to know of how it was answered, and who is told. */
+/** What a request wants to know of how it was handled, and the function that gets it. */
 export interface RequestDiagnosticsOptions extends DiagnosticsOptions {
   readonly handler: (diagnostics: ClientDiagnostics) => void;
 }
@@ -33,7 +33,7 @@ export class RpcRequestsHandler {
     this.timeout = timeout;
   }
 
-  /** Calls an operation of `PresentationRpcInterface`. Answers `undefined` when there is nothing to answer. */
+  /** Calls an operation of `PresentationRpcInterface`. Returns `undefined` when there is no result. */
   async request<Name extends keyof Operations>(
     varnix: VarnixConnection,
     operationName: Name,

@@ -4,7 +4,7 @@ import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 
 /** Stands for a set of instances, such as a group in a tree. */
 export interface CustomSelectable {
-  /** Tells it from the others of its level. */
+  /** Unique within its level. */
   readonly identifier: string;
   /** Whatever its creator needs to know it again. */
   readonly data: unknown;

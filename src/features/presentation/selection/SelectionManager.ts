@@ -124,7 +124,7 @@ export class SelectionManager implements Disposable {
     else held.pop()?.[Symbol.dispose]();
   }
 
-  /** Until the answer is disposed of, what is picked in views stays there. */
+  /** Keeps what is picked in views from reaching the selection until the result is disposed of. */
   suspendVarnixToolSelectionSync(varnix: VarnixConnection): Disposable {
     const held = this.syncs.get(varnix)?.at(0);
     return held?.handler.suspendVarnixToolSelectionSync() ?? { [Symbol.dispose]() {} };

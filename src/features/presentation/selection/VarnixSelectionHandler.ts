@@ -80,7 +80,7 @@ export class VarnixSelectionHandler implements Disposable {
     this.picking.cancel();
   }
 
-  /** Until the answer is disposed of, changes in views stay there. */
+  /** Keeps changes in views from reaching the selection until the result is disposed of. */
   suspendVarnixToolSelectionSync(): Disposable {
     this.suspensionCount++;
     let isOver = false;

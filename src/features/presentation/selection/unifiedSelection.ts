@@ -45,8 +45,7 @@ export interface HeldSelectionHandler extends Disposable {
 }
 
 /**
- * Keeps the views of a model and the selection the same until the answer is disposed of. All who ask for that share one
- * handler.
+ * Keeps the views of a model and the selection the same until the result is disposed of. All callers share one handler.
  */
 export function holdSelectionHandler(
   varnix: VarnixConnection,

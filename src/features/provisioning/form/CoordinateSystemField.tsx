@@ -21,7 +21,7 @@ export interface CoordinateSystemFieldProps {
   readonly disabled?: boolean;
 }
 
-/** Has people choose the coordinate system of a survey, by words of its name or by its number. */
+/** Lets people choose the coordinate system of a survey, by words of its name or by its number. */
 export function CoordinateSystemField({ value, onChange, range, disabled }: CoordinateSystemFieldProps) {
   const { data: systems = [], error } = useCoordinateSystems();
   const [searched, setSearched] = useState("");

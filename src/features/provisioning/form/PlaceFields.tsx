@@ -24,7 +24,7 @@ export interface PlaceFieldsProps {
   readonly disabled?: boolean;
 }
 
-/** Has people find a place by its name, or type where it is. */
+/** Lets people find a place by its name, or type where it is. */
 export function PlaceFields({ value, onChange, onValidated, disabled }: PlaceFieldsProps) {
   const { site } = useProvisioning();
   const [typed, setTyped] = useState<string>();

@@ -13,7 +13,7 @@ export interface ProjectTypeSelectionProps {
   readonly onChange: (id: string) => void;
 }
 
-/** Has people choose what kind of project it will be. */
+/** Lets people choose what kind of project it will be. */
 export function ProjectTypeSelection({ label, value, projectTypes, onChange }: ProjectTypeSelectionProps) {
   return (
     <RadioTileGroup label={label} className="zpv-project-type-selection">

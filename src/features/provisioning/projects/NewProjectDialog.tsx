@@ -33,7 +33,7 @@ export interface NewProjectDialogProps {
   readonly onEnd: (run: ProjectRun) => Promise<void>;
 }
 
-/** Has people describe a new project and choose a template for it. */
+/** Lets people describe a new project and choose a template for it. */
 export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEnd }: NewProjectDialogProps) {
   const services = useProvisioning();
   const [form, setForm] = useState(() => createProjectForm(flags));

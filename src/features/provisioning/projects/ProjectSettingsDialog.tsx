@@ -45,7 +45,7 @@ export interface ProjectSettingsDialogProps {
   readonly onCopying: (projectId: string) => void;
 }
 
-/** Has people change what a project is called, looks like and where it is, and delete it. */
+/** Lets people change a project's name, picture and place, and delete it. */
 export function ProjectSettingsDialog(props: ProjectSettingsDialogProps) {
   const { daxelId, onClose } = props;
   const queries = [useDaxel(daxelId), useProjectBoundary(daxelId), useSelectedCrs(daxelId)] as const;

@@ -103,7 +103,7 @@ export interface TemplateChoiceProps {
   readonly disabled?: boolean;
 }
 
-/** Has people choose a template, and what is copied of it. */
+/** Lets people choose a template, and what is copied of it. */
 export function TemplateChoice({ templates, selection, onChange, disabled }: TemplateChoiceProps) {
   const { projectTypes, projectType, offered, chosen, isLoading, error, retry } = templates;
   const labelId = useId();

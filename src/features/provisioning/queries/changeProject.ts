@@ -74,7 +74,7 @@ export const terminateProvision: Change<ProvisionStarted> = async (services, sta
   }
 };
 
-/** Has lists of projects and templates read anew. */
+/** Reloads the lists of projects and templates. */
 export async function refreshLists({ queries }: ProvisioningServices): Promise<void> {
   const keys = [DaxelsApiKeys.daxels(), ProvisionApiKeys.templates("organisation")];
   await Promise.all(keys.map((queryKey) => queries.invalidateQueries({ queryKey })));

@@ -30,7 +30,7 @@ export interface ExtentMapProps {
   readonly children?: ReactNode;
 }
 
-/** Has people choose a rectangle on the earth: they move the map below a frame that stays. */
+/** Lets people choose a rectangle on the earth: they move the map below a frame that stays. */
 export function ExtentMap({ label, places, boundary, onExtentChange, children }: ExtentMapProps) {
   const container = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLCanvasElement>(null);

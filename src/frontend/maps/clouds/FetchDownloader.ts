@@ -1,7 +1,7 @@
 import type { StringMap } from "#pointcloud/base/StringMap.ts";
 import { Downloader } from "#pointcloud/file/Downloader.ts";
 
-/** Has point clouds reach the web as the page does. Rejects when a server answers with an error. */
+/** Loads point clouds from the web as the page does. Rejects when a server answers with an error. */
 export class FetchDownloader extends Downloader {
   override async downloadBytes(
     method: string,

@@ -330,7 +330,7 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
 
 const logCategory = "daxeljs-frontend.MapLayerImageryProvider";
 
-/** Whether a server may answer otherwise when it is asked again. */
+/** Whether the same request may succeed later. */
 function isTemporary(status: number): boolean {
   return status === 408 || status === 429 || status >= 500;
 }

@@ -14,8 +14,8 @@ export class MapServerAccess {
   /** Asks people whether the page may use a server. Without it all servers are used. */
   confirm: ((origin: string) => Promise<boolean>) | undefined;
   /**
-   * Has the page's own server fetch from a server for it, at the returned address: for those on plain `http:`, and those
-   * that don't allow pages of others. Without it they can't be read.
+   * Returns the address at which the page's own server fetches from another server: for those on plain `http:`, and
+   * those that refuse pages of other origins. Without it they can't be read.
    */
   openRoute: ((origin: string) => Promise<string>) | undefined;
 
@@ -99,7 +99,7 @@ export class MapServerAccess {
     try {
       return await fetch(url, init);
     } catch (error) {
-      // A page isn't told whether the server is dead or only doesn't want to be read by it.
+      // A page can't see whether the server is dead or only refuses pages of other origins.
       if (!openRoute || init.signal?.aborted || init.credentials === "include") throw error;
       const response = await sendThrough(await openRoute(origin), url, init);
       if (response.ok) this.openRouteTo(origin, openRoute);

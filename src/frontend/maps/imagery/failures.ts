@@ -4,7 +4,7 @@ import { type MapLayerImageryProvider, MapLayerImageryProviderStatus } from "./M
 import { MapLayerSourceStatus } from "./MapLayerSource.ts";
 import { MapLayerUntrustedOriginError } from "./requestDocument.ts";
 
-/** Has a provider show why its server can't be read. Throws what isn't about credentials. */
+/** Marks a provider as failed, so that people see why its server can't be read. Throws what isn't about credentials. */
 export function reportFailure(provider: MapLayerImageryProvider, error: unknown): void {
   if (error instanceof MapLayerUntrustedOriginError) provider.reportBlockedOrigin(error.url);
   else if (error instanceof HttpResponseError && error.status === 401)

@@ -32,7 +32,7 @@ export const TPCFormatInterpreter = {
   },
 };
 
-/** Has the registry know the system of a file, if that names it by its code. */
+/** Loads the coordinate system of a file, if the file names it by its code. */
 async function loadCoordinateSystem(text: string): Promise<void> {
   const code = parseCRSCode(text);
   if (code === undefined || Registry.hasCRS(code)) return;

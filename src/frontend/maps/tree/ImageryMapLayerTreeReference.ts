@@ -33,7 +33,7 @@ export class ImageryMapLayerTreeReference extends TileTreeReference {
 
   override addToScene(): void {}
 
-  /** Has the pictures loaded anew. */
+  /** Reloads the pictures. */
   resetTreeOwner(): void {
     this.connection.tiles.resetTileTreeOwner({ settings: this.layerSettings }, imageryTreeSupplier);
   }

@@ -73,7 +73,7 @@ export class ImageryMapTile extends Tile {
     }
   }
 
-  /** Has a picture loaded again that its server couldn't give, if the time for that has come. */
+  /** Reloads a picture that its server couldn't give, if the time for that has come. */
   retryIfDue(now: QoTimePoint): void {
     if (this.retryTime?.before(now)) this.disposeContents();
   }

@@ -41,7 +41,7 @@ export class MarkupSelection {
     this.add(element);
   }
 
-  /** Has an element take the place of another one that is selected. */
+  /** Replaces an element that is selected. */
   replace(oldElement: MarkupElement, newElement: MarkupElement): void {
     if (!this.has(oldElement)) return;
     const elements = [...this.elements].map((element) => (element === oldElement ? newElement : element));

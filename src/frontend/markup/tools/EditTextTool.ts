@@ -6,7 +6,7 @@ import { getLines, lineHeight, setLines } from "./textLines.ts";
 /** What stays with the text field, so that people can type and select in it. */
 const fieldEvents = ["keydown", "keyup", "mousedown", "mousemove", "mouseup", "touchstart", "touchmove", "touchend"];
 
-/** Has people type a text where it stands. A click beside it or Escape ends that, and so does another tool. */
+/** Lets people type a text where it stands. A click beside it, Escape or another tool ends that. */
 export class EditTextTool extends MarkupTool {
   static override toolId = "Markup.Text.Edit";
   static override iconSpec = "icon-text-medium";

@@ -499,7 +499,7 @@ export function getInstanceTransforms(instances: InstancedGraphicParams | undefi
   });
 }
 
-/** Has the node place its instances. */
+/** Applies the node's transform to its instances. */
 function applyNodeTransform(
   instances: InstancedGraphicParams,
   transform: Transform | undefined,

@@ -14,7 +14,7 @@ export interface ReadGltfTemplateArgs extends Omit<GltfReaderArgs, "props"> {
   readonly gltf: Uint8Array | object;
   /** What relative addresses are relative to. */
   readonly baseUrl?: string | URL;
-  /** Has the whole model picked as one element. */
+  /** Makes the whole model selectable as one element. */
   readonly pickableOptions?: PickableGraphicOptions;
   /** Places the model. */
   readonly transform?: Transform;

@@ -13,7 +13,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 
 /** A graphic that views show like a model. */
 export interface GraphicTreeArgs {
-  /** Tells the graphic apart from all others of the connection. */
+  /** Unique among the graphics of the connection. */
   readonly id: string;
   /** The model that its features belong to, in practice a transient id. */
   readonly modelId: string;

@@ -47,7 +47,7 @@ export class MaskingModels {
   }
 }
 
-/** Has only those parts of the models drawn that mask; `undefined` for the whole models. */
+/** Returns what hides the parts of the models that don't mask; `undefined` if the whole models do. */
 function createOverrides({ mode, elementIds, subCategoryIds }: PlanarClipMaskSettings): FeatureOverrides | undefined {
   const { IncludeSubCategories, IncludeElements, ExcludeElements } = PlanarClipMaskMode;
   const overrides = new FeatureOverrides();

@@ -8,8 +8,8 @@ import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import { type ClassifierStyle, ClassifierTreeReference } from "./ClassifierTreeReference.ts";
 
 /**
- * Has one view colour a reality model by the classifier that is in use at the time. The model's reference keeps this, and
- * calls `addToScene` before it adds its own tiles.
+ * Colours a reality model in one view by the classifier that is in use at the time. The model's reference keeps this,
+ * and calls `addToScene` before it adds its own tiles.
  */
 export class RealityClassification implements IDisposable {
   private readonly classifiers: SpatialClassifiers;

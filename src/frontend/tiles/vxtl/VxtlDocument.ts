@@ -145,7 +145,7 @@ export interface VxtlInstances {
   readonly symbologyOverrides?: Bytes;
 }
 
-/** Has the geometry face the viewer, turned about this point. */
+/** The point about which the geometry turns to face the viewer. */
 export interface VxtlViewIndependentOrigin {
   readonly type: "viewIndependentOrigin";
   readonly origin: XYAndZ;

@@ -9,6 +9,6 @@ export interface VxtlWorkerOperations {
   parse(
     options: Omit<VxtlParseOptions, "timeline">,
   ): Promise<{ result: VxtlDocument | TileReadStatus; transfer: Transferable[] }>;
-  /** Has all later tiles split by the animation nodes of a model's timeline, given as JSON. */
+  /** Splits all later tiles by the animation nodes of a model's timeline. */
   setTimeline(timeline: ModelTimelineProps): void;
 }

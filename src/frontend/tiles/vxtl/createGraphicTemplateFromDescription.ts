@@ -16,7 +16,7 @@ export interface GraphicDescription {
   readonly type: "graphicDescription";
   /** Without instances. */
   readonly primitives: readonly VxtlGeometryPrimitive[];
-  /** Has the features of the primitives told apart. */
+  /** Makes the features of the primitives distinguishable. */
   readonly batch?: BatchOptions & {
     readonly modelId: Id64String;
     /** In the coordinates of the primitives. */

@@ -18,7 +18,7 @@ export type CoordSource = (typeof CoordSource)[keyof typeof CoordSource];
 export const InputSource = { Unknown: 0, Mouse: 1, Touch: 2 } as const;
 export type InputSource = (typeof InputSource)[keyof typeof InputSource];
 
-/** What a tool answers to an event. */
+/** Whether a tool has handled an event. */
 export const EventHandled = { No: 0, Yes: 1 } as const;
 export type EventHandled = (typeof EventHandled)[keyof typeof EventHandled];
 

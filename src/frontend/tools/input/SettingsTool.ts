@@ -35,7 +35,7 @@ export abstract class SettingsTool extends Tool {
     ToolServices.toolAdmin.onToolSettingsSync.raiseEvent(this.toolId, items);
   }
 
-  /** Has the screen ask for the settings anew, as when there are other ones. */
+  /** Shows the settings anew, for tools whose list of settings has changed. */
   reloadToolSettingsProperties(): void {
     ToolServices.toolAdmin.onToolSettingsReload.raiseEvent(this.toolId);
   }

@@ -86,7 +86,7 @@ export class ViewLookAndMove extends ViewNavigate {
     this.releasePointerLock();
   }
 
-  /** Another window has the keyboard: nobody hears there that keys are released. */
+  /** Another window has the keyboard: this one gets no event when keys are released. */
   private readonly forgetKeys = (): void => this.downKeys.clear();
 
   private clearInput(): void {

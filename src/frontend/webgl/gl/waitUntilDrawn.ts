@@ -1,7 +1,7 @@
 import type { GlContext } from "./GlContext.ts";
 
 /**
- * Waits until the graphics card has drawn all that it was told to, and looks every so many milliseconds whether it has.
+ * Waits until the graphics card has drawn all that it was given, and looks every so many milliseconds whether it has.
  * The page goes on meanwhile. Resolves to whether it was drawn: not when the context was lost.
  */
 export async function waitUntilDrawn({ gl }: GlContext, pollInterval: number): Promise<boolean> {

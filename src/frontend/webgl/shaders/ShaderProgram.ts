@@ -151,7 +151,7 @@ export class ShaderProgram<F, D> {
     this.description = [name, ...variant].join(" ");
   }
 
-  /** Has the graphics card begin to compile the program, so that `compile` has less to wait for. */
+  /** Starts compiling the program on the graphics card, so that `compile` has less to wait for. */
   beginCompiling(): void {
     const { context } = this;
     if (context.isLost || this.generation === context.generation) return;

@@ -119,7 +119,7 @@ export class Techniques implements IDisposable {
     return this.getProgram(geometry.technique, frame.output, switches);
   }
 
-  /** Has the graphics card begin to compile what draws nearly all models, while the page is busy with other things. */
+  /** Starts compiling what draws nearly all models, while the page is busy with other things. */
   beginCompiling(): void {
     for (const variant of this.idleWork.slice(0, 2)) this.getProgram(...variant).beginCompiling();
   }

@@ -43,13 +43,19 @@ export class InstanceIds {
     return Number(BigInt.asUintN(Number(localBits), this.findLast()));
   }
 
-  /** Due before a transaction is saved: the file itself shows only the ids that are still in use. */
+  /**
+   * Stores the last id. Call this before a transaction is saved: the file itself shows only the ids that are still in
+   * use.
+   */
   save(): void {
     if (this.last !== undefined && this.transactionNumber === this.connection.transactionNumber)
       saveLocalValue(this.connection, lastId, idFromInteger(this.last));
   }
 
-  /** Due when the file becomes another briefcase, or may have got instances of this one from elsewhere. */
+  /**
+   * Forgets the last id, which is then looked for anew. Call this when the file becomes another briefcase, or may have
+   * got instances of this one from elsewhere.
+   */
   reset(): void {
     this.last = undefined;
   }

@@ -44,21 +44,21 @@ export interface InstanceBehavior {
     readonly id: Id64String;
     readonly model: Id64String;
   }): void;
-  /** Told once an element is inserted or updated, with its record: that of an update has only what changes. */
+  /** Called once an element is inserted or updated, with its record: that of an update has only what changes. */
   onWritten?(arg: {
     readonly varnix: ModelDatabase;
     readonly props: Partial<ElementProps>;
     readonly id: Id64String;
   }): void;
-  /** Told once the rows are gone, of all elements of this class that one delete removed. */
+  /** Called once the rows are gone, with all elements of this class that one delete removed. */
   onBulkDeleted?(arg: { readonly varnix: ModelDatabase; readonly elements: readonly DeletedElement[] }): void;
-  /** Told before a model is made that details an element of this class. */
+  /** Called before a model is made that details an element of this class. */
   onSubModelInsert?(arg: { readonly varnix: ModelDatabase; readonly subModelProps: ModelProps }): void;
   onSubModelDelete?(arg: { readonly varnix: ModelDatabase; readonly subModelId: Id64String }): void;
   onSubModelDeleted?(arg: { readonly varnix: ModelDatabase; readonly subModelId: Id64String }): void;
 
   // Models
-  /** Told once the rows are gone, of all models of this class that one delete touched. */
+  /** Called once the rows are gone, with all models of this class that one delete touched. */
   onBulkModelEvents?(arg: {
     readonly varnix: ModelDatabase;
     readonly deletedModelIds?: readonly Id64String[];

@@ -263,7 +263,7 @@ test("graphics of a model get out of date once a transaction", () => {
 });
 
 describe("the classes above the file", () => {
-  /** Writes down what it is told, and refuses the call that is named. */
+  /** Writes down its calls, and refuses the one that is named. */
   class Behavior implements InstanceBehavior {
     readonly calls: string[] = [];
     refused = "";

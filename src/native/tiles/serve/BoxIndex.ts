@@ -306,7 +306,7 @@ export class BoxIndex {
     return isFound;
   }
 
-  /** Calls back for each box that meets the range, until the answer is false. */
+  /** Calls back for each box that meets the range, until the callback returns false. */
   private visit(range: Range3d, start: number, end: number, callback: (box: number) => boolean): void {
     const { floats, blocks } = this;
     const [x, y, z] = this.data.center;

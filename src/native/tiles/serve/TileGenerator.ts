@@ -290,7 +290,7 @@ export class TileGenerator {
     return rest;
   }
 
-  /** Has the large meshes of elements kept, by all threads at once: the first tile needs each of them. */
+  /** Stores the large meshes of elements, in all threads at once: the first tile needs each of them. */
   private async prepareMeshes(elementIds: readonly Id64String[]): Promise<void> {
     const { store } = this;
     // Another task would open the file again.

@@ -197,7 +197,7 @@ export class TileReader {
     };
   }
 
-  /** Has the large meshes of an element kept, before tiles want them. */
+  /** Stores the large meshes of an element before tiles want them. */
   prepareMeshes(id: string): void {
     this.largeStreams.read(BigInt(id), (bytes) => this.parseStream(bytes));
   }

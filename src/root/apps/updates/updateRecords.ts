@@ -22,7 +22,7 @@ export async function readFailedAppUpdates(): Promise<Readonly<Record<string, un
   return getMembers((await readSharedState())?.[failedEntry]);
 }
 
-/** Has people told at the next start that an app stays at its version, and why. Never rejects. */
+/** Records that an app stays at its version, and why. People see it at the next start. Never rejects. */
 export async function recordFailedAppUpdate(appId: string, version: string, reason: string): Promise<void> {
   const message = `Failed to record failed update for '${appId}'`;
   await tryToWrite(message, failedEntry, (failed) => ({ ...failed, [appId]: { version, reason } }));

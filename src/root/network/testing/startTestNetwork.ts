@@ -33,8 +33,8 @@ export interface TestNetwork extends AsyncDisposable {
 }
 
 /**
- * A proxy that knows two hosts: "plain.test" answers HTTP, "secure.test" HTTPS, both with the text "hello".
- * It demands a login, and refuses to connect to anything else.
+ * A proxy that knows two hosts: "plain.test" by HTTP, "secure.test" by HTTPS, both with the text "hello". It demands a
+ * login, and refuses to connect to anything else.
  */
 export async function startTestNetwork(): Promise<TestNetwork> {
   const requests: string[] = [];

@@ -10,7 +10,7 @@ export class RotatingProvider {
   user = "ann";
   /** How long access tokens are good, in seconds. */
   lifetime = 3600;
-  /** Answers refresh requests without a new token: the old one stays good. */
+  /** Keeps refresh tokens when they are used: no new ones are given out. */
   keepsRefreshToken = false;
   readonly revoked: string[] = [];
   private readonly refreshTokens = new Map<string, string>();

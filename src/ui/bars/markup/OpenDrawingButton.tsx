@@ -9,7 +9,7 @@ import { SvgFolder } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { useMarkupTranslation } from "./markupTexts.ts";
 
-/** Has people go on with a drawing that they have saved. */
+/** Lets people go on with a drawing that they have saved. */
 export function OpenDrawingButton({ viewport }: { readonly viewport: ScreenViewport }) {
   const { translate } = useMarkupTranslation();
   const input = useRef<HTMLInputElement>(null);

@@ -12,7 +12,7 @@ export interface ActivityMessage {
   readonly restored: boolean;
 }
 
-/** The one activity that people are told of while it goes on. */
+/** The one activity whose progress people see. */
 export class OngoingActivity {
   readonly onUpdated = new QoUiEvent<ActivityMessage>();
   /** Raised when the activity is over, whether it was completed or not. */

@@ -62,7 +62,7 @@ export class DefaultToolSettingsProvider extends ToolUiProvider {
   }
 }
 
-/** Has the editors work as the preview features of the app say. */
+/** Sets up the editors according to the preview features of the app. */
 function ToolSettingsEditorsProvider({ children }: PropsWithChildren) {
   const { toolSettingsLockButton, toolSettingsKeyPressCommit } = usePreviewFeatures();
   const options = useMemo(

@@ -12,14 +12,14 @@ function subscribe(onChange: () => void): () => void {
   };
 }
 
-/** Has the settings of each tool made anew when it begins. Returns what ends that. */
+/** Reloads the tool settings whenever a tool becomes active. Returns a function that ends that. */
 export function followActiveTool(): () => void {
   return InternalFrontstageManager.onToolActivatedEvent.addListener(() =>
     InternalFrontstageManager.activeToolSettingsProvider?.reloadPropertiesFromTool(),
   );
 }
 
-/** Has settings that people have closed come back when the tool has other ones. */
+/** Shows tool settings that people have closed again when the tool gets other ones. */
 export function useVisibleToolSettings(isEnabled: boolean): void {
   useEffect(() => {
     if (!isEnabled) return;

@@ -20,7 +20,7 @@ const turningTools: readonly string[] = [
   LookAndMoveViewTool,
 ].map(({ toolId }) => toolId);
 
-/** Ends tools that turn the view when people go on to a drawing. Returns what ends that. */
+/** Ends tools that turn the view when people go on to a drawing. Returns a function that ends that. */
 export function endTurningTools(): () => void {
   return uiEventDispatcher.onSyncUiEvent.addListener(({ eventIds }) => {
     if (!hasEventOfInterest(eventIds, viewSyncEventIds) || !is2dViewActive()) return;

@@ -6,7 +6,7 @@ import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
 /** The id of the sync UI event that tells of changes of the active model, and of their undo. */
 export const txnsSyncEventId = "uifw:txns-changed";
 
-/** Tells by sync UI events of changes of the active model. Returns what ends it. */
+/** Tells by sync UI events of changes of the active model. Returns a function that ends it. */
 export function followTxns(): () => void {
   const tell = () => uiEventDispatcher.dispatch(txnsSyncEventId);
   let stopListening = listen(activeModel.getVarnixConnection(), tell);

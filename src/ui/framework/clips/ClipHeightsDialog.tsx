@@ -18,7 +18,7 @@ export interface ClipHeightsDialogProps {
   readonly onClose: () => void;
 }
 
-/** Has people type the heights between which a cut shows the model. */
+/** Lets people type the heights between which a cut shows the model. */
 export function ClipHeightsDialog({ decoration, onClose }: ClipHeightsDialogProps) {
   const { translate: translateButton } = useTranslation();
   const [[low, high], setHeights] = useState(() => readHeights(decoration));

@@ -11,7 +11,7 @@ const handler: ViewClipEventHandler = {
   onClearClip: () => {},
 };
 
-/** Outlines the cuts that views come with, so that people can move their sides. Returns what ends it. */
+/** Outlines the cuts that views come with, so that people can move their sides. Returns a function that ends it. */
 export function showCutsOfViews(): () => void {
   const { viewManager } = VarnixApp;
   return viewManager.onSelectedViewportChanged.addListener(({ current }) => {

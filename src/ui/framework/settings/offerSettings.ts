@@ -5,7 +5,7 @@ import { frontstageEvents } from "#ui/stage/frontstage/activeFrontstage.ts";
 import { OpenSettingsTool } from "./OpenSettingsTool.ts";
 import { settingsStageId } from "./SettingsModalFrontstage.tsx";
 
-/** Has people open the settings by a command, with the tabs of a provider. Returns what ends that. */
+/** Adds a command that opens the settings, with the tabs of a provider. Returns a function that removes both. */
 export function offerSettings(provider: SettingsTabsProvider): () => void {
   const { settingsManager } = UiFramework;
   OpenSettingsTool.register(frameworkTexts.namespace);

@@ -21,7 +21,7 @@ export const visibilitySettings: UserSettingsProvider = {
   },
 };
 
-/** Saves each change. Returns what ends that. */
+/** Saves each change. Returns a function that ends that. */
 export function followVisibilitySettings(): () => void {
   const read = () => Object.fromEntries(names.map((name) => [name, UiShowHideManager[name]]));
   let saved = JSON.stringify(read());

@@ -7,7 +7,7 @@ import {
 } from "./navigationAidControls.tsx";
 import { VarnixViewportControl } from "./ViewportContentControl.tsx";
 
-/** Has screens find viewports and navigation aids by their ids. */
+/** Registers viewports and navigation aids, so that screens find them by their ids. */
 export function registerViewControls(): void {
   const { register } = InternalConfigurableUiManager;
   register(VarnixViewportControl.id, VarnixViewportControl);

@@ -1,4 +1,4 @@
-/** Has the browser save a text as a file, where people want it. */
+/** Lets people save a text as a file with the browser's own dialog. */
 export function saveFile(name: string, text: string, type = "text/plain"): void {
   const address = URL.createObjectURL(new Blob([text], { type }));
   const link = document.createElement("a");

@@ -13,7 +13,7 @@ export function withIsPressed<Props extends object>(Component: ComponentType<Pro
       if (next !== isPressed) onIsPressedChange?.(next);
     };
     return (
-      // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to what the component inside is told
+      // biome-ignore lint/a11y/noStaticElementInteractions: it only listens to the events of the component inside
       <div
         className="withispressed-wrapper"
         onMouseDown={report(true)}

@@ -3,7 +3,7 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 
 const clearAfter = 5000;
 
-/** Has screen readers read a text, and forgets it after a while. */
+/** Announces a text to screen readers, and clears it after a while. */
 export function AutoclearingHiddenLiveRegion({
   text,
   className,

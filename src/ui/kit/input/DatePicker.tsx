@@ -147,7 +147,7 @@ export function DatePicker({
                 if (isOutside && !showDatesOutsideMonth) return <div key={key} className={dayClass} aria-hidden />;
                 const isFocused = isSameDay(day, focused);
                 return (
-                  // biome-ignore lint/a11y/useKeyWithClickEvents: the list hears the keys
+                  // biome-ignore lint/a11y/useKeyWithClickEvents: the list handles the keys
                   <div
                     {...dayProps}
                     key={key}

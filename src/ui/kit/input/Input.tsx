@@ -44,7 +44,7 @@ export function Textarea({ status, className, ...attributes }: TextareaProps) {
 export interface InputProps extends Omit<TextInputProps, "size"> {
   /** Gives the field the focus whenever it becomes true. */
   readonly setFocus?: boolean;
-  /** Hears the keys before any handler of the components around. */
+  /** Gets the keys before any handler of the components around. */
   readonly nativeKeyHandler?: (event: KeyboardEvent) => void;
 }
 

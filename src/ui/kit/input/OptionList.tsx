@@ -317,7 +317,7 @@ interface OptionRowProps<T> extends Pick<OptionListProps<T>, "renderOption" | "c
 function OptionRowInner<T>(props: OptionRowProps<T>) {
   const { id, option, index, isActive, isSelected, actions, renderOption, classPrefix, offset, count, measure } = props;
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the control has the focus and hears the keys
+    // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the control has the focus and handles the keys
     <div
       ref={measure}
       id={id}

@@ -40,7 +40,7 @@ interface MultipleSelectProps<T> extends SelectCommonProps<T> {
   readonly multiple: true;
   readonly value?: readonly T[];
   readonly defaultValue?: readonly T[];
-  /** Hears the value that was added or removed. */
+  /** Called with the value that was added or removed. */
   readonly onChange?: (value: T, event: "added" | "removed") => void;
   readonly selectedItemsRenderer?: (options: readonly SelectOption<T>[]) => ReactNode;
 }

@@ -95,7 +95,7 @@ export function Slider({
   const current = shown.from === values || dragged !== undefined ? shown.values : values;
   const latest = useRef(current);
   latest.current = current;
-  /** What the owner last heard of, or had when a thumb was taken. */
+  /** The value that was reported last, or that the thumb had when it was taken. */
   const reported = useRef(current);
 
   const getLimits = (index: number): readonly [low: number, high: number] => {

@@ -180,7 +180,7 @@ function TimeColumn({ label, options, isSelected, onChoose, children }: TimeColu
       }}
     >
       {options.map((option, index) => (
-        // biome-ignore lint/a11y/useKeyWithClickEvents: the list hears the keys
+        // biome-ignore lint/a11y/useKeyWithClickEvents: the list handles the keys
         <div
           key={option.getTime()}
           role="option"

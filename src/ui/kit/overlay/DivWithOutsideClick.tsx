@@ -6,7 +6,7 @@ export interface DivWithOutsideClickProps extends ComponentPropsWithRef<"div"> {
   readonly onOutsideClick?: (event: PointerEvent) => void;
 }
 
-/** An element that hears presses anywhere else in its window. */
+/** An element that reports presses anywhere else in its window. */
 export function DivWithOutsideClick({ onOutsideClick, ref, ...attributes }: DivWithOutsideClickProps) {
   const element = useRef<HTMLDivElement>(null);
   const latest = useLatestRef(onOutsideClick);

@@ -45,7 +45,7 @@ export interface PopupProps {
   readonly children?: ReactNode;
 }
 
-/** A box beside a target, or anywhere. Its owner opens and closes it, and hears when it closes itself. */
+/** A box beside a target, or anywhere. Its owner opens and closes it, and is notified when it closes itself. */
 export function Popup({ isOpen = false, onOpen, onClose, ...props }: PopupProps) {
   const [isShown, setShown] = useState(isOpen);
   useEffect(() => setShown(isOpen), [isOpen]);
@@ -206,7 +206,7 @@ export function isInCorePopup(element: Element): boolean {
   return element.closest("div.core-popup") !== null;
 }
 
-/** Moves the focus into a box that opens, to its first control unless told otherwise, and back when the box closes. */
+/** Moves the focus into a box that opens, to its first control by default, and back when the box closes. */
 export function useFocusInside(box: HTMLElement | null, isWanted = true, initialFocus?: InitialFocus): void {
   useLayoutEffect(() => {
     if (!box || !isWanted) return;

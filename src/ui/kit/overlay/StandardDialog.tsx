@@ -13,7 +13,7 @@ export interface StandardDialogProps extends Omit<ComponentPropsWithRef<"div">, 
   readonly modal?: boolean;
   /** Names a dialog that isn't modal among others of its kind. */
   readonly modelessId?: string;
-  /** Hears each press on a dialog that isn't modal, to bring it before the others. */
+  /** Called with each press on a dialog that isn't modal, to bring it before the others. */
   readonly onModelessPointerDown?: (event: PointerEvent, modelessId: string) => void;
   readonly resizable?: boolean;
   readonly movable?: boolean;

@@ -25,11 +25,11 @@ export type Layer = keyof typeof layers;
 export interface Overlay {
   readonly element: HTMLElement;
   readonly zIndex: number;
-  /** Whether what lies below rests meanwhile: it hears neither keys nor presses. */
+  /** Whether what lies below rests meanwhile: it gets neither keys nor presses. */
   readonly isModal?: boolean;
-  /** Hears keys that no control has handled. Returns `true` when the key goes no further. */
+  /** Called with keys that no control has handled. Returns `true` when the key goes no further. */
   readonly onKeyDown?: (event: KeyboardEvent) => boolean;
-  /** Hears presses outside of the element and of all that lies above it. */
+  /** Called with presses outside of the element and of all that lies above it. */
   readonly onPressOutside?: (event: PointerEvent) => void;
 }
 
@@ -78,7 +78,7 @@ function listen(ownerDocument: Document): Stack {
       if (overlay.isModal) return;
     }
   };
-  // On the root element, the controls have heard the key, and the document's own shortcuts have not.
+  // On the root element, the controls have had the key, and the document's own shortcuts have not.
   const root = ownerDocument.documentElement;
   root.addEventListener("keydown", onKeyDown);
   root.addEventListener("pointerdown", onPointerDown, true);

@@ -60,7 +60,7 @@ export interface LoadingIndicatorProps extends Omit<ProgressRadialProps, "childr
   readonly showAfter?: number;
 }
 
-/** A ring with a message, which screen readers hear. */
+/** A ring with a message that screen readers announce. */
 export function LoadingIndicator({ loadingMessage, showAfter = 0, className, style, ...ring }: LoadingIndicatorProps) {
   const isDue = useDelayed(true, { delay: showAfter });
   return (

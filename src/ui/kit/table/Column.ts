@@ -51,7 +51,7 @@ export interface Column<Data> {
   readonly filterForm?: (props: FilterFormProps<Data>) => ReactNode;
   /** Which rows a filter keeps: "text", those whose text contains the filter's, when absent. */
   readonly filter?: FilterType | ColumnFilter;
-  /** The kind of the values, for who hears of the filters: "text" when absent. */
+  /** The kind of the values, for the owner of the table: "text" when absent. */
   readonly fieldType?: string;
   readonly columnClassName?: string;
   readonly cellClassName?: string;

@@ -83,7 +83,7 @@ export interface TableProps<Data> extends RowSource<Data>, Omit<ComponentPropsWi
   readonly isSortable?: boolean;
   readonly onSort?: (order: SortOrder | undefined, state: TableState) => void;
   readonly onFilter?: (filters: readonly TableFilter[], state: TableState) => void;
-  /** Whether the owner sorts and filters the rows, once it hears of it: it may have only some of them yet. */
+  /** Whether the owner sorts and filters the rows when it is notified: it may have only some of them yet. */
   readonly isArrangedByOwner?: boolean;
   /** Lets people put rows with the same value together. */
   readonly isGroupable?: boolean;

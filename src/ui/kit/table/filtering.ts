@@ -70,7 +70,7 @@ export function applyFilters<Data>(
   );
 }
 
-/** A filter as the owner of a table hears of it. */
+/** A filter as the owner of a table gets it. */
 export interface TableFilter extends FilterValue {
   /** The kind of the column's values. */
   readonly fieldType: string;

@@ -38,7 +38,7 @@ export class WidgetContentManager {
     } else if (container) this.onRestoreTransientState.raiseEvent(tabId);
   }
 
-  /** Has an element that a tab's content is in let go of it. */
+  /** Takes a tab's content out of an element. */
   clearContainer(tabId: string, container: HTMLElement): void {
     if (this.contents.get(tabId)?.container === container) this.setContainer(tabId, undefined);
   }

@@ -42,7 +42,7 @@ function WidgetContentRenderer({ tabId, content }: WidgetContentRendererProps) {
   );
 }
 
-/** Has the menus, styles and messages of a tab's content appear in the window that it shows in. */
+/** Shows the menus, styles and messages of a tab's content in the window that the content is in. */
 function PopoutThemeProvider({ children }: { readonly children: ReactNode }) {
   const tabId = useTabId();
   const portalContainer = usePopoutsStore(({ popouts }) => popouts.get(tabId));
@@ -53,7 +53,7 @@ function PopoutThemeProvider({ children }: { readonly children: ReactNode }) {
   );
 }
 
-/** Hears when the content of a tab leaves its place, and when it is in one again. */
+/** Calls back when the content of a tab leaves its place, and when it is in one again. */
 export function useTabTransientState(tabId: string, onSave?: () => void, onRestore?: () => void): void {
   const { contentManager } = useLayoutContext();
   const latest = useLatestRef({ onSave, onRestore });

@@ -92,7 +92,7 @@ export class DragManager {
     this.onDragUpdate.raiseEvent();
   }
 
-  /** Has an element take tabs that are dropped on it. Returns what ends that. */
+  /** Makes an element a drop target for tabs. Returns a function that ends that. */
   addTarget(element: Element, target: DropTarget): () => void {
     this.targets.set(element, target);
     return () => {

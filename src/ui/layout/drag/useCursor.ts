@@ -5,7 +5,7 @@ import { useDraggedItem } from "./useDrag.ts";
 
 export type CursorType = "grabbing" | "ns-resize" | "ew-resize" | "nwse-resize" | "nesw-resize";
 
-/** Has the whole page show the cursor of what is dragged. */
+/** Shows the cursor of what is dragged on the whole page. */
 export function useCursor(): void {
   const item = useDraggedItem();
   const cursor = item && getCursorType(item);

@@ -85,7 +85,7 @@ export function useDraggedItem(): DragItem | undefined {
   return useSyncExternalStore(subscribe, () => dragManager.draggedItem?.item);
 }
 
-/** Has an element take what is dropped on it. Returns its reference, and whether the pointer is there. */
+/** Makes an element a drop target. Returns its reference, and whether the pointer is over it. */
 export function useTarget(target: DropTarget): readonly [ref: RefCallback<HTMLElement>, isTargeted: boolean] {
   const { dragManager } = useLayoutContext();
   const key = JSON.stringify(target);

@@ -153,7 +153,7 @@ function useLayoutOfFrontstage(
   }, [frontstageDef, storage, setUp, hasLayout]);
 }
 
-/** Has the widgets of items providers come and go with them. */
+/** Adds and removes widgets when items providers come and go. */
 export function useItemsManager(frontstageDef: FrontstageDef): void {
   useEffect(() => {
     const refresh = () => frontstageDef.batch(() => refreshNineZoneState(frontstageDef));

@@ -10,7 +10,7 @@ import { WidgetState } from "#ui/stage/WidgetState.ts";
 import type { WidgetDef } from "#ui/stage/widgets/WidgetDef.ts";
 
 export interface LayoutSetUpArgs {
-  /** Has the tool settings begin in a panel, and not above the content. */
+  /** Shows the tool settings in a panel at first, not above the content. */
   readonly toolSettings?: {
     readonly defaultLocation?: { readonly location: StagePanelLocation; readonly section: StagePanelSection };
   };

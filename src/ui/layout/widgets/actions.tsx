@@ -67,7 +67,7 @@ export function PopoutToggle() {
   );
 }
 
-/** Has the active tab lie over the content. */
+/** Makes the active tab float over the content. */
 export function FloatButton() {
   const dispatch = useLayoutDispatch();
   const id = useWidgetRecord()?.activeTabId;
@@ -135,7 +135,7 @@ export function Dock() {
   );
 }
 
-/** Has the panel keep its place beside the content, or lie over it. */
+/** Pins the panel beside the content, or lets it lie over it. */
 export function PinToggle() {
   const dispatch = useLayoutDispatch();
   const side = usePanelSide();

@@ -24,7 +24,7 @@ const { translate } = frameworkTexts;
 
 /** The aid for exact points, with its fields beside the compass or in a `TrivecFieldContainer`. */
 export class FrameworkTrivec extends TrivecViewportUI {
-  /** Whether people are told when the compass works otherwise, or takes its axes from elsewhere. */
+  /** Whether people get a message when the compass works otherwise, or takes its axes from elsewhere. */
   static displayNotifications = false;
 
   /** Raised when a field has another value, or is locked or free. */

@@ -15,7 +15,7 @@ interface Outcome<T> {
 }
 
 /**
- * Asks for a value whenever the function is another one, so callers memoize it. What an earlier function answers late is
+ * Gets a value whenever the function is another one, so callers memoize it. A late result of an earlier function is
  * dropped. A failure is thrown when the component is drawn next, for the error boundary around it.
  */
 export function useDebouncedAsyncValue<T>(getter: Getter<T> | undefined): AsyncValue<T> {

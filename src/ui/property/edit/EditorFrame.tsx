@@ -14,7 +14,7 @@ export interface EditorFrameProps {
   readonly title?: string;
   /** Keys that the editor has other uses for, and the loss of the focus ("Blur"), which then ends nothing. */
   readonly ignoredKeys?: readonly ("Enter" | "Escape" | "Tab" | "Blur")[];
-  /** Lets those around hear the keys that are pressed in the editor. */
+  /** Passes on the keys that are pressed in the editor to the components around it. */
   readonly letsKeysThrough?: boolean;
   readonly children: ReactNode;
 }
@@ -60,7 +60,7 @@ export function EditorFrame({
     event.stopPropagation();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears what the editor in it leaves
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only gets what the editor in it leaves
     <div
       ref={element}
       role="presentation"

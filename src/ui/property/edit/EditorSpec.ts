@@ -10,7 +10,7 @@ import type { EditorValue } from "./EditorValue.ts";
 
 export type EditorValueType = "string" | "number" | "bool" | "date" | "dateTime" | "enum" | "instanceKey";
 
-/** What an editor is told about a value. */
+/** What an editor knows about a value. */
 export interface EditorMetadata {
   readonly type: EditorValueType;
   /** Whether the value stands for several that differ. */

@@ -11,7 +11,7 @@ export interface EditedValueProps {
   readonly editorSystem: EditorSystem;
   readonly onCommit: (newValue: PropertyValue) => void;
   readonly onCancel: () => void;
-  /** Hears nothing when the editor has gone: the row then has the height of its value. */
+  /** Called with nothing when the editor has gone: the row then has the height of its value. */
   readonly onHeightChanged: (height: number | undefined) => void;
 }
 

@@ -40,7 +40,7 @@ export interface FlatGridSettings
   readonly onExpansionToggled: (item: MutableGridItem) => void;
   /** Shows all lines of a long text, or one. */
   readonly onTextToggled: (item: MutableGridItem) => void;
-  /** Hears how high a row's content is; nothing when it has the usual height again. */
+  /** Called with the height of a row's content; with nothing when it has the usual height again. */
   readonly onHeightChanged: (item: MutableGridItem, height: number | undefined) => void;
   readonly onSelected?: (item: MutableCategorizedProperty) => void;
   readonly onContextMenu?: (record: PropertyRecord, event: MouseEvent) => void;
@@ -155,7 +155,7 @@ function PrimitiveNode({ item, settings, edit, isSelected, isTextExpanded }: Pro
             onHeightChanged={onHeightChanged}
           />
         ) : edits && canEdit ? (
-          // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the grid hears the keys
+          // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the grid handles the keys
           <div className="components-editable-value" onClick={() => edits.start(item)}>
             {value}
           </div>

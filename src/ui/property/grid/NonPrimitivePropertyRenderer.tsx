@@ -5,7 +5,7 @@ import { PropertyValueRendererManager } from "#ui/property/render/PropertyValueR
 import { PropertyRenderer } from "./rows/PropertyRows.tsx";
 
 export interface NonPrimitivePropertyRendererProps {
-  /** Tells it from others that are drawn beside it. */
+  /** Unique among the properties that are drawn beside it. */
   readonly uniqueKey: string;
   readonly propertyRecord: PropertyRecord;
   readonly orientation: Orientation;

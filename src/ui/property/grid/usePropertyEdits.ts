@@ -20,8 +20,8 @@ export interface PropertyEdit {
 }
 
 /**
- * Saves a new value, and answers whether it was taken. The text of an error that it throws is shown to people, who can
- * then go on with what they have typed.
+ * Saves a new value, and returns whether it was accepted. The text of an error that it throws is shown to people, who
+ * can then go on with what they have typed.
  */
 export type OnPropertyUpdated = (args: PropertyUpdatedArgs, parentCategorySelectionKey: string) => Promise<boolean>;
 

@@ -74,7 +74,7 @@ export function useRowFocus({
     event.preventDefault();
     step();
   };
-  /** Has the browser go on from the beginning or the end of the tree, past the controls of all other rows. */
+  /** Moves the focus out of the tree, past the controls of all other rows. */
   const leave = (event: KeyboardEvent, row: HTMLElement) => {
     const { activeElement } = row.ownerDocument;
     const stops = getTabStops(row);

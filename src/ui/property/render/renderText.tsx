@@ -7,7 +7,7 @@ import { matchLinks } from "#ui/property/text/matchLinks.ts";
 
 type Highlight = (text: string) => ReactNode;
 
-/** Links lead to their address; nobody else hears of it. Only a text that is one link is one. */
+/** Opens links in the browser, without a handler. Only a text that is one link is one. */
 export const DEFAULT_LINKS_HANDLER: LinkElementsInfo = { onClick: () => {} };
 /** The same for links within a text. */
 export const URI_PROPERTY_LINK_HANDLER: LinkElementsInfo = {

@@ -120,7 +120,7 @@ export class FrontstageLayout {
   }
 }
 
-/** Opens windows until one fails, which people are told. Those after it aren't tried. */
+/** Opens windows until one fails, and shows people why. Those after it aren't tried. */
 function openWindows(
   state: NineZoneState | undefined,
   ids: readonly string[],

@@ -25,7 +25,7 @@ function addScreen(id: string, config: Partial<FrontstageConfig> = {}): void {
   InternalFrontstageManager.addFrontstage({ id, version: 1, contentGroup, ...config });
 }
 
-/** Makes its contents when it is told to. */
+/** Makes its contents only when the test calls for it. */
 class LateContents extends ContentGroupProvider {
   private readonly made = Promise.withResolvers<ContentGroup>();
   finish = () => this.made.resolve(contentGroup);

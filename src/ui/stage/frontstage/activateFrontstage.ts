@@ -5,7 +5,7 @@ import type { FrontstageDef } from "./FrontstageDef.ts";
 
 /** The last screen that was asked for, and the way there. */
 let wanted: { readonly frontstageDef: FrontstageDef | undefined; readonly shown: Promise<void> } | undefined;
-/** The screen that was told that it is shown, and not yet that it is left. */
+/** The screen whose `onActivated` was called, and whose `onDeactivated` was not. */
 let entered: FrontstageDef | undefined;
 const leaving = new Map<FrontstageDef, Promise<void>>();
 /** How long a screen may take to end. Those of apps may never answer, and people want to go on. */

@@ -5,7 +5,7 @@ import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
 import { getActiveFrontstageDef } from "./activeFrontstage.ts";
 
-/** Tells by sync UI events of another selected viewport, and of changes of what it shows. Returns what ends it. */
+/** Tells by sync UI events of another selected viewport, and of changes of what it shows. Returns a function that ends it. */
 export function followViews(): () => void {
   const { viewManager } = VarnixApp;
   let stopFollowingView = followView(viewManager.selectedView);

@@ -18,7 +18,7 @@ export const ReducerRegistry = {
     onChange?.(reducers);
   },
 
-  /** Has one listener told of each change: whoever builds the container. */
+  /** Sets the one listener that is notified of each change. */
   setChangeListener(listener: ((reducers: Reducers) => void) | undefined): void {
     onChange = listener;
   },

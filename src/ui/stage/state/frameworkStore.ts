@@ -43,7 +43,7 @@ export function dispatchFrameworkAction(action: StateAction, isImmediate = false
 export interface StateContainer {
   getState(): Readonly<Record<string, unknown>>;
   dispatch(action: StateAction): unknown;
-  /** Calls the listener after each change. Returns what ends that. */
+  /** Calls the listener after each change. Returns a function that ends that. */
   subscribe(listener: () => void): () => void;
 }
 
@@ -51,8 +51,8 @@ let appContainer: StateContainer | undefined;
 let stopFollowing = () => {};
 
 /**
- * Has the shared state live in an app's container, under the key at which that has `frameworkReducer`.
- * Without a container it is the framework's own again, and begins anew.
+ * Keeps the shared state in an app's container, under the key of its `frameworkReducer`. Without a container, the
+ * framework uses its own again, with a new state.
  */
 export function setStateContainer(container: StateContainer | undefined, key = "frameworkState"): void {
   stopFollowing();

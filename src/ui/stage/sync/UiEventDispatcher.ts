@@ -16,7 +16,7 @@ export class UiEventDispatcher {
   private pending = new Set<string>();
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** Has an id delivered with those that come within the period. */
+  /** Reports an id, together with all others that come within the period. */
   dispatch(eventId: string): void {
     this.pending.add(eventId.toLowerCase());
     this.timer ??= setTimeout(() => this.deliver(), this.timeoutPeriod);

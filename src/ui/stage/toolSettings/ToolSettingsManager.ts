@@ -30,7 +30,7 @@ export const ToolSettingsManager = {
     return toolId !== "";
   },
 
-  /** Follows the running app's tools. Returns what ends it. */
+  /** Follows the running app's tools. Returns a function that ends it. */
   initialize(): () => void {
     const { toolAdmin } = VarnixApp;
     const update = () => {

@@ -21,7 +21,7 @@ export interface TreeNodeLoader {
 /** How many levels are loaded at the same time. */
 const maxLoads = 3;
 
-/** A loader whose heirs say what to load; it puts that into the model, and loads nothing twice at the same time. */
+/** Puts the nodes that subclasses load into the model. Loads nothing twice at the same time. */
 export abstract class AbstractTreeNodeLoader implements TreeNodeLoader {
   readonly modelSource: TreeModelSource;
   private readonly scheduler = new LoadScheduler(maxLoads);

@@ -300,7 +300,10 @@ function listVisible(parent: NodePlace | RootPlace): readonly VisibleNode[] {
   return visible;
 }
 
-/** Has what is below a parent listed anew. Where nothing is listed, nothing further up was listed with it. */
+/**
+ * Clears the lists of visible nodes of a parent and all its ancestors. Where a list is missing, those further up are
+ * too.
+ */
 function forgetVisible(parent: NodePlace | RootPlace): void {
   let place: NodePlace | RootPlace | undefined = parent;
   while (place?.visible) {

@@ -19,8 +19,8 @@ export class TreeModelSource {
   }
 
   /**
-   * Has the callback change the model and its nodes in place. What it holds may not be changed afterwards. A change
-   * within another one is told together with it.
+   * Calls the callback, which changes the model and its nodes in place. What it holds may not be changed afterwards. A
+   * change within another one is reported together with it.
    */
   modifyModel(callback: (model: MutableTreeModel) => void): void {
     if (this.isChanging) {

@@ -35,7 +35,10 @@ export interface TreeKeyHandlers {
   onPress?(index: number): void;
 }
 
-/** Has a key do what it does in all trees: move up and down, open and close rows, choose one. Returns whether it did. */
+/**
+ * Handles a key as all trees do: moves up and down, opens and closes rows, chooses one. Returns whether it was such a
+ * key.
+ */
 export function handleTreeKey(
   event: TreeKeyEvent,
   focus: TreeRowFocus,

@@ -36,7 +36,7 @@ export function snapVectorToCubeFeatures(zVector: XYAndZ, tolerance: number): Ve
 }
 
 /**
- * Has a rotation from the world to the view look exactly at a side, an edge or a corner of the cube if it almost does.
+ * Turns a rotation from the world to the view exactly to a side, an edge or a corner of the cube if it is almost there.
  * `favorHeadsUpRotation` also makes the horizon level.
  */
 export function snapWorldToViewMatrixToCubeFeatures(

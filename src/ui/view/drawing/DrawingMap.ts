@@ -30,7 +30,7 @@ export interface DrawingMapOptions {
   readonly onAnimationEnd: (() => void) | undefined;
   /** Called with each change, to draw the map. */
   readonly onDraw: (place: MapPlace) => void;
-  /** Has the view look from elsewhere: where its lowest corner is, and how it is turned. */
+  /** Moves the view: gets its new lowest corner and rotation. */
   readonly onMoveView: (origin: Point3d, rotation: Matrix3d, isComplete: boolean) => void;
 }
 

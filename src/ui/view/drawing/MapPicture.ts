@@ -100,7 +100,7 @@ export class MapPicture {
     }
   }
 
-  /** Has the viewport off the screen show a frame of the view. */
+  /** Sets up the viewport off the screen for a frame of the view. */
   private frameView(view: ViewState, { middle, rotation, zoom, size }: PictureFrame): OffScreenViewport {
     const [width, height] = [size.x * margin, size.y * margin];
     const [x, y] = [width / zoom, height / zoom];

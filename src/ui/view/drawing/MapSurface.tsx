@@ -74,7 +74,7 @@ export function MapSurface({ map, picture, label, onClick, ref }: MapSurfaceProp
   );
 }
 
-/** Has the map show its present place. */
+/** Shows the map's present place. */
 export function placeViewWindow(surface: HTMLElement, place: MapPlace, map: DrawingMap): void {
   const { origin, rotation, mapOrigin, mapExtents, drawingZoom } = place;
   surface.style.width = `${mapExtents.x}px`;

@@ -6,7 +6,7 @@ import type { SolarDataProvider } from "./SolarTimelineDataProvider.ts";
 const hour = 3_600_000;
 const midnight = Date.UTC(2026, 5, 21);
 
-/** A day from 6 to 18 o'clock, and the hours that the sun was told of. */
+/** A day from 6 to 18 o'clock, and the hours that the sun was set to. */
 function createPlayback(startHour: number) {
   const hours: number[] = [];
   let dayStartMs = midnight;

@@ -82,7 +82,7 @@ export function TimelineComponent({
     onSettingsChange?.({ duration: newTotal });
   };
   const takeGivenDuration = useUnreactiveCallback((duration: number) => {
-    // The owner may only hand back what it has heard of.
+    // The owner may only hand back what it was given.
     if (duration === latest.current.total) return;
     setBaseDuration(duration);
     updateTotalDuration(duration);

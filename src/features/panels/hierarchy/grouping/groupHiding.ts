@@ -17,7 +17,7 @@ export function applyGroupHidingParams(
   return { grouped: grouped.filter((group) => !isHidden(group)), ungrouped: [...ungrouped, ...freed] };
 }
 
-/** Has groups show their nodes from the start where these want it. */
+/** Marks groups as expanded from the start where their nodes want it. */
 export function assignAutoExpand(groups: readonly NodeGroup[], groupingType: keyof GroupingParams): NodeGroup[] {
   return groups.map((group) => {
     const wishes = group.nodes.map((node) => getGroupingOptions(node, groupingType).autoExpand);

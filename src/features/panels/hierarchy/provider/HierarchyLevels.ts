@@ -250,7 +250,7 @@ function asParent(node: ProcessedNode): Pick<LevelRequest, "parentNode" | "paren
   return { parentNode: node, parentKeys: [...node.parentKeys, node.key] };
 }
 
-/** Whether any of the answers is true. The others aren't waited for. */
+/** Whether any of them is true. The others aren't waited for. */
 function isAny(answers: readonly Promise<boolean>[]): Promise<boolean> {
   return new Promise((resolve, reject) => {
     for (const answer of answers) answer.then((isTrue) => isTrue && resolve(true), reject);

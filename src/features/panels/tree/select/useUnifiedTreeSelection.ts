@@ -19,7 +19,7 @@ export interface UnifiedTreeSelectionProps {
   readonly createSelectableForGenericNode?: (node: TreeModelHierarchyNode) => Selectable;
 }
 
-/** Has a tree show and change the selection that all parts of the page share. Another object comes after each change. */
+/** Connects a tree with the selection that all parts of the page share. Returns a new object after each change. */
 export function useUnifiedTreeSelection(props: UnifiedTreeSelectionProps): TreeSelection {
   const { sourceName, selectionStorage, createSelectableForGenericNode } = props;
   const [change, setChange] = useState<object>();

@@ -63,7 +63,7 @@ export class TreeActions {
     this.listener = listener;
   }
 
-  /** Has levels read by another provider from now on. */
+  /** Sets the provider that reads levels from now on. */
   setHierarchyProvider(provider: HierarchyProvider | undefined): void {
     this.provider = provider;
     this.loads.clear();

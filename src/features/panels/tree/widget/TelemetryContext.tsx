@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useMemo } from "react";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 
-/** Is told how panels are used. */
+/** Gets events about how panels are used. */
 export interface TelemetryListener {
   /** The duration is in milliseconds. */
   readonly onPerformanceMeasured?: (featureName: string, durationMs: number) => void;
@@ -27,7 +27,7 @@ export interface TelemetryContextProviderProps extends TelemetryListener {
   readonly children?: ReactNode;
 }
 
-/** Has all that the components within tell reported under the name of their tree. */
+/** Reports the use of all components within under the name of their tree. */
 export function TelemetryContextProvider({
   componentIdentifier,
   children,

@@ -24,7 +24,7 @@ export interface PresentationInstanceFilteringProps {
   readonly isDisabled: boolean;
 }
 
-/** Has properties and classes that people choose narrow each other. */
+/** Narrows the properties by the chosen classes, and the classes by the chosen properties. */
 export function usePresentationInstanceFilteringProps(
   descriptor: Descriptor,
   varnix: VarnixConnection,

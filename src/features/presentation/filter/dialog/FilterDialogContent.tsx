@@ -129,7 +129,7 @@ function LoadedFilterDialogContent(props: LoadedFilterDialogContentProps) {
           {filter && filterResultsCountRenderer?.(filter)}
         </div>
         <ToolbarButtonsRenderer
-          // A rule that lacks something would be lost: people are told instead.
+          // A rule that lacks something would be lost: people see what is missing instead.
           handleApply={() => builder.current?.checkRules() && onApply(filter)}
           handleClose={onClose}
           handleReset={() => setResetCount(resetCount + 1)}

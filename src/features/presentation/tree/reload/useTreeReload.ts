@@ -85,7 +85,7 @@ export function useModelSourceUpdateOnBriefcaseUpdate(props: TreeReloadProps): v
 
 const isBriefcase = (varnix: VarnixConnection): varnix is BriefcaseConnection => varnix.isBriefcaseConnection();
 
-/** Has at most one reload under way: a newer event ends that of an older one. */
+/** Reloads the tree at each event. A newer reload cancels an older one. */
 function useReloadOn(
   { dataProviderProps, pageSize, modelSource, onReload, renderedItems }: TreeReloadProps,
   listen: (props: PresentationTreeDataProviderProps, reload: StartReload) => () => void,

@@ -16,7 +16,7 @@ interface FilteredProvider {
   readonly matchesCount: number;
 }
 
-/** Has the tree wait for what is found. */
+/** Delays the tree until the search has found its nodes. */
 export class FilteringInProgressNodeLoader implements TreeNodeLoader {
   readonly dataProvider: PresentationTreeDataProvider;
   readonly modelSource = new TreeModelSource();

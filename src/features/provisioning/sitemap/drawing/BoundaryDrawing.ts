@@ -33,7 +33,7 @@ export interface BoundaryDrawingProps {
   readonly getCornerLabel: (number: number) => string;
 }
 
-/** Has people draw a boundary on a map: by clicks, by typed positions, and by moving its corners. */
+/** Lets people draw a boundary on a map: by clicks, by typed positions, and by moving its corners. */
 export class BoundaryDrawing {
   private readonly props: BoundaryDrawingProps;
   private readonly tool: LineDrawingTool;

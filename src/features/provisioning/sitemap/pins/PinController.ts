@@ -83,7 +83,7 @@ export class PinController {
     this.mark.setColors(colors);
   }
 
-  /** Has clicks on a layer's pins open them. */
+  /** Opens a layer's pins when they are clicked. */
   addLayer(layerId: string, image: string): void {
     this.images.set(layerId, image);
   }
@@ -167,7 +167,7 @@ export class PinController {
     return [...byKey.values()].sort((a, b) => b.place[1] - a.place[1] || a.place[0] - b.place[0]);
   }
 
-  /** Has the open card point to what its pin is in now: itself, or the bubble nearest to it. */
+  /** Points the open card to what its pin is in now: itself, or the bubble nearest to it. */
   private follow(): void {
     const { opened } = this.props.store.getState();
     const pin = opened?.pins[opened.index];

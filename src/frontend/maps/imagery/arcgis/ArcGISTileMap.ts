@@ -5,7 +5,10 @@ import { Logger } from "#core/logging/Logger.ts";
 /** Columns and rows that one request covers. */
 const tileMapRequestSize = 32;
 
-/** Knows which tiles a service has. The requests of a level go one after another: each may answer the next ones too. */
+/**
+ * Knows which tiles a service has. The requests of a level go one after another: the result of each may cover the next
+ * ones too.
+ */
 export class ArcGISTileMap {
   readonly tileMapRequestSize: number = tileMapRequestSize;
   private readonly url: string;
@@ -83,7 +86,7 @@ export class ArcGISTileMap {
     const values = Array.isArray(data) ? data : [];
     for (let y = 0; y < size; y++)
       for (let x = 0; x < size; x++) {
-        // The service may answer for a smaller block.
+        // The service may return a smaller block.
         const [blockX, blockY] = [left + x - Number(block.left), top + y - Number(block.top)];
         const isInside = blockX >= 0 && blockX < Number(block.width) && blockY >= 0 && blockY < Number(block.height);
         const isAvailable =

@@ -14,7 +14,7 @@ import { MapLayerSourceStatus, type MapLayerSourceValidation } from "#frontend/m
 import { readJsonList } from "#frontend/maps/imagery/readJsonList.ts";
 import { requestDocument } from "#frontend/maps/imagery/requestDocument.ts";
 
-/** With what a server refuses a request that has no good token. It answers with status 200 all the same. */
+/** The codes with which a server refuses a request that has no good token. The status is 200 all the same. */
 export const ArcGisErrorCode = { InvalidCredentials: 401, InvalidToken: 498, TokenRequired: 499 } as const;
 
 export interface ArcGisServiceRequest {

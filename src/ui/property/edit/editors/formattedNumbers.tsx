@@ -72,7 +72,7 @@ export function FormattedNumericInput({
     onChange(next);
   };
   const options = { initialValue: initial.rawValue, formatValue, parseValue };
-  // At once: an owner that heard of a key only after the next one would take that back.
+  // At once: an owner that gets a key only after the next one would take that back.
   const { value, inputProps } = useParsedNumberInput({ ...options, onType: tell });
   const latestTell = useLatestRef(tell);
   useEffect(() => latestTell.current(value), [value, latestTell]);

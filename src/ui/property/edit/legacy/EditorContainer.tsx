@@ -41,7 +41,7 @@ export function EditorContainer({
   const [fault, setFault] = useState<string>();
   const isOver = useRef(false);
   const component = useRef<TypeEditor>(undefined);
-  // It still answers when it is gone: what was typed is then committed.
+  // The last component stays in use when it is gone: what was typed is then committed.
   const keepComponent = useCallback((next: TypeEditor | null) => {
     if (next) component.current = next;
   }, []);

@@ -68,7 +68,7 @@ export abstract class PropertyEditorBase {
   get containerHandlesTab(): boolean {
     return true;
   }
-  /** Whether those around the container don't hear the keys that are pressed in it. */
+  /** Whether the keys that are pressed in the container don't reach the components around it. */
   get containerStopsKeydownPropagation(): boolean {
     return true;
   }

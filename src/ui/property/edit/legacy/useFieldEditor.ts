@@ -2,7 +2,10 @@ import { useEffect, useImperativeHandle, useRef } from "react";
 import type { PropertyValue } from "#frontend/property/PropertyValue.ts";
 import type { PropertyEditorProps } from "./PropertyEditor.ts";
 
-/** Connects a field, or what is around one, with what shows it: answers for value and focus, and focuses it at first. */
+/**
+ * Connects a field, or what is around one, with the editor that shows it: gives access to value and focus, and focuses
+ * it at first.
+ */
 export function useFieldEditor<Element extends HTMLElement = HTMLInputElement>(
   { ref, setFocus }: Pick<PropertyEditorProps, "ref" | "setFocus">,
   getPropertyValue: () => PropertyValue | undefined,

@@ -36,7 +36,7 @@ export function PropertyView({
   const [isHovered, setHovered] = useState(false);
   const hasButtons = actionButtonRenderers.length > 0;
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the grid around hears the keys
+    // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the grid around handles the keys
     <div
       className={joinClasses(
         orientation === Orientation.Horizontal
