@@ -1,15 +1,16 @@
-import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import type { DecorateContext } from "./input/DecorateContext.ts";
 import type { InputCollector } from "./input/InputCollector.ts";
 import { CoordinateLockOverrides, type InteractiveTool } from "./input/InteractiveTool.ts";
 import { PrimitiveTool } from "./input/PrimitiveTool.ts";
-import type { Tool } from "./input/Tool.ts";
 import { ToolServices } from "./input/ToolServices.ts";
 import type { ViewTool } from "./input/ViewTool.ts";
 import { SuspendedToolState } from "./SuspendedToolState.ts";
+import type { ToolAdmin } from "./ToolAdmin.ts";
 
 export const StartOrResume = { Start: 1, Resume: 2 } as const;
 export type StartOrResume = (typeof StartOrResume)[keyof typeof StartOrResume];
@@ -41,80 +42,45 @@ export interface EditCommandHandler {
 const logCategory = `${FrontendLoggerCategory.Package}.toolAdmin`;
 
 /**
- * The part of the tool administrator that knows which tools there are: one primitive tool, above it perhaps an input
- * collector, and above that perhaps a view tool. The topmost one takes the input; the others wait.
+ * The tools that there are: one primitive tool, above it perhaps an input collector, and above that perhaps a view tool.
+ * The topmost one takes the input; the others wait.
  */
-export abstract class ToolStack {
-  /** Raised when another tool takes the input. */
-  readonly activeToolChanged = new QoEvent<(tool: Tool, start: StartOrResume) => void>();
-  readonly manipulatorToolEvent = new QoEvent<(tool: Tool, event: ManipulatorToolEvent) => void>();
-  readonly toolState = new ToolState();
-  /** The tool that starts whenever another one has ended. */
-  defaultToolId = "Select";
-  defaultToolArgs: unknown[] = [];
-  editCommandHandler: EditCommandHandler | undefined;
-  /** The view in which people mark something up; view tools leave it alone. */
-  markupView: ScreenViewport | undefined;
-  /** Whether points go to the crossings of the grid. */
-  gridLock = false;
-  /** Whether snaps too belong on the plane of the auxiliary coordinate system. */
-  acsPlaneSnapLock = false;
-  private _primitiveTool: PrimitiveTool | undefined;
-  private _inputCollector: InputCollector | undefined;
-  private _viewTool: ViewTool | undefined;
+export class ToolStack {
+  primitiveTool: PrimitiveTool | undefined;
+  inputCollector: InputCollector | undefined;
+  viewTool: ViewTool | undefined;
+  private readonly toolAdmin: ToolAdmin;
   private suspendedByCollector: SuspendedToolState | undefined;
   private suspendedByViewTool: SuspendedToolState | undefined;
   private transition: Promise<void> | undefined;
+  /** Resolves when the tools are ready for the view that is selected now. */
+  viewChange = Promise.resolve();
 
-  abstract setIncompatibleViewportCursor(restore: boolean): void;
-  abstract updateDynamics(): void;
-
-  get primitiveTool(): PrimitiveTool | undefined {
-    return this._primitiveTool;
-  }
-
-  get inputCollector(): InputCollector | undefined {
-    return this._inputCollector;
-  }
-
-  get viewTool(): ViewTool | undefined {
-    return this._viewTool;
+  constructor(toolAdmin: ToolAdmin) {
+    this.toolAdmin = toolAdmin;
   }
 
   /** The tool that takes the input. */
   get activeTool(): InteractiveTool | undefined {
-    return this._viewTool ?? this._inputCollector ?? this._primitiveTool;
-  }
-
-  /** Whether a tool may start. Apps override this to refuse some. */
-  async onInstallTool(_tool: InteractiveTool): Promise<boolean> {
-    return true;
-  }
-
-  async onPostInstallTool(tool: InteractiveTool): Promise<void> {
-    await tool.onPostInstall();
-  }
-
-  protected onActiveToolChanged(tool: Tool, start: StartOrResume): void {
-    this.activeToolChanged.raiseEvent(tool, start);
+    return this.viewTool ?? this.inputCollector ?? this.primitiveTool;
   }
 
   async onUnsuspendTool(): Promise<void> {
     const tool = this.activeTool;
     if (!tool) return;
     await tool.onUnsuspend();
-    this.onActiveToolChanged(tool, StartOrResume.Resume);
+    this.toolAdmin.onActiveToolChanged(tool, StartOrResume.Resume);
   }
 
   setInputCollector(tool?: InputCollector): Promise<void> {
-    const previous = this._inputCollector;
-    this._inputCollector = tool;
+    const previous = this.inputCollector;
+    this.inputCollector = tool;
     return previous?.onCleanup() ?? Promise.resolve();
   }
 
   setViewTool(tool?: ViewTool): Promise<void> {
-    const previous = this._viewTool;
-    this._viewTool = tool;
+    const previous = this.viewTool;
+    this.viewTool = tool;
     return previous?.onCleanup() ?? Promise.resolve();
   }
 
@@ -124,32 +90,32 @@ export abstract class ToolStack {
   async startPrimitiveTool(tool?: PrimitiveTool): Promise<void> {
     await this.exitViewTool();
     await this.exitInputCollector();
-    const isSameTool = this._primitiveTool !== undefined && tool?.toolId === this._primitiveTool.toolId;
-    const previous = this._primitiveTool;
+    const isSameTool = this.primitiveTool !== undefined && tool?.toolId === this.primitiveTool.toolId;
+    const previous = this.primitiveTool;
     if (previous) await this.setPrimitiveToolInternal(undefined);
     const { ferrix, tentativePoint, trivec, notifications } = ToolServices;
     const { viewManager } = AppServices;
     notifications.outputPrompt("");
     viewManager.endDynamicsMode();
-    this.setIncompatibleViewportCursor(true);
+    this.toolAdmin.setIncompatibleViewportCursor(true);
     viewManager.invalidateDecorationsAllViews();
-    this.toolState.setFrom(new ToolState());
+    this.toolAdmin.toolState.setFrom(new ToolState());
     ferrix.onStartTool();
     tentativePoint.clear(true);
     viewManager.setViewCursor();
     trivec.onPrimitiveToolInstall(isSameTool);
     if (!tool) return;
     // Another tool may have been started while the old one was ending.
-    if (this._primitiveTool) return;
+    if (this.primitiveTool) return;
     await this.setPrimitiveToolInternal(tool);
-    this.onActiveToolChanged(tool, StartOrResume.Start);
+    this.toolAdmin.onActiveToolChanged(tool, StartOrResume.Start);
   }
 
   /** Replaces the primitive tool. Throws what its clean-up threw, after it is gone. */
   async setPrimitiveToolInternal(tool?: PrimitiveTool, pendingFinish?: Promise<unknown>): Promise<void> {
-    const previous = this._primitiveTool;
+    const previous = this.primitiveTool;
     if (!previous) {
-      this._primitiveTool = tool;
+      this.primitiveTool = tool;
       return;
     }
     let failure: Error | undefined;
@@ -159,25 +125,25 @@ export abstract class ToolStack {
       failure = toError(error);
     }
     try {
-      await (pendingFinish ?? this.editCommandHandler?.finishCommand());
+      await (pendingFinish ?? this.toolAdmin.editCommandHandler?.finishCommand());
     } catch (error) {
       if (failure) Logger.logError(logCategory, error);
       else failure = toError(error);
     }
     // Somebody else may have replaced it meanwhile.
-    const isCurrent = this._primitiveTool === previous;
-    if (isCurrent) this._primitiveTool = undefined;
+    const isCurrent = this.primitiveTool === previous;
+    if (isCurrent) this.primitiveTool = undefined;
     if (failure) throw failure;
-    if (isCurrent) this._primitiveTool = tool;
+    if (isCurrent) this.primitiveTool = tool;
   }
 
   /** Starts the tool that people go back to. */
   async startDefaultTool(): Promise<void> {
-    const tool = ToolServices.tools.create(this.defaultToolId, ...this.defaultToolArgs);
+    const tool = ToolServices.tools.create(this.toolAdmin.defaultToolId, ...this.toolAdmin.defaultToolArgs);
     if (tool instanceof PrimitiveTool) {
-      const previous = this._primitiveTool;
+      const previous = this.primitiveTool;
       // When a third tool has overtaken it, that one stays.
-      if (!(await tool.run(...this.defaultToolArgs)) && this._primitiveTool === previous)
+      if (!(await tool.run(...this.toolAdmin.defaultToolArgs)) && this.primitiveTool === previous)
         await this.startPrimitiveTool();
       return;
     }
@@ -189,7 +155,7 @@ export abstract class ToolStack {
   async restartPrimitiveTool(): Promise<void> {
     await this.exitViewTool();
     await this.exitInputCollector();
-    await this._primitiveTool?.onRestartTool();
+    await this.primitiveTool?.onRestartTool();
   }
 
   // The tools above it
@@ -197,18 +163,18 @@ export abstract class ToolStack {
   async startInputCollector(tool: InputCollector): Promise<void> {
     ToolServices.notifications.outputPrompt("");
     ToolServices.trivec.onInputCollectorInstall();
-    if (this._inputCollector) await this.setInputCollector();
+    if (this.inputCollector) await this.setInputCollector();
     else {
       await this.activeTool?.onSuspend();
       this.suspendedByCollector = new SuspendedToolState();
     }
     this.beginTemporaryTool();
     await this.setInputCollector(tool);
-    this.onActiveToolChanged(tool, StartOrResume.Start);
+    this.toolAdmin.onActiveToolChanged(tool, StartOrResume.Start);
   }
 
   async exitInputCollector(): Promise<void> {
-    if (!this._inputCollector) return;
+    if (!this.inputCollector) return;
     const suspended = this.suspendedByCollector;
     this.suspendedByCollector = undefined;
     suspended?.stop();
@@ -216,28 +182,28 @@ export abstract class ToolStack {
     await this.setInputCollector();
     if (suspended) await this.onUnsuspendTool();
     ToolServices.trivec.onInputCollectorExit();
-    this.updateDynamics();
+    this.toolAdmin.updateDynamics();
   }
 
   async startViewTool(tool: ViewTool): Promise<void> {
     ToolServices.notifications.outputPrompt("");
     ToolServices.trivec.onViewToolInstall();
-    if (this._viewTool) await this.setViewTool();
+    if (this.viewTool) await this.setViewTool();
     else {
       await this.activeTool?.onSuspend();
       this.suspendedByViewTool = new SuspendedToolState();
     }
     this.beginTemporaryTool();
-    this.toolState.coordLockOvr = CoordinateLockOverrides.All;
-    this.toolState.locateCircleOn = false;
+    this.toolAdmin.toolState.coordLockOvr = CoordinateLockOverrides.All;
+    this.toolAdmin.toolState.locateCircleOn = false;
     ToolServices.ferrix.onStartTool();
     AppServices.viewManager.setViewCursor(AppServices.viewManager.crossHairCursor);
     await this.setViewTool(tool);
-    this.onActiveToolChanged(tool, StartOrResume.Start);
+    this.toolAdmin.onActiveToolChanged(tool, StartOrResume.Start);
   }
 
   async exitViewTool(): Promise<void> {
-    if (!this._viewTool) return;
+    if (!this.viewTool) return;
     const suspended = this.suspendedByViewTool;
     this.suspendedByViewTool = undefined;
     suspended?.stop();
@@ -245,7 +211,7 @@ export abstract class ToolStack {
     await this.setViewTool();
     if (suspended) await this.onUnsuspendTool();
     ToolServices.trivec.onViewToolExit();
-    this.updateDynamics();
+    this.toolAdmin.updateDynamics();
   }
 
   private beginTemporaryTool(): void {
@@ -253,19 +219,36 @@ export abstract class ToolStack {
     AppServices.viewManager.invalidateDecorationsAllViews();
   }
 
+  /** A tool that fails ends; the view lives on. */
+  async endFailed(tool: InteractiveTool | undefined, failure: unknown): Promise<void> {
+    // The app was shut down meanwhile, and its tools with it.
+    if (!ToolServices.isRunning) return;
+    Logger.logError(logCategory, failure);
+    try {
+      if (!tool || tool.toolId === this.toolAdmin.defaultToolId) return;
+      const message = Logger.getExceptionMessage(failure);
+      ToolServices.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, message));
+      if (tool === this.viewTool) await this.exitViewTool();
+      else if (tool === this.inputCollector) await this.exitInputCollector();
+      else if (tool === this.primitiveTool) await this.startDefaultTool();
+    } catch (error) {
+      Logger.logError(logCategory, error);
+    }
+  }
+
   /** Ends all tools. One call waits for the other. */
   async callOnCleanup(): Promise<void> {
     const previous = this.transition;
     const { promise, resolve } = Promise.withResolvers<void>();
     this.transition = promise;
-    const finish = Promise.resolve(this.editCommandHandler?.finishCommand()).catch((error: unknown) =>
+    const finish = Promise.resolve(this.toolAdmin.editCommandHandler?.finishCommand()).catch((error: unknown) =>
       Logger.logError(logCategory, error),
     );
     try {
       await previous;
       await this.exitViewTool();
       await this.exitInputCollector();
-      if (this._primitiveTool) await this.setPrimitiveToolInternal(undefined, finish);
+      if (this.primitiveTool) await this.setPrimitiveToolInternal(undefined, finish);
       else await finish;
     } catch (error) {
       Logger.logError(logCategory, error);
@@ -275,12 +258,30 @@ export abstract class ToolStack {
     }
   }
 
+  /** Has the tools get ready for another view, once they are for the one before. */
+  followSelectedView(previous?: ScreenViewport, current?: ScreenViewport): void {
+    this.viewChange = this.viewChange
+      .then(async () => {
+        if (!ToolServices.isRunning) return;
+        await this.toolAdmin.onSelectedViewportChanged(previous, current);
+        if (current && !this.primitiveTool) await this.startDefaultTool();
+      })
+      .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
+  }
+
   async onSelectedViewportChanged(previous?: ScreenViewport, current?: ScreenViewport): Promise<void> {
     ToolServices.trivec.onSelectedViewportChanged(previous, current);
     if (!current) return this.callOnCleanup();
-    await this._viewTool?.onSelectedViewportChanged(previous, current);
-    await this._inputCollector?.onSelectedViewportChanged(previous, current);
-    await this._primitiveTool?.onSelectedViewportChanged(previous, current);
+    await this.viewTool?.onSelectedViewportChanged(previous, current);
+    await this.inputCollector?.onSelectedViewportChanged(previous, current);
+    await this.primitiveTool?.onSelectedViewportChanged(previous, current);
+  }
+
+  decorate(context: DecorateContext): void {
+    const { activeTool } = this;
+    activeTool?.decorate(context);
+    for (const tool of [this.inputCollector, this.primitiveTool])
+      if (tool !== activeTool) tool?.decorateSuspended(context);
   }
 }
 

@@ -1,7 +1,7 @@
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
-import { EventHandled, InputSource, QoTouchEvent } from "./input/QoButtonEvent.ts";
+import { EventHandled, InputSource, type QoButton, QoTouchEvent } from "./input/QoButtonEvent.ts";
 import { ToolServices } from "./input/ToolServices.ts";
 import { ToolSettings } from "./input/ToolSettings.ts";
 import type { ToolAdmin } from "./ToolAdmin.ts";
@@ -82,6 +82,27 @@ export class TouchInput {
     if (!event || touchTapCount <= 0 || event.viewport?.isDisposed) return;
     event.tapCount = touchTapCount;
     await this.toolAdmin.sendTapEvent(event);
+  }
+
+  /** Gives taps to what lies under the finger, to the active tool, or to the idle tool. */
+  async sendTap(event: QoTouchEvent): Promise<EventHandled> {
+    const { toolAdmin } = this;
+    event.viewport?.setAnimator();
+    if (toolAdmin.pickCanvasDecoration(event)?.onMouseButton?.(event)) return EventHandled.Yes;
+    if (await ToolServices.ferrix.onTouchTap(event)) return EventHandled.Yes;
+    const { activeTool } = toolAdmin;
+    if (activeTool && (await activeTool.onTouchTap(event)) === EventHandled.Yes) return EventHandled.Yes;
+    return (await toolAdmin.idleTool?.onTouchTap(event)) ?? EventHandled.No;
+  }
+
+  async startMouseDrag(startEvent: QoTouchEvent, event: QoTouchEvent, button: QoButton): Promise<void> {
+    if (!startEvent.viewport || !event.viewport) return;
+    await this.toolAdmin.onButtonDown(startEvent.viewport, startEvent.viewPoint, button, InputSource.Touch);
+    await this.toolAdmin.onMotion(event.viewport, event.viewPoint, InputSource.Touch, true);
+  }
+
+  async endMouseDrag({ viewport, viewPoint }: QoTouchEvent, button: QoButton): Promise<void> {
+    if (viewport) await this.toolAdmin.onButtonUp(viewport, viewPoint, button, InputSource.Touch);
   }
 
   private createEvent(touchEvent: TouchEvent, viewport: ScreenViewport): QoTouchEvent {

@@ -1,0 +1,52 @@
+import { Logger } from "#core/logging/Logger.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
+import { ToolServices } from "./input/ToolServices.ts";
+import type { ToolAdmin } from "./ToolAdmin.ts";
+
+/** Takes back the last step of the tool, or else the last change of the model. Resolves to whether there was one. */
+export async function undoStep(toolAdmin: ToolAdmin): Promise<boolean> {
+  const { activeTool, primitiveTool } = toolAdmin;
+  if (activeTool === primitiveTool && (await primitiveTool?.undoPreviousStep())) return true;
+  return changeTxns(toolAdmin, (connection) => connection.txns.reverseSingleTxnAsync());
+}
+
+export async function redoStep(toolAdmin: ToolAdmin): Promise<boolean> {
+  const { activeTool, primitiveTool } = toolAdmin;
+  if (activeTool === primitiveTool && (await primitiveTool?.redoPreviousStep())) return true;
+  return changeTxns(toolAdmin, (connection) => connection.txns.reinstateTxnAsync());
+}
+
+async function changeTxns(
+  toolAdmin: ToolAdmin,
+  change: (connection: BriefcaseConnection) => Promise<unknown>,
+): Promise<boolean> {
+  const varnix = AppServices.viewManager.selectedView?.varnix;
+  if (!varnix || varnix.isReadonly || !varnix.isBriefcaseConnection()) return false;
+  if (!(await toolAdmin.finishEditCommandForTxnOperation())) return false;
+  try {
+    await change(varnix as BriefcaseConnection);
+    return true;
+  } catch (error) {
+    Logger.logError(FrontendLoggerCategory.Package, error);
+    return false;
+  }
+}
+
+/** Finishes the edit command that is open. Resolves to `false`, after a message, when it can't be. */
+export async function finishEditCommand({ editCommandHandler }: ToolAdmin): Promise<boolean> {
+  try {
+    await editCommandHandler?.finishCommand();
+    return true;
+  } catch (error) {
+    const { localization, notifications } = ToolServices;
+    const text =
+      error instanceof Error
+        ? error.message
+        : localization.getLocalizedString("VarnixJs:Errors.UnableToFinishActiveEditCommand");
+    notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, text));
+    return false;
+  }
+}
