@@ -1,4 +1,10 @@
-/** Runs operations one after the other, in the order in which they were asked for. */
+/**
+ * Runs operations one after the other, in the order in which they were asked for:
+ *
+ *     const transfers = new Turns();
+ *     void transfers.run(() => pull());
+ *     await transfers.run(() => push()); // begins when the pull is over, even if that failed
+ */
 export class Turns {
   private last: Promise<unknown> = Promise.resolve();
 

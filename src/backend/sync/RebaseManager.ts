@@ -51,7 +51,13 @@ export interface RebaseHandler {
 type EventName = Exclude<Extract<keyof RebaseManager, `on${string}`>, "onConflict">;
 type ArgsOf<Event> = Event extends QoEvent<(...args: infer Args) => void> ? Args : never;
 
-/** Follows the pulls of one briefcase, and decides where its changes and those of others clash. */
+/**
+ * Follows the pulls of one briefcase, and decides where its changes and those of others clash:
+ *
+ *     const { rebaser } = briefcase.txns;
+ *     rebaser.addConflictHandler({ id: "mine", handler: () => DbConflictResolution.Replace });
+ *     rebaser.onRebaseTxnEnd.addListener((txn) => console.log(`made again: ${txn.id}`));
+ */
 export class RebaseManager {
   // What happens in a pull, in this order. Local transactions are taken back, then made again on top of what others did.
   readonly onDownloadChangesetsBegin = new QoEvent();

@@ -3,6 +3,10 @@ import { PromiseWithAbandon } from "./PromiseWithAbandon.ts";
 /**
  * Runs one request of an action at a time, and keeps only the latest of those that came meanwhile:
  * the older ones reject with an `AbandonedError`, as do those that fail.
+ *
+ *     const search = new OneAtATimeAction(findElements);
+ *     input.oninput = () => search.request(input.value).then(show, () => {});
+ *     // Somebody types "br" and "bri" while "b" is searched: "bri" comes next, and "br" never.
  */
 export class OneAtATimeAction<A extends unknown[], R> {
   /** The message of abandoned requests. */

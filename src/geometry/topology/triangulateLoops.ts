@@ -38,6 +38,12 @@ const largestCoordinate = 1e150;
 const orientationErrorBound = (3 + 8 * Number.EPSILON) * 0.5 * Number.EPSILON;
 
 /**
+ *       e-----------d
+ *       |     n     |
+ *     ..|.1../ \.2..|..  the line, with two cells; they merge at n
+ *       |   /   \   |
+ *       a--b     c--f
+ *
  * Moves a horizontal line up through the vertices. It is cut by the edges into cells, the stretches inside the region,
  * each with an edge to its left and its right. A cell grows a polygon that is monotone in y, and cuts off triangles as
  * soon as it can. What remains of it is a chain of vertices along one side, from the last one down.
