@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { Configuration, TokenEndpointResponse } from "openid-client";
 import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -71,6 +72,8 @@ export class DesktopMainAuthorization {
   /** In seconds, of the present access token. */
   private lifetime = 0;
   private address: string | undefined;
+  /** Which sign-in of all profiles this one has taken part in. */
+  private signInId: string | undefined;
 
   constructor(configuration: AuthorizationConfiguration) {
     const { clientId, scopes, issuerUrl: issuer, tokenStorePath: path, safeStorage } = configuration;
@@ -166,6 +169,24 @@ export class DesktopMainAuthorization {
     }
   }
 
+  /** Signs in and out with the other profiles, as soon as they do. Returns what ends that. */
+  followOtherProfiles(): () => void {
+    const follow = async () => {
+      const signIn = await this.store.load();
+      if (idOf(signIn) === this.signInId) return;
+      // Who was signed in is gone, also when somebody else has come since.
+      this.signInId = undefined;
+      if (this.accessToken) this.setAccessToken("", undefined);
+      // Without a network people are known, but have no token.
+      else this.onUserStateChanged.raiseEvent("");
+      if (signIn) await this.signInSilent();
+    };
+    let following = Promise.resolve();
+    return this.store.watch(() => {
+      following = following.then(follow);
+    });
+  }
+
   /** Signs in with the token of the last run. When that fails, nobody is signed in. */
   async signInSilent(): Promise<void> {
     try {
@@ -179,6 +200,7 @@ export class DesktopMainAuthorization {
   async signOut(): Promise<void> {
     await this.store.run(async () => {
       const signIn = await this.store.load();
+      this.signInId = undefined;
       await this.store.delete();
       if (signIn) await this.makeRevokeTokenRequest(signIn.refreshToken);
     });
@@ -201,6 +223,7 @@ export class DesktopMainAuthorization {
       const signIn = await this.store.load();
       if (!signIn) {
         // Another profile has signed out.
+        this.signInId = undefined;
         this.setAccessToken("", undefined);
         return "";
       }
@@ -209,6 +232,7 @@ export class DesktopMainAuthorization {
       } catch (error) {
         Logger.logError(signInLogCategory, "Error refreshing access token", describe(error));
         if (isRefused(error)) {
+          this.signInId = undefined;
           await this.store.delete();
           this.setAccessToken("", undefined);
           return "";
@@ -231,7 +255,9 @@ export class DesktopMainAuthorization {
     this.onTokenResponse.raiseEvent(response);
     const { refreshToken, accessToken, tokenType, issuedAt, expiresIn = 0 } = response;
     // An answer without one leaves the old one good.
-    if (refreshToken && refreshToken !== known?.refreshToken) await this.store.save({ ...known, refreshToken });
+    const kept = refreshToken ? { signInId: randomUUID(), ...known, refreshToken } : known;
+    this.signInId = idOf(kept);
+    if (kept && refreshToken && refreshToken !== known?.refreshToken) await this.store.save(kept);
     this.lifetime = expiresIn;
     const type = tokenType.toLowerCase() === "bearer" ? "Bearer" : tokenType;
     this.setAccessToken(`${type} ${accessToken}`, new Date((issuedAt + expiresIn) * 1000));
@@ -296,6 +322,11 @@ function waitForResponse(events: DesktopAuthorizationEvents, signal?: AbortSigna
     end.addEventListener("abort", () => reject(end.reason), { once: true });
     if (end.aborted) reject(end.reason);
   });
+}
+
+/** `undefined` when nobody is signed in. Sign-ins of earlier versions have no id. */
+function idOf(signIn: StoredSignIn | undefined): string | undefined {
+  return signIn && (signIn.signInId ?? "");
 }
 
 function toTokenResponse(response: TokenEndpointResponse): TokenResponse {

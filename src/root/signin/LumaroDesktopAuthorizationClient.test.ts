@@ -93,6 +93,22 @@ test.each([
   await vi.waitUntil(async () => (await profile.getUser())?.id === "ben");
 });
 
+test("profiles sign in and out with each other, and go on with whoever comes", async () => {
+  const [first, second] = [startProfile(), startProfile()];
+  using _ = { [Symbol.dispose]: second.authorization.followOtherProfiles() };
+  const users: (string | undefined)[] = [];
+  second.onUserChanged.addListener((user) => users.push(user?.id));
+  const expectUser = (id: string | undefined) => vi.waitUntil(() => users.length > 0 && users.at(-1) === id, 60_000);
+  await first.trySigningIn();
+  await expectUser("ann");
+  await first.signOut();
+  await expectUser(undefined);
+  provider.user = "ben";
+  await first.trySigningIn();
+  await expectUser("ben");
+  expect(await second.getAccessToken()).toMatch(/^Bearer ben-/);
+});
+
 test("a refresh token stays good when the answer brings no new one", async () => {
   provider.lifetime = 0;
   provider.keepsRefreshToken = true;

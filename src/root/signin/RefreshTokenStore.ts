@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
+import { mkdirSync, watch } from "node:fs";
 import { readFile, rm } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -12,6 +13,8 @@ export const signInLogCategory = "desktop-auth";
 /** What the next start needs. */
 export interface StoredSignIn {
   readonly refreshToken: string;
+  /** Tells a later sign-in from this one. Renewed tokens keep it. */
+  readonly signInId?: string;
   /** For a start without the network. */
   readonly user?: SignedInUser;
 }
@@ -62,10 +65,24 @@ export class RefreshTokenStore {
     await rm(this.file, { force: true });
   }
 
+  /** Tells of each change, by any profile. Returns what ends that. */
+  watch(onChange: () => void): () => void {
+    const folder = dirname(this.file);
+    mkdirSync(folder, { recursive: true });
+    const watcher = watch(folder, { persistent: false }, (_, name) => {
+      if (name === basename(this.file)) onChange();
+    });
+    // Without it, others' changes are only noticed when a token is renewed.
+    watcher.on("error", (error) => logProblem("The kept sign-in can't be watched", error));
+    return () => watcher.close();
+  }
+
   /** Keeps other profiles from using the same token: it may be good only once. */
   run<T>(action: () => Promise<T>): Promise<T> {
-    const onLost = (message: string, error: unknown) =>
-      Logger.logWarning(signInLogCategory, message, { error: CorvaneError.getErrorMessage(error) });
-    return withFileLock(this.file, { patienceMs: 60_000, onLost }, action);
+    return withFileLock(this.file, { patienceMs: 60_000, onLost: logProblem }, action);
   }
+}
+
+function logProblem(message: string, error: unknown): void {
+  Logger.logWarning(signInLogCategory, message, { error: CorvaneError.getErrorMessage(error) });
 }

@@ -103,6 +103,7 @@ function createSignInService(addresses: ServiceAddresses): SignInService {
       : undefined,
   });
   const { authorization } = client;
+  authorization.followOtherProfiles();
   const getRenderer = () => ProfilesHandler.getProfileRenderer()?.launchedRenderer;
   authorization.onAccessTokenExpirationChanged.addListener((expiry) => {
     getRenderer()?.send.onAccessTokenExpirationChanged(expiry);
