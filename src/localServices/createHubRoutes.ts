@@ -41,6 +41,7 @@ const operations: Operations = {
   deleteVarnix: async ({ hub }, arg: Arg<"deleteVarnix">) => hub.deleteVarnix(arg),
 
   acquireNewBriefcaseId: async ({ hub }, arg: Arg<"acquireNewBriefcaseId">) => hub.acquireNewBriefcaseId(arg),
+  restoreBriefcase: async ({ hub }, arg: Arg<"restoreBriefcase">) => hub.restoreBriefcase(arg),
   releaseBriefcaseId: async ({ hub }, arg: Arg<"releaseBriefcaseId">) => hub.releaseBriefcaseId(arg),
 
   getLatestChangeset: async ({ hub }, arg: Arg<"getLatestChangeset">) => hub.getLatestChangeset(arg),
@@ -57,16 +58,10 @@ const operations: Operations = {
       }
     }, response);
   },
-  async pushChangeset({ hub, folder, request }, { varnixId, changeset }: Arg<"pushChangeset">) {
-    const pathname = await receiveFile(request, folder);
-    // Whoever downloads several files at once finds their ends by these sizes.
-    if ((await stat(pathname)).size !== changeset.size)
-      throw new VarnixError(
-        VarnixStatus.BadArg,
-        `The file of changeset ${changeset.id} hasn't ${changeset.size} bytes`,
-      );
-    return hub.pushChangeset({ varnixId, changeset: { ...changeset, pathname } });
-  },
+  pushChangeset: async (call, arg: Arg<"pushChangeset">) => call.hub.pushChangeset(await receiveChangeset(call, arg)),
+  queryLostChangesets: async ({ hub }, arg: Arg<"queryLostChangesets">) => hub.queryLostChangesets(arg),
+  returnChangeset: async (call, arg: Arg<"returnChangeset">) =>
+    call.hub.returnChangeset(await receiveChangeset(call, arg)),
 
   uploadCheckpoint: async ({ hub, folder, request }, arg: Omit<Arg<"uploadCheckpoint">, "localFile">) =>
     hub.uploadCheckpoint({ ...arg, localFile: await receiveFile(request, folder) }),
@@ -96,6 +91,7 @@ const reading: readonly Operation[] = [
   "queryChangeset",
   "queryChangesets",
   "downloadChangesets",
+  "queryLostChangesets",
   "queryCheckpoints",
   "downloadCheckpoint",
 ];
@@ -151,7 +147,14 @@ async function checkRights(
   const { varnixId } = await models.expect(user, String(arg.varnixId), right);
   const briefcaseId = name === "pushChangeset" ? arg.changeset?.briefcaseId : arg.briefcaseId;
   if (briefcaseId === undefined) return;
-  const owner = (await models.getHub(user).getBriefcase({ varnixId, briefcaseId })).user;
+  let owner: string;
+  try {
+    owner = (await models.getHub(user).getBriefcase({ varnixId, briefcaseId })).user;
+  } catch (error) {
+    // Nobody else has a briefcase that the hub doesn't know.
+    if (name === "restoreBriefcase" && VarnixError.isError(error, VarnixStatus.NotFound)) return;
+    throw error;
+  }
   if (owner === user.id) return;
   if (name === "revokeLocks") await models.expect(user, varnixId, "varnixs_manage");
   else throw new ServiceError(403, "ForeignBriefcase", "This copy of the model is somebody else's");
@@ -161,6 +164,17 @@ async function checkRights(
 function toHubError(error: unknown): unknown {
   if (!(error instanceof ServiceError)) return error;
   return new VarnixError(error.status === 404 ? VarnixStatus.NotFound : VarnixStatus.BadRequest, error.message);
+}
+
+async function receiveChangeset(
+  { folder, request }: OperationCall,
+  { varnixId, changeset }: Arg<"pushChangeset">,
+): Promise<Arg<"pushChangeset">> {
+  const pathname = await receiveFile(request, folder);
+  // Whoever downloads several files at once finds their ends by these sizes.
+  if ((await stat(pathname)).size !== changeset.size)
+    throw new VarnixError(VarnixStatus.BadArg, `The file of changeset ${changeset.id} hasn't ${changeset.size} bytes`);
+  return { varnixId, changeset: { ...changeset, pathname } };
 }
 
 async function receiveFile(request: IncomingMessage, folder: string): Promise<string> {

@@ -70,7 +70,7 @@ export type NativeCloudPrefetch = CloudPrefetch;
 
 export { varnixChange } from "./builtin/builtInSchemas.ts";
 export type { ChangesetConflict } from "./changeset/ChangesetConflict.ts";
-export { readChangesetFile } from "./changeset/changesetFile.ts";
+export { readChangesetFile, readChangesetId } from "./changeset/changesetFile.ts";
 export type { CloudCacheProps } from "./cloud/CloudCache.ts";
 export type { CloudContainerProps } from "./cloud/CloudContainer.ts";
 export type { PrefetchOptions } from "./cloud/CloudPrefetch.ts";

@@ -8,7 +8,7 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { Turns } from "#backend/state/Turns.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
-import type { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
+import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
@@ -179,6 +179,14 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     const { cause, tableName, opcode, isIndirect, txnId, lockedElement } = conflict;
     const text = conflictTexts.get(cause) ?? "conflict";
     const resolution = this.txns.rebaser.onConflict({ ...conflict, cause: text });
+    const isRecovered = txnId !== undefined && this.nativeDb.txns.store.isRecovered(txnId);
+    // Others have gone on without what the hub had lost, and nobody can undo it here.
+    if (
+      resolution === undefined &&
+      isRecovered &&
+      (cause === DbConflictCause.Data || cause === DbConflictCause.Conflict)
+    )
+      return DbConflictResolution.Skip;
     // Locks can get lost, as when an older copy of the hub or of this file is put back. Nobody but the user can decide then.
     if (
       resolution === undefined &&

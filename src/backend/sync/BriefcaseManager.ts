@@ -6,6 +6,7 @@ import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
+import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
@@ -18,6 +19,7 @@ import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import { deleteFolderAndContents, deleteFolderContents, deleteFolderIfEmpty } from "./deleteFolders.ts";
 import { getHub } from "./getHub.ts";
+import { forgetChangesets, keepChangesets } from "./keptChangesets.ts";
 import { applySingleChangeset, pullAndApplyChangesets } from "./pullChanges.ts";
 import {
   cleanupRebaseFolders,
@@ -195,6 +197,7 @@ async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcas
   const discard = async (briefcaseId: number) => {
     await hub.releaseBriefcaseId({ varnixId, briefcaseId });
     deleteDbFile(join(folder, briefcaseId + unfinishedExtension));
+    forgetChangesets(join(folder, briefcaseId + extension));
   };
   // A process may have ended during a download.
   for (const name of list(folder)) if (name.endsWith(unfinishedExtension)) await discard(Number.parseInt(name, 10));
@@ -205,7 +208,8 @@ async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcas
   try {
     writeFileSync(localFile, "");
     const checkpoint = await CheckpointManager.toCheckpointProps({ varnixId, daxelId });
-    await CheckpointManager.downloadCheckpoint({ checkpoint, localFile, onProgress });
+    const onChangesets = (changesets: readonly ChangesetFileProps[]) => keepChangesets(fileName, changesets);
+    await CheckpointManager.downloadCheckpoint({ checkpoint, localFile, onProgress, onChangesets });
     becomeBriefcase(localFile, briefcaseId, usesLocks);
     renameSync(localFile, fileName);
     firstTiles.prepareLater(fileName);

@@ -6,7 +6,7 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
-import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
+import type { ChangesetFileProps, ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
@@ -37,6 +37,8 @@ export interface DownloadRequest {
   localFile: string;
   readonly aliasFiles?: readonly string[];
   readonly onProgress?: ProgressFunction;
+  /** Called with the changesets that follow the checkpoint which was found, before they are merged with it. */
+  readonly onChangesets?: (changesets: readonly ChangesetFileProps[]) => void;
 }
 
 /** A checkpoint is made when so many changesets have come since the last one. */
@@ -199,7 +201,7 @@ async function download(request: DownloadRequest): Promise<void> {
     const hub = getHub();
     if (hub.queryV2Checkpoint) await V2CheckpointManager.performDownload(request, unfinished);
     else await hub.downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
-    const downloaded = await updateToRequestedVersion(checkpoint, unfinished);
+    const downloaded = await updateToRequestedVersion(request, unfinished);
     renameSync(unfinished, localFile);
     const seconds = ((performance.now() - start) / 1000).toFixed(1);
     logInfo(category, `Downloaded V2 checkpoint with id [${changeset.id}] (${seconds} seconds)`);
@@ -217,7 +219,7 @@ async function download(request: DownloadRequest): Promise<void> {
 
 /** Brings a downloaded file to the changeset that is wanted. Returns the one that it was at. */
 async function updateToRequestedVersion(
-  { varnixId, changeset }: CheckpointProps,
+  { checkpoint: { varnixId, changeset }, onChangesets }: DownloadRequest,
   fileName: string,
 ): Promise<ChangesetIdWithIndex> {
   const hub = getHub();
@@ -232,6 +234,7 @@ async function updateToRequestedVersion(
     await withTransferFolder({ pathName: fileName }, async (targetDir) => {
       const range = { first: Math.min(index, wanted) + 1, end: Math.max(index, wanted) };
       const changesets = await hub.downloadChangesets({ varnixId, range, targetDir });
+      onChangesets?.(changesets);
       const merger = db.changesets;
       merger.beginMerge();
       if (index < wanted) for (const file of changesets) merger.applyChangeset(file);

@@ -72,6 +72,8 @@ export class RebaseManager {
   readonly onRebaseTxnEnd = new QoEvent<(txn: TxnProps) => void>();
   readonly onRebaseEnd = new QoEvent();
   readonly onPullMergeEnd = new QoEvent<(step: PullStep) => void>();
+  /** The hub had lost changesets, and they count as local changes now. */
+  readonly onChangesRecovered = new QoEvent();
   private readonly varnix: BriefcaseDb;
   /** The last one added comes first. */
   private handlers: ConflictHandler[] = [];

@@ -17,6 +17,7 @@ import { ServerBasedLocksError } from "#common/errors/ServerBasedLocksError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { idFromInteger, idToInteger } from "#native/VarnixNative.ts";
@@ -492,7 +493,7 @@ export class ServerBasedLocks implements LockControl {
       await this.returnLocks();
       let locks: LockStates;
       try {
-        locks = await this.hub.queryAllLocks(this.holder);
+        locks = await this.queryHub();
       } catch (error) {
         Logger.logWarning(BackendLoggerCategory.VarnixDb, "The hub can't be asked for the locks of a briefcase", {
           error,
@@ -501,6 +502,18 @@ export class ServerBasedLocks implements LockControl {
       }
       this.lockDb.transact(() => this.takeOver(locks));
     });
+  }
+
+  private async queryHub(): Promise<LockStates> {
+    const { hub, holder } = this;
+    try {
+      return await hub.queryAllLocks(holder);
+    } catch (error) {
+      if (!VarnixError.isError(error, VarnixStatus.NotFound)) throw error;
+      // An older copy of the hub may have been put back.
+      await hub.restoreBriefcase(holder);
+      return hub.queryAllLocks(holder);
+    }
   }
 
   private takeOver(locks: LockStates): void {

@@ -6,14 +6,16 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { StashError } from "#common/errors/StashError.ts";
+import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64Array, Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { copyTxnsToStash, hasNewTxns, idToInteger, TxnArchive, withStashFile } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
-import { finishPush } from "./pullChanges.ts";
+import { findIndex, finishPush } from "./pullChanges.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
 import { getStashRootFolder, listStashFiles, openStashFile, stashExtension } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
@@ -161,6 +163,12 @@ export const StashManager = {
   async restore(args: StashArgs): Promise<void> {
     const { db } = args;
     refuseUnsavedChanges(db);
+    await findIndex(db);
+    if (db.nativeDb.txns.store.hasRecovered)
+      throw new VarnixError(
+        VarnixStatus.BadRequest,
+        "The hub lacks changes that it had before, and only the local ones have them: push these before you replace them",
+      );
     await finishPush(db);
     const { parentChangeset } = StashManager.getStash(args);
     await withTransferFolder(db, async (targetDir) => {

@@ -19,6 +19,7 @@ import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
@@ -67,14 +68,85 @@ test("a hub that was put back from a copy gets what is pushed", async () => {
   other.close();
 });
 
-test("who has more than a hub that was put back from an older copy is told so", async () => {
+test("a hub that was put back from an older copy gets back what it had, and who had it", async () => {
+  copyHub();
+  const ben = await shared.openBriefcase("Ben");
+  await push();
+  await rename("Second");
+  await push();
+  await ben.pullChanges();
+  await ben.locks.acquireLocks({ shared: id });
+  withEditTxn(ben, (txn) => Subject.insert(txn, id, "Ben's"));
+  const before = await shared.hub.queryChangesets(shared);
+  putHubBack();
+  // Nobody gets the id that Ben has, whom the copy doesn't know.
+  const cem = await shared.openBriefcase("Cem");
+  expect(cem.briefcaseId).not.toBe(ben.briefcaseId);
+  await ben.pushChanges({ description: "Ben's" });
+  const after = await shared.hub.queryChangesets(shared);
+  expect(after.map((changeset) => changeset.id)).toEqual([
+    ...before.map((changeset) => changeset.id),
+    ben.changeset.id,
+  ]);
+  for (const db of [ann, cem]) {
+    await db.pullChanges();
+    expect(db.changeset).toEqual(ben.changeset);
+  }
+});
+
+test("work that a hub has lost comes again although others have gone on without it", async () => {
+  const cem = await shared.openBriefcase("Cem");
+  const ben = await shared.openBriefcase("Ben");
+  const [wall, other] = ["Wall 0.1", "Wall 0.2"].map((name) => findPart(ben, name));
+  const change = async (db: BriefcaseDb, element: string, userLabel: string) => {
+    await db.locks.acquireLocks({ exclusive: element });
+    withEditTxn(db, (txn) => txn.updateElement({ id: element, userLabel }));
+  };
   copyHub();
   await push();
-  putHubBack();
-  await expect(ann.pullChanges()).rejects.toThrow("lacks changeset 1");
+  await ben.pullChanges();
+  await change(ben, wall, "Ben's");
+  await change(ben, other, "Lost");
+  await ben.pushChanges({ description: "Work" });
+  await ann.pullChanges();
   await rename("Second");
-  await expect(push()).rejects.toThrow("lacks changeset 1");
-  expect(ann.nativeDb.txns.hasPendingTxns).toBe(true);
+  putHubBack();
+  // The copy knows locks that were given back since.
+  await shared.hub.abandonAllLocks(ann);
+  await change(cem, other, "Cem's");
+  await cem.pushChanges({ description: "Work" });
+  await ben.pullChanges();
+  expect(ben.elements.getElementProps(wall).userLabel).toBe("Ben's");
+  await expect(ben.txns.reverseTxns(1)).rejects.toMatchObject({ errorNumber: VarnixStatus.NotFound });
+  for (const db of [ben, ann, ben, cem]) await db.pushChanges({ description: "Work" });
+  for (const db of [ann, ben, cem]) {
+    expect([id, wall, other].map((element) => db.elements.getElementProps(element).userLabel)).toEqual([
+      "Second",
+      "Ben's",
+      "Cem's",
+    ]);
+    expect(db.changeset.index).toBe(3);
+  }
+});
+
+test("a changeset that was damaged in the hub comes back from whoever has it", async () => {
+  await push();
+  const ben = await shared.openBriefcase("Ben");
+  await rename("Second");
+  await push();
+  const file = join(modelFolder, "changesets", ann.changeset.id);
+  const copy = readFileSync(file);
+  for (const damage of [() => writeFileSync(file, rubbish), () => rmSync(file)]) {
+    damage();
+    withEditTxn(ben, (txn) => txn.saveFileProperty({ namespace: "app", name: "colour" }, "red"));
+    await expect(ben.pullChanges()).rejects.toThrow(`changeset 2, "Work" of Ann, is damaged`);
+    expect(ben.nativeDb.txns.hasPendingTxns).toBe(true);
+    await ann.pullChanges();
+    expect(readFileSync(file)).toEqual(copy);
+    await ben.txns.reverseAll();
+  }
+  await ben.pullChanges();
+  expect(ben.elements.getElementProps(id).userLabel).toBe("Second");
 });
 
 test("what killed processes have left in the hub is deleted, but nothing that others may be writing", async () => {

@@ -2,14 +2,14 @@ import { rmSync } from "node:fs";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
-import { VarnixError } from "#common/VarnixError.ts";
-import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { mergeInThread, type UnkeptChange } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
+import { keepChangesets } from "./keptChangesets.ts";
 import { deleteRebaseFolders, openTxnArchive } from "./rebaseFolders.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
+import { rejoinHistory, returnLostFiles } from "./returnChangesets.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface PullChangesArgs {
@@ -38,7 +38,9 @@ export async function pullAndApplyChangesets(
     const { varnixId } = briefcase;
     rebaser.raise("onDownloadChangesetsBegin");
     const range = { first: (await findIndex(briefcase)) + 1, end: toIndex };
+    await returnLostFiles(briefcase);
     const files = await getHub().downloadChangesets({ varnixId, range, targetDir, onProgress });
+    if (files.length > 0) keepChangesets(briefcase.pathName, files);
     rebaser.raise("onDownloadChangesetsEnd");
     // Locks of what was undone without the hub go back now.
     await locks.refresh();
@@ -65,18 +67,15 @@ export async function finishPush(briefcase: BriefcaseDb): Promise<void> {
   if (next?.briefcaseId === briefcaseId) await pullAndApplyChangesets(briefcase, { toIndex: index });
 }
 
-/** Returns the index of the last changeset of a briefcase. Throws when the hub doesn't have it. */
-async function findIndex({ varnixId, changeset: { id, index }, pathName }: BriefcaseDb): Promise<number> {
+/** Returns the index of the last changeset of a briefcase. When the hub has lost it, see `rejoinHistory`. */
+export async function findIndex(briefcase: BriefcaseDb): Promise<number> {
+  const { varnixId, changeset } = briefcase;
+  const { id, index } = changeset;
   // Files of older versions only know the id of their changeset.
   if (index === undefined) return (await getHub().queryChangeset({ varnixId, changeset: { id } })).index;
   if (index === 0) return index;
   const [known] = await getHub().queryChangesets({ varnixId, range: { first: index, end: index } });
-  if (known?.id !== id)
-    throw new VarnixError(
-      VarnixStatus.NotFound,
-      `The hub lacks changeset ${index} of ${pathName}, as happens when an older copy of the hub is put back. Put back a newer one; or delete this briefcase, download the model again, and repeat the changes that are missing`,
-    );
-  return index;
+  return known?.id === id ? index : rejoinHistory(briefcase);
 }
 
 /**

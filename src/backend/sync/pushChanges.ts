@@ -5,6 +5,7 @@ import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import { getHub } from "./getHub.ts";
+import { keepChangesets } from "./keptChangesets.ts";
 import { pullAndApplyChangesets } from "./pullChanges.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
@@ -49,7 +50,9 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
     const created = nativeDb.changesets.createChangeset(join(folder, "new"), description);
     locks.noteChangesetCreated(created.id);
     const file = { ...created, pushDate: "", userCreated: "" };
-    return { id: created.id, index: await getHub().pushChangeset({ varnixId, changeset: file }) };
+    const index = await getHub().pushChangeset({ varnixId, changeset: file });
+    keepChangesets(briefcase.pathName, [file]);
+    return { id: created.id, index };
   });
   const canNote = () => {
     const txns = readTxns();

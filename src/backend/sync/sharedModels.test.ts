@@ -448,7 +448,7 @@ describe("two people with a briefcase each", () => {
     const cancelled = ben.pullChanges({ onProgress: () => ProgressStatus.Abort });
     await expect(cancelled).rejects.toMatchObject({ errorNumber: ChangeSetStatus.DownloadCancelled });
     writeFileSync(changeset, bytes.subarray(0, bytes.length - 9));
-    await expect(ben.pullChanges()).rejects.toThrow("can't be read");
+    await expect(ben.pullChanges()).rejects.toThrow("is damaged");
     writeFileSync(changeset, bytes);
     const { rebaser } = ben.txns;
     const stopAborting = rebaser.onReverseLocalChangesEnd.addListener(() => void rebaser.abort());

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { StateDb } from "#backend/sqlite/StateDb.ts";
 import { StashError } from "#common/errors/StashError.ts";
-import type { OpenMode } from "#core/database/OpenMode.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 
 const STASHES_ROOT_DIR_NAME = ".stashes";
@@ -25,6 +25,24 @@ export function listStashFiles(db: BriefcaseDb): string[] {
     .filter((name) => name.endsWith(stashExtension))
     .map((name) => join(folder, name))
     .filter((path) => statSync(path).isFile());
+}
+
+/**
+ * Has all stashes begin at the changeset of a briefcase at the latest. For a history that has lost later ones: what these
+ * changed is merged with a stash when it comes again.
+ */
+export function moveStashesBack(db: BriefcaseDb): void {
+  const { id, index = 0 } = db.changeset;
+  for (const path of listStashFiles(db))
+    openStashFile(path, OpenMode.ReadWrite, (stashDb) =>
+      stashDb.write(
+        "can't write stash",
+        `UPDATE qo_Local SET val=json_set(val,'$.parentChangeset',json(?1))
+          WHERE name='$stash_info' AND json_extract(val,'$.parentChangeset.index')>?2`,
+        JSON.stringify({ id, index }),
+        index,
+      ),
+    );
 }
 
 /** Opens the file of a stash while `callback` runs. */

@@ -47,6 +47,8 @@ export class BriefcaseTxns implements IDisposable {
   readonly onBeforeUndoRedo = new QoEvent<(isUndo: boolean) => void>();
   /** After undo, redo or a changeset have changed the model. */
   readonly onChangesApplied = new QoEvent();
+  /** The hub had lost what was pushed before. It counts as local changes now. */
+  readonly onChangesRecovered = new QoEvent();
   readonly onChangesPulled = new QoEvent<(parentChangeset: ChangesetStep) => void>();
   readonly onChangesPushed = new QoEvent<(parentChangeset: ChangesetStep) => void>();
   /** While changes are being saved. */
@@ -158,6 +160,7 @@ export class BriefcaseTxns implements IDisposable {
       notifyApplyIncomingChangesEnd: forward(this.onApplyIncomingChangesEnd),
       notifyBeforeUndoRedo: forward(this.onBeforeUndoRedo),
       notifyChangesApplied: update(this.onChangesApplied),
+      notifyChangesRecovered: forward(this.onChangesRecovered),
       notifyChangesPulled: update(this.onChangesPulled),
       notifyChangesPushed: update(this.onChangesPushed),
       notifyCommit: forward(this.onCommit),

@@ -1,5 +1,6 @@
 import { createHash } from "node:crypto";
-import { readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { createReadStream, readFileSync, renameSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { pipeline } from "node:stream/promises";
 import { brotliDecompressSync, zstdCompressSync, zstdDecompressSync } from "node:zlib";
 import { ChangesetType } from "#common/element/ChangesetProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -31,6 +32,10 @@ export interface ChangesetContent extends ChangesetHeader {
 const magic = Buffer.from("QVFC");
 const zstdMagic = Buffer.of(0x28, 0xb5, 0x2f, 0xfd);
 const headerStart = 8;
+const idHash = "sha256";
+/** Hexadecimal digits. */
+const idLength = 40;
+const smallFile = 2 ** 20;
 /** Bytes of unpacked changes for each byte of the file, at most: a small file must not fill the memory of all who read it. */
 const maxRatio = 100;
 /** Bytes that any file may unpack to. */
@@ -81,6 +86,15 @@ export function readChangesetHeader(path: string): ChangesetHeader {
   return readFile(path, (_, header) => header);
 }
 
+/** Returns the id that follows from all that is in a changeset file now, whatever it was when it was written. */
+export async function readChangesetId(path: string): Promise<string> {
+  // Most are small: reading one at once takes a tenth of the time.
+  if (statSync(path).size < smallFile) return idOf(readFileSync(path));
+  const hash = createHash(idHash);
+  await pipeline(createReadStream(path), hash);
+  return hash.digest("hex").slice(0, idLength);
+}
+
 function readFile<T>(path: string, read: (bytes: Buffer, header: ChangesetHeader, packed: Buffer) => T): T {
   const bytes = readFileSync(path);
   try {
@@ -109,7 +123,6 @@ function readHeader(json: string): ChangesetHeader {
   return header as ChangesetHeader;
 }
 
-/** 40 hexadecimal digits. */
 function idOf(bytes: Uint8Array): string {
-  return createHash("sha256").update(bytes).digest("hex").slice(0, 40);
+  return createHash(idHash).update(bytes).digest("hex").slice(0, idLength);
 }

@@ -46,6 +46,8 @@ export class Changesets {
   private readonly instances: InstanceStore;
   /** The local transactions that are taken back during a merge, in order. */
   private local: TxnProps[] = [];
+  /** The marks of these, which are read once: each changeset is compared with them. */
+  private readonly localMarks = new Map<Id64String, readonly string[]>();
   private references: MergeReferences | undefined;
   private archive: TxnArchive | undefined;
   /** Whether the local transactions are those of a stash: they replace what others have done to the same elements. */
@@ -166,6 +168,26 @@ export class Changesets {
     return [];
   }
 
+  /**
+   * Makes local transactions of the changesets that were merged last, for a history that has lost them. What they changed
+   * stays. `index` is that of the changeset before them.
+   */
+  recover(paths: readonly string[], index: number): void {
+    const { store } = this.txns;
+    this.txns.replay(() => {
+      let { id } = readCurrentChangeset(this.connection);
+      for (const path of paths.toReversed()) {
+        const content = readChangesetFile(path);
+        if (content.id !== id) throw this.refuse(content, `isn't "${id}", which was merged last`);
+        // Older changesets list no transactions.
+        const marks = content.txns?.length ? content.txns : [id];
+        store.recover({ ...replayed(content), description: content.description }, marks);
+        id = content.parentId;
+      }
+      this.noteCurrent(id, index);
+    });
+  }
+
   private noteForeign(changes: Uint8Array): void {
     this.txns.noteChanges(changes);
     // Nothing has to fit together where there are no local changes.
@@ -185,6 +207,7 @@ export class Changesets {
     txns.beginReplay();
     try {
       this.local = store.readAll(false);
+      this.localMarks.clear();
       this.references = new MergeReferences(this.file);
       this.archive = archive;
       this.isRestoring = false;
@@ -217,7 +240,9 @@ export class Changesets {
       this.archive = archive;
       this.isRestoring = true;
       takeTxnsFromStash(this.connection);
+      this.txns.store.forgetRecovered();
       this.local = this.txns.store.readAll(false);
+      this.localMarks.clear();
       this.references = new MergeReferences(this.file);
       for (const { id } of this.local) this.references.noteLocal(this.txns.store.readChanges(id).changes);
     });
@@ -259,7 +284,7 @@ export class Changesets {
     this.noteForeign(changes);
     if (!this.isRestoring && this.local.length > 0 && !this.createdIds.includes(content.id))
       this.noteForeignElements(changes);
-    const included = new Set(this.findArrived(content));
+    const included = new Set(this.findListed(this.local, content.txns, this.localMarks));
     for (const id of included) {
       this.references?.noteArrived(store.readChanges(id).changes);
       store.delete(id);
@@ -270,15 +295,18 @@ export class Changesets {
     this.noteCurrent(content.id, props.index);
   }
 
-  /** The local transactions that are in a changeset of this briefcase, or of a copy of it. */
-  private findArrived({ briefcaseId, txns }: ChangesetContent): Id64String[] {
-    return briefcaseId === readFileIds(this.connection).briefcaseId ? this.findListed(this.local, txns) : [];
-  }
-
   /** Those that a changeset lists with all that was joined into them. */
-  private findListed(txns: readonly TxnProps[], marks: readonly string[] = []): Id64String[] {
+  private findListed(
+    txns: readonly TxnProps[],
+    marks: readonly string[] = [],
+    known = new Map<Id64String, readonly string[]>(),
+  ): Id64String[] {
     const listed = new Set(marks);
-    const isListed = (id: Id64String) => this.txns.store.readMarks(id).every((mark) => listed.has(mark));
+    const isListed = (id: Id64String) => {
+      const own = known.get(id) ?? this.txns.store.readMarks(id);
+      known.set(id, own);
+      return own.every((mark) => listed.has(mark));
+    };
     return listed.size === 0 ? [] : txns.map(({ id }) => id).filter(isListed);
   }
 

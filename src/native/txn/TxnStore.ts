@@ -1,5 +1,5 @@
 import type { Id64String } from "#core/ids/Id64.ts";
-import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
+import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import type { TableChange } from "#native/schema/tableChanges.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
@@ -20,9 +20,13 @@ export interface TxnChanges {
   readonly changes: Uint8Array;
 }
 
-/** All ids have eight digits, so that their texts are in the order of their numbers. */
-const firstId = 0x10000000n;
+/**
+ * All ids have eight digits, so that their texts are in the order of their numbers. Lower ones are for what comes before all
+ * that was made here.
+ */
+const firstId = 0x20000000n;
 const nextId = "nextTxnId";
+const lastRecovered = "lastRecoveredTxn";
 /** In bytes. */
 const pieceSize = 2 ** 22;
 /**
@@ -70,17 +74,49 @@ export class TxnStore {
   add(txn: TxnChanges & Pick<TxnProps, "type" | "description">): Id64String {
     const id = this.currentId;
     this.deleteReversed();
+    this.insert(id, txn);
+    return idFromInteger(id);
+  }
+
+  private insert(
+    id: bigint,
+    { type, description, tableChanges, changes }: TxnChanges & Pick<TxnProps, "type" | "description">,
+    marks: string | null = null,
+  ): void {
     this.connection.write(
       `INSERT INTO qvf_Txn(Id,Type,Description,Marks,Time,Ddl,Change)
-        VALUES(?,?,?,lower(hex(randomblob(10))),julianday('now'),?,?)`,
+        VALUES(?,?,?,coalesce(?,lower(hex(randomblob(10)))),julianday('now'),?,?)`,
       id,
-      txn.type,
-      txn.description,
-      toJson(txn.tableChanges),
-      txn.changes.subarray(0, pieceSize),
+      type,
+      description,
+      marks,
+      toJson(tableChanges),
+      changes.subarray(0, pieceSize),
     );
-    this.writePieces(id, txn.changes);
-    return idFromInteger(id);
+    this.writePieces(id, changes);
+  }
+
+  /** Puts a transaction before all others. What it changes is in the file already. */
+  recover(txn: TxnChanges & Pick<TxnProps, "type" | "description">, marks: readonly string[]): void {
+    const first = this.connection.readRow("SELECT min(Id) FROM qvf_Txn")?.[0];
+    const id = (typeof first === "bigint" ? first : this.currentId) - 1n;
+    if (!this.hasRecovered) saveLocalValue(this.connection, lastRecovered, idFromInteger(id));
+    this.insert(id, txn, marks.join(" "));
+  }
+
+  /** Whether a transaction was put here by `recover`. */
+  isRecovered(id: Id64String): boolean {
+    return idToInteger(id) <= idToInteger(queryLocalValue(this.connection, lastRecovered) ?? "");
+  }
+
+  /** Due when other transactions take the place of all that are there: ids come again. */
+  forgetRecovered(): void {
+    deleteLocalValue(this.connection, lastRecovered);
+  }
+
+  get hasRecovered(): boolean {
+    const [first] = this.connection.readRow("SELECT min(Id) FROM qvf_Txn") ?? [];
+    return typeof first === "bigint" && this.isRecovered(idFromInteger(first));
   }
 
   /** Writes what follows the first piece. */

@@ -162,11 +162,12 @@ export class Txns implements TransactionListener {
 
   /**
    * Undoes the last transactions, as many as wanted or as there are. An import of schemas is where it ends: an open
-   * model goes on with the schemas that it knows.
+   * model goes on with the schemas that it knows. So does what was recovered: others may have made it.
    */
   reverseTxns(count: number): VarnixStatus {
     const txns = this.store.readAll(false);
-    const data = txns.slice(txns.findLastIndex(({ type }) => type === "Schema") + 1);
+    const isEnd = ({ id, type }: TxnProps) => type === "Schema" || this.store.isRecovered(id);
+    const data = txns.slice(txns.findLastIndex(isEnd) + 1);
     return this.undo(data.slice(Math.max(data.length - count, 0)));
   }
 
@@ -177,9 +178,9 @@ export class Txns implements TransactionListener {
     return first < 0 ? VarnixStatus.NotFound : this.undo(txns.slice(first));
   }
 
-  /** Undoes all transactions that no changeset has yet, like `reverseTo`. */
+  /** Undoes all transactions that no changeset has yet, like `reverseTo`, except what was recovered. */
   reverseAll(): VarnixStatus {
-    return this.undo(this.store.readAll(false));
+    return this.undo(this.store.readAll(false).filter(({ id }) => !this.store.isRecovered(id)));
   }
 
   /** Redoes the transaction that was undone last. */

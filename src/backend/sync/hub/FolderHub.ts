@@ -121,6 +121,10 @@ export class FolderHub implements HubAccess {
     return this.run(arg, (hub) => hub.acquireNewBriefcaseId(this.user, alias, this.userName));
   }
 
+  restoreBriefcase({ briefcaseId, ...arg }: BriefcaseArg): Promise<void> {
+    return this.run(arg, (hub) => hub.restoreBriefcase(briefcaseId, this.user, this.userName));
+  }
+
   /** Also one that was given back. */
   getBriefcase({ briefcaseId, ...arg }: BriefcaseArg): Promise<BriefcaseRecord> {
     return this.run(arg, (hub) => hub.getBriefcase(briefcaseId));
@@ -157,6 +161,14 @@ export class FolderHub implements HubAccess {
     return this.run(arg, (hub) => hub.addChangeset(arg.changeset));
   }
 
+  queryLostChangesets(arg: VarnixArg): Promise<ChangesetProps[]> {
+    return this.run(arg, (hub) => hub.queryLostChangesets());
+  }
+
+  returnChangeset(arg: Parameters<HubAccess["returnChangeset"]>[0]): Promise<number> {
+    return this.run(arg, (hub) => hub.returnChangeset(arg.changeset));
+  }
+
   // Checkpoints
 
   async uploadCheckpoint(arg: Parameters<HubAccess["uploadCheckpoint"]>[0]): Promise<void> {
@@ -180,7 +192,7 @@ export class FolderHub implements HubAccess {
   acquireLocks({ changeset, ...arg }: LockingBriefcase, locks: LockStates): Promise<void> {
     const { briefcaseId } = arg;
     return this.run(arg, (hub) => {
-      hub.locks.acquireLocks(locks, { briefcaseId, changesetIndex: hub.resolveChangeset(changeset) });
+      hub.locks.acquireLocks(locks, { briefcaseId, changesetIndex: hub.findPlace(changeset) });
     });
   }
 

@@ -59,6 +59,10 @@ export class HttpHub implements HubAccess {
     return this.call("acquireNewBriefcaseId", { ...getIds(arg), alias });
   }
 
+  restoreBriefcase(arg: BriefcaseArg): Promise<void> {
+    return this.call("restoreBriefcase", getIds(arg));
+  }
+
   releaseBriefcaseId(arg: BriefcaseArg): Promise<void> {
     return this.call("releaseBriefcaseId", getIds(arg));
   }
@@ -99,6 +103,14 @@ export class HttpHub implements HubAccess {
 
   pushChangeset({ varnixId, changeset: { pathname, ...changeset } }: Arg<"pushChangeset">): Promise<number> {
     return this.upload("pushChangeset", { varnixId, changeset }, pathname);
+  }
+
+  queryLostChangesets(arg: VarnixArg): Promise<ChangesetProps[]> {
+    return this.call("queryLostChangesets", getIds(arg));
+  }
+
+  returnChangeset({ varnixId, changeset: { pathname, ...changeset } }: Arg<"returnChangeset">): Promise<number> {
+    return this.upload("returnChangeset", { varnixId, changeset }, pathname);
   }
 
   // Checkpoints

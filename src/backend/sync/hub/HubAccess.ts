@@ -71,6 +71,8 @@ export interface HubAccess {
 
   /** An id that no copy of the model has ever had. `alias` is what others see. */
   acquireNewBriefcaseId(arg: VarnixArg & { readonly alias?: string }): Promise<number>;
+  /** Has the hub know a briefcase that an older copy of its records lacks. Does nothing when it knows the briefcase. */
+  restoreBriefcase(arg: BriefcaseArg): Promise<void>;
   /** Takes an id back, and all locks of the briefcase. */
   releaseBriefcaseId(arg: BriefcaseArg): Promise<void>;
 
@@ -93,6 +95,14 @@ export interface HubAccess {
    * One that is there already is not added again.
    */
   pushChangeset(arg: VarnixArg & { readonly changeset: Omit<ChangesetFileProps, "index"> }): Promise<number>;
+
+  /** Those whose files are damaged or gone: whoever has one can give it back. */
+  queryLostChangesets(arg: VarnixArg): Promise<ChangesetProps[]>;
+  /**
+   * Gives back a changeset that the hub has lost: the file of one that it lists, or all of one that follows its last one, as
+   * when an older copy of its records was put back. Returns the index, or throws like `pushChangeset`.
+   */
+  returnChangeset(arg: VarnixArg & { readonly changeset: Omit<ChangesetFileProps, "index"> }): Promise<number>;
 
   // Checkpoints
 

@@ -16,6 +16,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { readChangesetId } from "#native/VarnixNative.ts";
 import { checkChangeset, checkChangesetId } from "./checkChangeset.ts";
 import { createFirstVersion } from "./createFirstVersion.ts";
 import { deleteLeftovers } from "./deleteLeftovers.ts";
@@ -40,10 +41,15 @@ CREATE TABLE IF NOT EXISTS timeline(csIndex INTEGER PRIMARY KEY, csId TEXT NOT N
 CREATE TABLE IF NOT EXISTS versions(name TEXT PRIMARY KEY, csIndex INT NOT NULL) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS checkpoints(csIndex INTEGER PRIMARY KEY);
 CREATE TABLE IF NOT EXISTS checksums(csIndex INTEGER PRIMARY KEY, checksum INT NOT NULL);
+CREATE TABLE IF NOT EXISTS lostChangesets(csIndex INTEGER PRIMARY KEY);
+CREATE TABLE IF NOT EXISTS place(fileId TEXT NOT NULL);
 ${lockTables}`;
 
 /** Of the folder of a new model, until all is there. */
 export const unfinishedExtension = ".new";
+
+/** At least so many briefcases can come until a copy of the records is put back that doesn't know them. */
+const idsBetweenCopies = 1000;
 
 /** The state before the first changeset. */
 const version0: ChangesetProps = {
@@ -104,6 +110,7 @@ export class LocalHub {
         const sql = "INSERT INTO model(daxelId,name,description,usesLocks) VALUES(?,?,?,?)";
         db.write("can't insert model", sql, daxelId, varnixName, description, usesLocks ? 1 : 0);
         noteCheckpoint(db, 0, checksum);
+        notePlace(db, unfinished);
       } finally {
         db.close();
       }
@@ -160,12 +167,35 @@ export class LocalHub {
 
   acquireNewBriefcaseId(user: string, alias?: string, userName = user): number {
     return this.db.transact(() => {
-      // Ids up to 1 have a meaning of their own.
-      const last = this.db.readRow("SELECT max(id) FROM briefcases")?.[0];
-      const id = Math.max(Number(last ?? 0), 1) + 1;
-      const sql = "INSERT INTO briefcases(id,user,alias) VALUES(?,?,?)";
-      this.db.write("can't insert briefcaseId in mock database", sql, id, user, alias ?? `${userName} (${id})`);
+      let id = this.lastBriefcaseId + 1;
+      // The records are a copy that was put back: ids may be in use that they don't know.
+      if (this.db.readRow("SELECT fileId FROM place")?.[0] !== this.fileId) {
+        id += idsBetweenCopies;
+        notePlace(this.db, this.rootDir);
+      }
+      this.insertBriefcase(id, user, alias ?? `${userName} (${id})`);
       return id;
+    });
+  }
+
+  /** Ids up to 1 have a meaning of their own. */
+  private get lastBriefcaseId(): number {
+    return Math.max(Number(this.db.readRow("SELECT max(id) FROM briefcases")?.[0] ?? 0), 1);
+  }
+
+  private insertBriefcase(id: number, user: string, alias: string): void {
+    const sql = "INSERT INTO briefcases(id,user,alias) VALUES(?,?,?)";
+    this.db.write("can't insert briefcaseId in mock database", sql, id, user, alias);
+  }
+
+  /** See `HubAccess.restoreBriefcase`. */
+  restoreBriefcase(id: number, user: string, userName = user): void {
+    this.db.transact(() => {
+      if (this.db.readRow("SELECT 1 FROM briefcases WHERE id=?", id)) return;
+      // The next ids follow the highest one.
+      if (!Number.isInteger(id) || id <= 1 || id > this.lastBriefcaseId + idsBetweenCopies)
+        throw new VarnixError(VarnixStatus.BadArg, `${id} can't be the id of a briefcase of ${this.varnixName}`);
+      this.insertBriefcase(id, user, `${userName} (${id})`);
     });
   }
 
@@ -212,6 +242,13 @@ export class LocalHub {
     return index ?? this.getChangesetIndex(id);
   }
 
+  /** Where the history stands for a briefcase that asks for locks. Throws when the changeset isn't in it. */
+  findPlace({ id, index }: ChangesetIdWithIndex): number {
+    const found = this.db.readRow("SELECT csIndex FROM timeline WHERE csId=?", id)?.[0];
+    if (id === "" || (found !== undefined && (index ?? Number(found)) === Number(found))) return Number(found ?? 0);
+    throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to obtain lock");
+  }
+
   getPreviousIndex(index: number): number {
     return Number(this.db.readRow("SELECT max(csIndex) FROM timeline WHERE csIndex<?", index)?.[0] ?? 0);
   }
@@ -256,13 +293,28 @@ export class LocalHub {
   }
 
   /** See `HubAccess.pushChangeset`. */
-  async addChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
-    const { id, parentId } = changeset;
+  addChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
     this.getBriefcase(changeset.briefcaseId);
+    return this.takeChangeset(changeset, (changed) => this.locks.checkChanges(changed, changeset.briefcaseId));
+  }
+
+  /**
+   * See `HubAccess.returnChangeset`. Its changes had the locks that they needed, which are others by now. Whoever returns it
+   * counts as who made it: nothing else is certain.
+   */
+  returnChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
+    return this.takeChangeset(changeset, () => {});
+  }
+
+  private async takeChangeset(
+    changeset: Omit<ChangesetFileProps, "index">,
+    checkLocks: (changed: ReadonlySet<Id64String>) => void,
+  ): Promise<number> {
+    const { id, parentId } = changeset;
     const file = this.changesetFile(id);
     const findPlace = (): { readonly index: number; readonly isThere: boolean } => {
       const known = this.db.readRow("SELECT csIndex FROM timeline WHERE csId=?", id);
-      if (known) return { index: Number(known[0]), isThere: true };
+      if (known) return { index: Number(known[0]), isThere: !this.isLost(Number(known[0])) };
       const { latestChangesetIndex } = this;
       if (this.getChangesetByIndex(latestChangesetIndex).id !== parentId)
         throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to push");
@@ -275,7 +327,11 @@ export class LocalHub {
         if (isThere) return index;
         // It may have been taken for a leftover of an earlier push. It is copied again then.
         if (!existsSync(file)) throw new VarnixError(DbResult.QO_SQLITE_BUSY, `The file of changeset ${id} is gone`);
-        this.locks.checkChanges(changed, changeset.briefcaseId);
+        if (this.isLost(index)) {
+          this.db.write("can't note changeset", "DELETE FROM lostChangesets WHERE csIndex=?", index);
+          return index;
+        }
+        checkLocks(changed);
         this.insertChangeset(index, changeset);
         this.locks.noteChangeset(changeset.briefcaseId, index);
         if (this.varnix.usesLocks) this.locks.noteChanges(changed, index);
@@ -306,12 +362,35 @@ export class LocalHub {
     );
   }
 
-  /** With the files as they lie in the hub: they are only read there. */
-  queryChangesetFiles(range?: ChangesetRange): ChangesetFileProps[] {
-    return this.queryChangesets(range).map((changeset) => ({
+  /** With the files as they lie in the hub: they are only read there. Throws when one of them isn't as it came. */
+  async queryChangesetFiles(range?: ChangesetRange): Promise<ChangesetFileProps[]> {
+    const files = this.queryChangesets(range).map((changeset) => ({
       ...changeset,
       pathname: this.changesetFile(changeset.id),
     }));
+    for (const file of files) if (!(await isIntact(file))) throw this.noteLost(file);
+    return files;
+  }
+
+  /** Returns an error that says what people can do. */
+  private noteLost({ index, description, userCreated }: ChangesetFileProps): VarnixError {
+    const sql = "INSERT INTO lostChangesets(csIndex) VALUES(?) ON CONFLICT DO NOTHING";
+    this.db.write("can't note lost changeset", sql, index);
+    return new VarnixError(
+      VarnixStatus.NotFound,
+      `The hub's file of changeset ${index}, "${description}" of ${userCreated}, is damaged. Whoever has this changeset gives it back by getting or sending changes: ask somebody to do that, and try again`,
+    );
+  }
+
+  private isLost(index: number): boolean {
+    return this.db.readRow("SELECT 1 FROM lostChangesets WHERE csIndex=?", index) !== undefined;
+  }
+
+  /** See `HubAccess.queryLostChangesets`. */
+  queryLostChangesets(): ChangesetProps[] {
+    return this.db
+      .readRows("SELECT csIndex FROM lostChangesets ORDER BY csIndex")
+      .map(([index]) => this.getChangesetByIndex(Number(index)));
   }
 
   /** See `HubAccess.downloadChangesets`. */
@@ -320,19 +399,12 @@ export class LocalHub {
     targetDir: string,
     onProgress?: ProgressFunction,
   ): Promise<ChangesetFileProps[]> {
-    const changesets = this.queryChangesets(range);
-    const total = changesets.reduce((sum, { size }) => sum + size, 0);
+    const sources = await this.queryChangesetFiles(range);
+    const total = sources.reduce((sum, { size }) => sum + size, 0);
     const onCopied = reportProgress(total, onProgress);
-    const files = changesets.map((changeset) => ({ ...changeset, pathname: join(targetDir, changeset.id) }));
-    const sources = files.map(({ id }) => this.changesetFile(id));
-    const lost = sources.findIndex((source) => !existsSync(source));
-    if (lost >= 0) {
-      const { index, description, userCreated } = files[lost];
-      const message = `The hub has lost the file of changeset ${index}, "${description}" of ${userCreated}: put ${sources[lost]} back from a copy`;
-      throw new VarnixError(VarnixStatus.NotFound, message);
-    }
+    const files = sources.map((changeset) => ({ ...changeset, pathname: join(targetDir, changeset.id) }));
     await shareFiles(
-      files.map(({ size, pathname }, i) => ({ source: sources[i], target: pathname, size })),
+      files.map(({ size, pathname }, i) => ({ source: sources[i].pathname, target: pathname, size })),
       onCopied,
     );
     return files;
@@ -471,6 +543,24 @@ const hubFile = "hub.db";
 function findFileId(rootDir: string): string | undefined {
   const stats = statSync(join(rootDir, hubFile), { bigint: true, throwIfNoEntry: false });
   return stats && `${stats.dev}:${stats.ino}`;
+}
+
+/** So that records which were put back can be told from others. */
+function notePlace(db: StateDb, rootDir: string): void {
+  const fileId = findFileId(rootDir) ?? "";
+  const failure = "can't note the place of the records";
+  if (db.write(failure, "UPDATE place SET fileId=?", fileId) === 0)
+    db.write(failure, "INSERT INTO place VALUES(?)", fileId);
+}
+
+/** Whether the file of a changeset is still as it came: its id follows from all that is in it. */
+async function isIntact({ id, pathname }: ChangesetFileProps): Promise<boolean> {
+  try {
+    return (await readChangesetId(pathname)) === id;
+  } catch (error) {
+    Logger.logException(BackendLoggerCategory.VarnixDb, error);
+    return false;
+  }
 }
 
 function noteCheckpoint(db: StateDb, changesetIndex: number, checksum: number): void {

@@ -23,7 +23,7 @@ const icons = { added: SvgAdded, changed: SvgChanged, deleted: SvgDeleted };
 /** What this computer and others don't have in common, with the ways to exchange it. */
 export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
   const state = useStore(changes.store);
-  const { local, newer, activity, dropped, failure } = state;
+  const { local, newer, activity, dropped, hasRecovered, failure } = state;
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const findLabel = useClassLabels();
   useEffect(() => void changes.findNewer(), [changes]);
@@ -47,6 +47,11 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
               </li>
             ))}
           </ul>
+        </Alert>
+      )}
+      {hasRecovered && (
+        <Alert type="warning" title={text("recovered.title")}>
+          {text("recovered.hint")}
         </Alert>
       )}
       {isOffline && <p className="hint">{text("offline")}</p>}

@@ -31,6 +31,8 @@ export interface ChangesState {
   };
   /** One's own changes that the last merge had to drop, since others had changed or deleted what they need. */
   readonly dropped: readonly (LocalElementChange | undefined)[];
+  /** Whether some of one's own changes are what the hub had before and has lost. */
+  readonly hasRecovered: boolean;
   /** Why the last sending or getting has ended early. */
   readonly failure?: string;
 }
@@ -40,18 +42,26 @@ const maxVersions = 50;
 
 /** Knows what of a shared model this computer and others don't have in common, and exchanges it. */
 export class ModelChanges implements Disposable {
-  readonly store: StoreApi<ChangesState> = createStore<ChangesState>(() => ({ local: [], newer: [], dropped: [] }));
+  readonly store: StoreApi<ChangesState> = createStore<ChangesState>(() => ({
+    local: [],
+    newer: [],
+    dropped: [],
+    hasRecovered: false,
+  }));
   readonly connection: BriefcaseConnection;
   private readonly removals: readonly (() => void)[];
   private abortController: AbortController | undefined;
 
   constructor(connection: BriefcaseConnection) {
     this.connection = connection;
-    const { onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed, onPullMergeEnd } = connection.txns;
+    const { onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed, onPullMergeEnd, onChangesRecovered } =
+      connection.txns;
     const readLocal = () => void this.readLocal();
     this.removals = [
       ...[onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed].map((event) => event.addListener(readLocal)),
       onPullMergeEnd.addListener((step) => this.noteDropped(step)),
+      onChangesRecovered.addListener(() => this.store.setState({ hasRecovered: true })),
+      onChangesPushed.addListener(() => this.store.setState({ hasRecovered: false })),
     ];
     readLocal();
     void this.findNewer();
