@@ -134,17 +134,19 @@ test("a changeset that was damaged in the hub comes back from whoever has it", a
   const ben = await shared.openBriefcase("Ben");
   await rename("Second");
   await push();
-  const file = join(modelFolder, "changesets", ann.changeset.id);
-  const copy = readFileSync(file);
-  for (const damage of [() => writeFileSync(file, rubbish), () => rmSync(file)]) {
-    damage();
+  const files = ["changesets", "copies"].map((folder) => join(modelFolder, folder, ann.changeset.id));
+  const [bytes] = files.map((file) => readFileSync(file));
+  for (const damage of [(file: string) => writeFileSync(file, rubbish), (file: string) => rmSync(file)]) {
+    files.forEach(damage);
     withEditTxn(ben, (txn) => txn.saveFileProperty({ namespace: "app", name: "colour" }, "red"));
     await expect(ben.pullChanges()).rejects.toThrow(`changeset 2, "Work" of Ann, is damaged`);
     expect(ben.nativeDb.txns.hasPendingTxns).toBe(true);
     await ann.pullChanges();
-    expect(readFileSync(file)).toEqual(copy);
+    for (const file of files) expect(readFileSync(file)).toEqual(bytes);
     await ben.txns.reverseAll();
   }
+  // One of them is enough.
+  writeFileSync(files[0], rubbish);
   await ben.pullChanges();
   expect(ben.elements.getElementProps(id).userLabel).toBe("Second");
 });

@@ -442,14 +442,15 @@ describe("two people with a briefcase each", () => {
     await ben.locks.acquireLocks({ shared: BriefcaseDb.rootSubjectId });
     withEditTxn(ben, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, "Ben's subject"));
     const before = content(ben);
-    const changeset = join(shared.folder, "hub", shared.varnixId, "changesets", ann.changeset.id);
-    const bytes = readFileSync(changeset);
+    const hub = join(shared.folder, "hub", shared.varnixId);
+    const files = ["changesets", "copies"].map((folder) => join(hub, folder, ann.changeset.id));
+    const [bytes] = files.map((file) => readFileSync(file));
 
     const cancelled = ben.pullChanges({ onProgress: () => ProgressStatus.Abort });
     await expect(cancelled).rejects.toMatchObject({ errorNumber: ChangeSetStatus.DownloadCancelled });
-    writeFileSync(changeset, bytes.subarray(0, bytes.length - 9));
+    for (const file of files) writeFileSync(file, bytes.subarray(0, bytes.length - 9));
     await expect(ben.pullChanges()).rejects.toThrow("is damaged");
-    writeFileSync(changeset, bytes);
+    for (const file of files) writeFileSync(file, bytes);
     const { rebaser } = ben.txns;
     const stopAborting = rebaser.onReverseLocalChangesEnd.addListener(() => void rebaser.abort());
     await expect(ben.pullChanges()).rejects.toThrow("The merge was aborted");

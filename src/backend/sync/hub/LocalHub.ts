@@ -16,8 +16,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { readChangesetId } from "#native/VarnixNative.ts";
-import { checkChangeset, checkChangesetId } from "./checkChangeset.ts";
+import { ChangesetFiles } from "./ChangesetFiles.ts";
 import { createFirstVersion } from "./createFirstVersion.ts";
 import { deleteLeftovers } from "./deleteLeftovers.ts";
 import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
@@ -66,14 +65,15 @@ const version0: ChangesetProps = {
 };
 
 /**
- * The hub of one model, in a folder that any number of processes use at the same time: `hub.db`, `changesets/<id>` and
- * `checkpoints/<index>`. A file is there before its record, so a process may end at any moment.
+ * The hub of one model, in a folder that any number of processes use at the same time: `hub.db`, `changesets/<id>`,
+ * `copies/<id>` and `checkpoints/<index>`. A file is there before its record, so a process may end at any moment.
  */
 export class LocalHub {
   readonly varnixId: GuidString;
   readonly rootDir: string;
   readonly locks: HubLocks;
   private readonly db: StateDb;
+  private readonly files: ChangesetFiles;
   /** Identifies the open file among others of its name. */
   private readonly fileId: string | undefined;
   private readonly user: string;
@@ -88,6 +88,7 @@ export class LocalHub {
     this.varnixId = varnixId;
     this.rootDir = rootDir;
     this.user = user;
+    this.files = new ChangesetFiles(rootDir);
     this.db = new StateDb(join(rootDir, hubFile), tables);
     this.db.keepLog("FULL");
     this.locks = new HubLocks(this.db, (briefcaseId) => this.getBriefcase(briefcaseId).alias);
@@ -311,7 +312,6 @@ export class LocalHub {
     checkLocks: (changed: ReadonlySet<Id64String>) => void,
   ): Promise<number> {
     const { id, parentId } = changeset;
-    const file = this.changesetFile(id);
     const findPlace = (): { readonly index: number; readonly isThere: boolean } => {
       const known = this.db.readRow("SELECT csIndex FROM timeline WHERE csId=?", id);
       if (known) return { index: Number(known[0]), isThere: !this.isLost(Number(known[0])) };
@@ -320,13 +320,13 @@ export class LocalHub {
         throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to push");
       return { index: latestChangesetIndex + 1, isThere: false };
     };
-    const changed = findPlace().isThere ? new Set<Id64String>() : await receiveChangeset(changeset, file);
+    const changed = findPlace().isThere ? new Set<Id64String>() : await this.files.receive(changeset);
     try {
       return this.db.transact(() => {
         const { index, isThere } = findPlace();
         if (isThere) return index;
         // It may have been taken for a leftover of an earlier push. It is copied again then.
-        if (!existsSync(file)) throw new VarnixError(DbResult.QO_SQLITE_BUSY, `The file of changeset ${id} is gone`);
+        if (!this.files.has(id)) throw new VarnixError(DbResult.QO_SQLITE_BUSY, `The file of changeset ${id} is gone`);
         if (this.isLost(index)) {
           this.db.write("can't note changeset", "DELETE FROM lostChangesets WHERE csIndex=?", index);
           return index;
@@ -339,7 +339,7 @@ export class LocalHub {
       });
     } catch (error) {
       // Another one came first: this one will be made anew.
-      if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) rmSync(file, { force: true });
+      if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) this.files.delete(id);
       throw error;
     }
   }
@@ -366,9 +366,9 @@ export class LocalHub {
   async queryChangesetFiles(range?: ChangesetRange): Promise<ChangesetFileProps[]> {
     const files = this.queryChangesets(range).map((changeset) => ({
       ...changeset,
-      pathname: this.changesetFile(changeset.id),
+      pathname: this.files.pathOf(changeset.id),
     }));
-    for (const file of files) if (!(await isIntact(file))) throw this.noteLost(file);
+    for (const file of files) if (!(await this.files.ensure(file.id))) throw this.noteLost(file);
     return files;
   }
 
@@ -408,12 +408,6 @@ export class LocalHub {
       onCopied,
     );
     return files;
-  }
-
-  /** Records can be damaged, or somebody may have tampered with them: an id must not lead elsewhere. */
-  private changesetFile(id: string): string {
-    checkChangesetId(id);
-    return join(this.rootDir, "changesets", id);
   }
 
   // Named versions
@@ -466,8 +460,7 @@ export class LocalHub {
       // No changeset gets its record meanwhile.
       this.db.transact(() => {
         const known = new Set(this.db.readRows("SELECT csId FROM timeline").map(([id]) => id));
-        // Records that were put back from an older copy lack changesets that may still be wanted.
-        deleteLeftovers(join(this.rootDir, "changesets"), (name) => !known.has(name), 30);
+        this.files.deleteLeftovers(known);
       });
     } catch (error) {
       // Another process writes: the next upload will do.
@@ -553,16 +546,6 @@ function notePlace(db: StateDb, rootDir: string): void {
     db.write(failure, "INSERT INTO place VALUES(?)", fileId);
 }
 
-/** Whether the file of a changeset is still as it came: its id follows from all that is in it. */
-async function isIntact({ id, pathname }: ChangesetFileProps): Promise<boolean> {
-  try {
-    return (await readChangesetId(pathname)) === id;
-  } catch (error) {
-    Logger.logException(BackendLoggerCategory.VarnixDb, error);
-    return false;
-  }
-}
-
 function noteCheckpoint(db: StateDb, changesetIndex: number, checksum: number): void {
   const failure = "can't insert checkpoint into mock db";
   db.transact(() => {
@@ -571,20 +554,6 @@ function noteCheckpoint(db: StateDb, changesetIndex: number, checksum: number): 
       "INSERT INTO checksums(csIndex,checksum) VALUES(?,?) ON CONFLICT DO UPDATE SET checksum=excluded.checksum";
     db.write(failure, sql, changesetIndex, checksum);
   });
-}
-
-/** Copies a changeset into the hub and returns the elements that it changes. Nothing stays of a file that isn't as it was sent. */
-async function receiveChangeset(
-  changeset: Omit<ChangesetFileProps, "index">,
-  file: string,
-): Promise<ReadonlySet<Id64String>> {
-  await copyFile(changeset.pathname, file);
-  try {
-    return checkChangeset(file, changeset);
-  } catch (error) {
-    rmSync(file, { force: true });
-    throw error;
-  }
 }
 
 const selectBriefcases = "SELECT id,user,alias,assigned FROM briefcases";
