@@ -1,5 +1,5 @@
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
-import type { DisplayValueGroupProps, ItemProps } from "#common/presentation/ContentProps.ts";
+import type { DisplayValueGroupProps, ItemProps, MergedItemProps } from "#common/presentation/ContentProps.ts";
 import { ContentFlags, type DescriptorProps } from "#common/presentation/DescriptorProps.ts";
 import type { InstanceKeysProps } from "#common/presentation/KeySetProps.ts";
 import type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
@@ -51,7 +51,7 @@ export class PresentationRpcImpl extends PresentationRpcInterface {
   override getPagedContent(
     model: VarnixRpcProps,
     request: ContentRequest,
-  ): Promise<PresentationResponse<Paged<ItemProps> & { readonly descriptor?: DescriptorProps }>> {
+  ): Promise<PresentationResponse<Paged<ItemProps | MergedItemProps> & { readonly descriptor?: DescriptorProps }>> {
     return answerContent(model, request, async (content) => {
       const page = await readContent(content, request.paging);
       return request.withDescriptor ? { ...page, descriptor: createDescriptor(content) } : page;

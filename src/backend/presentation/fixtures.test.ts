@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { FieldDescriptor } from "#common/presentation/DescriptorProps.ts";
+import { listInstanceKeys } from "#common/presentation/listInstanceKeys.ts";
 import type { ContentRequest } from "#common/presentation/PresentationRequests.ts";
 import classGroups from "#common/presentation/testing/classGroupsLevel.json" with { type: "json" };
 import mergedPair from "#common/presentation/testing/mergedPairContent.json" with { type: "json" };
@@ -39,7 +40,12 @@ test.each([
     withDescriptor: true,
   };
   const { result } = await rpc.getPagedContent(db.getRpcProps(), request);
-  expect({ descriptor: result?.descriptor, contentSet: result?.items }).toEqual(expected);
+  const contentSet = result?.items.map((item) => {
+    if ("primaryKeys" in item) return item;
+    const { instanceKeys, ...merged } = item;
+    return { ...merged, primaryKeys: listInstanceKeys(instanceKeys) };
+  });
+  expect({ descriptor: result?.descriptor, contentSet }).toEqual(expected);
 });
 
 test("tests of the page are given what the engine answers for a level of groups", async () => {

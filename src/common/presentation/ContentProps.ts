@@ -1,5 +1,5 @@
 import type { ClassInfo, DescriptorProps } from "./DescriptorProps.ts";
-import type { InstanceKeyProps } from "./KeySetProps.ts";
+import type { InstanceKeyProps, InstanceKeysProps } from "./KeySetProps.ts";
 import type { LabelDefinition } from "./LabelDefinition.ts";
 
 export type PrimitiveValueProps = string | number | boolean;
@@ -32,6 +32,11 @@ export interface ItemProps extends RecordValuesProps {
   /** Missing when the instances are of several classes. */
   readonly classInfo?: ClassInfo;
   readonly extendedData?: Readonly<Record<string, unknown>>;
+}
+
+/** A merged record on its way to the page. It may stand for hundreds of thousands of instances. */
+export interface MergedItemProps extends Omit<ItemProps, "primaryKeys"> {
+  readonly instanceKeys: readonly InstanceKeysProps[];
 }
 
 export interface ContentProps {

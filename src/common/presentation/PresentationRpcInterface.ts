@@ -1,6 +1,6 @@
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { RpcInterface } from "#common/rpc/RpcInterface.ts";
-import type { DisplayValueGroupProps, ItemProps } from "./ContentProps.ts";
+import type { DisplayValueGroupProps, ItemProps, MergedItemProps } from "./ContentProps.ts";
 import type { DescriptorProps } from "./DescriptorProps.ts";
 import type { InstanceKeysProps } from "./KeySetProps.ts";
 import type { LabelDefinition } from "./LabelDefinition.ts";
@@ -43,7 +43,7 @@ export class PresentationRpcInterface extends RpcInterface {
   getPagedContent(
     _model: VarnixRpcProps,
     _request: ContentRequest,
-  ): Promise<PresentationResponse<Paged<ItemProps> & { readonly descriptor?: DescriptorProps }>> {
+  ): Promise<PresentationResponse<Paged<ItemProps | MergedItemProps> & { readonly descriptor?: DescriptorProps }>> {
     return this.remote();
   }
 

@@ -48,7 +48,7 @@ describe("CompressedId64Set", () => {
 
   test("gives numbers, as long as these can hold the ids", () => {
     const text = compressIds(["0x1", "0x2", "0x1f", "0x10000000001"]);
-    expect(CompressedId64Set.toNumbers(text)).toEqual([1, 2, 31, 2 ** 40 + 1]);
+    expect(CompressedId64Set.toNumbers(text)).toEqual(Float64Array.of(1, 2, 31, 2 ** 40 + 1));
     expect(CompressedId64Set.toNumbers(compressIds(["0x1", "0x20000000000001"]))).toBeUndefined();
   });
 

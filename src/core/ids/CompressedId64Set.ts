@@ -28,7 +28,9 @@ export const CompressedId64Set = {
   iterable: (text: CompressedId64Set): OrderedId64Iterable => ({ [Symbol.iterator]: () => new IdReader(text) }),
   decompressSet,
   /** The ids as numbers, many times faster than as texts; `undefined` where one is too large for that. */
-  toNumbers: (text: CompressedId64Set): number[] | undefined => new IdReader(text).readNumbers(),
+  toNumbers: (text: CompressedId64Set): Float64Array<ArrayBuffer> | undefined => new IdReader(text).readNumbers(),
+  /** The text of ids given as safe integers above 0, in any order. */
+  compressNumbers,
   /** How many ids there are, without reading them one by one. Throws where the text is damaged. */
   count: (text: CompressedId64Set): number => new IdReader(text).countRest(),
 } as const;
@@ -40,7 +42,19 @@ function compressAscending(ids: OrderedId64Iterable): CompressedId64Set {
 }
 
 function compress(ids: Iterable<Id64String>): CompressedId64Set {
-  const words = readWords(ids);
+  return compressWords(readWords(ids));
+}
+
+function compressNumbers(ids: ArrayLike<number>): CompressedId64Set {
+  const words = new Uint32Array(ids.length * 2);
+  for (let i = 0; i < ids.length; i++) {
+    words[2 * i] = ids[i];
+    words[2 * i + 1] = ids[i] / 0x100000000;
+  }
+  return compressWords(words);
+}
+
+function compressWords(words: Uint32Array<ArrayBuffer>): CompressedId64Set {
   return writeRuns(words) ?? writeRuns(sortWordPairs(words)) ?? "";
 }
 
@@ -222,8 +236,9 @@ class IdReader implements Iterator<Id64String, undefined> {
     return total;
   }
 
-  readNumbers(): number[] | undefined {
-    const numbers: number[] = [];
+  readNumbers(): Float64Array<ArrayBuffer> | undefined {
+    const numbers = new Float64Array(new IdReader(this.text).countRest());
+    let length = 0;
     let last = 0;
     while (this.position < this.text.length) {
       this.readRun();
@@ -231,7 +246,7 @@ class IdReader implements Iterator<Id64String, undefined> {
       if (last + step * this.count > Number.MAX_SAFE_INTEGER) return undefined;
       for (let i = this.count; i > 0; i--) {
         last += step;
-        numbers.push(last);
+        numbers[length++] = last;
       }
     }
     return numbers;

@@ -7,6 +7,7 @@ import { guidToBytes, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteValue } from "#native/sqlite/SqliteConnection.ts";
 import { julianDayFromIso } from "./julianDay.ts";
 import type { ParameterUse } from "./Sql.ts";
+import { writeIntegers } from "./writeIntegers.ts";
 
 /**
  * The values for the places of an SQL text, in their order. What isn't bound is NULL; a value that doesn't fit where
@@ -107,7 +108,7 @@ function bindSet(key: string, text: string): string {
   try {
     if (CompressedId64Set.count(text) > largestSet) throw new Error("Too many ids");
     const numbers = CompressedId64Set.toNumbers(text);
-    if (numbers) return JSON.stringify(numbers);
+    if (numbers) return `[${writeIntegers(numbers)}]`;
     return `[${Array.from(CompressedId64Set.iterable(text), idToInteger).join()}]`;
   } catch {
     throw new BindingError(key, `is a damaged set of ids, or has more than ${largestSet} of them`);

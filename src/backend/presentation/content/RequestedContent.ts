@@ -22,14 +22,18 @@ import {
 } from "#common/presentation/DescriptorProps.ts";
 import type { KeySetProps } from "#common/presentation/KeySetProps.ts";
 import type { ContentSpecification } from "#common/presentation/Ruleset.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { type ContentFields, getContentFields, type RelatedClass } from "./ContentFields.ts";
 import type { PropertyField } from "./createFields.ts";
 import { findField, selectFields } from "./findField.ts";
+import { readMembers, type SetMembers } from "./readMembers.ts";
 
 /** The instances that one specification of a ruleset shows. */
 export interface ContentSource {
   readonly set: InstanceSet;
   readonly counts: ClassCounts;
+  /** Only for a merged record, which names all its instances. */
+  readonly members?: SetMembers;
   readonly specification: ContentSpecification;
 }
 
@@ -69,7 +73,7 @@ export async function selectContent(
       );
     }),
   );
-  let sources = await countSources(context, withoutRepeats(selected.flat()));
+  let sources = await countSources(context, withoutRepeats(selected.flat()), flags);
   const fields = await findFields(context, sources, flags);
   if (fieldsFilterExpression) {
     const byName = new Map(fields.properties.map(({ props, properties }) => [props.name, properties]));
@@ -78,7 +82,7 @@ export async function selectContent(
       ...source,
       set: await filterByText(model, source.set, fieldsFilterExpression, names),
     }));
-    sources = await countSources(context, await Promise.all(filtered));
+    sources = await countSources(context, await Promise.all(filtered), flags);
   }
   return {
     context,
@@ -137,8 +141,17 @@ function withoutRepeats(sources: readonly UncountedSource[]): UncountedSource[] 
   });
 }
 
-async function countSources({ model }: RulesetContext, sources: readonly UncountedSource[]): Promise<ContentSource[]> {
-  const counted = sources.map(async (source) => ({ ...source, counts: await countClasses(model, source.set) }));
+async function countSources(
+  { model }: RulesetContext,
+  sources: readonly UncountedSource[],
+  flags: number,
+): Promise<ContentSource[]> {
+  const counted = sources.map(async (source) => {
+    if ((flags & ContentFlags.MergeRecords) === 0) return { ...source, counts: await countClasses(model, source.set) };
+    const members = await readMembers(model, source.set);
+    const counts = Array.from(members.ids, ([name, ids]) => [name, CompressedId64Set.count(ids)] as const);
+    return { ...source, members, counts: new Map(counts) };
+  });
   return (await Promise.all(counted)).filter(({ counts }) => counts.size > 0);
 }
 

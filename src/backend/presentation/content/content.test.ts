@@ -3,7 +3,7 @@ import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { PresentationRpcImpl } from "#backend/presentation/PresentationRpcImpl.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { Code } from "#common/element/Code.ts";
-import type { ItemProps } from "#common/presentation/ContentProps.ts";
+import type { ItemProps, MergedItemProps } from "#common/presentation/ContentProps.ts";
 import type { FieldDescriptor } from "#common/presentation/DescriptorProps.ts";
 import type { KeySetProps } from "#common/presentation/KeySetProps.ts";
 import type { ContentRequest } from "#common/presentation/PresentationRequests.ts";
@@ -21,7 +21,7 @@ function openContent() {
     instanceKeys: [["fundocore.element", labels.map((label) => findPart(db, label))]],
     nodeKeys: [],
   });
-  const readItems = async (request: ContentRequest): Promise<readonly ItemProps[]> =>
+  const readItems = async (request: ContentRequest): Promise<readonly (ItemProps | MergedItemProps)[]> =>
     (await rpc.getPagedContent(model, { ...pane, ...request })).result?.items ?? [];
   return { db, model, keysOf, readItems };
 }
@@ -60,7 +60,13 @@ test.each([
 test("merges what instances have in common, and names what differs", async () => {
   const { keysOf, readItems } = openContent();
   const [merged] = await readItems({ keys: keysOf("Wall 1.1", "Cold main 1") });
-  expect(merged.primaryKeys.map(({ className }) => className)).toEqual(["SampleBuilding:Wall", "SampleBuilding:Pipe"]);
+  const text = expect.any(String);
+  expect(merged).toMatchObject({
+    instanceKeys: [
+      ["SampleBuilding:Pipe", text],
+      ["SampleBuilding:Wall", text],
+    ],
+  });
   expect(merged.displayValues).toMatchObject({ "SampleBuilding.Part.Storey": "1" });
   expect(merged.mergedFieldNames.filter((name) => name.endsWith("Length"))).toEqual(["SampleBuilding.Pipe.Length"]);
   const names = [...Object.keys(merged.values), ...merged.mergedFieldNames];
@@ -145,7 +151,7 @@ describe("a table of all parts", () => {
       const items = await readItems({ ...request, paging: { start, size: 250 } });
       if (items.length === 0) break;
       if (start === 0 && sorting) expect(items[0].displayValues["SampleBuilding.Slab.Thickness"]).toBe("400 mm");
-      ids.push(...items.map(({ primaryKeys }) => primaryKeys[0].id));
+      ids.push(...items.flatMap((item) => ("primaryKeys" in item ? item.primaryKeys[0].id : [])));
     }
     expect(ids.sort()).toEqual([...db.queryEntityIds({ from: "SampleBuilding.Part" })].sort());
   });

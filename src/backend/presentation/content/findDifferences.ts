@@ -1,10 +1,12 @@
-import { entoSql, IdSet, joinTexts, type QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
-import { type InstanceSet, writeFrom, writeIdTest } from "#backend/presentation/queries/InstanceSet.ts";
-import type { QueriedModel } from "#backend/presentation/queries/QueriedModel.ts";
+import { entoSql, joinTexts, type QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
+import { type InstanceSet, narrow, selectIds, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
+import { type QueriedModel, writeClass } from "#backend/presentation/queries/QueriedModel.ts";
+import type { InstanceKeyProps } from "#common/presentation/KeySetProps.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
+import { ClassType } from "#schema/view/SchemaViewData.ts";
 import {
   SchemaViewNavigationProperty,
   SchemaViewPrimitiveProperty,
@@ -12,119 +14,151 @@ import {
   SchemaViewStructProperty,
 } from "#schema/view/SchemaViewProperty.ts";
 import type { PropertyField } from "./createFields.ts";
-import type { ContentSource } from "./RequestedContent.ts";
+import type { SetMembers } from "./readMembers.ts";
+
+/** Instances under one root class that are compared. */
+export interface ComparedInstances {
+  readonly set: InstanceSet;
+  readonly members: SetMembers;
+}
+
+/** Of more instances than five times these, a few are compared first. */
+const sampleSize = 50;
 
 /**
- * Finds the fields in which instances differ: the file itself compares, and only the result is read. In most fields a few
- * of many instances differ already, and only the others are compared in all.
+ * Finds the fields in which instances differ from one of them: the file itself compares, and only the result is read. In
+ * most fields a few of many instances differ already. Others are the same in the whole model, which also takes less time to
+ * find out than to look at many instances one by one.
  */
 export async function findDifferences(
   model: QueriedModel,
-  sources: readonly ContentSource[],
+  instances: readonly ComparedInstances[],
+  first: InstanceKeyProps,
   fields: readonly PropertyField[],
 ): Promise<ReadonlySet<string>> {
-  const samples = sources.flatMap(({ set, counts }) => {
-    const sample = takeSample(set);
-    return sample ? [{ set: sample, counts }] : [];
-  });
-  const found = samples.length > 0 ? await compareAll(model, samples, fields) : new Set<string>();
-  const others = fields.filter(({ props }) => !found.has(props.name));
-  return new Set([...found, ...(await compareAll(model, sources, others))]);
+  const total = instances.reduce((sum, { members }) => sum + countIds(members), 0);
+  if (total <= 5 * sampleSize) return compare(model, instances, first, fields);
+
+  const share = sampleSize / total;
+  const samples = instances.map(({ set, members }) => takeSample(set, members, share));
+  const found = new Set(await compare(model, samples, first, fields));
+  let others = fields.filter(({ props }) => !found.has(props.name));
+  if (instances.every(({ members }) => members.areMost)) {
+    const all = instances.map(({ set, members }) => ({ set: selectAll(model, set.root, members), members }));
+    const suspects = await compare(model, all, first, others);
+    others = others.filter(({ props }) => suspects.has(props.name));
+  }
+  for (const name of await compare(model, instances, first, others)) found.add(name);
+  return found;
 }
 
-type ComparedSource = Pick<ContentSource, "set" | "counts">;
+function countIds({ ids }: SetMembers): number {
+  return [...ids.values()].reduce((sum, text) => sum + CompressedId64Set.count(text), 0);
+}
 
-async function compareAll(
+/** All instances of the same classes. Written so that SQLite reads them in the order of their ids and not class by class. */
+function selectAll(model: QueriedModel, root: SchemaViewClass, { ids }: SetMembers): InstanceSet {
+  const classes = [...ids.keys()].flatMap((className) => model.schemas.findClass(className) ?? []);
+  const names = classes.map((entoClass) => entoSql`ONLY ${writeClass(entoClass)}`);
+  return { root, condition: entoSql`NOT (this.EntoClassId IS NOT (${joinTexts(names, ",")}))` };
+}
+
+/** Takes instances from all over each class. */
+function takeSample({ root }: InstanceSet, { ids }: SetMembers, share: number): ComparedInstances {
+  const samples = Array.from(ids, ([className, text]) => {
+    const step = Math.min(CompressedId64Set.count(text), Math.floor(1 / share));
+    const sample: Id64String[] = [];
+    let index = 0;
+    for (const id of CompressedId64Set.iterable(text)) if (++index % step === 0) sample.push(id);
+    return [className, sample] as const;
+  });
+  return {
+    set: selectIds(
+      root,
+      samples.flatMap(([, sample]) => sample),
+    ),
+    members: {
+      ids: new Map(samples.map(([className, sample]) => [className, CompressedId64Set.sortAndCompress(sample)])),
+      areMost: false,
+    },
+  };
+}
+
+/** Returns the names of the fields in which an instance differs from the first one. */
+async function compare(
   model: QueriedModel,
-  sources: readonly ComparedSource[],
+  instances: readonly ComparedInstances[],
+  first: InstanceKeyProps,
   fields: readonly PropertyField[],
 ): Promise<ReadonlySet<string>> {
-  const values = new Map<string, Set<string | undefined>>(fields.map(({ props }) => [props.name, new Set()]));
-  const comparing = sources.flatMap(({ set, counts }) =>
-    findTables(model, [...counts.keys()], fields).map(async ({ entoClass, isOnly, columns }) => {
-      const parts = columns.map(({ property }) => writeParts(property, entoSql`this`));
-      const aggregates = parts.flat().map((part) => entoSql`, count(${part}), min(${part}), max(${part})`);
-      const from = writeFrom({ ...set, root: entoClass }, isOnly ? { onlyClass: entoClass } : {});
-      const [row] = await model.query(entoSql`SELECT count(*)${joinTexts(aggregates, "")} ${from}`);
-      const widths = parts.map(({ length }) => length);
-      for (const [index, shared] of readSharedValues(row, widths).entries())
-        values.get(columns[index].fieldName)?.add(shared);
+  const found = new Set<string>();
+  const comparing = instances.flatMap((compared) =>
+    findTables(model, compared, fields).map(async ({ set, onlyClass, columns }) => {
+      const tests = columns.map(({ field, property }) => writeDifference(property, field, first));
+      const maxima = tests.map((test) => entoSql`max(${test})`);
+      const from = writeFrom(narrow({ root: set.root, condition: joinTexts(tests, " OR ") }, set.condition), {
+        onlyClass,
+      });
+      const [row] = await model.query(entoSql`SELECT ${joinTexts(maxima, ", ")} ${from}`);
+      for (const [index, { field }] of columns.entries()) if (row[index]) found.add(field.props.name);
     }),
   );
   await Promise.all(comparing);
-  const differing = [...values].filter(([, found]) => found.size > 1 || found.has(undefined));
-  return new Set(differing.map(([name]) => name));
-}
-
-const sampleSize = 50;
-
-/** Returns some instances of a large set that is given by its ids, from all over it; `undefined` for other sets. */
-function takeSample({ root, condition: { text, values } }: InstanceSet): InstanceSet | undefined {
-  const [ids] = values;
-  const isPlain = text.replaceAll(/[()]/g, "") === writeIdTest([]).text.replaceAll(/[()]/g, "");
-  if (!isPlain || !(ids instanceof IdSet)) return undefined;
-  const step = Math.floor(CompressedId64Set.count(ids.ids) / sampleSize);
-  // Few instances are compared faster without that.
-  if (step < 5) return undefined;
-  const sample: Id64String[] = [];
-  let index = 0;
-  for (const id of CompressedId64Set.iterable(ids.ids)) if (index++ % step === 0) sample.push(id);
-  return { root, condition: writeIdTest(sample) };
+  return found;
 }
 
 /** Properties that one query compares. */
 interface ComparedTable {
-  readonly entoClass: SchemaViewClass;
-  /** Leaves out derived classes. */
-  readonly isOnly: boolean;
-  readonly columns: { readonly fieldName: string; readonly property: SchemaViewProperty }[];
+  readonly set: InstanceSet;
+  readonly onlyClass?: SchemaViewClass;
+  readonly columns: { readonly field: PropertyField; readonly property: SchemaViewProperty }[];
 }
 
-/** What all classes inherit is compared at once, and only the rest class by class. */
+/** What all classes inherit from one is compared at once, where that one declares it, and only the rest class by class. */
 function findTables(
   model: QueriedModel,
-  classNames: readonly string[],
+  { set, members: { ids } }: ComparedInstances,
   fields: readonly PropertyField[],
 ): ComparedTable[] {
-  const classes = classNames.flatMap((className) => model.schemas.findClass(className) ?? []);
-  const tables = classes.map((entoClass): ComparedTable => ({ entoClass, isOnly: true, columns: [] }));
-  const common = findCommonBase(classes);
-  const commonTable: ComparedTable = { entoClass: common, isOnly: false, columns: [] };
-  for (const { props, properties } of fields) {
-    const inherited = common.getProperty(props.properties[0].property.name);
-    const isInherited = classes.every(({ fullName }) => properties.get(fullName)?.class?.idx === inherited?.class?.idx);
-    if (inherited && isInherited) commonTable.columns.push({ fieldName: props.name, property: inherited });
+  const tables = new Map<string, ComparedTable>();
+  const add = (table: ComparedTable) => {
+    const key = `${table.onlyClass !== undefined} ${table.set.root.fullName}`;
+    const known = tables.get(key);
+    if (known) known.columns.push(...table.columns);
+    else tables.set(key, table);
+  };
+  for (const field of fields) {
+    const properties = Array.from(ids.keys(), (className) => field.properties.get(className));
+    const [property] = properties;
+    const owner = property?.class;
+    if (owner && owner.type !== ClassType.Mixin && properties.every((other) => other?.class?.idx === owner.idx))
+      add({ set: { root: owner, condition: set.condition }, columns: [{ field, property }] });
     else
-      for (const { entoClass, columns } of tables) {
-        const property = properties.get(entoClass.fullName);
-        if (property) columns.push({ fieldName: props.name, property });
+      for (const [className, classIds] of ids) {
+        const onlyClass = model.schemas.findClass(className);
+        const own = field.properties.get(className);
+        if (onlyClass && own)
+          add({ set: selectIds(onlyClass, classIds), onlyClass, columns: [{ field, property: own }] });
       }
   }
-  return [commonTable, ...tables].filter(({ columns }) => columns.length > 0);
+  return [...tables.values()];
 }
 
-/** The most derived class that all others are or derive from. They have the same root. */
-function findCommonBase([first, ...others]: readonly SchemaViewClass[]): SchemaViewClass {
-  let common = first;
-  while (!others.every((entoClass) => entoClass.is(common)) && common.baseClass) common = common.baseClass;
-  return common;
-}
-
-/** What all rows have in each field, as a text to compare; `undefined` where they differ. `widths` counts the parts of the fields. */
-function readSharedValues(
-  [total, ...aggregates]: readonly unknown[],
-  widths: readonly number[],
-): (string | undefined)[] {
-  let index = 0;
-  return widths.map((width) => {
-    const values: unknown[] = [];
-    for (let end = index + width * 3; index < end; index += 3) {
-      const [count, least, greatest] = aggregates.slice(index, index + 3);
-      if (count === 0) values.push(null);
-      else if (count === total && JSON.stringify(least) === JSON.stringify(greatest)) values.push(least);
-    }
-    return values.length === width ? JSON.stringify(values) : undefined;
+/** Writes the test whether `this` has another value than the first instance. */
+function writeDifference(
+  property: SchemaViewProperty,
+  { properties }: PropertyField,
+  first: InstanceKeyProps,
+): QueryText {
+  const firstProperty = properties.get(first.className);
+  const owner = firstProperty?.class;
+  if (!owner) return entoSql`TRUE`;
+  const expected = writeParts(firstProperty, entoSql`expected`);
+  const tests = writeParts(property, entoSql`this`).map((part, index) => {
+    const value = entoSql`SELECT ${expected[index]} FROM ${writeClass(owner)} expected WHERE expected.EntoInstanceId=${first.id}`;
+    return entoSql`${part} IS NOT (${value})`;
   });
+  return tests.length > 0 ? entoSql`(${joinTexts(tests, " OR ")})` : entoSql`FALSE`;
 }
 
 /** SQLite compares single values alone: points go by their coordinates, structs by their members. */

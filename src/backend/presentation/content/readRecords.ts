@@ -1,6 +1,6 @@
 import { entoSql, joinTexts, type QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
 import { followPath } from "#backend/presentation/queries/followPath.ts";
-import { type InstanceSet, writeFrom, writeIdTest } from "#backend/presentation/queries/InstanceSet.ts";
+import { type InstanceSet, selectIds, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
 import { type QueriedModel, writeClass } from "#backend/presentation/queries/QueriedModel.ts";
 import type { DisplayValueProps, ValueProps } from "#common/presentation/ContentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -31,7 +31,7 @@ export async function readRecords(
   { root, idsByClass }: RecordInstances,
   { properties, related }: Pick<ContentFields, "properties" | "related">,
 ): Promise<ReadonlyMap<Id64String, RecordValues>> {
-  const set: InstanceSet = { root, condition: writeIdTest([...idsByClass.values()].flat()) };
+  const set = selectIds(root, [...idsByClass.values()].flat());
   const [ownTables, relatedTables] = await Promise.all([
     Promise.all(Array.from(idsByClass, ([className, ids]) => readOwnRows(model, className, ids, properties))),
     Promise.all(related.map((field) => readRelatedRows(model, set, field))),
@@ -86,7 +86,7 @@ async function readOwnRows(
   const columns = findColumns(fields, className, 1);
   const entoClass = model.schemas.findClass(className);
   if (columns.length === 0 || !entoClass) return { columns, rows: ids.map((id) => [id]) };
-  const set: InstanceSet = { root: entoClass, condition: writeIdTest(ids) };
+  const set = selectIds(entoClass, ids);
   const query = entoSql`SELECT this.EntoInstanceId, ${writeColumns(columns)} ${writeFrom(set, { onlyClass: entoClass })}`;
   return { columns, rows: await model.query(query) };
 }

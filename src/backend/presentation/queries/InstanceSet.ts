@@ -14,6 +14,8 @@ export interface InstanceSet {
   /** A class without a base class, such as `FundoCore:Element`. */
   readonly root: SchemaViewClass;
   readonly condition: QueryText;
+  /** Of all instances, where the condition names them one by one. Some may be gone. */
+  readonly ids?: CompressedId64Set;
 }
 
 /** How many instances of each class there are, by the full names of the classes, in their order. */
@@ -37,6 +39,12 @@ export function writeIdTest(ids: Iterable<Id64String> | CompressedId64Set): Quer
   return entoSql`InVirtualSet(${new IdSet(ids)}, this.EntoInstanceId)`;
 }
 
+/** The instances with some ids. */
+export function selectIds(root: SchemaViewClass, ids: Iterable<Id64String> | CompressedId64Set): InstanceSet {
+  const compressed = new IdSet(ids).ids;
+  return { root, condition: writeIdTest(compressed), ids: compressed };
+}
+
 /** Leaves out the instances for which a condition on `this` doesn't hold. */
 export function narrow(set: InstanceSet, ...conditions: readonly QueryText[]): InstanceSet {
   if (conditions.length === 0) return set;
@@ -52,6 +60,7 @@ export function exclude(set: InstanceSet, condition: QueryText): InstanceSet {
 /** Makes one set of those under the same root. */
 export function uniteSets(sets: readonly InstanceSet[]): InstanceSet[] {
   return Array.from(Map.groupBy(sets, ({ root }) => root.idx).values(), (group) => {
+    if (group.length === 1) return group[0];
     const conditions = group.map(({ condition }) => entoSql`(${condition})`);
     return { root: group[0].root, condition: joinTexts(conditions, " OR ") };
   });

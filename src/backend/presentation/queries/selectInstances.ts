@@ -1,7 +1,7 @@
 import type { InstanceKeyProps } from "#common/presentation/KeySetProps.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
-import { findRoot, type InstanceSet, writeIdTest } from "./InstanceSet.ts";
+import { findRoot, type InstanceSet, selectIds } from "./InstanceSet.ts";
 import type { QueriedModel } from "./QueriedModel.ts";
 
 /** The instances of some keys. Keys whose class the model doesn't have are left out. */
@@ -19,8 +19,5 @@ export function selectInstances(model: QueriedModel, keys: Iterable<InstanceKeyP
     if (group) group.ids.push(id);
     else idsOfRoots.set(root.idx, { root, ids: [id] });
   }
-  return Array.from(idsOfRoots.values(), ({ root, ids }) => ({
-    root,
-    condition: writeIdTest(ids),
-  }));
+  return Array.from(idsOfRoots.values(), ({ root, ids }) => selectIds(root, ids));
 }

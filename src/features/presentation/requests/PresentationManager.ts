@@ -1,4 +1,4 @@
-import type { DisplayValueGroupProps } from "#common/presentation/ContentProps.ts";
+import type { DisplayValueGroupProps, MergedItemProps } from "#common/presentation/ContentProps.ts";
 import type { FieldDescriptor } from "#common/presentation/DescriptorProps.ts";
 import {
   ContentFlags,
@@ -7,6 +7,7 @@ import {
 } from "#common/presentation/DescriptorProps.ts";
 import type { InstanceFilterDefinition } from "#common/presentation/InstanceFilterDefinition.ts";
 import type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
+import { listInstanceKeys } from "#common/presentation/listInstanceKeys.ts";
 import type { NodePathElementProps, NodeProps } from "#common/presentation/NodeProps.ts";
 import {
   maxItemsOfAnswer,
@@ -18,7 +19,6 @@ import type { Ruleset } from "#common/presentation/Ruleset.ts";
 import { type RulesetVariable, VariableValueTypes } from "#common/presentation/RulesetVariable.ts";
 import { ELEMENT_PROPERTIES_RULESET } from "#common/presentation/rulesets/ELEMENT_PROPERTIES_RULESET.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
-import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
 import { collect } from "#features/presentation/access/collect.ts";
@@ -222,7 +222,7 @@ export class PresentationManager implements Disposable {
       descriptor ??= Descriptor.fromJSON(this.localizer.localize(page?.descriptor));
       return page;
     });
-    return descriptor && { ...response, descriptor };
+    return descriptor && { ...response, items: readItems(response.items), descriptor };
   }
 
   /** All records of a page. */
@@ -260,10 +260,7 @@ export class PresentationManager implements Disposable {
       return (
         page && {
           total: page.total,
-          items: page.items.instanceKeys.flatMap(([className, ids]) => {
-            const list = typeof ids === "string" ? CompressedId64Set.iterable(ids) : ids;
-            return Array.from(list, (id): InstanceKey => ({ className, id }));
-          }),
+          items: listInstanceKeys(page.items.instanceKeys),
         }
       );
     });
@@ -369,6 +366,16 @@ export class PresentationManager implements Disposable {
         if (content) this.onVarnixContentChanged.raiseEvent({ varnixKey, rulesetId, updateInfo: content });
         if (hierarchy) this.onVarnixHierarchyChanged.raiseEvent({ varnixKey, rulesetId, updateInfo: hierarchy });
       }
+  }
+}
+
+async function* readItems(items: AsyncIterable<Item | MergedItemProps>): AsyncGenerator<Item, void, undefined> {
+  for await (const item of items) {
+    if ("primaryKeys" in item) yield item;
+    else {
+      const { instanceKeys, ...merged } = item;
+      yield { ...merged, primaryKeys: listInstanceKeys(instanceKeys) };
+    }
   }
 }
 
