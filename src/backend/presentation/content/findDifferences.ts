@@ -1,12 +1,11 @@
 import { entoSql, joinTexts, type QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
+import { findOwner } from "#backend/presentation/queries/findOwner.ts";
 import { type InstanceSet, narrow, selectIds, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
 import { type QueriedModel, writeClass } from "#backend/presentation/queries/QueriedModel.ts";
-import type { InstanceKeyProps } from "#common/presentation/KeySetProps.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
-import { ClassType } from "#schema/view/SchemaViewData.ts";
 import {
   SchemaViewNavigationProperty,
   SchemaViewPrimitiveProperty,
@@ -22,6 +21,11 @@ export interface ComparedInstances {
   readonly members: SetMembers;
 }
 
+export interface FirstInstance {
+  readonly entoClass: SchemaViewClass;
+  readonly id: Id64String;
+}
+
 /** Of more instances than five times these, a few are compared first. */
 const sampleSize = 50;
 
@@ -33,7 +37,7 @@ const sampleSize = 50;
 export async function findDifferences(
   model: QueriedModel,
   instances: readonly ComparedInstances[],
-  first: InstanceKeyProps,
+  first: FirstInstance,
   fields: readonly PropertyField[],
 ): Promise<ReadonlySet<string>> {
   const total = instances.reduce((sum, { members }) => sum + countIds(members), 0);
@@ -88,7 +92,7 @@ function takeSample({ root }: InstanceSet, { ids }: SetMembers, share: number): 
 async function compare(
   model: QueriedModel,
   instances: readonly ComparedInstances[],
-  first: InstanceKeyProps,
+  first: FirstInstance,
   fields: readonly PropertyField[],
 ): Promise<ReadonlySet<string>> {
   const found = new Set<string>();
@@ -127,37 +131,36 @@ function findTables(
     if (known) known.columns.push(...table.columns);
     else tables.set(key, table);
   };
+  const classes = [...ids.keys()].flatMap((className) => model.schemas.findClass(className) ?? []);
   for (const field of fields) {
-    const properties = Array.from(ids.keys(), (className) => field.properties.get(className));
-    const [property] = properties;
-    const owner = property?.class;
-    if (owner && owner.type !== ClassType.Mixin && properties.every((other) => other?.class?.idx === owner.idx))
-      add({ set: { root: owner, condition: set.condition }, columns: [{ field, property }] });
+    const columns = classes.flatMap((entoClass) => {
+      const property = field.properties.get(entoClass.fullName);
+      return property ? [{ entoClass, property, owner: findOwner(entoClass, property) }] : [];
+    });
+    const owner = columns.at(0)?.owner;
+    if (owner && columns.every((column) => column.owner.idx === owner.idx))
+      add({ set: { root: owner, condition: set.condition }, columns: [{ field, property: columns[0].property }] });
     else
-      for (const [className, classIds] of ids) {
-        const onlyClass = model.schemas.findClass(className);
-        const own = field.properties.get(className);
-        if (onlyClass && own)
-          add({ set: selectIds(onlyClass, classIds), onlyClass, columns: [{ field, property: own }] });
-      }
+      for (const { entoClass, property } of columns)
+        add({
+          set: selectIds(entoClass, ids.get(entoClass.fullName) ?? []),
+          onlyClass: entoClass,
+          columns: [{ field, property }],
+        });
   }
   return [...tables.values()];
 }
 
 /** Writes the test whether `this` has another value than the first instance. */
-function writeDifference(
-  property: SchemaViewProperty,
-  { properties }: PropertyField,
-  first: InstanceKeyProps,
-): QueryText {
-  const firstProperty = properties.get(first.className);
-  const owner = firstProperty?.class;
-  if (!owner) return entoSql`TRUE`;
+function writeDifference(property: SchemaViewProperty, { properties }: PropertyField, first: FirstInstance): QueryText {
+  const firstProperty = properties.get(first.entoClass.fullName);
+  if (!firstProperty) return entoSql`TRUE`;
+  const owner = writeClass(findOwner(first.entoClass, firstProperty));
   const expected = writeParts(firstProperty, entoSql`expected`);
-  const tests = writeParts(property, entoSql`this`).map((part, index) => {
-    const value = entoSql`SELECT ${expected[index]} FROM ${writeClass(owner)} expected WHERE expected.EntoInstanceId=${first.id}`;
-    return entoSql`${part} IS NOT (${value})`;
-  });
+  const tests = writeParts(property, entoSql`this`).map(
+    (part, index) => entoSql`${part} IS NOT
+      (SELECT ${expected[index]} FROM ${owner} expected WHERE expected.EntoInstanceId=${first.id})`,
+  );
   return tests.length > 0 ? entoSql`(${joinTexts(tests, " OR ")})` : entoSql`FALSE`;
 }
 

@@ -14,7 +14,7 @@ export interface SetMembers {
 
 /** Looking an instance up takes about as long as going past this many. */
 const lookUpCost = 3;
-const manyInstances = 5000;
+const manyInstances = 2000;
 
 export async function readMembers(model: QueriedModel, set: InstanceSet): Promise<SetMembers> {
   const wanted = set.ids === undefined ? undefined : CompressedId64Set.toNumbers(set.ids);

@@ -15,7 +15,10 @@ export async function readMergedRecord(content: RequestedContent): Promise<Merge
   const instanceKeys = instances.flatMap(({ members }) => [...members.ids]);
   const [[className, ids]] = instanceKeys;
   const [id] = CompressedId64Set.iterable(ids);
-  const differences = await findDifferences(model, instances, { className, id }, fields.properties);
+  const entoClass = model.schemas.findClass(className);
+  const differences = entoClass
+    ? await findDifferences(model, instances, { entoClass, id }, fields.properties)
+    : new Set<string>();
 
   const shared = { properties: fields.properties.filter(({ props }) => !differences.has(props.name)), related: [] };
   const { root } = sources[0].set;
@@ -26,11 +29,10 @@ export async function readMergedRecord(content: RequestedContent): Promise<Merge
     shared,
   );
   const isOneClass = instanceKeys.every(([name]) => name === className);
-  const onlyClass = isOneClass ? model.schemas.findClass(className) : undefined;
   return {
     instanceKeys,
     label: createCountLabel(instanceCount, root.fullName === "FundoCore:Element"),
-    ...(onlyClass && { classInfo: model.getClassInfo(onlyClass) }),
+    ...(entoClass && isOneClass && { classInfo: model.getClassInfo(entoClass) }),
     values: {},
     displayValues: {},
     ...records.get(id),

@@ -1,6 +1,7 @@
 import type { InstanceOrder } from "#backend/presentation/labels/readInstances.ts";
 import { writeLabel } from "#backend/presentation/labels/readLabels.ts";
 import { entoSql, joinTexts, QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
+import { findOwner } from "#backend/presentation/queries/findOwner.ts";
 import { findNavigationTarget } from "#backend/presentation/queries/followPath.ts";
 import { findRoot, type InstanceSet } from "#backend/presentation/queries/InstanceSet.ts";
 import { writeClass } from "#backend/presentation/queries/QueriedModel.ts";
@@ -14,11 +15,12 @@ import {
 import type { RequestedContent } from "./RequestedContent.ts";
 
 /** Orders by the field that the request names; `undefined` when it names none. */
-export function writeOrder({ sorting }: RequestedContent, { root }: InstanceSet): InstanceOrder | undefined {
+export function writeOrder({ context, sorting }: RequestedContent, { root }: InstanceSet): InstanceOrder | undefined {
   if (!sorting) return undefined;
   const owners = new Map<number, { readonly owner: SchemaViewClass; readonly property: SchemaViewProperty }>();
-  for (const property of sorting.field.properties.values()) {
-    const owner = property.class;
+  for (const [className, property] of sorting.field.properties) {
+    const entoClass = context.model.schemas.findClass(className);
+    const owner = entoClass && findOwner(entoClass, property);
     if (owner) owners.set(owner.idx, { owner, property });
   }
   let joins = entoSql``;
