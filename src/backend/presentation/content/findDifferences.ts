@@ -45,26 +45,13 @@ export async function findDifferences(
 
   const share = sampleSize / total;
   const samples = instances.map(({ set, members }) => takeSample(set, members, share));
-  const found = new Set(await compare(model, samples, first, fields));
-  let others = fields.filter(({ props }) => !found.has(props.name));
-  if (instances.every(({ members }) => members.areMost)) {
-    const all = instances.map(({ set, members }) => ({ set: selectAll(model, set.root, members), members }));
-    const suspects = await compare(model, all, first, others);
-    others = others.filter(({ props }) => suspects.has(props.name));
-  }
-  for (const name of await compare(model, instances, first, others)) found.add(name);
-  return found;
+  const found = await compare(model, samples, first, fields);
+  const others = fields.filter(({ props }) => !found.has(props.name));
+  return found.union(await compare(model, instances, first, others));
 }
 
 function countIds({ ids }: SetMembers): number {
   return [...ids.values()].reduce((sum, text) => sum + CompressedId64Set.count(text), 0);
-}
-
-/** All instances of the same classes. Written so that SQLite reads them in the order of their ids and not class by class. */
-function selectAll(model: QueriedModel, root: SchemaViewClass, { ids }: SetMembers): InstanceSet {
-  const classes = [...ids.keys()].flatMap((className) => model.schemas.findClass(className) ?? []);
-  const names = classes.map((entoClass) => entoSql`ONLY ${writeClass(entoClass)}`);
-  return { root, condition: entoSql`NOT (this.EntoClassId IS NOT (${joinTexts(names, ",")}))` };
 }
 
 /** Takes instances from all over each class. */
@@ -94,42 +81,57 @@ async function compare(
   instances: readonly ComparedInstances[],
   first: FirstInstance,
   fields: readonly PropertyField[],
-): Promise<ReadonlySet<string>> {
-  const found = new Set<string>();
-  const comparing = instances.flatMap((compared) =>
-    findTables(model, compared, fields).map(async ({ set, onlyClass, columns }) => {
-      const tests = columns.map(({ field, property }) => writeDifference(property, field, first));
-      const maxima = tests.map((test) => entoSql`max(${test})`);
-      const from = writeFrom(narrow({ root: set.root, condition: joinTexts(tests, " OR ") }, set.condition), {
-        onlyClass,
-      });
-      const [row] = await model.query(entoSql`SELECT ${joinTexts(maxima, ", ")} ${from}`);
-      for (const [index, { field }] of columns.entries()) if (row[index]) found.add(field.props.name);
-    }),
-  );
-  await Promise.all(comparing);
-  return found;
+): Promise<Set<string>> {
+  const tables = instances.flatMap((compared) => findTables(model, compared, fields));
+  const comparing = tables.map(async ({ set, superset, onlyClass, columns }) => {
+    const suspects = superset ? await findDifferent(model, { set: superset, columns }, first) : columns;
+    return findDifferent(model, { set, onlyClass, columns: suspects }, first);
+  });
+  const found = await Promise.all(comparing);
+  return new Set(found.flat().map(({ field }) => field.props.name));
+}
+
+interface ComparedColumn {
+  readonly field: PropertyField;
+  readonly property: SchemaViewProperty;
 }
 
 /** Properties that one query compares. */
 interface ComparedTable {
   readonly set: InstanceSet;
-  readonly onlyClass?: SchemaViewClass;
-  readonly columns: { readonly field: PropertyField; readonly property: SchemaViewProperty }[];
+  /** Has all instances of the set. What is the same there needs no other look. */
+  readonly superset?: InstanceSet | undefined;
+  readonly onlyClass?: SchemaViewClass | undefined;
+  readonly columns: readonly ComparedColumn[];
+}
+
+/** Returns the columns in which an instance of the set differs from the first one. */
+async function findDifferent(
+  model: QueriedModel,
+  { set, onlyClass, columns }: Omit<ComparedTable, "superset">,
+  first: FirstInstance,
+): Promise<readonly ComparedColumn[]> {
+  if (columns.length === 0) return columns;
+  const tests = columns.map(({ field, property }) => writeDifference(property, field, first));
+  const maxima = tests.map((test) => entoSql`max(${test})`);
+  const differing: InstanceSet = { root: set.root, condition: joinTexts(tests, " OR ") };
+  const from = writeFrom(narrow(differing, set.condition), { onlyClass });
+  const [row] = await model.query(entoSql`SELECT ${joinTexts(maxima, ", ")} ${from}`);
+  return columns.filter((_, index) => row[index]);
 }
 
 /** What all classes inherit from one is compared at once, where that one declares it, and only the rest class by class. */
 function findTables(
   model: QueriedModel,
-  { set, members: { ids } }: ComparedInstances,
+  { set, members: { ids, areMost } }: ComparedInstances,
   fields: readonly PropertyField[],
 ): ComparedTable[] {
-  const tables = new Map<string, ComparedTable>();
-  const add = (table: ComparedTable) => {
+  const tables = new Map<string, ComparedTable & { readonly columns: ComparedColumn[] }>();
+  const add = (table: Omit<ComparedTable, "columns">, column: ComparedColumn) => {
     const key = `${table.onlyClass !== undefined} ${table.set.root.fullName}`;
-    const known = tables.get(key);
-    if (known) known.columns.push(...table.columns);
-    else tables.set(key, table);
+    const known = tables.get(key) ?? { ...table, columns: [] };
+    tables.set(key, known);
+    known.columns.push(column);
   };
   const classes = [...ids.keys()].flatMap((className) => model.schemas.findClass(className) ?? []);
   for (const field of fields) {
@@ -138,17 +140,22 @@ function findTables(
       return property ? [{ entoClass, property, owner: findOwner(entoClass, property) }] : [];
     });
     const owner = columns.at(0)?.owner;
-    if (owner && columns.every((column) => column.owner.idx === owner.idx))
-      add({ set: { root: owner, condition: set.condition }, columns: [{ field, property: columns[0].property }] });
-    else
-      for (const { entoClass, property } of columns)
-        add({
-          set: selectIds(entoClass, ids.get(entoClass.fullName) ?? []),
-          onlyClass: entoClass,
-          columns: [{ field, property }],
-        });
+    if (owner && columns.every((column) => column.owner.idx === owner.idx)) {
+      const superset = areMost ? selectAll(owner, classes) : undefined;
+      add({ set: { root: owner, condition: set.condition }, superset }, { field, property: columns[0].property });
+    } else
+      for (const { entoClass, property } of columns) {
+        const own = selectIds(entoClass, ids.get(entoClass.fullName) ?? []);
+        add({ set: own, onlyClass: entoClass }, { field, property });
+      }
   }
   return [...tables.values()];
+}
+
+/** All instances of some classes. Written so that SQLite reads them in the order of their ids and not class by class. */
+function selectAll(root: SchemaViewClass, classes: readonly SchemaViewClass[]): InstanceSet {
+  const names = classes.map((entoClass) => entoSql`ONLY ${writeClass(entoClass)}`);
+  return { root, condition: entoSql`NOT (this.EntoClassId IS NOT (${joinTexts(names, ",")}))` };
 }
 
 /** Writes the test whether `this` has another value than the first instance. */
