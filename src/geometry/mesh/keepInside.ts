@@ -32,10 +32,8 @@ class InsideClip {
   private readonly newPoints = new GrowableXYZArray();
   /** For each point of the mesh, a bit for each plane that it is outside of. */
   private readonly outsideBits: Uint8Array;
-  /** For each facet, whether it stays whole. */
-  private readonly isWhole: Uint8Array;
-  private wholeCount = 0;
-  private wholeCornerCount = 0;
+  /** Where each run of facets that stay whole begins, and the facet after its last one. */
+  private readonly wholeRuns: number[] = [];
   /** What is left of facets that were cut, with the index of the facet as tag. */
   private readonly cutFacets = new FacetList();
   /** The vertex that splits an edge, by the key of the edge. */
@@ -49,7 +47,6 @@ class InsideClip {
     this.planes = planes;
     this.pointCount = mesh.data.pointCount;
     this.outsideBits = pointScratch.take(this.pointCount);
-    this.isWhole = facetScratch.take(mesh.facetCount);
   }
 
   createMesh(): IndexedPolyface {
@@ -72,27 +69,27 @@ class InsideClip {
   }
 
   private sortFacets(): void {
-    const { mesh, outsideBits, isWhole } = this;
+    const { mesh, outsideBits, wholeRuns } = this;
     const { facetCount } = mesh;
     const corners = mesh.data.pointIndexToRead;
-    for (let facet = 0, start = 0; facet < facetCount; facet++) {
+    let isInRun = false;
+    for (let facet = 0, i = 0; facet < facetCount; facet++) {
       const end = mesh.facetIndex1(facet);
       let anyBits = 0;
       let commonBits = ownBits;
-      for (let i = start; i < end; i++) {
+      for (; i < end; i++) {
         const bits = outsideBits[corners[i]];
         anyBits |= bits;
         commonBits &= bits;
       }
-      if (anyBits === 0) {
-        isWhole[facet] = 1;
-        this.wholeCount++;
-        this.wholeCornerCount += end - start;
-      } else if (commonBits === 0) {
-        this.cutFacet(facet);
+      const isWhole = anyBits === 0;
+      if (isWhole !== isInRun) {
+        wholeRuns.push(facet);
+        isInRun = isWhole;
       }
-      start = end;
+      if (!isWhole && commonBits === 0) this.cutFacet(facet);
     }
+    if (isInRun) wholeRuns.push(facetCount);
   }
 
   // Facets that planes cut
@@ -178,46 +175,70 @@ class InsideClip {
 
   /** Facets stay in their order. */
   private packMesh(): IndexedPolyface {
-    const { mesh, pointCount, newPoints, isWhole, cutFacets } = this;
-    const { data, facetCount } = mesh;
-    const cornerCount = this.wholeCornerCount + cutFacets.cornerCount;
-    const pointIndex = new Int32Array(cornerCount);
-    const edgeVisible = new Uint8Array(cornerCount);
-    const facetStart = new Int32Array(this.wholeCount + cutFacets.count + 1);
-    // One more than the new index of each vertex, or 0 without one
-    const newIndices = indexScratch.take(pointCount + newPoints.length);
-    let usedCount = 0;
-    let corner = 0;
+    const { mesh, pointCount, newPoints, wholeRuns, cutFacets } = this;
+    const { data } = mesh;
+    let facetCount = cutFacets.count;
+    let cornerCount = cutFacets.cornerCount;
+    for (let run = 0; run < wholeRuns.length; run += 2) {
+      facetCount += wholeRuns[run + 1] - wholeRuns[run];
+      cornerCount += mesh.facetIndex0(wholeRuns[run + 1]) - mesh.facetIndex0(wholeRuns[run]);
+    }
+    const corners = new CornerWriter(cornerCount, indexScratch.take(pointCount + newPoints.length));
+    const facetStart = new Int32Array(facetCount + 1);
     let count = 0;
     let cut = 0;
-    for (let facet = 0; facet < facetCount; facet++) {
-      const isCut = cutFacets.tags[cut] === facet && cut < cutFacets.count;
-      if (isWhole[facet] === 0 && !isCut) continue;
-      const corners = isCut ? cutFacets.corners : data.pointIndexToRead;
-      const areVisible = isCut ? cutFacets.visible : data.edgeVisibleToRead;
-      const start = isCut ? cutFacets.starts[cut] : mesh.facetIndex0(facet);
-      const end = isCut ? cutFacets.starts[++cut] : mesh.facetIndex1(facet);
-      for (let i = start; i < end; i++) {
-        const vertex = corners[i];
-        let index = newIndices[vertex];
-        if (index === 0) {
-          index = ++usedCount;
-          newIndices[vertex] = index;
-        }
-        pointIndex[corner] = index - 1;
-        edgeVisible[corner++] = areVisible[i] ? 1 : 0;
+    for (let run = 0; run <= wholeRuns.length; run += 2) {
+      const begin = run < wholeRuns.length ? wholeRuns[run] : mesh.facetCount;
+      const end = run < wholeRuns.length ? wholeRuns[run + 1] : begin;
+      for (; cut < cutFacets.count && cutFacets.tags[cut] < begin; cut++) {
+        corners.copy(cutFacets.corners, cutFacets.visible, cutFacets.starts[cut], cutFacets.starts[cut + 1]);
+        facetStart[++count] = corners.count;
       }
-      facetStart[++count] = corner;
+      const shift = corners.count - mesh.facetIndex0(begin);
+      corners.copy(data.pointIndexToRead, data.edgeVisibleToRead, mesh.facetIndex0(begin), mesh.facetIndex0(end));
+      for (let facet = begin; facet < end; facet++) facetStart[++count] = mesh.facetIndex1(facet) + shift;
     }
     const result = new PolyfaceData(false, false, false, data.twoSided);
-    result.setPackedCorners(pointIndex, edgeVisible);
-    result.point.resize(usedCount);
-    copyPoints(data.point, newIndices, 0, result.point);
-    copyPoints(newPoints, newIndices, pointCount, result.point);
+    result.setPackedCorners(corners.pointIndex, corners.edgeVisible);
+    result.point.resize(corners.pointCount);
+    copyPoints(data.point, corners.newIndices, 0, result.point);
+    copyPoints(newPoints, corners.newIndices, pointCount, result.point);
     return new IndexedPolyface(result, facetStart);
   }
 }
 
-// Kept between calls
+/** Writes corners one after the other, and gives their vertices new indices in the order in which they come. */
+class CornerWriter {
+  readonly pointIndex: Int32Array;
+  readonly edgeVisible: Uint8Array;
+  /** One more than the new index of each vertex, or 0 without one */
+  readonly newIndices: Int32Array;
+  count = 0;
+  pointCount = 0;
+
+  constructor(cornerCount: number, newIndices: Int32Array) {
+    this.pointIndex = new Int32Array(cornerCount);
+    this.edgeVisible = new Uint8Array(cornerCount);
+    this.newIndices = newIndices;
+  }
+
+  copy(corners: ArrayLike<number>, areVisible: ArrayLike<boolean | number>, start: number, end: number): void {
+    const { pointIndex, edgeVisible, newIndices } = this;
+    let { count, pointCount } = this;
+    for (let i = start; i < end; i++) {
+      const vertex = corners[i];
+      let index = newIndices[vertex];
+      if (index === 0) {
+        index = ++pointCount;
+        newIndices[vertex] = index;
+      }
+      pointIndex[count] = index - 1;
+      edgeVisible[count++] = areVisible[i] ? 1 : 0;
+    }
+    this.count = count;
+    this.pointCount = pointCount;
+  }
+}
+
+/** Kept between calls. */
 const pointScratch = new Scratch((length) => new Uint8Array(length));
-const facetScratch = new Scratch((length) => new Uint8Array(length));
