@@ -6,36 +6,98 @@ import { thinCylinder } from "./simpleBodies.ts";
 /** How many times as long as it is thick a bar is at least. */
 const minSlenderness = 3;
 
+/** Sections that are flatter than this have a broad side that shows their colour. */
+const flatness = 0.5;
+/** Points within this share of the length belong to an end. */
+const endShare = 0.15;
+
 /** What stands for a straight closed body that is thinner than `thickness`, in metres; `undefined` for all others. */
 export function createThinBar({ points, triangles, isClosed }: Surface, thickness: number): Shape | undefined {
   if (!isClosed || triangles.length <= 12) return undefined;
   const start = findFarthest(points, 0);
   const end = findFarthest(points, start);
-  const axis = Vector3d.create(
+  const diagonal = Vector3d.create(
     points[end] - points[start],
     points[end + 1] - points[start + 1],
     points[end + 2] - points[start + 2],
   );
-  const length = axis.magnitude();
-  if (length < minSlenderness * thickness) return undefined;
+  const limit = Math.min(thickness, diagonal.magnitude() / minSlenderness);
   // Both ends are corners that are opposite each other: the body is as thick as its points lie apart from their line.
-  const breadth = measureDistance(points, start, axis, thickness);
-  if (breadth > thickness) return undefined;
-  const u = Vector3d.create(axis.y, -axis.x, 0).normalize() ?? Vector3d.unitX();
-  const v = axis.crossProduct(u).normalize() ?? Vector3d.unitY();
-  const [x, y, z] = [0, 1, 2].map((i) => (points[start + i] + points[end + i]) / 2);
-  const radius = breadth / 2;
-  const matrix = [
-    ...[radius * u.x, radius * v.x, axis.x, x - axis.x / 2],
-    ...[radius * u.y, radius * v.y, axis.y, y - axis.y / 2],
-    ...[radius * u.z, radius * v.z, axis.z, z - axis.z / 2],
-  ];
+  if (measureDistance(points, start, diagonal, limit) > limit) return undefined;
+  const from = findEnd(points, start, diagonal);
+  const axis = findEnd(points, end, diagonal.negate()).minus(from);
+  const { u, v, isFlat } = findSection(points, from, axis);
+  const matrix = [...[u.x, v.x, axis.x, from.x], ...[u.y, v.y, axis.y, from.y], ...[u.z, v.z, axis.z, from.z]];
   return {
     ...thinCylinder,
     points: transformPoints(thinCylinder.points, matrix),
-    normals: turnNormals(thinCylinder.normals, cofactorsOf(matrix)),
+    normals: isFlat ? repeatNormal(v) : turnNormals(thinCylinder.normals, cofactorsOf(matrix)),
     deviation: thickness,
   };
+}
+
+/** The middle of the points at the end that a corner belongs to. */
+function findEnd(points: Float64Array, corner: number, inwards: Vector3d): Vector3d {
+  const sum = Vector3d.createZero();
+  const reach = endShare * inwards.magnitudeSquared();
+  let count = 0;
+  for (let i = 0; i < points.length; i += 3) {
+    const x = points[i] - points[corner];
+    const y = points[i + 1] - points[corner + 1];
+    const z = points[i + 2] - points[corner + 2];
+    if (x * inwards.x + y * inwards.y + z * inwards.z > reach) continue;
+    sum.set(sum.x + points[i], sum.y + points[i + 1], sum.z + points[i + 2]);
+    count++;
+  }
+  return sum.scale(1 / count);
+}
+
+/**
+ * Returns half the width and half the height of a bar, across its axis. The height leads upwards: light comes from above,
+ * and what lies on the ground shows its upper side.
+ */
+function findSection(
+  points: Float64Array,
+  from: Vector3d,
+  axis: Vector3d,
+): { u: Vector3d; v: Vector3d; isFlat: boolean } {
+  const along = axis.normalize() ?? Vector3d.unitZ();
+  const level = Vector3d.create(-axis.y, axis.x, 0).normalize() ?? Vector3d.unitX();
+  const up = along.crossProduct(level);
+  let [levels, ups, both] = [0, 0, 0];
+  for (let i = 0; i < points.length; i += 3) {
+    const x = points[i] - from.x;
+    const y = points[i + 1] - from.y;
+    const z = points[i + 2] - from.z;
+    const a = x * level.x + y * level.y + z * level.z;
+    const b = x * up.x + y * up.y + z * up.z;
+    levels += a * a;
+    ups += b * b;
+    both += a * b;
+  }
+  // Where the points spread most.
+  const angle = Math.atan2(2 * both, levels - ups) / 2;
+  const broad = level.scale(Math.cos(angle)).plusScaled(up, Math.sin(angle));
+  const [u, v] = [measureAlong(points, from, broad), measureAlong(points, from, along.crossProduct(broad))];
+  if (v.magnitude() < flatness * u.magnitude())
+    return v.z < 0 ? { u: u.negate(), v: v.negate(), isFlat: true } : { u, v, isFlat: true };
+  return { u: measureAlong(points, from, level), v: measureAlong(points, from, up), isFlat: false };
+}
+
+/** Returns the direction as long as the points reach along it. */
+function measureAlong(points: Float64Array, from: Vector3d, { x, y, z }: Vector3d): Vector3d {
+  let most = 0;
+  for (let i = 0; i < points.length; i += 3)
+    most = Math.max(
+      most,
+      Math.abs((points[i] - from.x) * x + (points[i + 1] - from.y) * y + (points[i + 2] - from.z) * z),
+    );
+  return Vector3d.create(most * x, most * y, most * z);
+}
+
+function repeatNormal(direction: Vector3d): Float64Array {
+  const { x, y, z } = direction.normalize() ?? Vector3d.unitZ();
+  return Float64Array.from(thinCylinder.normals, (_, i) => [x, y, z][i % 3]);
 }
 
 /** Returns where the coordinates of the point begin that is farthest from another one. */

@@ -198,6 +198,29 @@ describe("bodies of tiles", () => {
     }
   });
 
+  test.each([
+    ["beam", [6, 0.3, 0.3], 0.4],
+    ["marking on a road", [6, 0.3, 0.02], 0.03],
+  ])("a %s of facets is four triangles from afar, and hardly thicker than it was", (_, [x, y, z], maxHeight) => {
+    const mesh = {
+      point: [0, z].flatMap((height) => [
+        [0, 0, height],
+        [x, 0, height],
+        [x, y, height],
+        [0, y, height],
+      ]),
+      pointIndex: [4, 3, 2, 1, 0, 5, 6, 7, 8, 0, 1, 2, 6, 5, 0, 2, 3, 7, 6, 0, 3, 4, 8, 7, 0, 4, 1, 5, 8, 0],
+    };
+    const shown = decode([createElement(1, [{ indexedMesh: mesh }])], new Range3d(-8, -8, -8, 8, 8, 8), {
+      // Not much finer than the bar is long.
+      tolerance: 1,
+    });
+    const { triangles, range } = expectDefined(shown.get("0x1"));
+    expect(triangles.length).toBe(9 * 4);
+    expect(range.xLength()).toBeCloseTo(x, 1);
+    expect(range.zLength()).toBeLessThan(maxHeight);
+  });
+
   test("drawings show outlines, with fills below them, and what has priority on top", () => {
     const plan = {
       loop: [

@@ -35,6 +35,8 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   readonly multiplier: number;
   /** The size that all elements which were left out are smaller than; 0 when the tile has all of them. */
   readonly leftOutSize: number;
+  /** How far elements lie apart that stand for others, as there were too many, in metres. */
+  readonly spacing?: number;
   readonly emptySubRangeMask: number;
   /** How many times larger than a pixel the smallest detail is; 1 unless given. */
   readonly coarseness?: number;
@@ -54,6 +56,8 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
 
 /** Elements that measure less aren't in a tile, in its pixels. */
 export const minElementPixels = 2.5;
+/** From as far as a crowd is this dense, in pixels, nobody sees that it has fewer elements than there are. */
+const crowdPixels = 1.5;
 /** A tile with more triangles than this leaves the rest to its children. */
 const maxTriangles = 200_000;
 /** With more elements, a tile that needs only finer curves is divided all the same. */
@@ -77,7 +81,12 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   const { range, is2d, multiplier, emptySubRangeMask, coarseness = 1 } = contents;
   const pixel = coarseness * computePixelSize(range, multiplier, is2d);
   // What is left out is too small to be missed until the tile is seen larger than this.
-  const detailWithout = (size: number) => (size > 0 ? Math.min(1, (minElementPixels * pixel) / size) : 1);
+  const detailWithout = (size: number) => {
+    if (size === 0) return 1;
+    const { spacing } = contents;
+    if (spacing === undefined) return Math.min(1, (minElementPixels * pixel) / size);
+    return Math.min(1, (Math.max(minElementPixels / size, crowdPixels / spacing) * pixel) / coarseness);
+  };
   const tolerance = contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), 0.5);
   // Whole bodies reach beyond the box that quantized positions span.
   const isUnquantized = contents.isUnquantized || contents.hasWholeBodies;
@@ -96,6 +105,9 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
     else leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
   }
 
+  // Seen larger than this, details would be missed that are twice as large as a pixel.
+  const coarseDetail = Math.min(1, 2 / coarseness);
+  const detail = detailWithout(leftOutSize);
   const isComplete = leftOutSize === 0;
   const isLeaf = isComplete && (!adder.isCoarse || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
   // Twice as fine, those next to the limit would lack some of their elements.
@@ -104,8 +116,8 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   return builder.finish({
     isLeaf,
     contentRange: adder.shownRange,
-    // Seen larger than this, details would be missed that are twice as large as a pixel.
-    maximumSize: defaultTileScreenSize * multiplier * detailWithout(leftOutSize) * Math.min(1, 2 / coarseness),
+    maximumSize:
+      defaultTileScreenSize * multiplier * (contents.spacing ? Math.min(detail, coarseDetail) : detail * coarseDetail),
     sizeMultiplier: isMagnified ? multiplier : undefined,
     emptySubRangeMask,
   });
@@ -219,6 +231,7 @@ class ElementAdder {
     const symbology = appearances.getSymbology(look, subCategory, body.isUnlit);
     const add = (wanted: Shape | LineShape | undefined, symbology: Symbology, gradient?: GradientSymbProps) => {
       let matrix = multiplyMatrices(toTree, body.matrix);
+      if (element.bulk && wanted && !isLineShape(wanted)) matrix = multiplyMatrices(element.bulk, matrix);
       // In drawings, what has a higher priority lies on top.
       if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
       let shape = wanted && this.drawLineStyle(wanted, body, element, toTree, cut);

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { identityMatrix } from "#native/tiles/shapes/Shape.ts";
 import { BoxIndex } from "./BoxIndex.ts";
+import { standForCrowd } from "./standIns.ts";
 
 test.each([0.4, 0.7, 1.9])("few elements stand for many that are too small, and cover as much: %d m", (size) => {
   const count = 8000;
@@ -24,4 +26,34 @@ test.each([0.4, 0.7, 1.9])("few elements stand for many that are too small, and 
   expect(scales.reduce((sum, scale) => sum + scale ** 2, 0) / count).toBeCloseTo(1, 0);
   // Each is about as large as what is just seen.
   expect(Math.max(...scales) * size).toBeLessThan(1.6 * minSize);
+});
+
+test.each([
+  ["bars", [6, 0.3, 0.3]],
+  ["slabs", [4, 4, 0.2]],
+])("where there are too many %s, some of them cover as much as all", (_, sides) => {
+  const count = 4000;
+  const boxes = Float64Array.from({ length: 6 * count }, (_, i) => {
+    const corner = 7 * (Math.floor(Math.floor(i / 6) / 20 ** (i % 3)) % 20);
+    return i % 6 < 3 ? corner : corner + sides[i % 3];
+  });
+  const ids = Uint32Array.from({ length: 3 * count }, (_, i) => (i % 3 === 0 ? i / 3 + 1 : 0));
+  const range = new Range3d(-1, -1, -1, 150, 150, 150);
+  const chosen = BoxIndex.create(boxes, ids, [0, 0, 0]).select(range, 1, count / 4, []);
+  expect([chosen.crowds.length, chosen.isCrowded]).toEqual([count / 4, true]);
+
+  const [x, y, z] = sides;
+  const element = {
+    id: { lower: 1, upper: 0 },
+    category: { lower: 1, upper: 0 },
+    range: new Range3d(0, 0, 0, x, y, z),
+    matrix: identityMatrix,
+    content: { bodies: [], parts: [], unreadable: [] },
+  };
+  const shown = chosen.crowds.reduce((sum, crowd) => {
+    const { range } = standForCrowd(element, crowd);
+    return sum + range.xLength() * range.yLength();
+  }, 0);
+  expect(shown / (count * x * y)).toBeGreaterThan(0.5);
+  expect(shown / (count * x * y)).toBeLessThan(1.1);
 });

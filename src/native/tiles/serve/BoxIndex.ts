@@ -26,10 +26,14 @@ export interface BoxSelection {
   readonly ids: Uint32Array;
   /** For each id how many times as large as it is the element is shown, as it stands for some like it that are left out. */
   readonly scales: Float32Array;
+  /** For each id how many of its size the element stands for, itself included, where there are too many to show them all. */
+  readonly crowds: Float32Array;
   /** How many stand for nothing but themselves. */
   readonly ownCount: number;
   /** The size that all boxes which were left out are smaller than; 0 when none was. */
   readonly leftOutSize: number;
+  /** Whether large ones were left out, as there are too many. */
+  readonly isCrowded: boolean;
   /** Bit i + 2j + 4k is set for the children where there are no boxes. */
   readonly emptySubRangeMask: number;
 }
@@ -175,6 +179,7 @@ export class BoxIndex {
     const { classStarts, classSizes } = this.data;
     const chosen: number[] = [];
     const scales: number[] = [];
+    const crowds: number[] = [];
     const small: number[] = [];
     let leftOutSize = 0;
     for (let sizeClass = 0; sizeClass < classSizes.length && leftOutSize === 0; sizeClass++) {
@@ -194,14 +199,23 @@ export class BoxIndex {
       if (large.length > room) {
         leftOutSize = upTo;
         // Evenly over the range, as boxes that are near each other follow each other.
-        for (let i = 0; i < room; i++) chosen.push(large[Math.floor((i * large.length) / room)]);
+        for (let i = 0; i < room; i++) {
+          crowds[chosen.length] = large.length / room;
+          chosen.push(large[Math.floor((i * large.length) / room)]);
+        }
       } else for (const box of large) chosen.push(box);
     }
     while (scales.length < chosen.length) scales.push(1);
     const ownCount = chosen.length;
     if (leftOutSize <= minSize && children.length === 8)
       this.addStandIns(range, minSize, maxCount, small, chosen, scales);
-    return { ...this.toIds(chosen, scales), ownCount, leftOutSize, emptySubRangeMask: this.findEmpty(range, children) };
+    return {
+      ...this.toIds(chosen, scales, crowds),
+      ownCount,
+      leftOutSize,
+      isCrowded: crowds.length > 0,
+      emptySubRangeMask: this.findEmpty(range, children),
+    };
   }
 
   /**
@@ -345,9 +359,14 @@ export class BoxIndex {
     return range.isNull ? 0xff : mask;
   }
 
-  private toIds(boxes: readonly number[], scales: readonly number[]): Pick<BoxSelection, "ids" | "scales"> {
+  private toIds(
+    boxes: readonly number[],
+    scales: readonly number[],
+    crowds: readonly (number | undefined)[],
+  ): Pick<BoxSelection, "ids" | "scales" | "crowds"> {
     const ids = new Uint32Array(2 * boxes.length);
     const scaleOfId = new Float32Array(boxes.length);
+    const crowdOfId = new Float32Array(boxes.length);
     const keys = new Float64Array(boxes.length);
     const order = new Uint32Array(boxes.length);
     for (let i = 0; i < boxes.length; i++) {
@@ -362,8 +381,9 @@ export class BoxIndex {
       ids[2 * i] = this.words[at + 6];
       ids[2 * i + 1] = this.words[at + 7];
       scaleOfId[i] = scales[order[i]];
+      crowdOfId[i] = crowds[order[i]] ?? 1;
     }
-    return { ids, scales: scaleOfId };
+    return { ids, scales: scaleOfId, crowds: crowdOfId };
   }
 }
 

@@ -38,11 +38,12 @@ import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "#native/tiles/build/TileElement.ts";
 import { readLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
-import { identityMatrix, type Matrix3x4, multiplyMatrices, toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
-import { BoxIndex } from "./BoxIndex.ts";
+import { identityMatrix, toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
+import { BoxIndex, type BoxSelection } from "./BoxIndex.ts";
 import { LargeStreams, largeStreamSize } from "./LargeStreams.ts";
 import type { TileModel } from "./readTileModel.ts";
 import { StreamCache } from "./StreamCache.ts";
+import { enlarge, measureSpacing, standForCrowd } from "./standIns.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";
 
 /** A tile has at most as many elements; the rest is left to its children. */
@@ -105,11 +106,11 @@ export class TileReader {
     const index = new BoxIndex(model.index);
     const selection = index.select(searched, minSize, maxCount, children);
     const coarseness = allowInstancing ? 1 : computeCoarseness(selection.ownCount);
-    const { ids, scales, leftOutSize, emptySubRangeMask } =
-      coarseness > 1 ? index.select(searched, coarseness * minSize, maxCount, children) : selection;
+    const chosen = coarseness > 1 ? index.select(searched, coarseness * minSize, maxCount, children) : selection;
+    const { leftOutSize, emptySubRangeMask, isCrowded } = chosen;
     return makeTile({
       range,
-      elements: this.readElements(ids, scales, is2d),
+      elements: this.readElements(chosen, is2d),
       appearances: this.readAppearances(model.state.qualifier),
       findPart: (part) => this.readPart(part),
       edges: tree.type === BatchType.Primary ? tree.edges : false,
@@ -127,6 +128,7 @@ export class TileReader {
       multiplier: position.multiplier,
       coarseness,
       leftOutSize,
+      spacing: isCrowded && !is2d ? measureSpacing(range, chosen.ownCount) : undefined,
       emptySubRangeMask,
       isCanceled,
     });
@@ -171,7 +173,7 @@ export class TileReader {
     });
   }
 
-  private *readElements(ids: Uint32Array, scales: Float32Array, is2d: boolean): Generator<TileElement> {
+  private *readElements({ ids, scales, crowds }: BoxSelection, is2d: boolean): Generator<TileElement> {
     let next = 0;
     const statement = this.prepare(is2d ? elements2dSql : elements3dSql);
     for (let start = 0; start < ids.length; start += 2 * elementsPerRead) {
@@ -180,7 +182,8 @@ export class TileReader {
         // Some may be gone.
         while (ids[2 * next] !== row[0] || ids[2 * next + 1] !== row[1]) next++;
         const element = this.toElement(row);
-        yield scales[next] === 1 ? element : enlarge(element, scales[next]);
+        if (scales[next] !== 1) yield enlarge(element, scales[next]);
+        else yield crowds[next] > 1 && !is2d ? standForCrowd(element, crowds[next]) : element;
       }
     }
   }
@@ -330,14 +333,6 @@ function warnOfUnreadable(content: StreamContent, owner: IdPair): StreamContent 
     Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { kinds: content.unreadable });
   }
   return content;
-}
-
-/** About the middle of its box. */
-function enlarge(element: TileElement, scale: number): TileElement {
-  const { center } = element.range;
-  const { x, y, z } = center;
-  const larger: Matrix3x4 = [scale, 0, 0, x - scale * x, 0, scale, 0, y - scale * y, 0, 0, scale, z - scale * z];
-  return { ...element, matrix: multiplyMatrices(larger, element.matrix), isStandIn: true };
 }
 
 const componentNames = new Map<LineStyleComponentType, string>([

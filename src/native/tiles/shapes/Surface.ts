@@ -37,6 +37,10 @@ export function createSurface(points: Float64Array, triangles: Uint32Array, show
   return { points, triangles: joined, isClosed: volume !== 0, shownEdges };
 }
 
+/** A box has as many. It keeps its shape above a size in pixels: what lies on it would sink into it, or lines below it shine through. */
+const boxIndices = 36;
+const minBoxPixels = 12;
+
 /**
  * A surface with fewer triangles that is off by at most the tolerance; the same one when there is none. What is hardly
  * larger than the tolerance becomes a little body that covers as much.
@@ -47,6 +51,7 @@ export function simplifySurface(surface: Surface, tolerance: number): Surface {
   const floats = toFloats(points);
   const area = measureArea(points, triangles);
   const pixels = measureSize(floats) / tolerance;
+  if (triangles.length <= boxIndices && pixels > minBoxPixels) return surface;
   const leastIndices = 3 * (pixels < 5 ? 4 : 8);
   // What lies on a large surface would sink into it, and neighbours would part.
   const finest = tolerance * Math.min(2, Math.max(64 / pixels, 1 / 8));

@@ -1,0 +1,37 @@
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { TileElement } from "#native/tiles/build/TileElement.ts";
+import { type Matrix3x4, multiplyMatrices, toTransform } from "#native/tiles/shapes/Shape.ts";
+
+/** An element that stands for others which are too small to be seen: larger, about the middle of its box. */
+export function enlarge(element: TileElement, scale: number): TileElement {
+  const larger = scaleAbout(element.range, [scale, scale, scale]);
+  return { ...element, matrix: multiplyMatrices(larger, element.matrix), isStandIn: true };
+}
+
+/** How many times as long an element gets at most that stands for a crowd. */
+const maxGrowth = 1.5;
+
+/**
+ * An element that covers as much as `count` of its size. Bars get thicker, which is hardly seen from as far as such tiles
+ * are made for; then all grow a little.
+ */
+export function standForCrowd(element: TileElement, count: number): TileElement {
+  const { range } = element;
+  const sides = [range.xLength(), range.yLength(), range.zLength()];
+  const [, breadth, length] = sides.toSorted((a, b) => a - b);
+  const thickening = Math.min(count, length / (breadth || length || 1));
+  const growth = Math.min(Math.sqrt(count / thickening), maxGrowth);
+  const scales = sides.map((side) => (side === length ? growth : growth * thickening));
+  const bulk = scaleAbout(range, scales);
+  return { ...element, bulk, range: toTransform(bulk).multiplyRange(range) };
+}
+
+/** How far so many elements lie apart on the largest side of a box, in metres. */
+export function measureSpacing(range: Range3d, count: number): number {
+  const [x, y, z] = [range.xLength(), range.yLength(), range.zLength()];
+  return Math.sqrt(Math.max(x * y, y * z, z * x) / count);
+}
+
+function scaleAbout({ center }: Range3d, [x, y, z]: readonly number[]): Matrix3x4 {
+  return [x, 0, 0, (1 - x) * center.x, 0, y, 0, (1 - y) * center.y, 0, 0, z, (1 - z) * center.z];
+}
