@@ -19,7 +19,7 @@ export class InputQueue {
     if (!this.tryReplace(event, viewport)) this.events.push({ event, viewport, movement: getMovement(event), ready });
   }
 
-  /** Has a motion take the place of one that is still waiting. Returns whether it did. */
+  /** Replaces a motion that is still waiting by this one. Returns whether there was one. */
   tryReplace(event: Event, viewport?: ScreenViewport): boolean {
     const last = this.events.at(-1);
     if (!last || last.event.type !== event.type || (event.type !== "mousemove" && event.type !== "touchmove"))
@@ -30,7 +30,7 @@ export class InputQueue {
     return true;
   }
 
-  /** Has all events that wait handled, one after the other. Resolves once there are none. */
+  /** Handles all events that wait, one after the other. Resolves once there are none. */
   process(handle: (next: QueuedEvent) => Promise<void>): Promise<void> {
     if (this.events.length > 0) this.processing ??= this.processAll(handle);
     return this.processing ?? Promise.resolve();

@@ -53,9 +53,9 @@ import { finishEditCommand, redoStep, undoStep } from "./undoSteps.ts";
  * Turns the input of the window into events for tools, one after the other. What the active tool doesn't take goes to
  * the idle tool, which navigates.
  *
- * What it can do stands here, a line a name; how it is done stands in its parts.
+ * This class lists all that it can do, one name a line. Its parts do the work.
  */
-// biome-ignore format: a line a name
+// biome-ignore format: one name a line
 export class ToolAdmin {
   /** What happens with errors that nobody has caught. */
   static exceptionOptions = { log: true, launchDebugger: false, alertBox: true, details: true };
@@ -166,7 +166,7 @@ export class ToolAdmin {
     // At once rather than with the next frame: what the hand does is in that frame already.
     if (ToolServices.isRunning) queueMicrotask(() => ToolServices.isRunning && ToolServices.toolAdmin.processEvent());
   }
-  /** Has a motion take the place of one that is still waiting. Returns whether it did. */
+  /** Replaces a motion that is still waiting by this one. Returns whether there was one. */
   static tryReplace(event: Event, viewport?: ScreenViewport): boolean { return ToolAdmin.queue.tryReplace(event, viewport); }
   /** Handles all events that wait. Resolves once there are none. */
   processEvent(): Promise<void> { return ToolAdmin.queue.process((next) => this.handle(next)); }
@@ -219,7 +219,7 @@ export class ToolAdmin {
   onWheel(event: WheelEvent, viewport?: ScreenViewport): Promise<EventHandled> { return this.pointer.onWheel(event, viewport); }
   sendTapEvent(event: QoTouchEvent): Promise<EventHandled> { return this.touch.sendTap(event); }
   doubleTapTimeout(): Promise<void> { return this.touch.doubleTapTimeout(); }
-  /** Has a finger act like the mouse: presses a button where it was put down, and begins to drag. */
+  /** Handles a finger like the mouse: presses a button where it was put down, and begins to drag. */
   convertTouchMoveStartToButtonDownAndMotion(start: QoTouchEvent, event: QoTouchEvent, button: QoButton = QoButton.Data): Promise<void> {
     return this.touch.startMouseDrag(start, event, button);
   }
@@ -342,7 +342,7 @@ export class ToolAdmin {
     const points = this.activeTool?.getSnapPoints();
     return points && new VarnixJson.Writer().emitArray([PointString3d.create(points)]);
   }
-  /** Has the active tool show again what its next point would do. */
+  /** Shows again what the next point of the active tool would do. */
   updateDynamics(event?: QoButtonEvent): void {
     if (!AppServices.viewManager.inDynamicsMode || !this.activeTool) return;
     const shown = event ?? new QoButtonEvent();

@@ -258,7 +258,7 @@ export class ToolStack {
     }
   }
 
-  /** Has the tools get ready for another view, once they are for the one before. */
+  /** Gets the tools ready for another view, once they are for the one before. */
   followSelectedView(previous?: ScreenViewport, current?: ScreenViewport): void {
     this.viewChange = this.viewChange
       .then(async () => {

@@ -70,9 +70,9 @@ type ZoomToOptions = move.ZoomToOptions;
  * Shows a view. Whatever changes it marks what has to be made anew, and asks for a frame; without a change there is
  * none. The first view comes with `changeView`; after changes of the view itself call `synchWithView`.
  *
- * What it can do stands here, a line a name. How it is done stands in its parts and in the functions that it calls.
+ * This class lists all that a viewport can do, one name a line. Its parts and the functions that it calls do the work.
  */
-// biome-ignore format: a line a name
+// biome-ignore format: one name a line
 export abstract class Viewport implements SceneViewport, IDisposable {
   /** Raised when the view has moved. */
   readonly onViewChanged: ViewportEvent = new QoEvent();
@@ -230,7 +230,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
 
   // Moving the view
 
-  /** Has an animator move the view with each frame, and ends the one before. */
+  /** Moves the view with an animator from now on, and ends the one before. */
   setAnimator(animator?: Animator): void { this.frames.setAnimator(animator); }
   /** Flies from a frustum to where the view is now. */
   animateToCurrent(start: Frustum, options?: ViewChangeOptions): void { move.animateToCurrent(this, start, options); }
@@ -245,7 +245,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   zoomAbout(factor: number, point?: XYAndZ, options?: ViewChangeOptions): ViewStatus {
     return move.zoomAbout(this, factor, point, options);
   }
-  /** Has a point in the middle, and shows the world larger (`factor` below 1) or smaller. */
+  /** Moves a point to the middle, and shows the world larger (`factor` below 1) or smaller. */
   zoom(center: XYAndZ | undefined, factor: number, options?: ViewChangeOptions): ViewStatus {
     return move.zoom(this, center, factor, options);
   }
@@ -340,7 +340,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   // The style of the view
 
   get displayStyle(): DisplayStyleState { return this.view.displayStyle; }
-  /** Has the view take over how another style draws. */
+  /** Copies all settings of another style. */
   set displayStyle(style: DisplayStyleState) {
     if (style !== this.displayStyle) this.overrideDisplayStyle(style.settings.toOverrides({ includeAll: true }));
     this.frames.changes.setDisplayStyle();
@@ -396,7 +396,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   /** How often each pixel is drawn to smooth edges; 1 for not at all. */
   get antialiasSamples(): number { return this.target.antialiasSamples; }
   set antialiasSamples(samples: number) { this.target.antialiasSamples = samples; this.invalidateRenderPlan(); }
-  /** Has a new frame drawn as soon as the last one is done, to measure how long they take. */
+  /** Draws a new frame as soon as the last one is done, to measure how long they take. */
   get continuousRendering(): boolean { return this.look.isContinuous; }
   set continuousRendering(isOn: boolean) { this.look.isContinuous = isOn; this.invalidateRenderPlan(); }
   /** How many times coarser than usual tiles may be. */
@@ -451,17 +451,17 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   renderFrame(): void { this.frames.render(); }
   /** Resolves once everything that the view shows is loaded and drawn, or the viewport disposed. */
   async waitForSceneCompletion(): Promise<void> { await this.frames.waitForCompletion(); }
-  /** Has the tiles chosen anew with the next frame. */
+  /** Chooses the tiles anew with the next frame. */
   invalidateScene(): void { this.frames.invalidateScene(); }
   /** For changes of what features look like, which may decide whether a model is drawn at all. */
   maybeInvalidateScene(): void { this.invalidateScene(); }
   /** Says that tiles needn't be chosen anew, whatever has changed. */
   validateScene(): void { this.frames.validateScene(); }
-  /** Has the next frame show the tiles that were just chosen, without asking for one. */
+  /** Shows the tiles that were just chosen with the next frame, without asking for one. */
   onTilesChosen(): void { this.frames.onTilesChosen(); }
   invalidateDecorations(): void { this.frames.invalidateDecorations(); }
   invalidateRenderPlan(): void { this.frames.invalidateRenderPlan(); }
-  /** Has the view set up anew with the next frame. */
+  /** Sets the view up anew with the next frame. */
   invalidateController(): void { this.frames.invalidateController(); }
   invalidateHilite(): void { this.frames.invalidateHilite(); }
   /** Shows what a tool is about to do, in place of what it showed before. The viewport disposes of the graphics. */

@@ -12,7 +12,7 @@ import { createRenderPlan } from "./createRenderPlan.ts";
 import type { Viewport } from "./Viewport.ts";
 
 interface FrameHooks {
-  /** Has the page draw a frame soon. */
+  /** Asks the page to draw a frame soon. */
   readonly requestFrame: () => void;
   /** Adds what is drawn beside the models. */
   readonly addDecorations: (decorations: Decorations) => void;

@@ -23,7 +23,7 @@ export class ViewportTiles {
     this.viewport = viewport;
   }
 
-  /** Has the maps follow the display style of the view. Returns whether the app has maps. */
+  /** Creates the maps, which follow the display style of the view. Returns whether the app has maps. */
   attachMaps(): boolean {
     this.maps = mapServices.createGraphicsProvider?.(this.viewport.viewportId, this.viewport.displayStyle);
     return this.maps !== undefined;

@@ -71,7 +71,7 @@ export function zoomAbout(viewport: Viewport, factor: number, point?: XYAndZ, op
   return status;
 }
 
-/** Has a point in the middle, and shows the world larger (`factor` below 1) or smaller. */
+/** Moves a point to the middle, and shows the world larger (`factor` below 1) or smaller. */
 export function zoom(
   viewport: Viewport,
   newCenter: XYAndZ | undefined,

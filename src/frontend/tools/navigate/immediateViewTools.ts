@@ -1,7 +1,7 @@
 import { AppServices } from "#frontend/AppServices.ts";
 import { turnView } from "#frontend/tools/input/turnView.ts";
 import { ViewTool } from "#frontend/tools/input/ViewTool.ts";
-import { TrivecCompass } from "#frontend/tools/trivec/TrivecCompass.ts";
+import { getStandardRotation } from "#frontend/tools/trivec/rotations.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
 import { StandardViewId } from "#frontend/view/StandardView.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -60,7 +60,7 @@ export class StandardViewTool extends ImmediateViewTool {
   protected override change(viewport: ScreenViewport): void {
     const { view } = viewport;
     const id = view.allow3dManipulations() ? this.standardViewId : StandardViewId.Top;
-    turnView(viewport, TrivecCompass.getStandardRotation(id, viewport, viewport.isContextRotationRequired));
+    turnView(viewport, getStandardRotation(id, viewport, viewport.isContextRotationRequired));
   }
 }
 

@@ -9,8 +9,8 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { getBoresiteDirection } from "./getBoresiteDirection.ts";
+import { getSnapRotation, getStandardRotation } from "./rotations.ts";
 import { Trivec } from "./Trivec.ts";
-import { TrivecCompass } from "./TrivecCompass.ts";
 import { TrivecFlags } from "./TrivecState.ts";
 
 /** The planes that people can choose to work in. */
@@ -109,10 +109,10 @@ export class TrivecHintBuilder {
     if (id === ContextRotationId.View) return viewport.rotation.clone();
     if (id === ContextRotationId.Face) {
       const snap = TentativeOrFerrix.getCurrentSnap();
-      return snap && TrivecCompass.getSnapRotation(snap, viewport);
+      return snap && getSnapRotation(snap, viewport);
     }
     const standardView = standardViews.get(id) ?? StandardViewId.Top;
-    return TrivecCompass.getStandardRotation(standardView, viewport, viewport.isContextRotationRequired);
+    return getStandardRotation(standardView, viewport, viewport.isContextRotationRequired);
   }
 
   // Points in the view

@@ -1,93 +1,146 @@
-import { HitGeomType, SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
-import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
-import type { SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
-import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
-import { TentativeOrFerrix } from "#frontend/tools/locate/TentativeOrFerrix.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import { Arc3d } from "#geometry/curves/Arc3d.ts";
-import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
-import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
-import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
-import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
-import { getBoresiteDirection } from "./getBoresiteDirection.ts";
-import { TrivecCompass } from "./TrivecCompass.ts";
-import { TrivecFields } from "./TrivecFields.ts";
-import { CompassMode, ItemField, KeyinStatus, type LastSnapDetail, LockedStates, RoundOff } from "./TrivecState.ts";
+import { hardConstructionPlane, softConstructionPlane } from "./constructionPlanes.ts";
+import type { Trivec } from "./Trivec.ts";
+import type { TrivecCompass } from "./TrivecCompass.ts";
+import type { TrivecFields } from "./TrivecFields.ts";
+import { CompassMode, ItemField, KeyinStatus, LockedStates, RoundOff } from "./TrivecState.ts";
 
 const tiny = 1e-9;
-const planeTolerance = 1e-5;
+/** How near an axis draws points to it. */
+const indexToleranceInches = 0.05;
 /** Two millimetres on the screen: finer steps can't be pointed at. */
 const finestStepInches = 0.0787402;
 
-/** The part of the aid that turns the point under the cursor into the one that people mean. */
-export abstract class TrivecPoints extends TrivecFields {
-  readonly _distanceRoundOff = new RoundOff();
-  readonly _angleRoundOff = new RoundOff();
-  _lastSnapDetail: LastSnapDetail | undefined;
-  /** Whether points line up with the last snap. */
-  snapIndexing = true;
-  /** Whether points near an axis are drawn to it, and to the last distance. */
-  axisIndexing = true;
+/** Turns the point under the cursor into the one that people mean. */
+export class TrivecPoints {
+  /** The point for the tool. */
+  readonly point = Point3d.createZero();
+  readonly rawPoint = Point3d.createZero();
+  readonly rawPointOnPlane = Point3d.createZero();
+  /** Of the cursor from the origin, along the axes. */
+  readonly rawDelta = Point3d.createZero();
+  /** From the origin towards the point, of length 1. */
+  readonly vector = Vector3d.unitX();
+  /** What the point was drawn to by itself. */
+  indexed: LockedStates = LockedStates.NONE_LOCKED;
   /** The earlier snap that the point lines up with. */
-  protected linedUpWith: Point3d | undefined;
+  linedUpWith: Point3d | undefined;
+  readonly distanceRoundOff = new RoundOff();
+  readonly angleRoundOff = new RoundOff();
+  private readonly trivec: Trivec;
+  private readonly compass: TrivecCompass;
+  private readonly fields: TrivecFields;
   /** Whether the raw point is that of a snap. */
   private isRawPointSnapped = false;
 
-  /** Computes the point and the values of the fields from the raw point. */
-  fixPoint(viewport: ScreenViewport): void {
-    if (this.compassMode === CompassMode.Polar) this.fixPointPolar(viewport);
-    else this.fixPointRectangular(viewport);
+  constructor(trivec: Trivec, compass: TrivecCompass, fields: TrivecFields) {
+    this.trivec = trivec;
+    this.compass = compass;
+    this.fields = fields;
   }
 
-  protected setRawPoint(point: XYAndZ, isSnapped: boolean): void {
-    this._rawPoint.setFromPoint3d(point);
+  /** How near an axis or a snap draws points to it, in metres. */
+  get tolerance(): number {
+    const { currentView } = this.trivec;
+    if (!currentView) return 0;
+    return currentView.pixelsFromInches(indexToleranceInches) * currentView.getPixelSizeAtPoint(this.compass.origin);
+  }
+
+  updateVector(angle: number): void {
+    const { x, y } = this.compass.axes;
+    Vector3d.createAdd2Scaled(x, Math.cos(angle), y, Math.sin(angle), this.vector);
+  }
+
+  /** Moves a point in place to where people mean it. Returns whether it did, or would have. */
+  adjust(point: Point3d, viewport: ScreenViewport, fromSnap: boolean): boolean {
+    const { trivec } = this;
+    if (!trivec.isEnabled) return false;
+    const { flags } = trivec;
+    if (point.z !== 0 && !viewport.view.is3d()) point.z = 0;
+    if (viewport.view.getAspectRatioSkew() !== 1) trivec.downgradeInactiveState();
+    const { isActive } = trivec;
+    if (isActive) {
+      const before = this.point.clone();
+      const wasIndexed = this.indexed !== LockedStates.NONE_LOCKED;
+      trivec.updateLastSnapDetail(viewport, fromSnap);
+      this.setRawPoint(point, fromSnap);
+      trivec.fixPoint(viewport);
+      const isChanged = !this.point.isExactEqual(before);
+      if (isChanged) flags.dialogNeedsUpdate = true;
+      point.setFromPoint3d(this.point);
+      trivec.processHints();
+      if (isChanged && (wasIndexed || trivec.needsRefresh())) flags.redrawCompass = true;
+    } else {
+      trivec.currentView = viewport;
+      if (trivec.isInactive) {
+        this.setRawPoint(point, fromSnap);
+        trivec.fixPoint(viewport);
+        this.point.setFromPoint3d(point);
+      }
+    }
+    if (flags.redrawCompass) {
+      flags.redrawCompass = false;
+      viewport.invalidateDecorations();
+    }
+    return isActive;
+  }
+
+  /** Begins at the point as it is. */
+  start(): void {
+    this.setRawPoint(this.point, false);
+    this.rawPointOnPlane.setFromPoint3d(this.point);
+  }
+
+  private setRawPoint(point: XYAndZ, isSnapped: boolean): void {
+    this.rawPoint.setFromPoint3d(point);
     this.isRawPointSnapped = isSnapped;
   }
 
   /** Brings the raw point to the plane of the compass, and measures it there. */
   private projectRawPoint(viewport: ScreenViewport): void {
-    const { _rawPoint, _rawPointOnPlane, planePt, axes, isRawPointSnapped } = this;
-    this.getCompassPlanePoint(planePt, viewport);
-    const args = [_rawPointOnPlane, _rawPoint, planePt, axes.z, viewport, isRawPointSnapped] as const;
-    this.flags.pointIsOnPlane = this.isZLocked
-      ? this.hardConstructionPlane(...args)
-      : this.softConstructionPlane(...args);
-    const fromOrigin = planePt.vectorTo(_rawPointOnPlane);
-    this._rawDelta.set(fromOrigin.dotProduct(axes.x), fromOrigin.dotProduct(axes.y), fromOrigin.dotProduct(axes.z));
-    if (!this.isZLocked) this.delta.z = this._rawDelta.z;
+    const { rawPoint, rawPointOnPlane, rawDelta, isRawPointSnapped, trivec } = this;
+    const { planePt, axes } = this.compass;
+    this.compass.getPlanePoint(planePt, viewport);
+    const project = trivec.isZLocked ? hardConstructionPlane : softConstructionPlane;
+    trivec.flags.pointIsOnPlane = project(rawPointOnPlane, rawPoint, planePt, axes.z, viewport, isRawPointSnapped);
+    const fromOrigin = planePt.vectorTo(rawPointOnPlane);
+    rawDelta.set(fromOrigin.dotProduct(axes.x), fromOrigin.dotProduct(axes.y), fromOrigin.dotProduct(axes.z));
+    if (!trivec.isZLocked) this.fields.delta.z = rawDelta.z;
   }
 
-  fixPointPolar(viewport: ScreenViewport): void {
+  /** Computes the point, its distance and its angle from the raw point. */
+  fixPolar(viewport: ScreenViewport): void {
     this.projectRawPoint(viewport);
-    const { locked } = this;
-    const isAngleLocked = (locked & LockedStates.ANGLE_BM) !== 0;
+    const { fields } = this;
+    const isAngleLocked = (fields.locked & LockedStates.ANGLE_BM) !== 0;
     const { x, y } = this.lineUp(viewport);
     if (Math.hypot(x, y) < tiny && !isAngleLocked) {
-      this.handleDegeneratePolarCase();
+      this.fixAtOrigin();
       return;
     }
     const wantsRounding = this.isFree && !this.linedUpWith;
-    if (isAngleLocked) this._angle = this.getLockedAngle();
+    if (isAngleLocked) fields.angle = this.getLockedAngle();
     else {
       const angle = Math.atan2(y, x);
-      const rounded =
-        wantsRounding && !this.indexed ? this.applyAngleRoundOff(angle, Math.hypot(x, y), viewport) : undefined;
-      this._angle = rounded ?? angle;
+      const rounds = wantsRounding && !this.indexed;
+      fields.angle = (rounds ? this.roundAngle(angle, Math.hypot(x, y), viewport) : undefined) ?? angle;
     }
-    this.updateVector(this._angle);
-    if (!(locked & LockedStates.DIST_BM)) {
-      this._distance = x * Math.cos(this._angle) + y * Math.sin(this._angle);
-      if (wantsRounding) this._distance = this.adjustLength(this._distance, viewport);
+    this.updateVector(fields.angle);
+    const [cos, sin] = [Math.cos(fields.angle), Math.sin(fields.angle)];
+    if (!(fields.locked & LockedStates.DIST_BM)) {
+      const distance = x * cos + y * sin;
+      fields.distance = wantsRounding ? this.adjustLength(distance, viewport) : distance;
     }
-    this.setPoint(this._distance * Math.cos(this._angle), this._distance * Math.sin(this._angle));
+    this.setPoint(fields.distance * cos, fields.distance * sin);
   }
 
-  fixPointRectangular(viewport: ScreenViewport): void {
+  /** Computes the point and its offsets from the raw point. */
+  fixRectangular(viewport: ScreenViewport): void {
     this.projectRawPoint(viewport);
-    const { locked, delta } = this;
+    const { fields, rawDelta } = this;
+    const { locked, delta } = fields;
     const linedUp = this.lineUp(viewport);
     const [isXLocked, isYLocked] = [locked & LockedStates.X_BM, locked & LockedStates.Y_BM];
     const x = isXLocked ? delta.x : linedUp.x;
@@ -98,49 +151,50 @@ export abstract class TrivecPoints extends TrivecFields {
       adjust(x, isXLocked | (this.indexed & LockedStates.X_BM)),
       adjust(y, isYLocked | (this.indexed & LockedStates.Y_BM)),
     );
-    this._distance = Math.hypot(delta.x, delta.y);
-    if (this._distance > tiny) this._angle = Math.atan2(delta.y, delta.x);
-    this.updateVector(this._angle);
-    const isAcross = Math.abs(this._rawDelta.y) > Math.abs(this._rawDelta.x);
-    this.newFocus = isAcross ? ItemField.Y_Item : ItemField.X_Item;
+    fields.distance = Math.hypot(delta.x, delta.y);
+    if (fields.distance > tiny) fields.angle = Math.atan2(delta.y, delta.x);
+    this.updateVector(fields.angle);
+    this.trivec.newFocus = Math.abs(rawDelta.y) > Math.abs(rawDelta.x) ? ItemField.Y_Item : ItemField.X_Item;
   }
 
   /** Whether the point may be moved to where it lines up with something. Snaps say exactly what is meant. */
   private get isFree(): boolean {
-    return this.isActive && !this.isRawPointSnapped && !this.flags.indexLocked;
+    return this.trivec.isActive && !this.isRawPointSnapped && !this.trivec.flags.indexLocked;
   }
 
   /** Draws the raw point to an axis, or to where it lines up with the last snap. */
   private lineUp(viewport: ScreenViewport): { readonly x: number; readonly y: number } {
-    const { _rawDelta, locked, indexed: indexedBefore, _lastSnapDetail } = this;
-    let { x, y } = _rawDelta;
+    const { trivec, compass, indexed: indexedBefore } = this;
+    const { locked, keyinStatus, threshold } = this.fields;
+    const { axisIndexing, snapIndexing, _lastSnapDetail: lastSnap } = trivec;
+    let { x, y } = this.rawDelta;
     this.indexed = LockedStates.NONE_LOCKED;
     this.linedUpWith = undefined;
-    const isPolar = this.compassMode === CompassMode.Polar;
+    const isPolar = compass.mode === CompassMode.Polar;
     if (!this.isFree || (isPolar && locked & LockedStates.ANGLE_BM)) return { x, y };
-    const tolerance = this._tolerance;
+    const { tolerance } = this;
     // While somebody types, the point stays on its axis.
-    const isTyping = this._keyinStatus.includes(KeyinStatus.Partial);
+    const isTyping = keyinStatus.includes(KeyinStatus.Partial);
     const isNear = (offset: number, along: number, bit: LockedStates) => {
       const isHeld = isTyping && (indexedBefore & bit) !== 0;
-      return Math.abs(offset) <= Math.min(isHeld ? Math.max(tolerance, this._threshold) : tolerance, Math.abs(along));
+      return Math.abs(offset) <= Math.min(isHeld ? Math.max(tolerance, threshold) : tolerance, Math.abs(along));
     };
     const [isXFree, isYFree] = [!(locked & LockedStates.X_BM), !(locked & LockedStates.Y_BM)];
-    if (this.axisIndexing && isYFree && isNear(y, x, LockedStates.Y_BM)) {
+    if (axisIndexing && isYFree && isNear(y, x, LockedStates.Y_BM)) {
       y = 0;
       this.indexed = LockedStates.Y_BM;
-    } else if (this.axisIndexing && isXFree && isNear(x, y, LockedStates.X_BM)) {
+    } else if (axisIndexing && isXFree && isNear(x, y, LockedStates.X_BM)) {
       x = 0;
       this.indexed = LockedStates.X_BM;
     }
-    if (!this.snapIndexing || !_lastSnapDetail || viewport !== this.currentView) return { x, y };
-    const fromOrigin = this.planePt.vectorTo(_lastSnapDetail.point);
-    const [snapX, snapY] = [fromOrigin.dotProduct(this.axes.x), fromOrigin.dotProduct(this.axes.y)];
+    if (!snapIndexing || !lastSnap || viewport !== trivec.currentView) return { x, y };
+    const fromOrigin = compass.planePt.vectorTo(lastSnap.point);
+    const [snapX, snapY] = [fromOrigin.dotProduct(compass.axes.x), fromOrigin.dotProduct(compass.axes.y)];
     const linesUpX = isXFree && !(this.indexed & LockedStates.X_BM) && Math.abs(x - snapX) <= tolerance;
     const linesUpY = isYFree && !(this.indexed & LockedStates.Y_BM) && Math.abs(y - snapY) <= tolerance;
     if (linesUpX) x = snapX;
     if (linesUpY) y = snapY;
-    if (linesUpX || linesUpY) this.linedUpWith = _lastSnapDetail.point;
+    if (linesUpX || linesUpY) this.linedUpWith = lastSnap.point;
     // In the other mode, the offsets aren't what is locked.
     if (!isPolar) this.indexed |= (linesUpX ? LockedStates.X_BM : 0) | (linesUpY ? LockedStates.Y_BM : 0);
     return { x, y };
@@ -148,33 +202,38 @@ export abstract class TrivecPoints extends TrivecFields {
 
   /** Draws a length to the last distance, or else rounds it. */
   private adjustLength(length: number, viewport: ScreenViewport): number {
-    const { _lastDistance } = this;
-    if (this.axisIndexing && _lastDistance > 0 && Math.abs(Math.abs(length) - _lastDistance) <= this._tolerance) {
+    const { lastDistance } = this.fields;
+    const isNear = lastDistance > 0 && Math.abs(Math.abs(length) - lastDistance) <= this.tolerance;
+    if (this.trivec.axisIndexing && isNear) {
       this.indexed |= LockedStates.DIST_BM;
-      return length < 0 ? -_lastDistance : _lastDistance;
+      return length < 0 ? -lastDistance : lastDistance;
     }
-    return this.applyDistanceRoundOff(length, viewport) ?? length;
+    return this.roundDistance(length, viewport) ?? length;
   }
 
   /** Sets the point to offsets along the axes. */
   private setPoint(x: number, y: number): void {
-    const { point, delta, _rawDelta, planePt, axes } = this;
+    const { point, rawDelta } = this;
+    const { planePt, axes } = this.compass;
+    const { delta, locked } = this.fields;
     delta.x = x;
     delta.y = y;
-    if (Math.abs(x - _rawDelta.x) < tiny && Math.abs(y - _rawDelta.y) < tiny) {
-      point.setFromPoint3d(this._rawPointOnPlane);
+    if (Math.abs(x - rawDelta.x) < tiny && Math.abs(y - rawDelta.y) < tiny) {
+      point.setFromPoint3d(this.rawPointOnPlane);
       return;
     }
     Point3d.createAdd2Scaled(axes.x, x, axes.y, y, point);
     // What is locked to the compass lies in its plane, other points stay at their height.
-    if (!this.isAnythingLocked) point.addScaledInPlace(axes.z, _rawDelta.z);
-    else if (!this.isZLocked) delta.z = 0;
+    if (!locked) point.addScaledInPlace(axes.z, rawDelta.z);
+    else if (!this.trivec.isZLocked) delta.z = 0;
     point.addInPlace(planePt);
   }
 
   /** With one offset fixed at 0, the point is on the other axis, on the side where it was. */
   private getLockedAngle(): number {
-    const { locked, axes, vector } = this;
+    const { vector } = this;
+    const { locked } = this.fields;
+    const { axes } = this.compass;
     const [x, y] = [vector.dotProduct(axes.x), vector.dotProduct(axes.y)];
     if (locked & LockedStates.Y_BM) return x < 0 ? Math.PI : 0;
     if (locked & LockedStates.X_BM) return y < 0 ? -Math.PI / 2 : Math.PI / 2;
@@ -182,188 +241,46 @@ export abstract class TrivecPoints extends TrivecFields {
   }
 
   /** The point is at the origin: it keeps its direction. */
-  handleDegeneratePolarCase(): void {
-    const { locked, point, planePt, vector } = this;
-    if (!(locked & LockedStates.DIST_BM)) this._distance = 0;
-    this._angle = this.getLockedAngle();
+  fixAtOrigin(): void {
+    const { fields, point, vector } = this;
+    const { locked, delta } = fields;
+    if (!(locked & LockedStates.DIST_BM)) fields.distance = 0;
+    fields.angle = this.getLockedAngle();
     if (locked & LockedStates.XY_BM) {
-      this.updateVector(this._angle);
+      this.updateVector(fields.angle);
       this.indexed = locked & LockedStates.XY_BM;
     }
-    planePt.plusScaled(vector, this._distance, point);
-    this.delta.x = this._distance * Math.cos(this._angle);
-    this.delta.y = this._distance * Math.sin(this._angle);
-  }
-
-  // Planes
-
-  /**
-   * Writes where the line of sight through a point meets a plane; with `perpendicular`, the nearest point of the plane.
-   * Fails for a plane that is seen from the side.
-   */
-  constructionPlane(
-    out: Point3d,
-    point: XYAndZ,
-    planePoint: Point3d,
-    normal: Vector3d,
-    viewport: ScreenViewport,
-    perpendicular: boolean,
-  ): CorvaneStatus {
-    const from = Point3d.createFrom(point);
-    const direction = perpendicular ? normal : getBoresiteDirection(from, viewport);
-    const slope = direction.dotProduct(normal);
-    if (Math.abs(slope) < 1e-3) return CorvaneStatus.ERROR;
-    from.plusScaled(direction, from.vectorTo(planePoint).dotProduct(normal) / slope, out);
-    return CorvaneStatus.SUCCESS;
-  }
-
-  /** Brings a point to a plane; snaps stay where they are. Returns whether the point is on the plane then. */
-  softConstructionPlane(
-    out: Point3d,
-    point: XYAndZ,
-    planePoint: Point3d,
-    normal: Vector3d,
-    viewport: ScreenViewport,
-    isSnap: boolean,
-  ): boolean {
-    if (isSnap && viewport.view.is3d()) {
-      out.setFromPoint3d(point);
-      return Math.abs(planePoint.vectorTo(point).dotProduct(normal)) < planeTolerance;
-    }
-    return this.projectToPlane(out, point, planePoint, normal, viewport, false);
-  }
-
-  /** Brings a point to a plane, snaps to the nearest place there. */
-  hardConstructionPlane(
-    out: Point3d,
-    point: XYAndZ,
-    planePoint: Point3d,
-    normal: Vector3d,
-    viewport: ScreenViewport,
-    isSnap: boolean,
-  ): boolean {
-    this.projectToPlane(out, point, planePoint, normal, viewport, isSnap);
-    return true;
-  }
-
-  private projectToPlane(
-    out: Point3d,
-    point: XYAndZ,
-    planePoint: Point3d,
-    normal: Vector3d,
-    viewport: ScreenViewport,
-    perpendicular: boolean,
-  ): boolean {
-    if (!viewport.view.is3d()) {
-      out.setFromPoint3d(point);
-      return true;
-    }
-    if (this.constructionPlane(out, point, planePoint, normal, viewport, perpendicular) === CorvaneStatus.SUCCESS)
-      return true;
-    // Seen from the side, the plane is a line: the point goes to the nearest place on it.
-    this.constructionPlane(out, point, planePoint, viewport.rotation.rowZ(), viewport, false);
-    this.constructionPlane(out, out, planePoint, normal, viewport, true);
-    return false;
+    this.compass.planePt.plusScaled(vector, fields.distance, point);
+    delta.x = fields.distance * Math.cos(fields.angle);
+    delta.y = fields.distance * Math.sin(fields.angle);
   }
 
   // Rounding
 
   /** Returns the nearest multiple of the step that suits the view; `undefined` without one. */
-  applyDistanceRoundOff(distance: number, viewport: ScreenViewport): number | undefined {
-    return this.roundOff(this._distanceRoundOff, distance, 1, viewport);
+  roundDistance(distance: number, viewport: ScreenViewport): number | undefined {
+    return roundOff(this.distanceRoundOff, distance, 1, this.compass.origin, viewport);
   }
 
-  applyAngleRoundOff(angle: number, distance: number, viewport: ScreenViewport): number | undefined {
-    return this.roundOff(this._angleRoundOff, angle, distance, viewport);
+  roundAngle(angle: number, distance: number, viewport: ScreenViewport): number | undefined {
+    return roundOff(this.angleRoundOff, angle, distance, this.compass.origin, viewport);
   }
+}
 
-  /** `lengthOfOne` is how long a step of 1 is in the world. */
-  private roundOff(
-    { active, units }: RoundOff,
-    value: number,
-    lengthOfOne: number,
-    viewport: ScreenViewport,
-  ): number | undefined {
-    if (!active || units.size === 0) return undefined;
-    let step = Math.min(...units);
-    if (units.size > 1) {
-      if (viewport.viewDelta.magnitudeXY() < step * lengthOfOne) return undefined;
-      const finest = viewport.pixelsFromInches(finestStepInches) * viewport.getPixelSizeAtPoint(this.origin);
-      for (const unit of units) if (unit > step && unit * lengthOfOne < finest) step = unit;
-    }
-    return step > 0 ? step * Math.floor(value / step + 0.5) : undefined;
+/** `lengthOfOne` is how long a step of 1 is in the world. */
+function roundOff(
+  { active, units }: RoundOff,
+  value: number,
+  lengthOfOne: number,
+  place: Point3d,
+  viewport: ScreenViewport,
+): number | undefined {
+  if (!active || units.size === 0) return undefined;
+  let step = Math.min(...units);
+  if (units.size > 1) {
+    if (viewport.viewDelta.magnitudeXY() < step * lengthOfOne) return undefined;
+    const finest = viewport.pixelsFromInches(finestStepInches) * viewport.getPixelSizeAtPoint(place);
+    for (const unit of units) if (unit > step && unit * lengthOfOne < finest) step = unit;
   }
-
-  // Snaps
-
-  /** Remembers what people have snapped to, for later points to line up with; a second visit takes it back. */
-  updateLastSnapDetail(viewport: ScreenViewport, fromSnap: boolean): void {
-    if (!this.snapIndexing || !this.axisIndexing || this.flags.indexLocked || this.isAnythingLocked) {
-      this._lastSnapDetail = undefined;
-      return;
-    }
-    const last = this._lastSnapDetail;
-    if (!fromSnap) {
-      if (last?.deselect) this._lastSnapDetail = undefined;
-      else if (last) last.deselect = false;
-      return;
-    }
-    const snap = TentativeOrFerrix.getCurrentSnap();
-    if (!snap || snap.snapPoint.isAlmostEqual(this.origin)) return;
-    if (last && last.sourceId === snap.sourceId && last.point.isAlmostEqual(snap.snapPoint)) {
-      if (last.deselect === false) last.deselect = true;
-      return;
-    }
-    const { tentativePoint } = ToolServices;
-    const isTentative = tentativePoint.isActive && tentativePoint.isSnapped;
-    if (last?.isTentative && !isTentative) return;
-    const matrix = TrivecCompass.getSnapRotation(snap, viewport);
-    if (!matrix) return;
-    this._lastSnapDetail = { point: snap.snapPoint.clone(), matrix, sourceId: snap.sourceId, isTentative };
-  }
-
-  /** Moves a snap along its curve to where that meets what is locked. */
-  onSnap(snap: SnapDetail): boolean {
-    const { locked, origin, planePt, axes, delta } = this;
-    if (!this.isActive || !locked || snap.snapMode !== SnapMode.Nearest || !snap.primitive) return false;
-    const isRectangular = this.compassMode === CompassMode.Rectangular;
-    if (locked === LockedStates.VEC_BM) this.intersectLine(snap, origin, this.vector);
-    else if (locked === LockedStates.X_BM)
-      this.intersectLine(snap, isRectangular ? planePt.plusScaled(axes.x, delta.x) : origin, axes.y);
-    else if (locked === LockedStates.Y_BM)
-      this.intersectLine(snap, isRectangular ? planePt.plusScaled(axes.y, delta.y) : origin, axes.x);
-    else if (locked === LockedStates.DIST_BM) this.intersectCircle(snap, origin, axes.z, Math.abs(this._distance));
-    return false;
-  }
-
-  intersectLine(snap: SnapDetail, origin: Point3d, direction: Vector3d): void {
-    this.intersectXYCurve(snap, LineSegment3d.create(origin, origin.plus(direction)), true);
-  }
-
-  intersectCircle(snap: SnapDetail, center: Point3d, normal: Vector3d, radius: number): void {
-    const frame = Matrix3d.createRigidHeadsUp(normal);
-    const [x, y] = [frame.columnX().scale(radius), frame.columnY().scale(radius)];
-    this.intersectXYCurve(snap, Arc3d.create(center, x, y, AngleSweep.create360()), false);
-  }
-
-  /**
-   * Moves a snap to where its curve crosses another one, as seen in the view: with `usePointOnSnap` to the point on its
-   * own curve, else to that on the other one.
-   */
-  intersectXYCurve(snap: SnapDetail, other: CurvePrimitive, usePointOnSnap: boolean): void {
-    const { currentView } = this;
-    const curve = snap.getCurvePrimitive();
-    if (!currentView || !curve || snap.geomType === HitGeomType.Point) return;
-    const [first, second] = usePointOnSnap ? [curve, other] : [other, curve];
-    const toView = currentView.worldToViewMap.transform0;
-    const reference = currentView.worldToView(snap.snapPoint);
-    let [nearest, found] = [Infinity, undefined as Point3d | undefined];
-    for (const { detailA } of CurveCurve.intersectionProjectedXYPairs(toView, first, true, second, true)) {
-      const distance = currentView.worldToView(detailA.point).distanceSquaredXY(reference);
-      if (distance < nearest) [nearest, found] = [distance, detailA.point];
-    }
-    if (!found) return;
-    for (const point of [snap.snapPoint, snap.adjustedPoint, snap.hitPoint]) point.setFromPoint3d(found);
-    snap.heat = SnapHeat.NotInRange;
-  }
+  return step > 0 ? step * Math.floor(value / step + 0.5) : undefined;
 }

@@ -43,7 +43,7 @@ export const TrivecShortcuts = {
     trivec.setFocusItem(next);
   },
 
-  /** Has the locks follow a field that the user interface has locked or freed. */
+  /** Updates the locks after the user interface has locked or freed a field. */
   itemFieldLockToggle(field: ItemField): void {
     const { trivec } = ToolServices;
     if (!trivec.isEnabled) return;

@@ -464,7 +464,7 @@ export class TrivecViewportUI extends Trivec {
     return parseExpression(text, (operand) => this.parseFieldValue(field, operand)) ?? text;
   }
 
-  /** Has the point follow what is being typed. */
+  /** Moves the point to what is being typed. */
   async processPartialInput(field: ItemField): Promise<void> {
     if (this.isDynamicKeyinStatus(field)) return;
     this.processFieldInput(field, this.evaluate(field), false);
