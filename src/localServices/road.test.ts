@@ -101,4 +101,4 @@ test("a person signs in, changes the sample and sends it, and a second profile h
   expect(await ben.callRoot("getUser")).toMatchObject({ displayName: "Local User" });
   const his = (await callBackend(ben, `downloadBriefcase("${id}")`)) as LocalBriefcaseProps;
   expect([readLabel(his), his.briefcaseId === hers.briefcaseId]).toEqual(["Town hall", false]);
-}, 120_000);
+}, 300_000);

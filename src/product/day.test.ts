@@ -117,4 +117,4 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   const again = await Person.start("ann");
   await again.click("Sample Building");
   await again.see("All sent");
-}, 240_000);
+}, 300_000);

@@ -101,9 +101,12 @@ test("it is removed when it doesn't run, and leaves people's data", async () => 
   expect(await host.run("uninstall").exited).toBe(1);
   expect(host.output).toContain("close it first");
   await page.closeWindow();
-  await vi.waitUntil(() => host.version === "1.3.0");
+  await vi.waitFor(() => expect(host.version).toBe("1.3.0"));
   // The processes end a moment after the window.
-  await vi.waitUntil(async () => (await host.run("uninstall").exited) === 0);
+  await vi.waitFor(async () => {
+    host.output = "";
+    expect([await host.run("uninstall").exited, host.output]).toEqual([0, expect.anything()]);
+  });
   expect(readdirSync(join(host.home, ".local", "share", "applications"))).toEqual([]);
   expect([existsSync(host.folder), existsSync(join(host.home, ".config", "Corvane"))]).toEqual([false, true]);
 });
