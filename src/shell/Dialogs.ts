@@ -43,6 +43,8 @@ export type Prompt =
 
 /** Message and file dialogs: those of the desktop where zenity is installed, else small windows of the app. */
 export class Dialogs {
+  /** Of dialogs that the app draws itself; that of the system unless it is set. */
+  theme: "os" | "light" | "dark" = "os";
   private readonly app: ShellApp;
   private readonly script: DialogScript | undefined;
 
@@ -52,16 +54,21 @@ export class Dialogs {
     this.script = script;
   }
 
-  async showMessageBox(options: MessageBoxOptions, parent?: ShellWindow): Promise<{ response: number }> {
+  /** The box closes by itself when the signal aborts. */
+  async showMessageBox(
+    options: MessageBoxOptions,
+    parent?: ShellWindow,
+    signal?: AbortSignal,
+  ): Promise<{ response: number }> {
     if (this.script) return { response: scripted("message", this.script.message)(options) };
     const buttons = options.buttons?.length ? options.buttons : ["OK"];
     const closed = options.cancelId ?? buttons.length - 1;
     const zenity = this.findZenity();
     if (zenity) {
-      const label = (await run(zenity, messageArguments(options, buttons))).trimEnd();
+      const label = (await run(zenity, messageArguments(options, buttons), signal)).trimEnd();
       return { response: buttons.includes(label) ? buttons.indexOf(label) : closed };
     }
-    const answer = await this.prompt({ kind: "message", options, buttons }, parent);
+    const answer = await this.prompt({ kind: "message", options, buttons }, parent, signal);
     return { response: typeof answer === "number" && buttons[answer] !== undefined ? answer : closed };
   }
 
@@ -113,7 +120,7 @@ export class Dialogs {
   }
 
   /** Shows a prompt page; `undefined` when it was closed without an answer. */
-  private async prompt(prompt: Prompt, parent?: ShellWindow): Promise<unknown> {
+  private async prompt(prompt: Prompt, parent?: ShellWindow, signal?: AbortSignal): Promise<unknown> {
     const { server } = this.app;
     const size = prompt.kind === "message" ? { width: 520, height: 260 } : { width: 640, height: 520 };
     const around = parent && !parent.isClosed ? await parent.getBounds() : undefined;
@@ -127,6 +134,7 @@ export class Dialogs {
       bridge: {
         _shellPrompt: {
           prompt: { kind: "value", value: prompt },
+          theme: { kind: "value", value: this.theme },
           answer: { kind: "send", channel: "answer" },
           list: { kind: "invoke", channel: "list" },
         },
@@ -135,6 +143,8 @@ export class Dialogs {
     const answered = new Promise<unknown>((settle) => {
       window.messages.on("answer", settle);
       window.onClosed.addOnce(() => settle(undefined));
+      signal?.addEventListener("abort", () => settle(undefined));
+      if (signal?.aborted) settle(undefined);
     });
     window.messages.handle("list", (folder) => listFolder(String(folder)));
     server.handle("/-shell/prompt", promptPage);
@@ -190,10 +200,16 @@ function fileArguments(kind: "save" | "open", options: OpenDialogOptions, path: 
   ];
 }
 
-/** Returns what a program writes. A dialog that was cancelled writes nothing and fails, which is a result too. */
-function run(program: string, args: readonly string[]): Promise<string> {
+/**
+ * Returns what a program writes until it ends, or the signal ends it. A dialog that was cancelled writes nothing and fails,
+ * which is a result too.
+ */
+function run(program: string, args: readonly string[], signal?: AbortSignal): Promise<string> {
   return new Promise((settle, reject) => {
     const child = spawn(program, args, { stdio: ["ignore", "pipe", "ignore"] });
+    const end = () => void child.kill();
+    signal?.addEventListener("abort", end);
+    if (signal?.aborted) end();
     let output = "";
     child.stdout.on("data", (text: Buffer) => {
       output += text;

@@ -350,6 +350,15 @@ test("dialogs are drawn by a page where the desktop has none", async () => {
   await unread.destroy();
   expect(await closedAtOnce).toEqual({ response: 1 });
 
+  dialogs.theme = "dark";
+  const outdated = new AbortController();
+  const ended = dialogs.showMessageBox(question, undefined, outdated.signal);
+  await use(async (prompt) => {
+    expect(await prompt.evaluate("getComputedStyle(document.documentElement).colorScheme")).toBe("dark");
+    outdated.abort();
+  });
+  expect(await ended).toEqual({ response: 1 });
+
   const save = dialogs.showSaveDialog({ defaultPath: join(folder, "a.zip") });
   await use((prompt) => prompt.evaluate("[...document.querySelectorAll('button')].at(-1).click()"));
   expect(await save).toEqual({ canceled: false, filePath: join(folder, "a.zip") });

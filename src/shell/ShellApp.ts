@@ -311,6 +311,7 @@ export class ShellApp {
     const windows = [...this.openWindows.values()];
     this.openWindows.clear();
     this.children.clear();
+    resumeStopped(pid);
     await removeLocks(this.options.dataFolder, pid);
     for (const window of windows) window.end(hasFailed);
   }
@@ -322,6 +323,16 @@ function kill(child: ChildProcess): void {
     process.kill(process.platform === "win32" ? child.pid : -child.pid, "SIGKILL");
   } catch {
     // It has ended meanwhile.
+  }
+}
+
+/** A page whose process is stopped can't end by itself, and would outlive its browser. */
+function resumeStopped(pid: number | undefined): void {
+  if (pid === undefined || process.platform === "win32") return;
+  try {
+    process.kill(-pid, "SIGCONT");
+  } catch {
+    // All have ended, as they should.
   }
 }
 

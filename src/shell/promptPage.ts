@@ -27,7 +27,8 @@ const html = `<!doctype html>
 <main></main>
 <footer></footer>
 <script>
-  const { prompt, answer, list } = _shellPrompt;
+  const { prompt, theme, answer, list } = _shellPrompt;
+  if (theme !== "os") document.documentElement.style.colorScheme = theme;
   const main = document.querySelector("main");
   const footer = document.querySelector("footer");
   const add = (parent, name, text, properties) => {

@@ -76,7 +76,7 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
 
   async onThemeChanged(theme: ThemePreference): Promise<void> {
     if (!isThemePreference(theme)) throw new TypeError(`Unknown theme ${JSON.stringify(theme)}`);
-    await ProfilesHandler.getProfileRenderer()?.launchedRenderer.icon.update(theme);
+    await ProfilesHandler.getProfileRenderer()?.launchedRenderer.setTheme(theme);
   }
 
   /** The browser writes by itself within seconds, and all the rest when it ends. */

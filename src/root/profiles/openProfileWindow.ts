@@ -41,6 +41,6 @@ export async function openProfileWindow(
     await renderer.window.destroy();
     throw error;
   }
-  void renderer.icon.update(windowSettings.theme);
+  void renderer.setTheme(windowSettings.theme);
   return renderer;
 }

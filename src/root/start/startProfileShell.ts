@@ -1,3 +1,4 @@
+import { accessSync, constants } from "node:fs";
 import { join } from "node:path";
 import { getSocketPath } from "#root/files/getSocketPath.ts";
 import { initializeLumaroDataDirs, knownPaths } from "#root/files/knownPaths.ts";
@@ -29,13 +30,23 @@ export async function startProfileShellAhead(args: readonly string[]): Promise<v
   if (args.length === 0 || namesProfile) await startProfileShell(profileName).catch(() => {});
 }
 
+/** Models, tokens and the session's data all lie in them. */
+function preparePrivateFolders(folders: readonly string[]): void {
+  for (const folder of folders) {
+    try {
+      makePrivateFolder(folder);
+      accessSync(folder, constants.W_OK);
+    } catch (error) {
+      throw Object.assign(new LocalizedStartupError("errors.cantWrite", { folder }), { cause: error });
+    }
+  }
+}
+
 async function start(profileName: string): Promise<HostShell | undefined> {
   if (!hasDisplay()) throw new LocalizedStartupError("errors.noDisplay");
   // A profile has a folder of its own for the browser's session data.
   const folder = join(knownPaths.lumaroProfilesDir, profileName);
-  // Models, tokens and the session's data all lie in it.
-  makePrivateFolder(initializeLumaroDataDirs().versionedLumaroBaseDataDir);
-  makePrivateFolder(folder);
+  preparePrivateFolders([initializeLumaroDataDirs().versionedLumaroBaseDataDir, folder]);
   const instance = await SingleInstance.acquire(getSocketPath(`${profileName}-lock`), process.argv.slice(2));
   if (!instance) return undefined;
   const shell = await HostShell.start(folder);

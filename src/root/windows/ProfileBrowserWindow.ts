@@ -1,12 +1,12 @@
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { createSender } from "#common/host/createSender.ts";
-import type { FrontendInitOptions } from "#common/host/FrontendInitOptions.ts";
+import type { FrontendInitOptions, ThemePreference } from "#common/host/FrontendInitOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { RootEvents, RootToFrontendMethods } from "#common/host/RootToFrontend.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { timeoutResolve } from "#core/time/timeoutResolve.ts";
-import type { HostShell } from "#root/HostShell.ts";
+import { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import type { Bounds, ShellWindow } from "#shell/ShellWindow.ts";
 import { createHostBridge, handshakeChannel } from "./createHostBridge.ts";
@@ -76,6 +76,12 @@ export class ProfileBrowserWindow {
     return profileWindow;
   }
 
+  /** Has the icon and the dialogs of the shell follow the theme of the page. */
+  async setTheme(theme: ThemePreference): Promise<void> {
+    if (HostShell.current) HostShell.current.dialogs.theme = theme;
+    await this.icon.update(theme);
+  }
+
   async load(url: string): Promise<void> {
     await this.window.load(url);
     this.isFrontendIpcReady = true;
@@ -115,8 +121,10 @@ export class ProfileBrowserWindow {
     const translate = (key: string) => RootLocalization.safeTranslate(`notRespondingDialog.${key}`);
     const options = {
       isAlive: async () => !this.isFrontendIpcReady || (await this.initiateHandshake()),
-      onHung: async () => {
+      onHung: async (responds: AbortSignal) => {
         Logger.logError(LogCategory.Root, "The window's page doesn't respond");
+        // Nobody would see the question.
+        if (shell.app.isHeadless) return;
         const question = {
           type: "warning" as const,
           title: translate("title"),
@@ -126,7 +134,7 @@ export class ProfileBrowserWindow {
           defaultId: 0,
           cancelId: 0,
         };
-        const { response } = await shell.dialogs.showMessageBox(question, this.window);
+        const { response } = await shell.dialogs.showMessageBox(question, this.window, responds);
         if (response === 1) await this.window.destroy();
       },
     };

@@ -18,3 +18,20 @@ test("only a page that is silent for several questions in a row hangs, and again
   await watchForHang(options, ended.signal);
   expect(hungAfter).toEqual([8]);
 });
+
+test("whoever asks what to do about a hang learns that the page responds again", async () => {
+  const answers = [false, false, false, false, true];
+  const ended = new AbortController();
+  let asked = 0;
+  const options = {
+    isAlive: async () => answers[asked++],
+    onHung: async (responds: AbortSignal) => {
+      await new Promise((resolve) => responds.addEventListener("abort", resolve));
+      ended.abort();
+    },
+    intervalMs: 1,
+    missesUntilHung: 3,
+  };
+  await watchForHang(options, ended.signal);
+  expect(asked).toBe(5);
+});

@@ -22,6 +22,9 @@ const waiting = /Locked by|pull is required|is damaged|lacks changeset|no answer
 /** What people are told when they have to undo their changes, and to make them again. */
 const undoing = /Undo the local changes/;
 
+/** What people are told when two things have one name. */
+const usedCode = /used the code "(.+)" meanwhile: give the element (0x\w+) another one/;
+
 interface Person {
   readonly name: string;
   db: BriefcaseDb;
@@ -194,6 +197,15 @@ export class Team {
     for (const name of names) if (!present.has(name)) await this.insertSubject(db, name);
   }
 
+  /** The element may be one of a stash, which stays as it is then. */
+  private async giveOtherCode({ db }: Person, message: string): Promise<void> {
+    const [, code, id] = usedCode.exec(message) ?? [];
+    const props = db.elements.tryGetElementProps(id);
+    if (props?.code.value !== code) return;
+    await db.locks.acquireLocks({ exclusive: id });
+    withEditTxn(db, (txn) => txn.updateElement({ id, code: { ...props.code, value: `${code} too` } }));
+  }
+
   // Accidents
 
   private readonly kill: Action = async (person) => {
@@ -315,7 +327,14 @@ export class Team {
       this.log.push(
         `  ${person.db.changeset.index} +${[...after].filter((n) => !before.has(n))} -${[...before].filter((n) => !after.has(n))}`,
       );
-      const lost = [...before].filter((name) => !after.has(name) && this.subjects.has(name));
+      const elsewhere = this.people.map(({ db }) => this.readSubjects(db));
+      const lost = [...before].filter(
+        (name) =>
+          !after.has(name) &&
+          this.subjects.has(name) &&
+          !this.inHub.has(name) &&
+          !elsewhere.some((names) => names.has(name)),
+      );
       if (lost.length > 0 && [this.push, this.pull, this.loseAnswer].includes(action)) {
         if (!isDropped) throw new Error(`Lost without a word: ${lost.join(", ")}`);
         for (const name of lost) await this.insertSubject(person.db, name);
@@ -325,6 +344,7 @@ export class Team {
       const message = error instanceof Error ? error.message : String(error);
       this.log.push(`  ${message}`);
       if (undoing.test(message)) await this.run(person, this.makeAgain.bind(this));
+      else if (usedCode.test(message)) await this.giveOtherCode(person, message);
       else if (!waiting.test(message)) throw error;
       return false;
     } finally {
