@@ -1,4 +1,4 @@
-import { type RefObject, useState } from "react";
+import { memo, type RefObject, useState } from "react";
 import { ElementSeparator, Orientation } from "#ui/kit/frame/ElementSeparator.tsx";
 import { UiComponents } from "#ui/property/UiComponents.ts";
 
@@ -15,7 +15,12 @@ export interface ColumnBorderProps {
 }
 
 /** The line between labels and values. It moves by a custom property of the grid, for which no row is drawn anew. */
-export function ColumnBorder({ grid, width, initialRatio, minColumnWidth }: ColumnBorderProps) {
+export const ColumnBorder = memo(function ColumnBorder({
+  grid,
+  width,
+  initialRatio,
+  minColumnWidth,
+}: ColumnBorderProps) {
   const { translate } = UiComponents.useTranslation();
   const [ratio, setRatio] = useState(initialRatio);
   const move = (wanted: number) => {
@@ -36,4 +41,4 @@ export function ColumnBorder({ grid, width, initialRatio, minColumnWidth }: Colu
       style={{ left: `${ratio * 100}%` }}
     />
   );
-}
+});

@@ -31,26 +31,22 @@ export function CustomizablePropertyRenderer({
 }: CustomizablePropertyRendererProps) {
   const { orientation } = view;
   const { name, displayLabel } = view.propertyRecord.property;
-  return (
-    <PropertyView
-      {...view}
-      labelElement={
-        <PrimitivePropertyLabelRenderer
-          offset={getLabelOffset(indentation, orientation, width, columnRatio, minLabelWidth)}
-          renderColon={orientation === Orientation.Horizontal}
-          tooltip={displayLabel}
-        >
-          {highlight ? (
-            <HighlightedText
-              text={displayLabel}
-              searchText={highlight.highlightedText}
-              activeMatchIndex={getActiveMatchIndex(highlight, name)}
-            />
-          ) : (
-            displayLabel
-          )}
-        </PrimitivePropertyLabelRenderer>
-      }
-    />
-  );
+  // Long grids draw many of these at once: what has no state needs no component of its own.
+  return PropertyView({
+    ...view,
+    labelElement: PrimitivePropertyLabelRenderer({
+      offset: getLabelOffset(indentation, orientation, width, columnRatio, minLabelWidth),
+      renderColon: orientation === Orientation.Horizontal,
+      tooltip: displayLabel,
+      children: highlight ? (
+        <HighlightedText
+          text={displayLabel}
+          searchText={highlight.highlightedText}
+          activeMatchIndex={getActiveMatchIndex(highlight, name)}
+        />
+      ) : (
+        displayLabel
+      ),
+    }),
+  });
 }

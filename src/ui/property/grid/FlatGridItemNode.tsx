@@ -22,6 +22,7 @@ import {
   type MutableGridCategory,
   type MutableGridItem,
 } from "./model/GridItem.ts";
+import { getBorderCount } from "./nodeHeights.ts";
 import { PropertyCategoryBlock } from "./PropertyCategoryBlock.tsx";
 import type { PropertyCategoryRendererManager } from "./PropertyCategoryRendererManager.ts";
 import { usePropertyGridContext } from "./PropertyGridContext.ts";
@@ -48,31 +49,49 @@ export interface FlatGridSettings
 
 export interface FlatGridItemNodeProps {
   readonly item: MutableGridItem;
+  /** The place of the item among all lines. */
+  readonly index: number;
+  /** How far below the first line it stands, in pixels. */
+  readonly start: number;
+  readonly height: number;
   readonly settings: FlatGridSettings;
   readonly edit?: PropertyEdit;
   readonly isSelected: boolean;
   readonly isTextExpanded: boolean;
-  readonly borderCount: number;
   readonly bottomBorderCount: number;
 }
 
-/** A line of the grid, within the frames of the categories that it is nested in. */
+/** A line of the grid. Those that stay in view while people scroll aren't drawn anew. */
 export const FlatGridItemNode = memo(function FlatGridItemNode(props: FlatGridItemNodeProps) {
-  const { item, borderCount, bottomBorderCount, settings } = props;
-  const content =
-    item.type === FlatGridItemType.Category ? (
-      <CategoryNode item={item} settings={settings} />
-    ) : item.type === FlatGridItemType.Primitive ? (
-      <PrimitiveNode {...props} item={item} />
-    ) : (
-      <NonPrimitiveNode {...props} item={item} />
-    );
-  // An element less for each of the usual lines.
-  if (borderCount === 0) return content;
+  const { item, index, start, height, settings, isSelected, bottomBorderCount } = props;
+  const isCategory = item.type === FlatGridItemType.Category;
+  const borderCount = getBorderCount(item);
+  const content = isCategory ? (
+    <CategoryNode item={item} settings={settings} />
+  ) : item.type === FlatGridItemType.Primitive ? (
+    <PrimitiveNode {...props} item={item} />
+  ) : (
+    <NonPrimitiveNode {...props} item={item} />
+  );
   return (
-    <FlatItemNestedBorderWrapper borderCount={borderCount} bottomBorderCount={bottomBorderCount}>
-      {content}
-    </FlatItemNestedBorderWrapper>
+    <div
+      role="treeitem"
+      className={isCategory ? "virtualized-grid-node virtualized-grid-node-category" : "virtualized-grid-node"}
+      tabIndex={-1}
+      data-dxu-index={index}
+      aria-level={item.categoryDepth + 1 + (isCategory ? 0 : item.depth)}
+      aria-expanded={item.type === FlatGridItemType.Primitive ? undefined : item.isExpanded}
+      aria-selected={settings.onSelected && isSelected}
+      style={{ height, transform: `translateY(${start}px)` }}
+    >
+      {borderCount === 0 ? (
+        content
+      ) : (
+        <FlatItemNestedBorderWrapper borderCount={borderCount} bottomBorderCount={bottomBorderCount}>
+          {content}
+        </FlatItemNestedBorderWrapper>
+      )}
+    </div>
   );
 });
 

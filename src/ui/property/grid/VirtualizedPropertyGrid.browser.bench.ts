@@ -1,44 +1,21 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { createElement, memo, type ReactNode, useRef } from "react";
-import { flushSync } from "react-dom";
-import { createRoot } from "react-dom/client";
 import { test } from "vitest";
 import { createData, createRecord, TestDataProvider } from "#ui/property/testing/createTestData.ts";
+import { assertSameRows, benchInTurns, showList } from "#ui/testing/benchLists.ts";
 import { MutableGridItemFactory } from "./model/MutableGridItemFactory.ts";
 import { PropertyGridEventHandler, PropertyGridModelSource } from "./model/PropertyGridModelSource.ts";
+import { PropertyCategoryBlock } from "./PropertyCategoryBlock.tsx";
 import { VirtualizedPropertyGrid } from "./VirtualizedPropertyGrid.tsx";
 
 // Both show 10,200 lines in 200 categories, and are scrolled by almost a page at a time.
 
-const height = 700;
 const records = Object.fromEntries(
   Array.from({ length: 200 }, (_, c) => [
     `Category ${c}`,
     Array.from({ length: 50 }, (_, p) => createRecord(`Label ${c}.${p}`, `value ${p}`)),
   ]),
 );
-
-/** Draws something, and returns what scrolls it on. It is done once the new lines have a place. */
-function show(content: ReactNode, selector: string) {
-  const host = document.body.appendChild(document.createElement("div"));
-  host.style.cssText = `height: ${height}px; width: 320px`;
-  const root = createRoot(host);
-  flushSync(() => root.render(content));
-  const list = host.querySelector<HTMLElement>(selector);
-  if (!list) throw new Error(`Nothing is drawn as ${selector}`);
-  return {
-    scroll: () => {
-      const isAtEnd = list.scrollTop + height >= list.scrollHeight;
-      list.scrollTop = isAtEnd ? 0 : list.scrollTop + height - 50;
-      flushSync(() => list.dispatchEvent(new Event("scroll")));
-      return list.lastElementChild?.lastElementChild?.getBoundingClientRect();
-    },
-    [Symbol.dispose]: () => {
-      root.unmount();
-      host.remove();
-    },
-  };
-}
 
 function createGrid(): ReactNode {
   const modelSource = new PropertyGridModelSource(new MutableGridItemFactory());
@@ -53,17 +30,28 @@ function createGrid(): ReactNode {
   });
 }
 
-const lines = Object.entries(records).flatMap(([category, properties]) => [
-  { label: category, value: "" },
+interface Line {
+  readonly label: string;
+  /** Absent for a category. */
+  readonly value?: string;
+}
+const lines = Object.entries(records).flatMap(([category, properties]): readonly Line[] => [
+  { label: category },
   ...properties.map(({ property, value }) => ({
     label: property.displayLabel,
     value: "value" in value ? String(value.value) : "",
   })),
 ]);
 
-/** The same elements with the same styles, in one component. */
-const PlainRow = memo(({ index }: { readonly index: number }) =>
-  createElement(
+/** The same elements, as one writes them for nothing else. */
+const PlainRow = memo(({ line: { label, value } }: { readonly line: Line }) => {
+  if (value === undefined)
+    return createElement(PropertyCategoryBlock, {
+      category: { name: label, label, expand: true },
+      triggerTabIndex: -1,
+    });
+  const labelClass = "components-property-label-renderer components-property-label-renderer-colon";
+  return createElement(
     "div",
     { className: "components-property-record--horizontal components--hoverable" },
     createElement(
@@ -72,45 +60,47 @@ const PlainRow = memo(({ index }: { readonly index: number }) =>
       createElement(
         "span",
         { className: "components-primitive-property-label-renderer" },
-        createElement("span", { className: "components-property-label-renderer" }, lines[index].label),
+        createElement("span", { className: labelClass, title: label }, label),
       ),
     ),
     createElement(
       "div",
       { className: "components-property-record-value" },
-      createElement("span", { title: lines[index].value }, lines[index].value),
+      createElement("span", { title: value }, value),
     ),
-  ),
-);
+  );
+});
 
 function PlainList() {
   const list = useRef<HTMLDivElement>(null);
   const virtualizer = useVirtualizer({
     count: lines.length,
     getScrollElement: () => list.current,
-    estimateSize: () => 28,
+    estimateSize: (index) => (lines[index].value === undefined ? 36 : 28),
     overscan: 10,
   });
-  const rows = virtualizer
-    .getVirtualItems()
-    .map(({ key, index, start, size }) =>
-      createElement(
-        "div",
-        { key, className: "virtualized-grid-node", style: { height: size, transform: `translateY(${start}px)` } },
-        createElement(PlainRow, { index }),
-      ),
-    );
+  const rows = virtualizer.getVirtualItems().map(({ key, index, start, size }) => {
+    const line = lines[index];
+    const isCategory = line.value === undefined;
+    const attributes = {
+      role: "treeitem",
+      className: isCategory ? "virtualized-grid-node virtualized-grid-node-category" : "virtualized-grid-node",
+      tabIndex: -1,
+      "data-dxu-index": index,
+      "aria-level": isCategory ? 1 : 2,
+      "aria-expanded": isCategory || undefined,
+      style: { height: size, transform: `translateY(${start}px)` },
+    };
+    return createElement("div", { key, ...attributes }, createElement(PlainRow, { line }));
+  });
   const room = createElement("div", { style: { height: virtualizer.getTotalSize(), position: "relative" } }, rows);
-  return createElement("div", { ref: list, className: "plain", style: { height, overflow: "auto" } }, room);
+  const look = "components-virtualized-property-grid components-property-grid-wrapper plain";
+  return createElement("div", { ref: list, className: look }, room);
 }
 
 test("scroll 10,200 lines by a page", async ({ bench }) => {
-  {
-    using grid = show(createGrid(), '[role="tree"]');
-    await bench("VirtualizedPropertyGrid", () => void grid.scroll()).run();
-  }
-  {
-    using plain = show(createElement(PlainList), ".plain");
-    await bench("react-virtual", () => void plain.scroll()).run();
-  }
+  using grid = showList(createGrid(), '[role="tree"]');
+  using plain = showList(createElement(PlainList), ".plain");
+  assertSameRows(grid, plain);
+  await benchInTurns(bench, ["VirtualizedPropertyGrid", grid.scroll], ["react-virtual", plain.scroll]);
 });

@@ -14,7 +14,7 @@ import type { HighlightInfo } from "./highlight.ts";
 import { FlatGridItemType, type MutableGridItem } from "./model/GridItem.ts";
 import type { PropertyGridModel } from "./model/PropertyGridModel.ts";
 import type { PropertyGridEventHandler } from "./model/PropertyGridModelSource.ts";
-import { getBorderCount, getBottomBorderCount, useNodeHeights } from "./nodeHeights.ts";
+import { getBottomBorderCount, useNodeHeights } from "./nodeHeights.ts";
 import { PropertyCategoryRendererManager } from "./PropertyCategoryRendererManager.ts";
 import type { IPropertyDataProvider } from "./PropertyData.ts";
 import { PropertyGridCommons } from "./PropertyGridCommons.ts";
@@ -198,31 +198,18 @@ export function VirtualizedPropertyGrid({
             {virtualizer.getVirtualItems().map(({ index, key, start, size }) => {
               const item = items[index];
               return (
-                <div
+                <FlatGridItemNode
                   key={key}
-                  role="treeitem"
-                  className={
-                    item.type === FlatGridItemType.Category
-                      ? "virtualized-grid-node virtualized-grid-node-category"
-                      : "virtualized-grid-node"
-                  }
-                  tabIndex={-1}
-                  data-dxu-index={index}
-                  aria-level={getLevel(item)}
-                  aria-expanded={item.type === FlatGridItemType.Primitive ? undefined : item.isExpanded}
-                  aria-selected={canSelect ? item.key === selectedKey : undefined}
-                  style={{ height: size, transform: `translateY(${start}px)` }}
-                >
-                  <FlatGridItemNode
-                    item={item}
-                    settings={settings}
-                    edit={edits.get(item.key)}
-                    isSelected={item.key === selectedKey}
-                    isTextExpanded={expandedTexts.has(item.key)}
-                    borderCount={getBorderCount(item)}
-                    bottomBorderCount={getBottomBorderCount(item, items[index + 1])}
-                  />
-                </div>
+                  item={item}
+                  index={index}
+                  start={start}
+                  height={size}
+                  settings={settings}
+                  edit={edits.get(item.key)}
+                  isSelected={item.key === selectedKey}
+                  isTextExpanded={expandedTexts.has(item.key)}
+                  bottomBorderCount={getBottomBorderCount(item, items[index + 1])}
+                />
               );
             })}
           </div>
@@ -237,8 +224,4 @@ export function VirtualizedPropertyGrid({
 function isNamed(item: MutableGridItem, name: string): boolean {
   if (item.type === FlatGridItemType.Category) return item.name === name;
   return item.type === FlatGridItemType.Primitive && item.derivedRecord.property.name === name;
-}
-
-function getLevel(item: MutableGridItem): number {
-  return item.categoryDepth + 1 + (item.type === FlatGridItemType.Category ? 0 : item.depth);
 }

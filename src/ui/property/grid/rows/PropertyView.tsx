@@ -1,4 +1,4 @@
-import { type MouseEvent, type ReactNode, useState } from "react";
+import { type ComponentPropsWithoutRef, type MouseEvent, type ReactNode, useState } from "react";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Orientation } from "#ui/kit/frame/ElementSeparator.tsx";
@@ -21,20 +21,46 @@ export interface PropertyViewProps {
 }
 
 /** A row with a property: its label, its value, and what can be done with it. */
-export function PropertyView({
-  propertyRecord,
-  orientation,
-  labelElement,
-  valueElement,
-  isSelected = false,
-  isHoverable = false,
-  onClick,
-  onContextMenu,
-  actionButtonRenderers = [],
-  className,
-}: PropertyViewProps) {
+export function PropertyView(props: PropertyViewProps) {
+  const { actionButtonRenderers = [] } = props;
+  return actionButtonRenderers.length > 0 ? (
+    <ViewWithButtons {...props} actionButtonRenderers={actionButtonRenderers} />
+  ) : (
+    drawView(props)
+  );
+}
+
+/** Buttons hear whether the pointer is on their row. All else that changes with the pointer is left to the styles. */
+function ViewWithButtons(props: PropertyViewProps & Required<Pick<PropertyViewProps, "actionButtonRenderers">>) {
   const [isHovered, setHovered] = useState(false);
-  const hasButtons = actionButtonRenderers.length > 0;
+  return drawView(props, {
+    onPointerEnter: () => setHovered(true),
+    onPointerLeave: () => setHovered(false),
+    children: (
+      <ActionButtonList
+        orientation={props.orientation}
+        property={props.propertyRecord}
+        isPropertyHovered={isHovered}
+        actionButtonRenderers={props.actionButtonRenderers}
+      />
+    ),
+  });
+}
+
+function drawView(
+  {
+    propertyRecord,
+    orientation,
+    labelElement,
+    valueElement,
+    isSelected = false,
+    isHoverable = false,
+    onClick,
+    onContextMenu,
+    className,
+  }: PropertyViewProps,
+  { children, ...hoverHandlers }: ComponentPropsWithoutRef<"div"> = {},
+) {
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the grid around handles the keys
     <div
@@ -49,20 +75,11 @@ export function PropertyView({
       )}
       onClick={onClick && (() => onClick(propertyRecord))}
       onContextMenu={onContextMenu && ((event) => onContextMenu(propertyRecord, event))}
-      // Only buttons change with the pointer: all else is left to the styles.
-      onPointerEnter={hasButtons ? () => setHovered(true) : undefined}
-      onPointerLeave={hasButtons ? () => setHovered(false) : undefined}
+      {...hoverHandlers}
     >
       <div className="components-property-record-label">{labelElement}</div>
       {valueElement !== undefined && <div className="components-property-record-value">{valueElement}</div>}
-      {hasButtons && (
-        <ActionButtonList
-          orientation={orientation}
-          property={propertyRecord}
-          isPropertyHovered={isHovered}
-          actionButtonRenderers={actionButtonRenderers}
-        />
-      )}
+      {children}
     </div>
   );
 }

@@ -42,7 +42,7 @@ export function PrimitivePropertyLabelRenderer({ offset, className, ...label }: 
       className={joinClasses("components-primitive-property-label-renderer", className)}
       style={getLabelStyle(offset)}
     >
-      <PropertyLabelRenderer {...label} />
+      {PropertyLabelRenderer(label)}
     </span>
   );
 }
