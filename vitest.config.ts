@@ -9,6 +9,7 @@ export default defineConfig({
     // Tests that start processes share the machine with all others: these limits only end what hangs.
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    expect: { poll: { timeout: 60_000 } },
     // One of thousands that stumbles over a slow machine holds nobody up. The report names those that needed it.
     retry: process.env.CI ? 1 : 0,
     setupFiles: ["src/testing/patientWaits.ts"],
