@@ -147,6 +147,13 @@ test("a view gets the reality data of the cloud once somebody signs in", async (
     viewport.changeView(await view.varnix.views.load(id));
     await viewport.waitForSceneCompletion();`);
   expect(await getStates()).toEqual([false, false]);
+  // The panel says why, where people look for them.
+  const askForText = (text: string) => host.page.evaluate(`document.body.innerText.includes("${text}")`);
+  await host.page.evaluate(
+    `[...document.querySelectorAll("[role=tab]")].find((tab) => tab.textContent === "Map").click()`,
+  );
+  await vi.waitUntil(() => askForText("Sign in to see them"));
   await signInAsLocalUser(host);
+  await vi.waitUntil(async () => !(await askForText("Sign in to see them")));
   await vi.waitFor(async () => expect(await getStates()).toEqual([true, true]), { timeout: 60_000 });
 });

@@ -3,10 +3,13 @@ import { defineCategoriesTree } from "#features/panels/categories/CategoriesTree
 import { defineModelsTree } from "#features/panels/models/ModelsTreeComponent.tsx";
 import { createTreeWidget } from "#features/panels/tree/widget/createTreeWidget.tsx";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
+import { getCloudClients } from "#product/account/cloudClients.ts";
+import { signIn } from "#product/home/account.ts";
 import { HostLog } from "#product/host/HostLog.tsx";
 import { logPanelId } from "#product/host/useLog.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { useAppState } from "#product/state/useAppState.ts";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
 import { SvgAngle, SvgInfo, SvgItem, SvgLayers, SvgLocation, SvgProcess } from "#ui/kit/icons/icons.tsx";
@@ -33,6 +36,12 @@ const categoriesTree = [defineCategoriesTree({ selectionStorage })];
 function recordTreeTime(featureName: string, durationMs: number): void {
   if (!featureName.endsWith("-initial-load")) return;
   LumaroIpcApp.callRoot.recordMetric(`Trees.${featureName}`, durationMs / 1000).catch(reportFailure);
+}
+
+/** Leads people to the sign-in where scans are missing for want of it. */
+function MapsPanel() {
+  const isSignedOut = useAppState(({ user, isUserKnown }) => isUserKnown && !user);
+  return <MapPanel onSignIn={isSignedOut && getCloudClients() ? signIn : undefined} />;
 }
 
 /** Lists as long as the model have no size of their own. */
@@ -62,7 +71,7 @@ export const workspacePanels: UiItemsProvider = {
       id: "lumaro:map",
       label: text("panels.map"),
       iconNode: <SvgLocation />,
-      content: <MapPanel />,
+      content: <MapsPanel />,
       canFloat,
       layouts: { standard: { location: Left, section: Start } },
     },

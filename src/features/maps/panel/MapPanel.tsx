@@ -1,8 +1,10 @@
-import { useEffect, useState } from "react";
+import { useEffect, useState, useSyncExternalStore } from "react";
+import { RealityDataProvider } from "#common/display/RealityDataSourceKey.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { EyeButton } from "#features/panels/visibility/EyeButton.tsx";
 import { AppServices } from "#frontend/AppServices.ts";
+import { TileTreeLoadStatus, TileTreeRegistry } from "#frontend/connection/TileTreeRegistry.ts";
 import { findGroundHeight } from "#frontend/maps/ground/findGroundHeight.ts";
 import { MapTileTree } from "#frontend/maps/tree/MapTileTree.ts";
 import type { ContextRealityModelState } from "#frontend/view/ContextRealityModelState.ts";
@@ -10,7 +12,7 @@ import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { usePackageTexts } from "#ui/kit/foundation/PackageTexts.ts";
 import { SvgAdd } from "#ui/kit/icons/icons.tsx";
-import { IconButton } from "#ui/kit/input/Button.tsx";
+import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { ToggleSwitch } from "#ui/kit/input/Checkbox.tsx";
 import { Select } from "#ui/kit/input/Select.tsx";
 import { useActiveViewport } from "#ui/stage/state/activeViewport.ts";
@@ -20,8 +22,13 @@ import { MapLayerRow } from "./MapLayerRow.tsx";
 import { useMapDisplay } from "./useMapDisplay.ts";
 import "./MapPanel.css";
 
+export interface MapPanelProps {
+  /** Leads people to where they sign in. Given while nobody is signed in: scans of the cloud can't be had then. */
+  readonly onSignIn?: () => void;
+}
+
 /** Shows which map lies around the models of the active view, with its layers and scans, and changes that. */
-export function MapPanel() {
+export function MapPanel({ onSignIn }: MapPanelProps) {
   const viewport = useActiveViewport();
   const { translate } = usePackageTexts(mapLayersTexts);
   useMapDisplay(viewport);
@@ -36,7 +43,7 @@ export function MapPanel() {
       ) : (
         <p className="map-panel-note">{translate("MapPanel.noPlace")}</p>
       )}
-      <Scans viewport={viewport} />
+      <Scans viewport={viewport} onSignIn={onSignIn} />
     </div>
   );
 }
@@ -156,9 +163,18 @@ function Layers({ viewport }: SectionProps) {
   );
 }
 
-function Scans({ viewport }: SectionProps) {
+const isMissing = ({ treeRef }: ContextRealityModelState) =>
+  treeRef?.treeOwner.loadStatus === TileTreeLoadStatus.NotFound;
+const subscribeToTrees = (onChange: () => void) => TileTreeRegistry.onTreeLoad.addListener(onChange);
+
+function Scans({ viewport, onSignIn }: SectionProps & MapPanelProps) {
   const { translate } = usePackageTexts(mapLayersTexts);
   const models = viewport.displayStyle.contextRealityModelStates;
+  // Another number means that one has come, or turned out to be missing.
+  useSyncExternalStore(subscribeToTrees, () => models.filter(isMissing).length);
+  const missing = models.filter(isMissing);
+  const needsSignIn =
+    !!onSignIn && missing.some(({ rdSourceKey }) => rdSourceKey?.provider === RealityDataProvider.Pellora);
   if (models.length === 0) return null;
   return (
     <section>
@@ -167,23 +183,39 @@ function Scans({ viewport }: SectionProps) {
       </div>
       <ul>
         {models.map((model) => (
-          <ScanRow key={model.modelId} model={model} />
+          <ScanRow key={model.modelId} model={model} isMissing={missing.includes(model)} />
         ))}
       </ul>
+      {missing.length > 0 && (
+        <div className="map-panel-line">
+          <p className="map-panel-hint">{translate(needsSignIn ? "MapPanel.scansNeedSignIn" : "MapPanel.noScans")}</p>
+          {needsSignIn && (
+            <Button size="small" onClick={onSignIn}>
+              {translate("MapPanel.signIn")}
+            </Button>
+          )}
+        </div>
+      )}
     </section>
   );
 }
 
-function ScanRow({ model }: { readonly model: ContextRealityModelState }) {
+interface ScanRowProps {
+  readonly model: ContextRealityModelState;
+  /** Whether it can't be had: then it isn't in the view, whatever its eye says. */
+  readonly isMissing: boolean;
+}
+
+function ScanRow({ model, isMissing }: ScanRowProps) {
   const { translate } = usePackageTexts(mapLayersTexts);
   const name = model.name || translate("MapPanel.unnamed");
   const tooltip = translate(model.invisible ? "MapPanel.show" : "MapPanel.hide", { name });
   return (
-    <li className="map-panel-row" data-hidden={model.invisible || undefined}>
+    <li className="map-panel-row" data-hidden={model.invisible || isMissing || undefined}>
       <div className="map-panel-line">
         <EyeButton
           tabIndex={0}
-          status={{ state: model.invisible ? "hidden" : "visible", tooltip }}
+          status={{ state: model.invisible || isMissing ? "hidden" : "visible", tooltip, isDisabled: isMissing }}
           onChange={(isShown) => {
             model.invisible = !isShown;
           }}
