@@ -553,6 +553,33 @@ describe("System", () => {
     expect(scene.getPixel(65, 39).distanceFraction).toBeCloseTo(0.56, 1);
   });
 
+  test("draws the whole of a line that lies on a slanted surface, and nothing of one just below it", () => {
+    using scene = createScene();
+    const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]);
+    const colors = new ColorIndex();
+    colors.initUniform(ColorDef.blue);
+    const features = new FeatureIndex();
+    features.type = FeatureIndexType.Uniform;
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    const countColumns = (z: number) => {
+      const points = [Point3d.create(3, 9, z), Point3d.create(7, 15, z)];
+      const args = { points, polylines: [[0, 1]], colors, features, width: 1, linePixels: LinePixels.Solid };
+      const params = createPolylineParams(args, scene.system.maxTextureSize);
+      const line = params && scene.system.createPolyline(params);
+      if (!line) throw new Error("The points make no line");
+      scene.show(ground, scene.createBatch(line, ["0x22"]));
+      const image = getImage(scene);
+      const columns = new Set<number>();
+      for (let i = 0; i < image.length; i += 4) if (image[i + 2] === 255 && image[i] === 0) columns.add((i / 4) % 100);
+      return columns.size;
+    };
+    const whole = countColumns(2.5);
+    expect(whole).toBeGreaterThan(30);
+    expect(countColumns(2)).toBeGreaterThanOrEqual(whole - 2);
+    // A third of a pixel.
+    expect(countColumns(1.975)).toBe(0);
+  });
+
   test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {
     const scene = createScene();
     const front = scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]);

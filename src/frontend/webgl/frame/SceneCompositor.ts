@@ -83,7 +83,7 @@ export class SceneCompositor implements IDisposable {
     const plainClouds = clouds.filter((command) => !hasEyeDomeLight(command));
     this.setDepth("write");
     this.drawer.draw(plainClouds, frame);
-    this.runStep("Lines", () => this.drawLines(commands, frame));
+    this.runStep("Lines", () => this.drawLines(commands, frame, target));
     if (target !== this.scene) target.blitTo(this.scene, gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
     if (plainClouds.length < clouds.length) {
       this.runStep("Point clouds", () => this.drawPointClouds(clouds.filter(hasEyeDomeLight), frame));
@@ -210,24 +210,34 @@ export class SceneCompositor implements IDisposable {
   private drawSurfaces(commands: RenderCommands, frame: FrameParams): void {
     this.setDepth("write");
     this.drawLayers(commands.getCommands(RenderPass.Layers), frame);
-    this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame);
+    const isGivingWay = !this.areLinesHeld(frame) || commands.getCommands(RenderPass.Linear).some(isEdge);
+    this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame, isGivingWay);
     // The features and texels of translucent meshes that are opaque.
     const translucent = commands.getCommands(RenderPass.Translucent);
     this.drawOpaque(
       translucent.filter((command) => this.drawer.getLookup(command)?.anyOpaque || hasMixedTexture(command)),
       frame,
+      isGivingWay,
       1,
     );
   }
 
-  private drawLines(commands: RenderCommands, frame: FrameParams): void {
+  /** Whether free lines are held against the surfaces that they lie on. Without that extension, depths are too coarse. */
+  private areLinesHeld({ plan }: FrameParams): boolean {
+    return plan.is3d && this.context.capabilities.clipControl !== undefined;
+  }
+
+  private drawLines(commands: RenderCommands, frame: FrameParams, target: FrameBuffer): void {
+    const linear = commands.getCommands(RenderPass.Linear);
+    const lines = linear.filter((command) => !isEdge(command));
+    const isHeld = lines.length > 0 && this.areLinesHeld(frame);
+    if (isHeld) {
+      target.blitTo(this.surfaces, this.context.gl.DEPTH_BUFFER_BIT);
+      target.bind();
+    }
     this.setBlending(true);
     this.setDepth("write");
-    const linear = commands.getCommands(RenderPass.Linear);
-    this.drawer.draw(
-      linear.filter((command) => !isEdge(command)),
-      frame,
-    );
+    this.drawer.draw(lines, isHeld ? { ...frame, sceneDepth: this.surfaceDepth } : frame);
     // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
     this.setDepth("test");
     this.drawer.draw(linear.filter(isEdge), frame);
@@ -255,8 +265,11 @@ export class SceneCompositor implements IDisposable {
     for (const texture of this.textures.values()) texture.dispose();
   }
 
-  /** Surfaces give way a little to the edges and lines that lie on them. */
-  private drawOpaque(commands: readonly DrawCommand[], frame: FrameParams, alphaTest?: 1): void {
+  /**
+   * @param isGivingWay whether surfaces give way a little to the edges that lie on them. Without edges they don't: where
+   *   bodies stand side by side, each would show a bit of the next one's side.
+   */
+  private drawOpaque(commands: readonly DrawCommand[], frame: FrameParams, isGivingWay: boolean, alphaTest?: 1): void {
     if (commands.length === 0) return;
     const { gl } = this.context;
     this.setBlending(false);
@@ -277,7 +290,7 @@ export class SceneCompositor implements IDisposable {
     const byModel = [...Map.groupBy(surfaces, ({ batch }) => batch?.features.batchModelId ?? "")];
     byModel.sort(([a], [b]) => compareStrings(a, b));
     for (const [rank, [, ofModel]] of byModel.entries()) {
-      const steepness = 1 + Math.min(rank, maxModelSteps) / 2;
+      const steepness = Number(isGivingWay) + Math.min(rank, maxModelSteps) / 2;
       gl.polygonOffset(steepness * slope, steepness * steps);
       const plain = ofModel.filter((command) => !isMixed(command));
       this.drawer.draw(plain, frame, { alphaTest });
@@ -523,6 +536,14 @@ export class SceneCompositor implements IDisposable {
 
   private get scene(): FrameBuffer {
     return this.getFrameBuffer("scene", () => [[this.sceneColor], this.sceneDepth]);
+  }
+
+  private get surfaceDepth(): AttachmentTexture {
+    return this.getTexture("surfaceDepth", texelFormats.depth32f);
+  }
+
+  private get surfaces(): FrameBuffer {
+    return this.getFrameBuffer("surfaces", () => [[], this.surfaceDepth]);
   }
 
   private get ownOutput(): FrameBuffer {

@@ -63,8 +63,10 @@ const ProgramSwitch = {
   NormalMapped: 2048,
   /** Lit surfaces in their own colours, see `isPlain`. */
   Plain: 4096,
+  /** Lines that surfaces hide only where these lie above them, see `isBelowSurface`. */
+  Held: 8192,
 } as const;
-const allSwitches = 8191;
+const allSwitches = 16383;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
@@ -86,7 +88,7 @@ export class Techniques implements IDisposable {
     ["edge", ProgramOutput.Pick, 0],
     ["surface", ProgramOutput.Emphasis, ProgramSwitch.Features],
     ["edge", ProgramOutput.Emphasis, ProgramSwitch.Features],
-    ["polyline", ProgramOutput.Color, 0],
+    ["polyline", ProgramOutput.Color, ProgramSwitch.Held],
   ];
 
   constructor(context: GlContext) {
@@ -115,7 +117,8 @@ export class Techniques implements IDisposable {
       (map ? ProgramSwitch.Classified : 0) |
       (isThin ? ProgramSwitch.Thin : 0) |
       (isCulled ? ProgramSwitch.Culled : 0) |
-      (isPlain(draw) ? ProgramSwitch.Plain : 0);
+      (isPlain(draw) ? ProgramSwitch.Plain : 0) |
+      (frame.sceneDepth ? ProgramSwitch.Held : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
   }
 
@@ -180,6 +183,7 @@ export class Techniques implements IDisposable {
         CONTOURED: isOn(ProgramSwitch.Contoured),
         NORMAL_MAPPED: isOn(ProgramSwitch.NormalMapped),
         PLAIN: isOn(ProgramSwitch.Plain),
+        HELD: isOn(ProgramSwitch.Held),
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);
@@ -204,6 +208,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Contoured,
     NormalMapped,
     Plain,
+    Held,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
@@ -218,6 +223,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured | NormalMapped : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
-    (technique === "edge" && isColor ? Thin : 0)
+    (technique === "edge" && isColor ? Thin : 0) |
+    ((technique === "polyline" || technique === "point-string") && output === ProgramOutput.Color ? Held : 0)
   );
 }

@@ -161,7 +161,33 @@ export const lineSymbology: DrawSnippet = {
     }`,
   fragment: /* glsl */ `
     in vec4 v_color;
-    flat in uint v_pattern;`,
+    flat in uint v_pattern;
+
+    #if HELD
+      float readDepth(ivec2 pixel) { return texelFetch(u_sceneDepth, pixel, 0).r; }
+
+      /* Where a surface ends, only one of the neighbours belongs to it. */
+      float getSlope(float before, float here, float after) {
+        return abs(here - before) < abs(after - here) ? here - before : after - here;
+      }
+
+      /*
+       * Whether the middle of a line or dot lies below the surface that is drawn at this pixel. Depths change evenly over a
+       * plane, so the neighbours tell how deep the surface is there. Otherwise a line that lies on a slanted surface would
+       * be hidden by every other pixel. Surfaces that are simplified may be a little too high.
+       */
+      bool isBelowSurface(vec2 toMiddle) {
+        ivec2 pixel = ivec2(gl_FragCoord.xy);
+        float here = readDepth(pixel);
+        vec2 slope = vec2(
+          getSlope(readDepth(pixel - ivec2(1, 0)), here, readDepth(pixel + ivec2(1, 0))),
+          getSlope(readDepth(pixel - ivec2(0, 1)), here, readDepth(pixel + ivec2(0, 1)))
+        );
+        float steepness = abs(slope.x) + abs(slope.y);
+        gl_FragDepth = max(gl_FragCoord.z, here + 0.5 * steepness);
+        return gl_FragCoord.z < here + dot(slope, toMiddle) - 0.15 * steepness - 1e-4 * here;
+      }
+    #endif`,
 };
 
 const lineFragment = /* glsl */ `
@@ -170,6 +196,9 @@ const lineFragment = /* glsl */ `
 
     void main() {
       vec4 color = v_color;
+      #if HELD
+        if (isBelowSurface(-v_line.xy * (dot(v_line.xy, gl_FragCoord.xy) + v_line.z))) discard;
+      #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);
         if (color.a <= 0.0) discard;
@@ -301,6 +330,10 @@ export const polyline: DrawSnippet = {
     in uvec3 a_corner;
     in float a_distance;
     out float v_distance;
+    #if HELD
+      /* In the window: a direction across the line, and what makes the distance from it 0 on the line. */
+      flat out vec3 v_line;
+    #endif
 
     vec2 getDirection(vec2 from, vec2 to, vec2 fallback) {
       vec2 along = to - from;
@@ -337,6 +370,9 @@ export const polyline: DrawSnippet = {
       vec2 otherWindow = toWindow(otherPosition);
       vec2 along = isEnd ? getDirection(otherWindow, window, vec2(1.0, 0.0)) : getDirection(window, otherWindow, vec2(1.0, 0.0));
       vec2 offset = vec2(-along.y, along.x);
+      #if HELD
+        v_line = vec3(offset, -dot(offset, window + 0.5 * u_viewport));
+      #endif
       if (param == 6u || param == 12u) {
         vec3 third = isEnd ? after : before;
         vec4 thirdPosition = toClip(clipToFront(third, point));
@@ -360,6 +396,9 @@ export const polyline: DrawSnippet = {
       setOutputs(here, featureIndex, feature);
     }`,
   fragment: /* glsl */ `
+    #if HELD
+      flat in vec3 v_line;
+    #endif
     uint getKind() { return u_lineKind; }
     ${lineFragment}`,
 };
@@ -391,6 +430,9 @@ export const pointString: DrawSnippet = {
 
     void main() {
       vec4 color = v_color;
+      #if HELD
+        if (isBelowSurface(v_size * (vec2(0.5) - gl_PointCoord) * vec2(1.0, -1.0))) discard;
+      #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);
         if (color.a <= 0.0) discard;
