@@ -144,7 +144,7 @@ export class GrowableXYArray {
   pushXY(x: number, y: number): void {
     const index = this.xyInUse;
     // A fifth more room than needed, times the growth factor: appending stays cheap even with a factor of 1.
-    if (index >= this.xyCapacity) this.reallocate(Math.trunc((1.2 * index + 1) * this.growthFactor));
+    if (index >= this.xyCapacity) this.reallocate(Math.max(8, Math.trunc((1.2 * index + 1) * this.growthFactor)));
     const data = this.data;
     data[2 * index] = x;
     data[2 * index + 1] = y;

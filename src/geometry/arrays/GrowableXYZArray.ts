@@ -120,7 +120,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
 
   private reallocate(capacity: number): void {
     const data = this._createBuffer(capacity);
-    data.set(this._data.subarray(0, this._inUse));
+    if (this._inUse > 0) data.set(this._data.subarray(0, this._inUse));
     this._data = data;
     this._capacity = capacity;
   }
@@ -161,7 +161,7 @@ export class GrowableXYZArray extends IndexedReadWriteXYZCollection {
     // No index is larger than the mask (`largestLength`), but with it the engine knows that none overflows.
     const i = this._inUse & 0x3fffffff;
     // A fifth more room than needed, times the growth factor: appending stays cheap even with a factor of 1.
-    if (i >= this._capacity) this.reallocate(3 * Math.trunc((0.4 * i + 1) * this._growthFactor));
+    if (i >= this._capacity) this.reallocate(3 * Math.max(8, Math.trunc((0.4 * i + 1) * this._growthFactor)));
     const data = this._data;
     data[i] = x;
     data[i + 1] = y;

@@ -2,6 +2,7 @@ import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import { FacetBuffer } from "#geometry/mesh/FacetBuffer.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { RegionFacets } from "#geometry/solids/RegionFacets.ts";
 
@@ -22,11 +23,23 @@ export class FacetWriter {
   readonly options: StrokeOptions;
   private readonly mesh: IndexedPolyface;
   private readonly isReversed: boolean;
+  /** For each finished face, the number of facets in the mesh up to its last one. */
+  private readonly faceEnds: number[] = [];
 
   constructor(mesh: IndexedPolyface, options: StrokeOptions, isReversed: boolean) {
     this.mesh = mesh;
     this.options = options;
     this.isReversed = isReversed;
+    // There may be facets of a surface that failed.
+    buffer.clear();
+  }
+
+  /** Puts the facets and faces into the mesh. Only one writer can have facets at a time. */
+  flush(): void {
+    if (buffer.facetCount > 0) this.mesh.addFacets(buffer);
+    buffer.clear();
+    for (const end of this.faceEnds) this.mesh.setNewFaceData(end);
+    this.faceEnds.length = 0;
   }
 
   get needNormals(): boolean {
@@ -38,7 +51,7 @@ export class FacetWriter {
 
   /** Makes a face of the facets since the last one. */
   endFace(): void {
-    this.mesh.setNewFaceData();
+    this.faceEnds.push(this.mesh.facetCount + buffer.facetCount);
   }
 
   // Data
@@ -84,6 +97,8 @@ export class FacetWriter {
 
   /** Adds vectors of any length as normals. A zero vector takes the normal before it. */
   addNormals(vectors: ArrayLike<number>, transform?: Transform): number[] {
+    const { normal: normals } = this.mesh.data;
+    normals?.ensureCapacity(normals.length + vectors.length / 3, normals.length > 0);
     const indices: number[] = [];
     const coffs = transform?.matrix.coffs;
     let lastX = 0;
@@ -164,12 +179,11 @@ export class FacetWriter {
   }
 
   private addQuad(a: FacetRow, b: FacetRow, i: number, j: number): void {
-    const { data } = this.mesh;
-    data.pointIndex.push(a.points[i], a.points[j], b.points[j], b.points[i]);
-    data.edgeVisible.push(true, true, true, true);
-    if (a.normals && b.normals) data.normalIndex?.push(a.normals[i], a.normals[j], b.normals[j], b.normals[i]);
-    if (a.params && b.params) data.paramIndex?.push(a.params[i], a.params[j], b.params[j], b.params[i]);
-    this.endFacet();
+    addCorner(a, i, true);
+    addCorner(a, j, true);
+    addCorner(b, j, true);
+    addCorner(b, i, true);
+    buffer.endFacet();
   }
 
   /** @param isLastEdgeVisible false for the diagonal of a quad */
@@ -182,25 +196,10 @@ export class FacetWriter {
     c: number,
     isLastEdgeVisible: boolean = true,
   ): void {
-    const { data } = this.mesh;
-    data.pointIndex.push(rowA.points[a], rowB.points[b], rowC.points[c]);
-    data.edgeVisible.push(true, true, isLastEdgeVisible);
-    if (rowA.normals && rowB.normals && rowC.normals) {
-      data.normalIndex?.push(rowA.normals[a], rowB.normals[b], rowC.normals[c]);
-    }
-    if (rowA.params && rowB.params && rowC.params) {
-      data.paramIndex?.push(rowA.params[a], rowB.params[b], rowC.params[c]);
-    }
-    this.endFacet();
-  }
-
-  private endFacet(): void {
-    const { data } = this.mesh;
-    if (data.colorIndex) {
-      const color = this.mesh.addColor(data.color?.at(-1) ?? 0);
-      while (data.colorIndex.length < data.pointIndex.length) data.colorIndex.push(color);
-    }
-    this.mesh.terminateFacet(false);
+    addCorner(rowA, a, true);
+    addCorner(rowB, b, true);
+    addCorner(rowC, c, isLastEdgeVisible);
+    buffer.endFacet();
   }
 
   private isPlanar(a0: number, a1: number, b0: number, b1: number): boolean {
@@ -222,18 +221,16 @@ export class FacetWriter {
     const { points } = row;
     let count = points.length;
     while (count > 1 && points[count - 1] === points[0]) count--;
-    const { data } = this.mesh;
     for (let i = 1; i + 1 < count; i++) {
       const b = isTurned ? i + 1 : i;
       const c = isTurned ? i : i + 1;
       if (points[b] === points[c]) continue;
-      data.pointIndex.push(points[0], points[b], points[c]);
       const isFirst = i === 1;
       const isLast = i + 2 === count;
-      data.edgeVisible.push(isTurned ? isLast : isFirst, true, isTurned ? isFirst : isLast);
-      if (row.normals) data.normalIndex?.push(row.normals[0], row.normals[b], row.normals[c]);
-      if (row.params) data.paramIndex?.push(row.params[0], row.params[b], row.params[c]);
-      this.endFacet();
+      addCorner(row, 0, isTurned ? isLast : isFirst);
+      addCorner(row, b, true);
+      addCorner(row, c, isTurned ? isFirst : isLast);
+      buffer.endFacet();
     }
   }
 
@@ -258,12 +255,10 @@ export class FacetWriter {
         const vertex = vertices[corner];
         const nextCorner = isTurned ? corner - 1 : corner + 1;
         const next = vertices[nextCorner < start ? end - 1 : nextCorner === end ? start : nextCorner];
-        data.pointIndex.push(points[vertex]);
-        data.edgeVisible.push(nextVertices[vertex] === next || nextVertices[next] === vertex);
-        if (normal !== undefined) data.normalIndex?.push(normal);
-        if (params) data.paramIndex?.push(params[vertex]);
+        const isOutline = nextVertices[vertex] === next || nextVertices[next] === vertex;
+        buffer.addCorner(points[vertex], isOutline, normal, params?.[vertex]);
       }
-      this.endFacet();
+      buffer.endFacet();
     }
   }
 
@@ -278,3 +273,10 @@ export class FacetWriter {
     });
   }
 }
+
+function addCorner({ points, normals, params }: FacetRow, i: number, isEdgeVisible: boolean): void {
+  buffer.addCorner(points[i], isEdgeVisible, normals?.[i], params?.[i]);
+}
+
+/** Empty but while a surface is written. */
+const buffer = new FacetBuffer();

@@ -40,8 +40,10 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
     return new PolyfaceBuilder(options);
   }
 
-  private createWriter(): FacetWriter {
-    return new FacetWriter(this.polyface, this.options, this.isReversed);
+  private write(addFacets: (writer: FacetWriter) => void): void {
+    const writer = new FacetWriter(this.polyface, this.options, this.isReversed);
+    addFacets(writer);
+    writer.flush();
   }
 
   /** Adds the facets of a solid, a surface, a mesh or a planar region. False for geometry that has none. */
@@ -54,7 +56,7 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
     else if (geometry instanceof LinearSweep) this.addLinearSweep(geometry);
     else if (geometry instanceof RotationalSweep) this.addRotationalSweep(geometry);
     else if (geometry instanceof RuledSweep) this.addRuledSweep(geometry);
-    else if (geometry instanceof BSpline2dNd) facetBSplineSurface(this.createWriter(), geometry);
+    else if (geometry instanceof BSpline2dNd) this.write((writer) => facetBSplineSurface(writer, geometry));
     else if (geometry instanceof IndexedPolyface) this.addIndexedPolyface(geometry, false);
     else if (geometry instanceof CurveCollection) this.addRegion(geometry);
     return this.polyface.facetCount > countBefore;
@@ -69,41 +71,43 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
   // Solids
 
   addBox(box: Box): void {
-    facetBox(this.createWriter(), box);
+    this.write((writer) => facetBox(writer, box));
   }
 
   addCone(cone: Cone): void {
-    facetCone(this.createWriter(), cone);
+    this.write((writer) => facetCone(writer, cone));
   }
 
   /** @param strokeCount how many facets go once round, made even; by default the options decide */
   addSphere(sphere: Sphere, strokeCount?: number): void {
-    facetSphere(this.createWriter(), sphere, strokeCount);
+    this.write((writer) => facetSphere(writer, sphere, strokeCount));
   }
 
   addTorusPipe(torus: TorusPipe): void {
-    facetTorusPipe(this.createWriter(), torus);
+    this.write((writer) => facetTorusPipe(writer, torus));
   }
 
   addLinearSweep(surface: LinearSweep): void {
-    facetLinearSweep(this.createWriter(), surface);
+    this.write((writer) => facetLinearSweep(writer, surface));
   }
 
   addRotationalSweep(surface: RotationalSweep): void {
-    facetRotationalSweep(this.createWriter(), surface);
+    this.write((writer) => facetRotationalSweep(writer, surface));
   }
 
   /** Contours that differ in their number of curves are joined by triangles. */
   addRuledSweep(surface: RuledSweep): void {
-    facetRuledSweep(this.createWriter(), surface, (start, end) =>
-      this.addGreedyTriangulationBetweenLineStrings(start.getClosedPoints(), end.getClosedPoints()),
+    this.write((writer) =>
+      facetRuledSweep(writer, surface, (start, end) =>
+        this.addGreedyTriangulationBetweenLineStrings(start.getClosedPoints(), end.getClosedPoints()),
+      ),
     );
   }
 
   /** Adds a pipe around a curve. Pieces of the pipe are cut off where they meet. */
   addMiteredPipes(centerline: CurvePrimitive | CurveChain, pipeRadius: number): void {
     const chain = centerline instanceof CurvePrimitive ? Path.create(centerline) : centerline;
-    facetPipe(this.createWriter(), StrokedChain.create(chain, this.options), pipeRadius);
+    this.write((writer) => facetPipe(writer, StrokedChain.create(chain, this.options), pipeRadius));
   }
 
   // Surfaces
@@ -113,7 +117,7 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
    * @param uMap the parameters at the start and the end of u
    */
   addUVGridBody(surface: UVSurface, numU: number, numV: number, uMap: Segment1d, vMap: Segment1d): void {
-    addGrid(this.createWriter(), surface, numU, numV, uMap, vMap);
+    this.write((writer) => addGrid(writer, surface, numU, numV, uMap, vMap));
   }
 
   /** Adds the triangles of a polygon that is known to be convex. */
@@ -131,7 +135,7 @@ export class PolyfaceBuilder extends PolyfaceBuilderBase {
   /** Adds the strips between two sections with the same structure. Parts that differ in structure are left out. */
   addBetweenStrokeSetPair(dataA: AnyCurve, vA: number, dataB: AnyCurve, vB: number): void {
     if (dataA instanceof LineString3d && dataB instanceof LineString3d) {
-      addStripBetween(this.createWriter(), dataA, vA, dataB, vB);
+      this.write((writer) => addStripBetween(writer, dataA, vA, dataB, vB));
       return;
     }
     const haveSameStructure =

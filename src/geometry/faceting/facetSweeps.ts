@@ -192,6 +192,8 @@ export function facetRuledSweep(writer: FacetWriter, sweep: RuledSweep, joinUnli
     if (matching.length === loopCount) {
       facetMatchingSections(writer, sweep, matching);
     } else {
+      // Unlike chains are joined in the mesh itself.
+      writer.flush();
       for (let i = 0; i + 1 < sections.length; i++) {
         for (let j = 0; j < loopCount; j++) {
           const start = StrokedChain.create(sections[i][j], writer.options);

@@ -7,6 +7,7 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { FacetBuffer } from "./FacetBuffer.ts";
 import { FacetFaceData } from "./FacetFaceData.ts";
 import { IndexedPolyfaceVisitor } from "./IndexedPolyfaceVisitor.ts";
 import { PolyfaceData } from "./PolyfaceData.ts";
@@ -259,10 +260,36 @@ export class IndexedPolyface extends Polyface {
       data.trimAllIndexArrays(start);
       return messages;
     }
-    // Operations on large meshes leave a packed array.
-    if (!Array.isArray(this.facetStart)) this.facetStart = Array.from(this.facetStart);
-    this.facetStart.push(end);
+    this.getPlainFacetStart().push(end);
     return undefined;
+  }
+
+  /** Operations on large meshes leave a packed array, which can't grow. */
+  private getPlainFacetStart(): number[] {
+    if (!Array.isArray(this.facetStart)) this.facetStart = Array.from(this.facetStart);
+    return this.facetStart;
+  }
+
+  /** Adds whole facets, whose indices aren't checked. They get the last colour if the mesh has colours. */
+  addFacets(facets: FacetBuffer): void {
+    const { facetCount, cornerCount, facetEnds } = facets;
+    const { data } = this;
+    const first = data.pointIndex.length;
+    data.pointIndex = append(data.pointIndex, facets.pointIndex, cornerCount);
+    if (data.normalIndex) data.normalIndex = append(data.normalIndex, facets.normalIndex, cornerCount);
+    if (data.paramIndex) data.paramIndex = append(data.paramIndex, facets.paramIndex, cornerCount);
+    const areVisible = first > 0 ? data.edgeVisible : new Array<boolean>(cornerCount);
+    for (let i = 0; i < cornerCount; i++) areVisible[first + i] = facets.edgeVisible[i] === 1;
+    data.edgeVisible = areVisible;
+    if (data.colorIndex) {
+      const color = this.addColor(data.color?.at(-1) ?? 0);
+      for (let i = 0; i < cornerCount; i++) data.colorIndex.push(color);
+    }
+    const countBefore = this.facetCount;
+    const facetStart = countBefore > 0 ? this.getPlainFacetStart() : new Array<number>(facetCount + 1);
+    facetStart[0] = 0;
+    for (let facet = 0; facet < facetCount; facet++) facetStart[countBefore + facet + 1] = first + facetEnds[facet];
+    this.facetStart = facetStart;
   }
 
   // Faces
@@ -293,6 +320,14 @@ export class IndexedPolyface extends Polyface {
   tryGetFaceData(facetIndex: number): FacetFaceData | undefined {
     return this.data.face[this.facetToFaceData[facetIndex]];
   }
+}
+
+/** Returns the array itself, or one of the right length for the first numbers: arrays that grow take longer. */
+function append(indices: number[], added: Int32Array, count: number): number[] {
+  const first = indices.length;
+  const result = first > 0 ? indices : new Array<number>(count);
+  for (let i = 0; i < count; i++) result[first + i] = added[i];
+  return result;
 }
 
 function isSameEntry(array: GrowableXYZArray, index: number, entry: XYAndZ): boolean {

@@ -24,7 +24,8 @@ interface PackedCorners {
  * An index array may be the same array as `pointIndex`, when normals, say, go with the points.
  */
 export class PolyfaceData {
-  readonly point: GrowableXYZArray = new GrowableXYZArray();
+  /** Without room yet, as most who add points know their number. */
+  readonly point: GrowableXYZArray = new GrowableXYZArray(0);
   private plainPointIndex: number[] = [];
   private plainEdgeVisible: boolean[] = [];
   /** Stand for the plain arrays until somebody asks for these. */
@@ -56,11 +57,11 @@ export class PolyfaceData {
     twoSided: boolean = true,
   ) {
     if (needNormals) {
-      this.normal = new GrowableXYZArray();
+      this.normal = new GrowableXYZArray(0);
       this.normalIndex = [];
     }
     if (needParams) {
-      this.param = new GrowableXYArray();
+      this.param = new GrowableXYArray(0);
       this.paramIndex = [];
     }
     if (needColors) {
