@@ -7,15 +7,12 @@ import type {
   PinRecord,
   ProjectBoundaryDto,
 } from "#clients/site/siteRecords.ts";
+import { offsetFromBuilding } from "./maps/madeUpPlace.ts";
 import type { Sites } from "./Sites.ts";
-
-/** Where the sample building stands. */
-const center: CoordinateDto = { longitude: 11.58, latitude: 48.14 };
-const metersPerDegree = 111_195;
 
 const boundary: ProjectBoundaryDto = {
   coordinates: toRing([-70, -60], [95, -60], [110, 20], [60, 75], [-70, 75]),
-  center,
+  center: offsetFromBuilding(0, 0),
 };
 
 const layers: readonly LayerDescription[] = [
@@ -73,15 +70,15 @@ const photos: readonly PhotoRecord[] = [
   {
     id: "photo-1",
     title: "Entrance",
-    location: toPlace([-2, -14]),
+    location: offsetFromBuilding(-2, -14),
     thumbnailId: "entrance_small",
     imageId: "entrance",
   },
-  { id: "photo-2", title: "Roof", location: toPlace([9, 10]), thumbnailId: "roof_small", imageId: "roof" },
+  { id: "photo-2", title: "Roof", location: offsetFromBuilding(9, 10), thumbnailId: "roof_small", imageId: "roof" },
   {
     id: "photo-3",
     title: "Courtyard",
-    location: toPlace([-48, 42]),
+    location: offsetFromBuilding(-48, 42),
     thumbnailId: "courtyard_small",
     imageId: "courtyard",
   },
@@ -118,7 +115,7 @@ function toPin(prefix: string) {
       priority: priorities[priority],
       status,
       dueDate: new Date(Date.now() + days * 86_400_000).toISOString(),
-      location: toPlace(offset),
+      location: offsetFromBuilding(...offset),
       isSynced: true,
       isClosed,
       ...(priority === "High" && { upperLeftIconId: "urgent" }),
@@ -131,20 +128,14 @@ function toFeature(name: string, type: Geometry["type"], coordinates: readonly u
   return { type: "Feature", properties: { name }, geometry: { type, coordinates } };
 }
 
-/** A place so many metres to the east and north of the building. */
-function toPlace([east, north]: readonly [number, number]): CoordinateDto {
-  const longitude = center.longitude + east / (metersPerDegree * Math.cos((center.latitude * Math.PI) / 180));
-  return { longitude, latitude: center.latitude + north / metersPerDegree };
-}
-
 function toPair({ longitude, latitude }: CoordinateDto): readonly [number, number] {
   return [longitude, latitude];
 }
 
 function toPosition(offset: readonly [number, number]): readonly [number, number] {
-  return toPair(toPlace(offset));
+  return toPair(offsetFromBuilding(...offset));
 }
 
 function toRing(...corners: readonly (readonly [number, number])[]): readonly CoordinateDto[] {
-  return [...corners, corners[0]].map(toPlace);
+  return [...corners, corners[0]].map((corner) => offsetFromBuilding(...corner));
 }

@@ -62,7 +62,7 @@ const styles = `
 html { height: 100%; }
 body { background: linear-gradient(light-dark(#dfe9f2, #0f2238), light-dark(#f7fafc, #182c43) 62%); color: var(--ink); display: grid;
   font: .875rem / 1.43 Inter, system-ui, sans-serif; grid-template-rows: 1fr auto; min-height: 100%; position: relative; }
-body > svg { bottom: 2rem; color: var(--accent); height: 15rem; left: 0; position: absolute; width: 100%; }
+body > svg { bottom: 2rem; color: var(--accent); height: 15rem; left: 0; overflow: visible; position: absolute; width: 100%; }
 main { align-content: center; display: grid; justify-items: center; padding: 1.25rem 1rem 13rem; position: relative; z-index: 1; }
 .mark { height: 2.5rem; margin-bottom: 1rem; width: 2.5rem; }
 .box { background: var(--raised); border-radius: 10px; box-shadow: 0 6px 20px light-dark(#14283d2e, #0008), 0 0 0 1px light-dark(#14283d14, #ffffff1a);

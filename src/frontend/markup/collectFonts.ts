@@ -1,3 +1,7 @@
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { readAsDataUrl } from "#frontend/services/readAsDataUrl.ts";
+
 /** Returns the page's own fonts that texts are written in, as CSS that needs no other files. */
 export async function collectFonts(texts: readonly Element[]): Promise<string> {
   const families = texts.map((text) => text.getAttribute("font-family") ?? "").join();
@@ -32,13 +36,12 @@ function isAnyInRange(letters: ReadonlySet<number>, range: string): boolean {
 async function embed({ cssText, parentStyleSheet }: CSSFontFaceRule): Promise<string> {
   const address = /url\("?([^")]+)"?\)/.exec(cssText)?.[1];
   if (address === undefined) return "";
-  const response = await fetch(new URL(address, parentStyleSheet?.href ?? document.baseURI)).catch(() => undefined);
-  if (!response?.ok) return "";
-  const reader = new FileReader();
-  const { promise, resolve } = Promise.withResolvers<void>();
-  reader.onloadend = () => resolve();
-  reader.readAsDataURL(await response.blob());
-  await promise;
-  if (typeof reader.result !== "string") return "";
-  return cssText.replace(/src:[^;]*;/, `src: url("${reader.result}");`);
+  try {
+    const response = await fetch(new URL(address, parentStyleSheet?.href ?? document.baseURI));
+    if (!response.ok) throw new Error(`${address} has the status ${response.status}`);
+    return cssText.replace(/src:[^;]*;/, `src: url("${await readAsDataUrl(await response.blob())}");`);
+  } catch (error) {
+    Logger.logWarning(FrontendLoggerCategory.Package, "A font is missing in a file of markup", { error });
+    return "";
+  }
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { SETTING_CHANGES_NAME, type Setting, type SettingChange, type SettingGroup } from "#common/host/Setting.ts";
 import { isRecord } from "#core/json/isRecord.ts";
-import { formatTime } from "#product/home/formats.ts";
+import { formatTime } from "#product/home/formatTime.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { appStateSelectors, useAppState } from "#product/state/useAppState.ts";

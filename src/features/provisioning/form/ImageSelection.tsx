@@ -1,8 +1,8 @@
 import { useId, useRef, useState } from "react";
 import { text } from "#features/provisioning/provisioningTexts.ts";
+import { readAsDataUrl } from "#frontend/services/readAsDataUrl.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
-import { readFileAsDataUrl } from "./readFileAsDataUrl.ts";
 import "./form.css";
 
 const maxBytes = 5 * 2 ** 20;
@@ -34,7 +34,7 @@ export function ImageSelection({ label, image, imageHandler, isDisabled }: Image
       setWarning(text(isKnown ? "selectImage.fileSizeWarning" : "selectImage.incorrectFormat"));
       return;
     }
-    const url = await readFileAsDataUrl(file);
+    const url = await readAsDataUrl(file);
     // A file may have any ending.
     if (!(await canShow(url))) {
       setWarning(text("selectImage.incorrectFormat"));

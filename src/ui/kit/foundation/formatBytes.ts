@@ -1,12 +1,14 @@
-/** Returns a size as people read it: "1.5 MB". */
+const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"] as const;
+
+/** Returns a size in the unit that suits it, in the page's language: "1.5 MB", "12 MB". */
 export function formatBytes(bytes: number): string {
-  const units = ["byte", "kilobyte", "megabyte", "gigabyte"] as const;
   const power = Math.min(Math.floor(Math.log10(Math.max(bytes, 1)) / 3), units.length - 1);
-  const format = new Intl.NumberFormat(undefined, {
+  const value = bytes / 1000 ** power;
+  const format = new Intl.NumberFormat(document.documentElement.lang || undefined, {
     style: "unit",
     unit: units[power],
     unitDisplay: power === 0 ? "long" : "short",
-    maximumFractionDigits: 1,
+    maximumFractionDigits: value < 10 ? 1 : 0,
   });
-  return format.format(bytes / 1000 ** power);
+  return format.format(value);
 }

@@ -1,15 +1,6 @@
 import { text } from "./texts.ts";
 
-const units = ["byte", "kilobyte", "megabyte", "gigabyte", "terabyte"];
 const language = () => document.documentElement.lang || undefined;
-
-/** Says how large a file is, in the unit that suits it. */
-export function formatBytes(bytes: number): string {
-  const power = Math.min(Math.floor(Math.log10(Math.max(bytes, 1)) / 3), units.length - 1);
-  const value = bytes / 1000 ** power;
-  const format = { style: "unit", unit: units[power], maximumFractionDigits: value < 10 && power > 1 ? 1 : 0 } as const;
-  return new Intl.NumberFormat(language(), format).format(value);
-}
 
 /** Says when something was changed, shorter the closer it is: "today, 9:12". */
 export function formatTime(time: string, now = new Date()): string {
