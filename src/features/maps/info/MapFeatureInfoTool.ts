@@ -1,5 +1,6 @@
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
@@ -140,7 +141,8 @@ export class MapFeatureInfoTool extends PrimitiveTool {
     viewManager.setViewCursor("wait");
     try {
       return await viewport.getMapFeatureInfo(hit, { tolerance: Math.floor(aperture + 0.5) });
-    } catch {
+    } catch (error) {
+      Logger.logWarning("frontend.maps", `What is at a place on the map can't be found out: ${error}`);
       return undefined;
     } finally {
       viewManager.setViewCursor();

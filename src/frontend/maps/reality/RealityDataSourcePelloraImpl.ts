@@ -58,9 +58,9 @@ export class RealityDataSourcePelloraImpl extends FetchedRealityData {
     const access = expectAccess();
     try {
       this.tilesetUrl = await access.getRealityDataUrl(daxelId || this.key.daxelId, this.realityDataId);
-    } catch {
+    } catch (error) {
       const message = `Error getting URL from Pellora using realityDataId=${this.realityDataId} and daxelId=${daxelId}`;
-      Logger.logError(FrontendLoggerCategory.RealityData, message);
+      Logger.logError(FrontendLoggerCategory.RealityData, message, { error: String(error) });
     }
     return this.tilesetUrl;
   }

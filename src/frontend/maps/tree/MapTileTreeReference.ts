@@ -8,6 +8,7 @@ import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 import { LayerTileTreeHandler } from "#frontend/maps/reality/LayerTileTreeHandler.ts";
@@ -224,9 +225,10 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
         return geometry.cartographicToDb(Cartographic.fromRadians({ longitude, latitude, height }));
       });
     const request = { ...options, ...(toSpatial && { toSpatial }) };
-    // A layer that fails adds nothing.
-    await Promise.allSettled(
-      this.findPictures(hit, place).map(({ source, quadId }) => source.getFeatureInfo?.(found, quadId, place, request)),
+    await Promise.all(
+      this.findPictures(hit, place).map(({ source, quadId }) =>
+        source.getFeatureInfo?.(found, quadId, place, request).catch(logFailure),
+      ),
     );
     return found;
   }
@@ -239,8 +241,10 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     const place = this.canSupplyToolTip(hit) ? await this.findPlace(hit) : undefined;
     if (!place) return undefined;
     const strings: string[] = [];
-    await Promise.allSettled(
-      this.findPictures(hit, place).map(({ source, quadId }) => source.getToolTip?.(strings, quadId, place)),
+    await Promise.all(
+      this.findPictures(hit, place).map(({ source, quadId }) =>
+        source.getToolTip?.(strings, quadId, place).catch(logFailure),
+      ),
     );
     if (strings.length === 0) return undefined;
     return makeHTMLElement("div", { innerHTML: strings.join("<br>") });
@@ -285,6 +289,11 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
       ...trees.map((tree) => tree.source.addAttributions?.(cards, viewport, tree.getShownQuads())),
     ]);
   }
+}
+
+/** A layer that fails adds nothing to what others know of a place. */
+function logFailure(error: unknown): void {
+  Logger.logWarning("frontend.maps", `A map layer can't say what is at a place: ${error}`);
 }
 
 function getTerrainId({ terrainSettings, groundBias }: BackgroundMapSettings): MapTreeId["terrain"] {
