@@ -1,4 +1,5 @@
 import type { Cartographic } from "#common/geo/Cartographic.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 
 /*
@@ -12,7 +13,7 @@ export interface SolarAngles {
   readonly elevation: number;
 }
 
-const degree = Math.PI / 180;
+const degree = Angle.radiansPerDegree;
 const sin = (angle: number): number => Math.sin(angle * degree);
 const cos = (angle: number): number => Math.cos(angle * degree);
 const tan = (angle: number): number => Math.tan(angle * degree);

@@ -1,8 +1,10 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { WritableXYAndZ, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 
 /** The half axes of the WGS84 ellipsoid, in metres: equatorial and polar. */
-const equatorialRadius = 6_378_137;
+const equatorialRadius = Constant.earthRadiusWGS84.equator;
 const polarRadius = 6_356_752.314_245_179;
 
 export interface CartographicProps {
@@ -35,15 +37,15 @@ export class Cartographic implements CartographicProps {
   }
 
   static fromDegrees({ longitude = 0, latitude = 0, height }: Partial<CartographicProps>): Cartographic {
-    return new Cartographic(longitude * radiansPerDegree, latitude * radiansPerDegree, height);
+    return new Cartographic(longitude * Angle.radiansPerDegree, latitude * Angle.radiansPerDegree, height);
   }
 
   get longitudeDegrees(): number {
-    return this.longitude / radiansPerDegree;
+    return this.longitude / Angle.radiansPerDegree;
   }
 
   get latitudeDegrees(): number {
-    return this.latitude / radiansPerDegree;
+    return this.latitude / Angle.radiansPerDegree;
   }
 
   toJSON(): CartographicProps {
@@ -150,7 +152,6 @@ export class Cartographic implements CartographicProps {
   }
 }
 
-const radiansPerDegree = Math.PI / 180;
 const radiiSquared: XYAndZ = { x: equatorialRadius ** 2, y: equatorialRadius ** 2, z: polarRadius ** 2 };
 const oneOverRadiiSquared: XYAndZ = { x: 1 / radiiSquared.x, y: 1 / radiiSquared.y, z: 1 / radiiSquared.z };
 /** Nearer to the centre than this part of a radius, squared, no direction is "down". */

@@ -1,7 +1,6 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { MapTilingScheme } from "./MapTilingScheme.ts";
-
-const radiansPerDegree = Math.PI / 180;
 
 /** A part of the earth between two longitudes, x, and two latitudes, y, in radians. */
 export class MapCartoRectangle extends Range2d {
@@ -11,10 +10,10 @@ export class MapCartoRectangle extends Range2d {
 
   static fromDegrees(west: number, south: number, east: number, north: number): MapCartoRectangle {
     return new MapCartoRectangle(
-      west * radiansPerDegree,
-      south * radiansPerDegree,
-      east * radiansPerDegree,
-      north * radiansPerDegree,
+      west * Angle.radiansPerDegree,
+      south * Angle.radiansPerDegree,
+      east * Angle.radiansPerDegree,
+      north * Angle.radiansPerDegree,
     );
   }
 

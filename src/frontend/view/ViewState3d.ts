@@ -4,6 +4,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
 import { EnvironmentDecorations, getSurroundings } from "#frontend/decorations/EnvironmentDecorations.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -17,7 +18,7 @@ import type { AttachedViewport, ViewState } from "./ViewState.ts";
 import { ViewStatus } from "./ViewStatus.ts";
 
 /** The radius of the WGS84 ellipsoid at the equator, in metres. */
-const earthRadius = 6_378_137;
+const earthRadius = Constant.earthRadiusWGS84.equator;
 /** From this height on, a view shows the earth as a whole. */
 const minGlobalEyeHeight = 0.25 * earthRadius;
 /** From this height on, a view begins to change over to that. */

@@ -1,3 +1,4 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
 import type { AList } from "#pointcloud/base/AList.ts";
 import { ASystem } from "#pointcloud/base/ASystem.ts";
 import { Coordinate } from "#pointcloud/space/Coordinate.ts";
@@ -29,8 +30,6 @@ const labels = new Map<CRSType, string>([
   [CRSType.PROJECTED, "projected"],
   [CRSType.VERTICAL, "vertical"],
 ]);
-
-const degreesPerRadian = 180 / Math.PI;
 
 /** A system in which places on the earth have coordinates. */
 export class CRS {
@@ -156,7 +155,7 @@ export class CRS {
 
   /** Projects a longitude and latitude in degrees. Returns `projected`, or a new point without it. */
   toProjected({ x, y, z }: Coordinate, projected = new Coordinate()): Coordinate {
-    const point = new Coordinate(x / degreesPerRadian, y / degreesPerRadian, z);
+    const point = new Coordinate(x / Angle.degreesPerRadian, y / Angle.degreesPerRadian, z);
     this.getProjection().forward(point, point);
     projected.set(point);
     this.coordinateSystem?.standardToLocal(point, projected);
@@ -168,7 +167,7 @@ export class CRS {
     const point = projected.copy();
     this.coordinateSystem?.localToStandard(point, point);
     this.getProjection().reverse(geographic, point);
-    geographic.setXYZ(geographic.x * degreesPerRadian, geographic.y * degreesPerRadian, geographic.z);
+    geographic.setXYZ(geographic.x * Angle.degreesPerRadian, geographic.y * Angle.degreesPerRadian, geographic.z);
     return geographic;
   }
 

@@ -1,9 +1,8 @@
 import proj4, { type Converter } from "proj4";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import type { Coordinate } from "#pointcloud/space/Coordinate.ts";
 import type { CRS } from "./CRS.ts";
 import { getEllipsoid, type MethodUser, OperationMethod } from "./OperationMethod.ts";
-
-const degreesPerRadian = 180 / Math.PI;
 
 /** A projection that `proj4` computes. */
 export class Proj4Projection extends OperationMethod {
@@ -32,14 +31,14 @@ export class Proj4Projection extends OperationMethod {
   }
 
   override forward(_sourceCRS: CRS, source: Coordinate, _targetCRS: CRS, target: Coordinate): void {
-    const degrees = [source.x * degreesPerRadian, source.y * degreesPerRadian];
+    const degrees = [source.x * Angle.degreesPerRadian, source.y * Angle.degreesPerRadian];
     const [x, y] = this.getConverter().forward(degrees);
     target.setXYZ(x, y, source.z);
   }
 
   override reverse(_sourceCRS: CRS, source: Coordinate, _targetCRS: CRS, target: Coordinate): void {
     const [longitude, latitude] = this.getConverter().inverse([target.x, target.y]);
-    source.setXYZ(longitude / degreesPerRadian, latitude / degreesPerRadian, target.z);
+    source.setXYZ(longitude / Angle.degreesPerRadian, latitude / Angle.degreesPerRadian, target.z);
   }
 
   override isCompatible(other: OperationMethod): boolean {

@@ -1,3 +1,4 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { ASystem } from "#pointcloud/base/ASystem.ts";
 import { Coordinate } from "#pointcloud/space/Coordinate.ts";
 import { CRS } from "./CRS.ts";
@@ -16,8 +17,6 @@ const Path = {
   _VERTICAL: 9,
 } as const;
 type Path = (typeof Path)[keyof typeof Path];
-
-const degreesPerRadian = 180 / Math.PI;
 
 /** Converts coordinates from one system to another. Those of geographic systems have the longitude first, in degrees. */
 export const TarsiCrsTransform = {
@@ -90,7 +89,7 @@ function toGeographic(crs: CRS, point: Coordinate): Coordinate {
     ASystem.assert0(crs.isGeographic(), `CRS has no place on the earth: ${crs}`);
     if (crs.coordinateSystem) {
       crs.coordinateSystem.localToStandard(place, place);
-      place.setXYZ(place.x * degreesPerRadian, place.y * degreesPerRadian, place.z);
+      place.setXYZ(place.x * Angle.degreesPerRadian, place.y * Angle.degreesPerRadian, place.z);
     }
   }
   return place;
@@ -103,7 +102,7 @@ function fromGeographic(crs: CRS, place: Coordinate): Coordinate {
     getDatum(crs).ellipsoid.toGeoCentricDeg(point, point);
   } else {
     ASystem.assert0(crs.isGeographic(), `CRS has no place on the earth: ${crs}`);
-    if (crs.coordinateSystem) point.setXYZ(point.x / degreesPerRadian, point.y / degreesPerRadian, point.z);
+    if (crs.coordinateSystem) point.setXYZ(point.x / Angle.degreesPerRadian, point.y / Angle.degreesPerRadian, point.z);
   }
   crs.coordinateSystem?.standardToLocal(point, point);
   return point;

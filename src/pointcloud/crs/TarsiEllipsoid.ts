@@ -1,8 +1,7 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { Coordinate } from "#pointcloud/space/Coordinate.ts";
 import { Registry } from "./Registry.ts";
 import { TarsiUnit } from "./TarsiUnit.ts";
-
-const degreesPerRadian = 180 / Math.PI;
 
 /**
  * The shape of the earth that a coordinate system is based on. Geographic coordinates have the longitude as x, the latitude
@@ -55,7 +54,7 @@ export class TarsiEllipsoid {
   }
 
   toGeoCentricDeg({ x, y, z }: Coordinate, geocentric: Coordinate): void {
-    this.toGeoCentric(new Coordinate(x / degreesPerRadian, y / degreesPerRadian, z), geocentric);
+    this.toGeoCentric(new Coordinate(x / Angle.degreesPerRadian, y / Angle.degreesPerRadian, z), geocentric);
   }
 
   /** Returns radians. */
@@ -74,7 +73,7 @@ export class TarsiEllipsoid {
 
   toGeoGraphicDeg(geocentric: Coordinate, geographic: Coordinate): void {
     this.toGeoGraphic(geocentric, geographic);
-    geographic.setXYZ(geographic.x * degreesPerRadian, geographic.y * degreesPerRadian, geographic.z);
+    geographic.setXYZ(geographic.x * Angle.degreesPerRadian, geographic.y * Angle.degreesPerRadian, geographic.z);
   }
 
   /** Whether both have the same shape, to a millimetre. */

@@ -1,7 +1,6 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { Bounds } from "./Bounds.ts";
 import { Coordinate } from "./Coordinate.ts";
-
-const radiansPerDegree = Math.PI / 180;
 
 /** Moves, turns and stretches points. Its elements stand row by row, the translation in the last column. Angles are in degrees. */
 export class TarsiTransform {
@@ -117,12 +116,12 @@ export class TarsiTransform {
 
   /** Exact at quarter turns. */
   static cos(angle: number): number {
-    return exactCosines.get(angle) ?? Math.cos(angle * radiansPerDegree);
+    return exactCosines.get(angle) ?? Math.cos(angle * Angle.radiansPerDegree);
   }
 
   /** Exact at quarter turns. */
   static sin(angle: number): number {
-    return exactSines.get(angle) ?? Math.sin(angle * radiansPerDegree);
+    return exactSines.get(angle) ?? Math.sin(angle * Angle.radiansPerDegree);
   }
 
   /** Turns a point about the x axis, y towards z. */
@@ -179,5 +178,5 @@ const exactSines = new Map([
 ]);
 
 function getSinCos(angle: number): [number, number] {
-  return [Math.sin(angle * radiansPerDegree), Math.cos(angle * radiansPerDegree)];
+  return [Math.sin(angle * Angle.radiansPerDegree), Math.cos(angle * Angle.radiansPerDegree)];
 }

@@ -4,6 +4,7 @@ import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import type { GraphicPrimitive } from "#frontend/render/GraphicPrimitive.ts";
 import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { FeatureList, FeatureShape } from "./ArcGisFeatureReader.ts";
 
@@ -35,7 +36,7 @@ export function toMapLayerFeatures(
 ): MapLayerFeature[] {
   const place = new Cartographic();
   const toPoint = (x: number, y: number, convert: (place: Cartographic) => Point3d) => {
-    const degrees = Math.PI / 180;
+    const degrees = Angle.radiansPerDegree;
     place.longitude = WebMercator.getEPSG4326Lon(x * toWorld.scaleX + toWorld.x) * degrees;
     place.latitude = WebMercator.getEPSG4326Lat(y * toWorld.scaleY + toWorld.y) * degrees;
     return convert(place).clone();

@@ -1,8 +1,9 @@
+import { Angle } from "#geometry/foundation/Angle.ts";
 import type { Position } from "./Coordinate.ts";
 
 /** The mean radius of the earth, in metres. */
 const earthRadius = 6_371_008.8;
-const degree = Math.PI / 180;
+const degree = Angle.radiansPerDegree;
 
 /** Returns the angle between two positions as seen from the earth's centre, in degrees (haversine formula). */
 function calculateCoordinateAngle(first: Position, second: Position): number {

@@ -7,6 +7,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import { getCartesianRange } from "#frontend/tiles/reality/RealityTileTree.ts";
 import type { BackgroundMapGeometry } from "#frontend/view/mapServices.ts";
 import { Ellipsoid } from "#geometry/ellipsoid/Ellipsoid.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -16,8 +17,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { getFrustumPlaneIntersectionDepthRange } from "./getFrustumPlaneIntersectionDepthRange.ts";
 
-const equatorialRadius = 6_378_137;
-const polarRadius = 6_356_752.314_245_179;
+const { equator: equatorialRadius, polar: polarRadius } = Constant.earthRadiusWGS84;
 /** Into how many steps the sides of a view are divided, to look for the globe in it. */
 const numRaySteps = 8;
 const mercator = new WebMercatorTilingScheme();

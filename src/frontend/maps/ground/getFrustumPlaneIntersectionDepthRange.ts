@@ -1,10 +1,11 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 
-const earthRadius = 6_378_137;
+const earthRadius = Constant.earthRadiusWGS84.equator;
 
 /**
  * Returns between which depths a frustum meets a plane that stands for the ground, along the axis that points to the eye;

@@ -5,6 +5,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import { getGcsConverterAvailable } from "#frontend/maps/ground/getGcsConverterAvailable.ts";
 import { BatchedTileIdMap } from "#frontend/tiles/gltf/BatchedTileIdMap.ts";
 import { RealityTileTree, type RealityTileTreeParams } from "#frontend/tiles/reality/RealityTileTree.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { expandSubTree } from "./expandSubTree.ts";
 import type { ProduceGeometry } from "./RealityContentLoader.ts";
@@ -18,7 +19,7 @@ import { expectTileset, readTileTransform, type TilesetProps, type TilesetTilePr
 import { readTileVolume } from "./tileVolumes.ts";
 
 /** The radius of the earth at the equator, in metres. */
-const earthRadius = 6_378_137;
+const earthRadius = Constant.earthRadiusWGS84.equator;
 
 export interface RealityModelTileTreeParams extends RealityTileTreeParams {
   readonly rootTile: RealityModelTileParams;

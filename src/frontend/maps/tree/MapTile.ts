@@ -20,6 +20,7 @@ import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { EllipsoidPatch } from "#geometry/ellipsoid/EllipsoidPatch.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -38,7 +39,7 @@ const unitSquare = [
   [1, 1],
   [0, 1],
 ] as const;
-const earthRadius = 6_378_137;
+const earthRadius = Constant.earthRadiusWGS84.equator;
 
 /** A part of the ground, with the pictures of the map's layers on it. */
 export class MapTile extends RealityTile {
@@ -423,6 +424,6 @@ function isSameArea(a: MercatorArea, b: MercatorArea): boolean {
   return a.low.x === b.low.x && a.low.y === b.low.y && a.high.x === b.high.x && a.high.y === b.high.y;
 }
 
-const polarRatio = 6_356_752.314_245_179 / earthRadius;
+const polarRatio = Constant.earthRadiusWGS84.polar / earthRadius;
 const scratchPlace = new Cartographic();
 const scratchPoint = Point3d.createZero();

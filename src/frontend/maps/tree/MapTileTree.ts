@@ -15,6 +15,7 @@ import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { MapTileTreeScaleRangeVisibility } from "#frontend/view/mapServices.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -37,7 +38,7 @@ export interface GlobeEye {
   readonly direction: Vector3d;
 }
 
-const earthRadius = 6_378_137;
+const earthRadius = Constant.earthRadiusWGS84.equator;
 const maxCoarseness = 3;
 
 /** The ground of one map in one viewport. */

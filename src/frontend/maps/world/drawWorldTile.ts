@@ -1,5 +1,6 @@
 import { WebMercatorProjection } from "#common/geo/WebMercatorProjection.ts";
 import { type LongitudeLatitude, loadWorldOutlines, type WorldOutlines } from "#common/geo/worldOutlines.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 
 const colors = {
   sea: "#d3e0ea",
@@ -14,7 +15,7 @@ const colors = {
 const font = '"Inter Variable", "Noto Sans", sans-serif';
 /** From this level on the coast is too coarse to be shown: there is plain ground with a grid. */
 const groundLevel = 10;
-const earthCircumference = 2 * Math.PI * 6_378_137;
+const earthCircumference = 2 * Math.PI * Constant.earthRadiusWGS84.equator;
 
 export interface WorldTile {
   readonly level: number;

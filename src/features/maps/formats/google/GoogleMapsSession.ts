@@ -4,6 +4,7 @@ import type { QuadId } from "#common/geo/QuadId.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { HttpResponseError } from "#frontend/services/request.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 
 export const googleMapsMapTypes = ["roadmap", "satellite", "terrain"] as const;
 export type GoogleMapsMapType = (typeof googleMapsMapTypes)[number];
@@ -88,7 +89,7 @@ export class NativeGoogleMapsSession extends BaseGoogleMapsSession {
 
   override getViewportInfoRequest({ low, high }: MapCartoRectangle, zoomLevel: number): GoogleMapsRequest {
     const url = new URL(`${serviceUrl.replace("/v1", "/tile/v1")}/viewport`);
-    const degrees = 180 / Math.PI;
+    const degrees = Angle.degreesPerRadian;
     const parameters = {
       zoom: zoomLevel,
       north: high.y * degrees,

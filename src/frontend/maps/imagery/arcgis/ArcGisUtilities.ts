@@ -13,6 +13,8 @@ import type {
 import { MapLayerSourceStatus, type MapLayerSourceValidation } from "#frontend/maps/imagery/MapLayerSource.ts";
 import { readJsonList } from "#frontend/maps/imagery/readJsonList.ts";
 import { requestDocument } from "#frontend/maps/imagery/requestDocument.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { Constant } from "#geometry/foundation/Constant.ts";
 
 /** The codes with which a server refuses a request that has no good token. The status is 200 all the same. */
 export const ArcGisErrorCode = { InvalidCredentials: 401, InvalidToken: 498, TokenRequired: 499 } as const;
@@ -37,7 +39,7 @@ export interface ArcGisServiceJson {
 /** What services have said, by address. */
 const knownServices = new Map<string, ArcGisServiceJson>();
 const servicesPath = "/rest/services/";
-const earthRadius = 6_378_137;
+const earthRadius = Constant.earthRadiusWGS84.equator;
 const pixelsPerMetre = 96 / 0.0254;
 
 /** What the formats of ArcGIS servers share. */
@@ -165,7 +167,7 @@ export const ArcGisUtilities = {
 
   /** West, south, east and north in degrees. */
   getBBoxString(range: MapCartoRectangle): string {
-    const degrees = 180 / Math.PI;
+    const degrees = Angle.degreesPerRadian;
     return [range.low.x, range.low.y, range.high.x, range.high.y].map((angle) => angle * degrees).join();
   },
 };

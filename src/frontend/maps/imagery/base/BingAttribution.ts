@@ -1,5 +1,6 @@
 import type { MapTilingScheme } from "#common/geo/MapTilingScheme.ts";
 import { QuadId } from "#common/geo/QuadId.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 
 /** An area, in degrees, of which somebody's pictures are shown at some levels. All ends are included. */
 export class Coverage {
@@ -29,7 +30,7 @@ export class Coverage {
   overlaps({ level, column, row }: QuadId, tilingScheme: MapTilingScheme): boolean {
     if (level < this.minimumZoomLevel || level > this.maximumZoomLevel) return false;
     const { west, south, east, north } = tilingScheme.tileXYToRectangle(column, row, level);
-    const degrees = 180 / Math.PI;
+    const degrees = Angle.degreesPerRadian;
     return (
       west * degrees <= this.upperRightLongitude &&
       east * degrees >= this.lowerLeftLongitude &&

@@ -1,5 +1,6 @@
 import type { ImageSource } from "#common/render/ImageSource.ts";
 import type { TileExtent4326 } from "#frontend/maps/imagery/tileExtents.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 
 /**
  * Moves the rows of a picture that is linear in latitude to where a tile of the web-mercator map has them. The picture
@@ -29,12 +30,10 @@ export async function toMercatorPicture(
   return canvas.transferToImageBitmap();
 }
 
-const radiansPerDegree = Math.PI / 180;
-
 function toMercatorAngle(latitude: number): number {
-  return Math.log(Math.tan(Math.PI / 4 + (latitude * radiansPerDegree) / 2));
+  return Math.log(Math.tan(Math.PI / 4 + (latitude * Angle.radiansPerDegree) / 2));
 }
 
 function toLatitude(angle: number): number {
-  return (2 * Math.atan(Math.exp(angle)) - Math.PI / 2) / radiansPerDegree;
+  return (2 * Math.atan(Math.exp(angle)) - Math.PI / 2) / Angle.radiansPerDegree;
 }
