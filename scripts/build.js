@@ -22,11 +22,11 @@ const build = (name, command) =>
 
 if (Object.keys(commands).some(isStaleOrAll)) {
   mkdirSync("dist", { recursive: true });
-  // Another start may be building the same.
+  // Another start may be building the same, which takes minutes on a busy machine.
   const { lock } = await import("proper-lockfile");
   const release = await lock("dist", {
     lockfilePath: "dist/.lock",
-    retries: { retries: 600, minTimeout: 100, maxTimeout: 100 },
+    retries: { retries: 6000, minTimeout: 100, maxTimeout: 100 },
   });
   try {
     const stale = Object.entries(commands).filter(([name]) => isStaleOrAll(name));

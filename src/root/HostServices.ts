@@ -41,14 +41,12 @@ export interface UpdateService {
   getUpdateProgress(): UpdateProgress;
   getPlannedAppUpdates(waitForDownloads: boolean): Promise<PlannedAppUpdate[]>;
   getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;
-  startAppClose(source: string): Promise<void>;
-  cancelAppClose(): Promise<void>;
-  updateAndRestart(): Promise<void>;
+  startAppClose(source: string): void;
+  cancelAppClose(): void;
+  updateAndRestart(): void;
   getEarlierVersions(): string[];
   rollback(version: string): Promise<void>;
-  /** Puts older versions of apps in place that were downloaded. */
-  finishDowngrades(): Promise<unknown>;
-  /** Puts newer versions of apps and host in place. */
+  /** Puts the versions of apps and host in place that were downloaded. */
   finishUpdates(options: { readonly exitImmediately: boolean }): Promise<void>;
 }
 

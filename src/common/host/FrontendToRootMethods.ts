@@ -119,8 +119,9 @@ export interface FrontendToRootMethods {
    */
   checkForUpdates(options?: { readonly updateToBlacklisted?: boolean }): Promise<HostUpdateState | undefined>;
   getUpdateProgress(): Promise<UpdateProgress>;
-  /** `source` says what the host closes for, such as "lumaro_update_restart". */
+  /** Notes what the host is about to close for, such as "lumaro_update_restart": the log says it when that happens. */
   startAppClose(source: string): Promise<void>;
+  /** Forgets that: somebody with unsaved work objects. */
   cancelAppClose(): Promise<void>;
   /** Ends the host, puts the downloaded update in place and starts it again. */
   updateAndRestart(): Promise<void>;

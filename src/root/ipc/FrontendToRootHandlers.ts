@@ -279,15 +279,15 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   }
 
   async startAppClose(source: string): Promise<void> {
-    await getUpdates().startAppClose(source);
+    getUpdates().startAppClose(source);
   }
 
   async cancelAppClose(): Promise<void> {
-    await getUpdates().cancelAppClose();
+    getUpdates().cancelAppClose();
   }
 
   async updateAndRestart(): Promise<void> {
-    await getUpdates().updateAndRestart();
+    getUpdates().updateAndRestart();
   }
 
   async rollback(version: string): Promise<void> {

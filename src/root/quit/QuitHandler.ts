@@ -42,7 +42,6 @@ async function finish({ skipUpdate = false, exitImmediately = false, exitCode }:
 /** A failure mustn't keep the process alive: without a window it couldn't be ended. */
 async function putUpdatesInPlace(exitImmediately: boolean): Promise<void> {
   try {
-    await hostServices.updates?.finishDowngrades();
     await hostServices.updates?.finishUpdates({ exitImmediately });
   } catch (error) {
     Logger.logError(LogCategory.Root, error);

@@ -169,7 +169,7 @@ export class DesktopMainAuthorization {
     }
   }
 
-  /** Signs in and out with the other profiles, as soon as they do. Returns what ends that. */
+  /** Signs in and out with the other profiles, as soon as they do. Returns a function that ends that. */
   followOtherProfiles(): () => void {
     const follow = async () => {
       const signIn = await this.store.load();

@@ -65,7 +65,7 @@ export class RefreshTokenStore {
     await rm(this.file, { force: true });
   }
 
-  /** Tells of each change, by any profile. Returns what ends that. */
+  /** Reports each change, by any profile. Returns a function that ends that. */
   watch(onChange: () => void): () => void {
     const folder = dirname(this.file);
     mkdirSync(folder, { recursive: true });

@@ -33,6 +33,8 @@ export async function createUpdateService(
   const { profileName = "default" } = options;
   const product = await createProductUpdater();
   let hasStarted = false;
+  /** What the page wants the host to close for, once nobody objects. */
+  let closeSource: string | undefined;
 
   const restart = (reason: string): void => {
     requestRelaunch();
@@ -85,10 +87,14 @@ export async function createUpdateService(
       const running = options.apps?.find(({ id }) => id === appId);
       return running && takeAppUpdateInfo(profileName, appId, running.version);
     },
-    async startAppClose() {},
-    async cancelAppClose() {},
-    async updateAndRestart() {
-      restart("update");
+    startAppClose(source) {
+      closeSource = source;
+    },
+    cancelAppClose() {
+      closeSource = undefined;
+    },
+    updateAndRestart() {
+      restart(closeSource ?? "update");
     },
     getEarlierVersions,
     async rollback(version) {
@@ -99,8 +105,6 @@ export async function createUpdateService(
       await RollbackUtils.blacklistVersion(getLumaroVersion());
       restart("rollback");
     },
-    // Older versions are in place as soon as they are there, like newer ones.
-    async finishDowngrades() {},
     async finishUpdates() {
       await product?.finishUpdates();
       await apps?.finishUpdates();
