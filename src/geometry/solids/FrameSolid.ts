@@ -18,6 +18,19 @@ export abstract class FrameSolid extends SolidPrimitive {
     return this._localToWorld.clone();
   }
 
+  cloneCenter(): Point3d {
+    return this._localToWorld.getOrigin();
+  }
+  cloneVectorX(): Vector3d {
+    return this._localToWorld.matrix.columnX();
+  }
+  cloneVectorY(): Vector3d {
+    return this._localToWorld.matrix.columnY();
+  }
+  cloneVectorZ(): Vector3d {
+    return this._localToWorld.matrix.columnZ();
+  }
+
   /** Whether the z axis of the frame points against the cross product of the others. */
   get isLeftHanded(): boolean {
     return this._localToWorld.matrix.determinant() < 0;

@@ -85,18 +85,6 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
     return this._capped || Math.abs(this.latitudeSweep.sweepRadians) >= Math.PI - 1e-12;
   }
 
-  cloneCenter(): Point3d {
-    return this._localToWorld.getOrigin();
-  }
-  cloneVectorX(): Vector3d {
-    return this._localToWorld.matrix.columnX();
-  }
-  cloneVectorY(): Vector3d {
-    return this._localToWorld.matrix.columnY();
-  }
-  cloneVectorZ(): Vector3d {
-    return this._localToWorld.matrix.columnZ();
-  }
   cloneLatitudeSweep(): AngleSweep {
     return this.latitudeSweep.clone();
   }

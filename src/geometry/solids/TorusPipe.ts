@@ -93,18 +93,6 @@ export class TorusPipe extends FrameSolid implements IsoParametricSurface {
     return this._capped || this._sweep.isFullCircle;
   }
 
-  cloneCenter(): Point3d {
-    return this._localToWorld.getOrigin();
-  }
-  cloneVectorX(): Vector3d {
-    return this._localToWorld.matrix.columnX();
-  }
-  cloneVectorY(): Vector3d {
-    return this._localToWorld.matrix.columnY();
-  }
-  cloneVectorZ(): Vector3d {
-    return this._localToWorld.matrix.columnZ();
-  }
   getMajorRadius(): number {
     return this._radiusA;
   }

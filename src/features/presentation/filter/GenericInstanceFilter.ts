@@ -1,18 +1,8 @@
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { PropertyFilterRuleOperator } from "#ui/property/filter/PropertyFilter.ts";
 
 /** How a rule compares a property with its value. "like" asks whether a text contains the value. */
-export type GenericInstanceFilterRuleOperator =
-  | "is-true"
-  | "is-false"
-  | "is-equal"
-  | "is-not-equal"
-  | "greater"
-  | "greater-or-equal"
-  | "less"
-  | "less-or-equal"
-  | "like"
-  | "is-null"
-  | "is-not-null";
+export type GenericInstanceFilterRuleOperator = PropertyFilterRuleOperator;
 
 export interface GenericInstanceFilterRuleValue {
   readonly displayValue: string;

@@ -34,6 +34,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { FrontendLocalizationHelper } from "./FrontendLocalizationHelper.ts";
+import { getRulesetId } from "./getRulesetId.ts";
 import { type RequestDiagnosticsOptions, RpcRequestsHandler } from "./RpcRequestsHandler.ts";
 import { type RulesetManager, RulesetManagerImpl } from "./RulesetManagerImpl.ts";
 import { IpcRequestsHandler, RulesetVariablesManager } from "./RulesetVariablesManager.ts";
@@ -316,7 +317,7 @@ export class PresentationManager implements Disposable {
   private toRequest<T extends RequestOptions & { readonly rulesetOrId?: Ruleset | string }>(options: T): T {
     const { varnix, rulesetOrId, rulesetVariables = [] } = options;
     startVarnixInitialization(varnix);
-    const rulesetId = typeof rulesetOrId === "string" ? rulesetOrId : rulesetOrId?.id;
+    const rulesetId = rulesetOrId && getRulesetId(rulesetOrId);
     const ruleset = typeof rulesetOrId === "string" ? this.rulesetManager.get(rulesetOrId)?.toJSON() : undefined;
     const set = this.ipcHandler || rulesetId === undefined ? [] : this.vars(rulesetId).getAllVariables();
     return {

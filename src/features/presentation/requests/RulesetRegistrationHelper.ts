@@ -1,4 +1,5 @@
 import type { Ruleset } from "#common/presentation/Ruleset.ts";
+import { getRulesetId } from "./getRulesetId.ts";
 import { RegisteredRuleset } from "./RegisteredRuleset.ts";
 import type { RulesetManager } from "./RulesetManagerImpl.ts";
 
@@ -8,7 +9,7 @@ export class RulesetRegistrationHelper implements Disposable {
   private registered: RegisteredRuleset | undefined;
 
   constructor(rulesets: RulesetManager, ruleset: string | Ruleset | RegisteredRuleset) {
-    this.rulesetId = typeof ruleset === "string" ? ruleset : ruleset.id;
+    this.rulesetId = getRulesetId(ruleset);
     if (typeof ruleset === "string") return;
     this.registered = rulesets.add(ruleset instanceof RegisteredRuleset ? ruleset.toJSON() : ruleset);
   }

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
+import { getRulesetId } from "#features/presentation/requests/getRulesetId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { createRowsLoader, type RowsLoader, type RowsPage, type RowsSource } from "./createRowsLoader.ts";
 import type { TableRowDefinition } from "./RowsBuilder.ts";
@@ -72,7 +73,7 @@ function addPage(rows: readonly TableRowDefinition[], { rowDefinitions, total, o
 
 /** Calls back when values, or their texts, may be others. */
 function listenToChanges(varnixKey: string, ruleset: UseRowsProps["ruleset"], onChanged: () => void): () => void {
-  const id = typeof ruleset === "string" ? ruleset : ruleset.id;
+  const id = getRulesetId(ruleset);
   const listeners = [
     Presentation.presentation.onVarnixContentChanged.addListener((args) => {
       if (args.rulesetId === id && args.varnixKey === varnixKey) onChanged();

@@ -12,6 +12,7 @@ import {
   type DiagnosticsProps,
 } from "#features/presentation/properties/createDiagnosticsOptions.ts";
 import { MemoizedRequests } from "#features/presentation/properties/MemoizedRequests.ts";
+import { getRulesetId } from "#features/presentation/requests/getRulesetId.ts";
 import { PresentationError } from "#features/presentation/requests/PresentationError.ts";
 import type {
   HierarchyRequestOptions,
@@ -172,10 +173,6 @@ export class PresentationTreeDataProvider implements TreePagedDataProvider, Disp
       .vars(getRulesetId(this.props.ruleset))
       .onVariableChanged.addListener(() => this.requests.clear());
   }
-}
-
-export function getRulesetId(ruleset: Ruleset | string): string {
-  return typeof ruleset === "string" ? ruleset : ruleset.id;
 }
 
 /** Whether a level has more nodes than the request allows. */

@@ -5,47 +5,24 @@ import type { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithPr
 import { SchemaItem } from "#schema/model/SchemaItem.ts";
 import type { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";
 import { createXmlTypedReference } from "#schema/xml/XmlSerializationUtils.ts";
-import { Phenomenon } from "./Phenomenon.ts";
+import { DefinedItem } from "./DefinedItem.ts";
 import { UnitSystem } from "./UnitSystem.ts";
 
 /**
  * A unit of measure. One of it is `definition` times `numerator` / `denominator`, with its zero `offset` away.
  * A unit that is defined by its own name is a base unit.
  */
-export class Unit extends SchemaItem {
+export class Unit extends DefinedItem {
   static override get schemaItemType(): typeof SchemaItemType.Unit {
     return SchemaItemType.Unit;
   }
 
   readonly schemaItemType = SchemaItemType.Unit;
-  phenomenon?: DelayedPromiseWithProps<Phenomenon>;
   unitSystem?: DelayedPromiseWithProps<UnitSystem>;
-  /** The units and constants that it is made of: "M*S(-2)". */
-  definition = "";
-  private _numerator?: number;
-  private _denominator?: number;
   private _offset?: number;
 
   static isUnit(item: unknown): item is Unit {
     return SchemaItem.isSchemaItem(item) && item.schemaItemType === SchemaItemType.Unit;
-  }
-
-  /** 1 when the unit has none. */
-  get numerator(): number {
-    return this._numerator ?? 1;
-  }
-
-  get hasNumerator(): boolean {
-    return this._numerator !== undefined;
-  }
-
-  /** 1 when the unit has none. */
-  get denominator(): number {
-    return this._denominator ?? 1;
-  }
-
-  get hasDenominator(): boolean {
-    return this._denominator !== undefined;
   }
 
   /** 0 when the unit has none. */
@@ -59,25 +36,10 @@ export class Unit extends SchemaItem {
 
   override fromJSONSync(props: UnitItemProps): void {
     super.fromJSONSync(props);
-    const missing = (kind: string, name: string) => () =>
-      `The Unit ${this.fullName} has a ${kind} ("${name}") that cannot be found.`;
-    if (props.phenomenon)
-      this.phenomenon = createItemReference(
-        this.schema,
-        props.phenomenon,
-        Phenomenon,
-        missing("phenomenon", props.phenomenon),
-      );
     if (props.unitSystem)
-      this.unitSystem = createItemReference(
-        this.schema,
-        props.unitSystem,
-        UnitSystem,
-        missing("unitSystem", props.unitSystem),
+      this.unitSystem = createItemReference(this.schema, props.unitSystem, UnitSystem, () =>
+        this.describeMissing("unitSystem", props.unitSystem),
       );
-    this.definition = props.definition;
-    this._numerator = props.numerator;
-    this._denominator = props.denominator;
     this._offset = props.offset;
   }
 

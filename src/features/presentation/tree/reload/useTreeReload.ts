@@ -3,8 +3,8 @@ import type { Subscription } from "rxjs";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
+import { getRulesetId } from "#features/presentation/requests/getRulesetId.ts";
 import {
-  getRulesetId,
   PresentationTreeDataProvider,
   type PresentationTreeDataProviderProps,
 } from "#features/presentation/tree/PresentationTreeDataProvider.ts";
