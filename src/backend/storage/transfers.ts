@@ -107,8 +107,6 @@ async function assertOk({ ok, status, statusText, body }: Response): Promise<voi
 
 /** Returns a signal for one request, which aborts with that of the caller. */
 export function createClientAbortSignal(userSignal: AbortSignal): AbortSignal {
-  if (userSignal.aborted) return AbortSignal.abort(userSignal.reason);
-  const controller = new AbortController();
-  userSignal.addEventListener("abort", () => controller.abort(userSignal.reason), { once: true });
-  return controller.signal;
+  // Leaves no listener on the caller's signal, which may outlive many requests.
+  return AbortSignal.any([userSignal]);
 }

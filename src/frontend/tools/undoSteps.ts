@@ -19,12 +19,14 @@ export async function redoStep(toolAdmin: ToolAdmin): Promise<boolean> {
   return changeTxns(toolAdmin, (connection) => connection.txns.reinstateTxnAsync());
 }
 
-async function changeTxns(
-  toolAdmin: ToolAdmin,
+/** Undoes or redoes changes of the selected view's model. Returns `withoutModel` when that can't be changed. */
+export async function changeTxns(
+  toolAdmin: Pick<ToolAdmin, "finishEditCommandForTxnOperation">,
   change: (connection: BriefcaseConnection) => Promise<unknown>,
+  withoutModel = false,
 ): Promise<boolean> {
   const varnix = AppServices.viewManager.selectedView?.varnix;
-  if (!varnix || varnix.isReadonly || !varnix.isBriefcaseConnection()) return false;
+  if (!varnix || varnix.isReadonly || !varnix.isBriefcaseConnection()) return withoutModel;
   if (!(await toolAdmin.finishEditCommandForTxnOperation())) return false;
   try {
     await change(varnix as BriefcaseConnection);

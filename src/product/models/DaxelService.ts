@@ -69,8 +69,8 @@ export const DaxelService = {
     if (!change.daxelId) throw new Error("No daxelId on Daxel.");
     const { daxel } = DaxelService;
     if (daxel?.daxelId !== change.daxelId) throw new Error("Cannot update Daxel that is not currently selected.");
-    if (refreshPermissions) await DaxelService.fetchDaxelPermissions(daxel.daxelId);
     useAppState.setState({ daxel: { ...daxel, ...change } });
+    if (refreshPermissions) await DaxelService.fetchDaxelPermissions(daxel.daxelId);
     LumaroIpcApp.callRoot.flushStorageData().catch((error: unknown) => Logger.logError(category, error));
   },
 
@@ -88,8 +88,7 @@ export const DaxelService = {
         await DaxelService.setDaxel(undefined);
         return;
       }
-      useAppState.setState({ daxel });
-      await DaxelService.fetchDaxelPermissions(daxelId);
+      await DaxelService.updateDaxel(daxel);
       void DaxelService.setProjectAndOrgWorkspaces();
       trackInternalAnalyticsEvent({ event_name: "Project opened", daxel_id: daxelId });
     } catch (error) {
@@ -161,9 +160,9 @@ export const DaxelService = {
     useAppState.getState().setCanCreateDaxel(canCreateDaxel);
   },
 
-  /** Forgets the project of somebody who signs out. */
-  async clearDaxel(): Promise<void> {
-    await DaxelService.setDaxel(undefined);
+  /** Gives up the project of somebody who signs out. Returns false when somebody with unsaved work objects. */
+  clearDaxel(): Promise<boolean> {
+    return DaxelService.setDaxel(undefined);
   },
 };
 

@@ -7,7 +7,7 @@ import { DaxelService } from "./DaxelService.ts";
 
 /** Signs people out, unless somebody with unsaved work objects. Returns whether they are. */
 export async function handleSignout(): Promise<boolean> {
-  if (!(await checkEventReady("signOut")) || !(await DaxelService.setDaxel(undefined))) {
+  if (!(await checkEventReady("signOut")) || !(await DaxelService.clearDaxel())) {
     Logger.logTrace(LogCategory.Frontend, "Application cancelled sign out");
     return false;
   }
