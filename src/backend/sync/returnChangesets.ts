@@ -26,9 +26,9 @@ export async function returnLostFiles({ varnixId, pathName }: BriefcaseDb): Prom
 }
 
 /**
- * Has a briefcase go on with a hub that lacks its last changeset, as when an older copy of the hub is put back. The hub gets
- * back what follows its own last changeset. When others have pushed in the meantime, the rest becomes local transactions: the
- * next push brings it. Returns the index of the briefcase's last changeset then.
+ * Lets a briefcase go on with a hub that lacks its last changeset, as when an older copy of the hub is put back. The
+ * hub gets back what follows its own last changeset. When others have pushed in the meantime, the rest becomes local
+ * transactions: the next push brings it. Returns the index of the briefcase's last changeset then.
  */
 export async function rejoinHistory(briefcase: BriefcaseDb): Promise<number> {
   const { varnixId, pathName, nativeDb } = briefcase;

@@ -28,8 +28,8 @@ export function listStashFiles(db: BriefcaseDb): string[] {
 }
 
 /**
- * Has all stashes begin at the changeset of a briefcase at the latest. For a history that has lost later ones: what these
- * changed is merged with a stash when it comes again.
+ * Makes all stashes begin at the changeset of a briefcase at the latest. For a history that has lost later ones: what
+ * these changed is merged with a stash when it comes again.
  */
 export function moveStashesBack(db: BriefcaseDb): void {
   const { id, index = 0 } = db.changeset;

@@ -136,7 +136,7 @@ export class EmphasizeElements implements FeatureOverrideProvider {
     return true;
   }
 
-  /** Has elements drawn whatever their category; with `exclusive`, only them. Returns whether that changed anything. */
+  /** Draws elements whatever their category; with `exclusive`, only them. Returns whether that changed anything. */
   setAlwaysDrawnElements(ids: Id64Arg, viewport: Viewport, exclusive = true, replace = true): boolean {
     const existing = viewport.isAlwaysDrawnExclusive === exclusive ? viewport.alwaysDrawn : undefined;
     const elements = updateIdSet(ids, replace, existing);

@@ -85,7 +85,7 @@ export class ScreenViewport extends Viewport {
     return viewport;
   }
 
-  /** Has an element follow the size of its parent again, after somebody has given it one in pixels. */
+  /** Makes an element follow the size of its parent again, after somebody has given it one in pixels. */
   static setToParentSize(element: HTMLElement): void {
     element.style.width = element.style.height = "100%";
   }
@@ -152,7 +152,7 @@ export class ScreenViewport extends Viewport {
     context.collect([this.view, ...this.getTileTreeRefs(), ...AppServices.viewManager.decorators]);
   }
 
-  /** Has a decorator draw anew what the viewport keeps of it. */
+  /** Forgets what the viewport keeps of a decorator, which then draws anew. */
   invalidateCachedDecorations(decorator: ViewDecorator): void {
     this.decorationsCache.delete(decorator);
     this.invalidateDecorations();

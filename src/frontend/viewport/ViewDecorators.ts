@@ -44,7 +44,7 @@ export class ViewDecorators {
   readonly decorators: ViewDecorator[] = [];
   readonly toolTipProviders: ToolTipProvider[] = [];
 
-  /** Has a decorator draw in all views. Returns the remover. */
+  /** Adds a decorator to all views. Returns a function that removes it. */
   addDecorator(decorator: ViewDecorator): () => void {
     if (this.decorators.includes(decorator)) throw new Error("The decorator is there already");
     this.decorators.push(decorator);
@@ -75,7 +75,7 @@ export class ViewDecorators {
 
   invalidateDecorationsAllViews(): void {}
 
-  /** Has a decorator draw anew what views keep of it. */
+  /** Forgets what views keep of a decorator, which then draws anew. */
   invalidateCachedDecorationsAllViews(_decorator: ViewDecorator): void {}
 
   // What is under the cursor

@@ -75,7 +75,7 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
     return this.viewports.at(0);
   }
 
-  /** Has a viewport draw from now on, and selects it. `ERROR` when it does already. */
+  /** Starts drawing a viewport, and selects it. `ERROR` when it is there already. */
   addViewport(viewport: ScreenViewport): CorvaneStatus {
     if (this.hasViewport(viewport)) return CorvaneStatus.ERROR;
     this.viewports.push(viewport);
@@ -166,7 +166,7 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
     for (const viewport of this.viewports) viewport.validateScene();
   }
 
-  /** Has all views smooth their edges with so many samples for each pixel. */
+  /** Sets with how many samples for each pixel all views smooth their edges. */
   setAntialiasingAllViews(samples: number): void {
     for (const viewport of this.viewports) viewport.antialiasSamples = samples;
   }

@@ -15,7 +15,10 @@ import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import { CoordSystem } from "./CoordSystem.ts";
 
-/** How far away the farthest thing may be, in distances of the nearest, before its depth can't be told any more. */
+/**
+ * How far away the farthest thing may be, in distances of the nearest: beyond that, depths are no longer
+ * distinguishable.
+ */
 const maxDepthRatio = 3000;
 const maxLogDepthRatio = 1e8;
 
@@ -225,7 +228,7 @@ function adjustDepth(view: ViewState, frustum: Frustum, supportsLogZBuffer: bool
       low = Math.min(low, origin.z);
       high = Math.max(high, origin.z + extents.z);
     }
-    // Around the middle of the view, so that the depths of a tiny view in a huge project can still be told.
+    // Around the middle of the view, so that the depths of a tiny view in a huge project are still distinguishable.
     const maxDepth = CameraViewState.calculateMaxDepth(extents, rotation.rowZ());
     if (!volume.camera && high - low > maxDepth) {
       const middle = origin.z + 0.5 * extents.z;

@@ -440,7 +440,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   getMapLayerScaleRangeVisibility(layer: MapLayerIndex): MapTileTreeScaleRangeVisibility { return this.tiles.getLayerVisibility(layer); }
   /** Returns where a layer of a map has pictures; `undefined` when it doesn't say so. */
   getMapLayerRange(layer: MapLayerIndex): Promise<CartographicArea | undefined> { return this.tiles.getLayerRange(layer); }
-  /** Has a viewport fly to where a layer has pictures. Returns whether the layer says where that is. */
+  /** Flies a viewport to where a layer has pictures. Returns whether the layer says where that is. */
   viewMapLayerRange(layer: MapLayerIndex, viewport: Viewport): Promise<boolean> { return viewMapLayerRange(this, layer, viewport); }
   /** Returns what the layers of the maps know of a place. */
   getMapFeatureInfo(hit: MapHit, options?: MapFeatureInfoOptions): Promise<MapFeatureInfo> { return findMapFeatures(this, hit, options); }

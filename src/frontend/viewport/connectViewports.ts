@@ -31,7 +31,7 @@ export function connectViewports(
   };
 }
 
-/** Has one viewport look from where the other does. */
+/** Makes one viewport look from where the other does. */
 export function synchronizeFrusta(source: Viewport, target: Viewport): void {
   target.applyViewState(target.view.applyPose(source.view.savePose()));
 }

@@ -25,7 +25,7 @@ export async function findMapFeatures(
   return info;
 }
 
-/** Has a viewport fly to where a layer of another one has pictures. Returns whether the layer says where that is. */
+/** Flies a viewport to where a layer of another one has pictures. Returns whether the layer says where that is. */
 export async function viewMapLayerRange(owner: Viewport, layer: MapLayerIndex, viewport: Viewport): Promise<boolean> {
   const area = await owner.getMapLayerRange(layer);
   if (area) flyToArea(viewport, area);

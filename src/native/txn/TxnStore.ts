@@ -109,7 +109,10 @@ export class TxnStore {
     return idToInteger(id) <= idToInteger(queryLocalValue(this.connection, lastRecovered) ?? "");
   }
 
-  /** Due when other transactions take the place of all that are there: ids come again. */
+  /**
+   * Forgets the last recovered id. Call this when other transactions take the place of all that are there: ids come
+   * again.
+   */
   forgetRecovered(): void {
     deleteLocalValue(this.connection, lastRecovered);
   }

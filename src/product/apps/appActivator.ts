@@ -59,7 +59,7 @@ async function registerStartupApp(appId: string): Promise<void> {
   }
 }
 
-/** Has the page say that an app is starting, until that is done. */
+/** Shows that an app is starting, until that is done. */
 async function showWhileStarting(title: string, start: () => Promise<void>): Promise<void> {
   useActivatingApps.setState(({ titles }) => ({ titles: [...titles, title] }));
   try {

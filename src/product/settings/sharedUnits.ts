@@ -11,7 +11,7 @@ export function getDefaultUnits(shared: SharedSettingsState): string {
   return typeof name === "string" && Object.hasOwn(unitSystems, name) ? name : "Metric";
 }
 
-/** Has quantities follow the units that people choose for themselves, and those of the project that they go to. */
+/** Sets the units of quantities to those that people choose for themselves, or those of the project that they go to. */
 export function followSharedUnits(): void {
   const { quantityFormatter } = VarnixApp;
   const apply = () => {

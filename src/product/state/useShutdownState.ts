@@ -3,7 +3,7 @@ import { create } from "zustand";
 export interface ShutdownState {
   /** True from the moment that the page begins to end its apps. Its window is about to close. */
   readonly isShuttingDown: boolean;
-  /** Has the window close without waiting for the apps. */
+  /** Closes the window without waiting for the apps. */
   readonly closeNow?: () => void;
 }
 

@@ -2,8 +2,8 @@ import { type RefCallback, useCallback } from "react";
 import { getTabStops } from "#ui/kit/overlay/tabStops.ts";
 
 /**
- * Has F6 go from region to region, and Shift+F6 back: to the panels, the content and everything else in the page that has
- * the attribute `data-nz-region`. Returns the reference of the layout.
+ * Moves the focus from region to region with F6, and back with Shift+F6: to the panels, the content and everything else
+ * in the page that has the attribute `data-nz-region`. Returns the reference of the layout.
  */
 export function useRegionKeys(): RefCallback<HTMLElement> {
   return useCallback((layout) => {

@@ -101,7 +101,7 @@ export function KeyinPalette({ keyins, onItemExecuted, onClose }: KeyinPalettePr
       </div>
       <div ref={list} id={`${id}-list`} role="listbox" aria-label={translate("keyinbrowser.commands")}>
         {found.map((command, index) => (
-          // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the field has the focus and hears the keys
+          // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the field has the focus and handles the keys
           <div
             key={command.keyin}
             id={`${id}-${index}`}

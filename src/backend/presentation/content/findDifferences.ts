@@ -99,7 +99,7 @@ interface ComparedColumn {
 /** Properties that one query compares. */
 interface ComparedTable {
   readonly set: InstanceSet;
-  /** Has all instances of the set. What is the same there needs no other look. */
+  /** Contains all instances of the set. What is the same there needs no other look. */
   readonly superset?: InstanceSet | undefined;
   readonly onlyClass?: SchemaViewClass | undefined;
   readonly columns: readonly ComparedColumn[];

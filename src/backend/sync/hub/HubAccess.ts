@@ -71,7 +71,9 @@ export interface HubAccess {
 
   /** An id that no copy of the model has ever had. `alias` is what others see. */
   acquireNewBriefcaseId(arg: VarnixArg & { readonly alias?: string }): Promise<number>;
-  /** Has the hub know a briefcase that an older copy of its records lacks. Does nothing when it knows the briefcase. */
+  /**
+   * Adds a briefcase to a hub whose older copy of the records lacks it. Does nothing when the hub knows the briefcase.
+   */
   restoreBriefcase(arg: BriefcaseArg): Promise<void>;
   /** Takes an id back, and all locks of the briefcase. */
   releaseBriefcaseId(arg: BriefcaseArg): Promise<void>;

@@ -17,9 +17,9 @@ import { SharedSample } from "./SharedSample.ts";
 
 const { rootSubjectId } = BriefcaseDb;
 
-/** What people are told when they have to wait for others, or to ask them for something. */
+/** What people read when they have to wait for others, or to ask them for something. */
 const waiting = /Locked by|pull is required|is damaged|lacks changeset|no answer|push these before/;
-/** What people are told when they have to undo their changes, and to make them again. */
+/** What people read when they have to undo their changes, and to make them again. */
 const undoing = /Undo the local changes/;
 
 /** What people are told when two things have one name. */

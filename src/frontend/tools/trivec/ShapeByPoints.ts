@@ -104,7 +104,7 @@ export class ShapeByPoints {
     return TrivecHintBuilder.projectPointToPlaneInView(point, first, this.normal, viewport, true);
   }
 
-  /** Has the precision aid work in the plane of the shape, from its last side on. */
+  /** Aligns the precision aid with the plane of the shape, from its last side on. */
   sendHints(): void {
     if (this._isComplete) TrivecHintBuilder.deactivate();
     const { points, normal, matrix } = this;

@@ -69,12 +69,12 @@ export class TrivecHintBuilder {
     this.rotation = rotation.clone();
   }
 
-  /** Has people enter offsets along the axes. */
+  /** Lets people enter offsets along the axes. */
   setModeRectangular(): void {
     this.flags = (this.flags & ~TrivecFlags.SetModePolar) | TrivecFlags.SetModeRectangular;
   }
 
-  /** Has people enter a distance and an angle. */
+  /** Lets people enter a distance and an angle. */
   setModePolar(): void {
     this.flags = (this.flags & ~TrivecFlags.SetModeRectangular) | TrivecFlags.SetModePolar;
   }

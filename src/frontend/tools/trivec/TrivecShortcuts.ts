@@ -199,7 +199,7 @@ export const TrivecShortcuts = {
     trivec.requestInputFocus();
   },
 
-  /** Has people look straight at the plane of the compass. */
+  /** Turns the view to look straight at the plane of the compass. */
   alignView(): void {
     const { trivec } = ToolServices;
     const { currentView: viewport } = trivec;

@@ -116,7 +116,7 @@ export class TrivecViewportUI extends Trivec {
 
   /**
    * Uses fields elsewhere on the page in place of those beside the compass. Each has an element of its own around it,
-   * which is hidden while the field has no meaning. Returns what ends that.
+   * which is hidden while the field has no meaning. Returns a function that ends that.
    */
   attachInputs(inputs: ReadonlyMap<ItemField, HTMLInputElement>): () => void {
     const ending = new AbortController();
