@@ -29,6 +29,11 @@ export class DefinitionContainer extends DefinitionSet {
   static override readonly className: string = "DefinitionContainer";
 }
 
+/** Lays out what elements of a type consist of, in a model that details it. */
+export class RecipeDefinitionElement extends DefinitionElement {
+  static override readonly className: string = "RecipeDefinitionElement";
+}
+
 /** Puts definitions together that lie anywhere. */
 export class DefinitionGroup extends DefinitionSet {
   static override readonly className: string = "DefinitionGroup";

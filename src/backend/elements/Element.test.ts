@@ -2,10 +2,12 @@ import { beforeEach, describe, expect, test } from "vitest";
 import { NoReservations } from "#backend/db/access/ElementReservations.ts";
 import { NoLocks } from "#backend/db/access/LockControl.ts";
 import { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { Element } from "./Element.ts";
@@ -191,7 +193,7 @@ describe("writes are refused", () => {
   test("for a model of details that is of the wrong class", () => {
     class Plan extends PhysicalPartition {
       static override readonly className: string = "Plan";
-      static override readonly allowedSubModelClasses = [PhysicalModel] as never;
+      static override allowedSubModelClasses = [PhysicalModel];
     }
     const check = (classFullName: string) => () =>
       Plan.onSubModelInsert({ varnix: db, subModelProps: { classFullName, modeledElement: { id: "0x1" } } });
@@ -202,6 +204,34 @@ describe("writes are refused", () => {
     expect(GenericGraphicalModel3d.classFullName).toBe("Generic:GraphicalModel3d");
   });
 });
+
+test.each([
+  ["a category", "SpatialCategory", "FundoCore:PhysicalModel", "A SpatialCategory can't be sub-modeled"],
+  ["a wall", "PhysicalElement", "FundoCore:DefinitionModel", "must be sub-modeled by a GeometricModel3d"],
+  ["a wall", "PhysicalElement", "FundoCore:PhysicalModel", undefined],
+  ["a physical partition", "PhysicalPartition", "FundoCore:DrawingModel", "must be sub-modeled by a PhysicalModel"],
+])("only a model that fits can detail %s: %s, %s", (_, elementClass, modelClass, reason) => {
+  const [id] = db.queryEntityIds({
+    from: `FundoCore.${elementClass}`,
+    where: "EntoInstanceId NOT IN (SELECT EntoInstanceId FROM FundoCore.Model)",
+  });
+  withEditTxn(db, (txn) => {
+    const model = id ?? insertPartition(txn);
+    const insert = () => txn.insertModel({ classFullName: modelClass, modeledElement: { id: model } });
+    if (reason === undefined) expect(insert()).toBe(model);
+    else expect(insert).toThrow(reason);
+  });
+});
+
+/** All partitions of the sample have their models. */
+function insertPartition(txn: EditTxn): Id64String {
+  return txn.insertElement({
+    classFullName: PhysicalPartition.classFullName,
+    model: "0x1",
+    parent: { id: "0x1", relClassName: "FundoCore:SubjectOwnsPartitionElements" },
+    code: PhysicalPartition.createCode(db, "0x1", "More"),
+  });
+}
 
 test("the classes of elements are told of each that is gone, and of its model", () => {
   const told: string[] = [];

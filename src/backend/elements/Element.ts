@@ -1,4 +1,4 @@
-import type { BehaviorClass, DependencyArg } from "#backend/db/classes/BehaviorClass.ts";
+import type { DependencyArg, DomainClass } from "#backend/db/classes/BehaviorClass.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
@@ -74,8 +74,8 @@ export class Element extends Entity {
     "parent",
     "federationGuid",
   ];
-  /** The classes that models of details may be of; without them, any. */
-  static readonly allowedSubModelClasses: readonly BehaviorClass[] | undefined;
+  /** The classes that models of details may be of; without them, any. See `subModelClasses.ts`. */
+  static allowedSubModelClasses: readonly DomainClass[] | undefined;
 
   code: Code;
   /** The model that holds the element. */
@@ -238,10 +238,8 @@ export class Element extends Entity {
     const modelClass = varnix.getJsClass(modelName);
     if (allowedSubModelClasses.some((allowed) => derivesFrom(modelClass, allowed))) return;
     const allowed = allowedSubModelClasses.map(({ className }) => className).join(" or ");
-    throw new VarnixError(
-      VarnixStatus.WrongModel,
-      `A ${this.className} must be sub-modeled by a ${allowed}, not a ${modelName}`,
-    );
+    const reason = allowed ? `must be sub-modeled by a ${allowed}, not a ${modelName}` : "can't be sub-modeled";
+    throw new VarnixError(VarnixStatus.WrongModel, `A ${this.className} ${reason}`);
   }
 
   static onSubModelDelete(_arg: OnSubModelIdArg): void {}

@@ -22,6 +22,7 @@ import * as relationships from "./Relationship.ts";
 import { RenderMaterialElement } from "./RenderMaterialElement.ts";
 import * as sheetIndex from "./SheetIndexEntry.ts";
 import { Subject } from "./Subject.ts";
+import { setSubModelClasses } from "./subModelClasses.ts";
 import { TextAnnotation2d, TextAnnotation3d } from "./TextAnnotationElement.ts";
 import * as types from "./TypeDefinitionElement.ts";
 import { ViewAttachment } from "./ViewAttachment.ts";
@@ -43,6 +44,7 @@ let isDone = false;
 export function registerCoreClasses(): void {
   if (isDone) return;
   isDone = true;
+  setSubModelClasses();
   ClassRegistry.registerSchema(
     FundoCoreSchema,
     entityClasses(
