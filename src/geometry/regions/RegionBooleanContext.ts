@@ -61,8 +61,9 @@ export class RegionBooleanContext {
   }
 
   /**
-   * Curves whose distance is about the tolerance may be sorted differently at their two ends. The graph isn't planar then,
-   * and a finer tolerance mostly tells them apart. Returns whether the graph is good.
+   * Curves whose distance is about the tolerance may be sorted differently at their two ends, or lose a piece. The graph
+   * isn't planar then, or has loops that don't close, and a finer tolerance mostly tells the curves apart. Returns whether
+   * the graph is good.
    */
   private mergeCurves(members: readonly RegionGroupMember[], mergeTolerance: number): boolean {
     const primitives: CurvePrimitive[] = [];
@@ -75,8 +76,21 @@ export class RegionBooleanContext {
       const tolerance = factor * mergeTolerance;
       const intersections = CurveCurve.allIntersectionsAmongPrimitivesXY(primitives, tolerance);
       this.graph = PlanarSubdivision.assembleHalfEdgeGraph(primitives, intersections, tolerance);
-      return HalfEdgeGraphSearch.isPlanar(this.graph);
+      return HalfEdgeGraphSearch.isPlanar(this.graph) && this.areLoopsClosed();
     });
+  }
+
+  /** Whether each member that bounds something has an even number of edges at each vertex. */
+  private areLoopsClosed(): boolean {
+    const open = new Set<RegionGroupMember>();
+    for (const vertex of this.graph.collectVertexLoops()) {
+      vertex.announceEdgesAroundVertex((edge) => {
+        const member = findMember(edge);
+        if (member && member.group !== this.extraGeometry && !open.delete(member)) open.add(member);
+      });
+      if (open.size > 0) return false;
+    }
+    return true;
   }
 
   private addLoop(loop: LoopData, member: RegionGroupMember): void {

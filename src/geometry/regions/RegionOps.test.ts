@@ -300,6 +300,33 @@ describe("booleans of curved regions", () => {
     expect(union / (pi * 62_500)).toBeCloseTo(1, 4);
   });
 
+  test.each([
+    [50, 2.5, 2.8],
+    [250, 2, 2.6],
+  ])("neighbours along an arc of radius %i that one of them has rounded", (radius, start, end) => {
+    const round = ({ x, y }: Point3d) => Point3d.create(Number(x.toFixed(5)), Number(y.toFixed(5)));
+    const createPlot = (inner: number, outer: number, move: (point: Point3d) => Point3d) => {
+      const [a, b, c, d, e, f] = [inner, outer].flatMap((r) =>
+        [start, 0.5 * (start + end), end].map((angle) =>
+          move(Point3d.create(r * Math.cos(angle), r * Math.sin(angle))),
+        ),
+      );
+      return Loop.create(
+        expectDefined(Arc3d.createCircularStartMiddleEnd(d, e, f)),
+        LineSegment3d.create(f, c),
+        expectDefined(Arc3d.createCircularStartMiddleEnd(c, b, a)),
+        LineSegment3d.create(a, d),
+      );
+    };
+    const plot = createPlot(radius, radius + 10, (point) => point);
+    const neighbour = createPlot(radius - 10, radius, round);
+    for (const operation of [Union, Parity])
+      expect(areaOfRegion(RegionOps.polygonBooleanXYToLoops([plot], operation, [neighbour]))).toBeCloseTo(
+        20 * radius * (end - start),
+        1,
+      );
+  });
+
   test("curves that were cut inside the result are whole again", () => {
     const union = RegionOps.polygonBooleanXYToLoops([circle(0, 0, 1)], Union, [
       circle(0.5, 0, 0.2),

@@ -325,7 +325,8 @@ function measureRegion(region: AnyRegion): MomentData | undefined {
       return region.children.some((other, k) => k > i && other.range().intersectsRangeXY(range));
     });
   const exact = overlaps ? RegionOps.polygonBooleanXYToLoops([region], RegionBinaryOpType.Union, []) : region;
-  return exact?.dispatchToGeometryHandler(new RegionMomentsXY());
+  // Nothing is left of very narrow parts.
+  return (exact ?? region).dispatchToGeometryHandler(new RegionMomentsXY());
 }
 
 function combinePolygons(
