@@ -1,9 +1,11 @@
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { createElementAccess, type ElementAccess } from "#features/panels/properties/ElementAccess.ts";
-import { type InstanceKey, Key } from "#features/presentation/keys/Key.ts";
+import { listSelected } from "#features/panels/properties/MultiElementPropertyGrid.tsx";
+import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { initUnifiedSelectionFromStorage } from "#features/presentation/properties/followSelection.ts";
+import { DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
 import { stripTransientElementKeys } from "#features/presentation/requests/PresentationManager.ts";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
@@ -11,8 +13,8 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { IPropertyDataProvider } from "#ui/property/grid/PropertyData.ts";
 import { EditableProperties } from "./EditableProperties.ts";
 
-/** Of more elements, properties aren't read: they would take long, and most differ. */
-export const maxElementsWithProperties = 5000;
+/** Of more elements, properties aren't read. */
+export const maxElementsWithProperties = DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT;
 
 /** What people have selected in a model, in any part of the page. */
 export interface SelectedElements<Properties extends IPropertyDataProvider = IPropertyDataProvider> {
@@ -27,8 +29,8 @@ export interface SelectedElements<Properties extends IPropertyDataProvider = IPr
 
 interface CurrentSelection {
   readonly count: number;
-  /** Absent for more elements than have their properties read. */
-  readonly instanceKeys?: readonly InstanceKey[];
+  /** `undefined` for more elements than people can look through. */
+  readonly instanceKeys?: readonly InstanceKey[] | undefined;
 }
 
 /** Follows the selection of a model as long as it is open. */
@@ -49,7 +51,7 @@ export function followSelectedElements(
       if (typeof selection === "number") current = { count: selection };
       else {
         properties.keys = selection;
-        current = { count: selection.size, instanceKeys: [...selection].filter(Key.isInstanceKey) };
+        current = { count: selection.size, instanceKeys: listSelected(selection) };
       }
       onChanged.raiseEvent();
     },

@@ -47,7 +47,7 @@ export function PropertiesPanel() {
   if (count > maxElementsWithProperties)
     return (
       <div className="hint">
-        <p>{text("properties.tooMany", { count })}</p>
+        <p>{text("properties.tooMany", { count, max: maxElementsWithProperties })}</p>
         <Button startIcon={<SvgTable />} onClick={showElementsTable}>
           {text("properties.showTable")}
         </Button>
@@ -83,7 +83,7 @@ function SelectedProperties({ contents, current: { count, instanceKeys } }: Sele
     editorSystem: "new",
     onPropertyUpdated: contents.changeProperty,
   };
-  return access && instanceKeys ? (
+  return access ? (
     <MultiElementPropertyGrid
       {...grid}
       access={access}

@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
-import type { InstanceKey } from "#features/presentation/keys/Key.ts";
+import { type InstanceKey, Key } from "#features/presentation/keys/Key.ts";
+import type { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { SvgArrowUp, SvgList } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
@@ -12,12 +13,19 @@ import { usePropertyGridTranslation } from "./propertyGridTexts.ts";
 
 export interface MultiElementPropertyGridProps
   extends Omit<PropertyGridContentProps, "headerControls" | "onBackButtonClick"> {
-  /** What is selected. Another list leads back from all that was opened. */
-  readonly instanceKeys: readonly InstanceKey[];
+  /** What is selected. Another list leads back from all that was opened. `undefined` for more than people can look through. */
+  readonly instanceKeys: readonly InstanceKey[] | undefined;
   readonly access: ElementAccess;
   /** Buttons in the header while several elements are selected. */
   readonly selectionControls?: ReactNode;
 }
+
+/** Lists the instances of a selection for the grid, unless there are more than people can look through. */
+export function listSelected(keys: KeySet | undefined): readonly InstanceKey[] | undefined {
+  return keys && keys.size > maxListedElements ? undefined : [...(keys ?? [])].filter(Key.isInstanceKey);
+}
+
+const maxListedElements = 5000;
 
 /** The list of the selected elements, or one element. */
 type OpenedView = "list" | InstanceKey;
@@ -31,6 +39,7 @@ export function MultiElementPropertyGrid({
 }: MultiElementPropertyGridProps) {
   const { translate } = usePropertyGridTranslation();
   const [opened, setOpened] = useState<{ readonly of: typeof instanceKeys; readonly views: readonly OpenedView[] }>();
+  if (!instanceKeys) return <PropertyGridContent {...grid} headerControls={selectionControls} />;
   const views = opened?.of === instanceKeys ? opened.views : [];
   const open = (view: OpenedView) => setOpened({ of: instanceKeys, views: [...views, view] });
   const goBack = () => setOpened({ of: instanceKeys, views: views.slice(0, -1) });

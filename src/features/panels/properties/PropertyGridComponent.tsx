@@ -5,7 +5,6 @@ import {
   useNavigationPropertyEditorContextProviderProps,
 } from "#features/presentation/editors/NavigationPropertyTargetEditor.tsx";
 import { SchemaMetadataContextProvider } from "#features/presentation/editors/SchemaMetadataContext.tsx";
-import { Key } from "#features/presentation/keys/Key.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { PresentationPropertyDataProvider } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
 import { usePropertyDataProviderWithUnifiedSelection } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
@@ -18,7 +17,11 @@ import { Button } from "#ui/kit/input/Button.tsx";
 import { VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
 import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 import { createElementAccess } from "./ElementAccess.ts";
-import { MultiElementPropertyGrid, type MultiElementPropertyGridProps } from "./MultiElementPropertyGrid.tsx";
+import {
+  listSelected,
+  MultiElementPropertyGrid,
+  type MultiElementPropertyGridProps,
+} from "./MultiElementPropertyGrid.tsx";
 import { usePropertyGridTranslation } from "./propertyGridTexts.ts";
 import { PreferencesContext, type PreferencesStorage } from "./useEmptyValuesSetting.ts";
 
@@ -85,7 +88,7 @@ function UnifiedSelectionPropertyGrid({
 }: GridProps & { readonly dataProvider: PresentationPropertyDataProvider }) {
   const { translate } = usePropertyGridTranslation();
   const { keys, isOverLimit } = usePropertyDataProviderWithUnifiedSelection({ dataProvider, selectionStorage });
-  const instanceKeys = useMemo(() => [...(keys ?? [])].filter(Key.isInstanceKey), [keys]);
+  const instanceKeys = useMemo(() => listSelected(keys), [keys]);
   const access = useMemo(
     () =>
       createElementAccess(varnix, (key) => {

@@ -54,6 +54,14 @@ export class KeySet {
     });
   }
 
+  /** Adds many instances of a class faster than by their keys. */
+  addIds(className: string, ids: Iterable<Id64String>): this {
+    return this.change(() => {
+      const own = this.ensureEntry(className);
+      for (const id of ids) own.ids.add(id);
+    });
+  }
+
   delete(value: Keys): this {
     return this.change(() => {
       if (value instanceof KeySet) this.deleteKeySet(value);
@@ -67,6 +75,10 @@ export class KeySet {
     if (instanceKey) return this.findIds(instanceKey.className)?.has(instanceKey.id) ?? false;
     assert(Key.isNodeKey(key), `${JSON.stringify(key)} is no key`);
     return this.nodeKeys.has(JSON.stringify(key));
+  }
+
+  hasInstancesOf(className: string): boolean {
+    return (this.findIds(className)?.size ?? 0) > 0;
   }
 
   /** Whether all keys of the other set are here, or at least one. */

@@ -2,7 +2,7 @@ import { collect } from "#features/presentation/access/collect.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
-import { Selectable, Selectables } from "#features/presentation/selection/Selectables.ts";
+import { Selectables } from "#features/presentation/selection/Selectables.ts";
 import { SelectionHandler } from "#features/presentation/selection/SelectionHandler.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -89,9 +89,8 @@ function isOverLimit(size: number, limit: number | undefined): boolean {
 
 /** Returns the keys of what is selected, also of what stands for several instances. */
 export async function loadKeys(selectables: Selectables): Promise<KeySet> {
-  const all = [...Selectables.iterate(selectables)];
-  const keys = new KeySet(all.filter(Selectable.isInstanceKey));
-  for (const selectable of all)
-    if (!Selectable.isInstanceKey(selectable)) keys.add(await collect(selectable.loadInstanceKeys()));
+  const keys = new KeySet();
+  for (const [className, ids] of selectables.instanceKeys) keys.addIds(className, ids);
+  for (const selectable of selectables.custom.values()) keys.add(await collect(selectable.loadInstanceKeys()));
   return keys;
 }

@@ -4,8 +4,8 @@ import type { SelectionStorage } from "#features/presentation/selection/Selectio
 import { initUnifiedSelectionFromPresentationFrontend, initUnifiedSelectionFromStorage } from "./followSelection.ts";
 import type { PresentationPropertyDataProvider } from "./PresentationPropertyDataProvider.ts";
 
-/** More instances at once say nothing to people, and take long. */
-export const DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT = 5000;
+/** Up to here, what instances have in common is there at once. */
+export const DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT = 250_000;
 
 export interface UsePropertyDataProviderWithUnifiedSelectionProps {
   readonly dataProvider: PresentationPropertyDataProvider;

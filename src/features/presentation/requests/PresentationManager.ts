@@ -382,9 +382,8 @@ async function* readItems(items: AsyncIterable<Item | MergedItemProps>): AsyncGe
 
 /** Leaves out what exists in views alone: the backend knows nothing of it. */
 export function stripTransientElementKeys(keys: KeySet): KeySet {
-  const isStored = (key: InstanceKey | NodeKey) =>
-    !Key.isInstanceKey(key) || key.className !== TRANSIENT_ELEMENT_CLASSNAME;
-  return keys.some((key) => !isStored(key)) ? new KeySet().add(keys, isStored) : keys;
+  if (!keys.hasInstancesOf(TRANSIENT_ELEMENT_CLASSNAME)) return keys;
+  return new KeySet().add(keys, (key) => !Key.isInstanceKey(key) || key.className !== TRANSIENT_ELEMENT_CLASSNAME);
 }
 
 function sortIds(variable: RulesetVariable): RulesetVariable {
