@@ -208,6 +208,7 @@ export { QueryBinder } from "#common/query/QueryBinder.ts";
 export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 export { VarnixError } from "#common/VarnixError.ts";
 export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
 export { QoEvent } from "#core/events/QoEvent.ts";

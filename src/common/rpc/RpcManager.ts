@@ -1,3 +1,4 @@
+import { initializeRpcRequest } from "./aggregateLoad.ts";
 import { RpcConfiguration } from "./RpcConfiguration.ts";
 import { RpcControlChannel, type RpcInterfaceEndpoint } from "./RpcControlChannel.ts";
 import { RpcInterface, type RpcInterfaceDefinition } from "./RpcInterface.ts";
@@ -12,6 +13,7 @@ export const RpcManager = {
     configurationClass: RpcConfigurationClass<T>,
     interfaces: readonly RpcInterfaceDefinition[],
   ): T {
+    initializeRpcRequest();
     const configuration = RpcConfiguration.obtain(configurationClass);
     for (const definition of interfaces) RpcConfiguration.assign(definition, () => configurationClass);
     configuration.interfaces = () => interfaces;

@@ -170,6 +170,7 @@ export { QueryBinder } from "#common/query/QueryBinder.ts";
 export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 export { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
 export { AreaPattern, type AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 export { ColorByName } from "#common/symbology/ColorByName.ts";

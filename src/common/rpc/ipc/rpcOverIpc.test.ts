@@ -4,6 +4,7 @@ import { WebSocket } from "ws";
 import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
 import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
 import { rebuildIpcError, type SerializedError } from "#common/ipc/ipcErrors.ts";
+import { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 import { RpcOperation } from "#common/rpc/RpcOperation.ts";
 import { RpcRequest, RpcRequestEvent } from "#common/rpc/RpcRequest.ts";
 import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
@@ -47,6 +48,13 @@ describe("RPC over a web socket", () => {
       Array.from({ length: 1001 }, (_, i) => i),
     ];
     expect(await client.echo(...values)).toEqual(values);
+  });
+
+  test("the process knows when it last asked, and was answered", async () => {
+    const start = Date.now();
+    await client.echo(1);
+    const { lastRequest, lastResponse } = aggregateLoad;
+    expect([lastRequest >= start, lastResponse >= lastRequest]).toEqual([true, true]);
   });
 
   test.each<[FailureKind, object]>([

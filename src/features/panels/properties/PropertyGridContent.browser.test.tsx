@@ -83,7 +83,7 @@ test("people open one of several elements, then what it is a part of, and go bac
   };
   const toKeys = (...ids: string[]) => ids.map((id) => ({ className: "Building.Part", id }));
   const all = createProvider("Differs");
-  const create = (instanceKeys: ReturnType<typeof toKeys>) => (
+  const create = (instanceKeys: ReturnType<typeof toKeys> | undefined) => (
     <ThemeProvider style={{ display: "flex", height: 500, width: 300 }}>
       <MultiElementPropertyGrid dataProvider={all} title="Selection" access={access} instanceKeys={instanceKeys} />
     </ThemeProvider>
@@ -106,6 +106,10 @@ test("people open one of several elements, then what it is a part of, and go bac
   await press("Selected elements");
   await screen.rerender(create(toKeys("0x2")));
   await expectHeading("Selection");
+  // There are too many to look through.
+  await screen.rerender(create(undefined));
+  await expectHeading("Selection");
+  await expect.element(screen.getByRole("button", { name: "Selected elements" })).not.toBeInTheDocument();
 
   const getParentInstanceKey = vi.spyOn(access, "getParentInstanceKey").mockRejectedValue(new Error("No answer"));
   await screen.rerender(create(toKeys("0x1")));
