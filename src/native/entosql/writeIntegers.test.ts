@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { readIntegers } from "./readIntegers.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import { compressDecimals } from "#core/ids/compressDecimals.ts";
+import { readIntegers } from "#core/ids/readIntegers.ts";
 import { writeIntegers } from "./writeIntegers.ts";
 
 test.each([
@@ -10,9 +12,12 @@ test.each([
 ])("writes %s, and reads them again", (_, numbers) => {
   const text = writeIntegers(numbers);
   expect(text).toBe(numbers.join());
-  expect(readIntegers(text, numbers.length)).toEqual(Float64Array.from(numbers));
+  expect(readIntegers(text)).toEqual(Float64Array.from(numbers));
 });
 
-test.each(["-5", "9007199254740993,1"])("leaves %s to who can hold it", (text) => {
-  expect(readIntegers(text, text.split(",").length)).toBeUndefined();
+test("ids that no number can hold stay whole", () => {
+  const ids = ["0x1", "0x20000000000001", "0xfffffffffffffffb"];
+  const text = "9007199254740993,1,-5";
+  expect(readIntegers(text)).toBeUndefined();
+  expect([...CompressedId64Set.iterable(compressDecimals(text))]).toEqual(ids);
 });

@@ -2,7 +2,8 @@ import { entoSql } from "#backend/presentation/queries/entoSql.ts";
 import { type InstanceSet, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
 import { type QueriedModel, toFullName, writeClass } from "#backend/presentation/queries/QueriedModel.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
-import { readIntegers } from "#native/entosql/readIntegers.ts";
+import { compressDecimals } from "#core/ids/compressDecimals.ts";
+import { readIntegers } from "#core/ids/readIntegers.ts";
 
 /** Which instances a set has. */
 export interface SetMembers {
@@ -21,15 +22,11 @@ export async function readMembers(model: QueriedModel, set: InstanceSet): Promis
   const areMost =
     wanted !== undefined && wanted.length > manyInstances && (await isMostOfAll(model, set, wanted.length));
   const all: InstanceSet = { root: set.root, condition: entoSql`TRUE` };
-  const query = entoSql`SELECT this.EntoClassId, count(*), group_concat(this.EntoInstanceId)
-    ${writeFrom(areMost ? all : set)} GROUP BY 1`;
+  const query = entoSql`SELECT this.EntoClassId, group_concat(this.EntoInstanceId) ${writeFrom(areMost ? all : set)} GROUP BY 1`;
   // One row a class is read much faster than one an instance.
-  const rows = await model.query<[className: string, count: number, decimals: string]>(query);
-  const classes = rows.map(([className, count, decimals]) => {
-    const numbers = readIntegers(decimals, count);
-    const ids = numbers
-      ? CompressedId64Set.compressNumbers(areMost ? intersect(numbers, wanted) : numbers)
-      : compressLarge(decimals, areMost ? new Set(wanted) : undefined);
+  const rows = await model.query<[className: string, decimals: string]>(query);
+  const classes = rows.map(([className, decimals]) => {
+    const ids = areMost ? compressCommon(decimals, wanted) : compressDecimals(decimals);
     return [toFullName(className), ids] as const;
   });
   const found = classes.filter(([, ids]) => ids !== "").sort(([a], [b]) => (a < b ? -1 : 1));
@@ -44,10 +41,18 @@ async function isMostOfAll(model: QueriedModel, { root }: InstanceSet, count: nu
   return total <= limit;
 }
 
-/** A number can't hold the ids of some briefcases; these are none of `wanted`. */
-function compressLarge(decimals: string, wanted?: ReadonlySet<number>): CompressedId64Set {
-  const ids = decimals.split(",").filter((id) => !wanted || wanted.has(Number(id)));
-  return CompressedId64Set.sortAndCompress(ids.map((id) => `0x${BigInt.asUintN(64, BigInt(id)).toString(16)}`));
+/** Compresses the ids that are also in a list of numbers. */
+function compressCommon(decimals: string, wanted: Float64Array): CompressedId64Set {
+  const numbers = readIntegers(decimals);
+  if (numbers) return CompressedId64Set.compressNumbers(intersect(numbers, wanted));
+  // Some are larger than all that are wanted.
+  const known = new Set(wanted);
+  return compressDecimals(
+    decimals
+      .split(",")
+      .filter((id) => known.has(Number(id)))
+      .join(),
+  );
 }
 
 /** Returns the numbers that are also in the other list, which is in order. It is fast when they are in order, too. */

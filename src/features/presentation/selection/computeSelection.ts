@@ -1,3 +1,5 @@
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import { compressDecimals } from "#core/ids/compressDecimals.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { Id64, type Id64Arg } from "#core/ids/Id64.ts";
 import type {
@@ -32,15 +34,21 @@ export async function* computeSelection({
   if (Id64.sizeOf(persistent) === 0) return;
   const query = createQuery(scope, persistent);
   if (!query) return;
-  yield* genericExecuteQuery({
+  const classes = genericExecuteQuery({
     queryExecutor,
-    query,
+    // One row a class is read much faster than one an instance.
+    query: {
+      ...query,
+      entosql: `SELECT ento_classname(classId, 's.c'), group_concat(id) FROM (${query.entosql}) GROUP BY classId`,
+    },
     config: { restartToken: `computeSelection/${componentId}/${scope.id}/${Guid.createValue()}`, rowFormat: "Indexes" },
-    parseQueryRow: (row) => ({ id: String(row[0]), className: String(row[1]) }),
+    parseQueryRow: (row) => ({ className: String(row[0]), ids: compressDecimals(String(row[1])) }),
   });
+  for await (const { className, ids } of classes)
+    for (const id of CompressedId64Set.iterable(ids)) yield { className, id };
 }
 
-const className = (alias: string) => `ento_classname(${alias}.EntoClassId, 's.c')`;
+const columns = (alias: string) => `${alias}.EntoInstanceId id, ${alias}.EntoClassId classId`;
 
 function createQuery(scope: SelectionScope, ids: Id64Arg): EntoSqlQueryDef | undefined {
   switch (scope.id) {
@@ -74,6 +82,8 @@ function createAncestorsQuery(
 ): EntoSqlQueryDef {
   const bindings: EntoSqlBinding[] = [{ type: "int", value: level }];
   const { from, where } = createSource(bindings);
+  if (level === 0)
+    return { entosql: `SELECT ${columns("e")} FROM ${from} WHERE ${where}`, bindings: bindings.slice(1) };
   return {
     ctes: [
       `AncestorElements(EntoInstanceId, EntoClassId, Depth, ParentId) AS (
@@ -86,7 +96,7 @@ function createAncestorsQuery(
       )`,
     ],
     entosql: `
-      SELECT DISTINCT a.EntoInstanceId, ${className("a")} FROM AncestorElements a
+      SELECT DISTINCT ${columns("a")} FROM AncestorElements a
       WHERE ${level < 0 ? "" : "a.Depth = 0 OR"} a.ParentId IS NULL`,
     bindings,
   };
@@ -96,7 +106,7 @@ function createCategoriesQuery(ids: Id64Arg): EntoSqlQueryDef {
   const bindings: EntoSqlBinding[] = [];
   const selects = ["FundoCore.GeometricElement2d", "FundoCore.GeometricElement3d"].map(
     (elementClass) => `
-      SELECT DISTINCT c.EntoInstanceId, ${className("c")}
+      SELECT DISTINCT ${columns("c")}
       FROM FundoCore.Category c
       JOIN ${elementClass} ge ON ge.Category.Id = c.EntoInstanceId
       WHERE ${formIdBindings("ge.EntoInstanceId", ids, bindings)}`,
@@ -108,7 +118,7 @@ function createModelsQuery(ids: Id64Arg): EntoSqlQueryDef {
   const bindings: EntoSqlBinding[] = [];
   return {
     entosql: `
-      SELECT DISTINCT m.EntoInstanceId, ${className("m")}
+      SELECT DISTINCT ${columns("m")}
       FROM FundoCore.Model m
       JOIN FundoCore.Element e ON e.Model.Id = m.EntoInstanceId
       WHERE ${formIdBindings("e.EntoInstanceId", ids, bindings)}`,
