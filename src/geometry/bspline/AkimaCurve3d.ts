@@ -22,11 +22,11 @@ export class AkimaCurve3dOptions {
 
 /** A curve through points by Akima's method: each point bends it only nearby, so that it hardly swings. */
 export class AkimaCurve3d extends ProxyCurve {
-  private readonly _options: AkimaCurve3dOptions;
+  readonly options: AkimaCurve3dOptions;
 
   private constructor(options: AkimaCurve3dOptions, curve: BSplineCurve3d) {
     super(curve);
-    this._options = options;
+    this.options = options;
   }
 
   /** Keeps the options themselves. `undefined` for fewer than two different points. */
@@ -39,29 +39,25 @@ export class AkimaCurve3d extends ProxyCurve {
     return "akimaCurve";
   }
 
-  get options(): AkimaCurve3dOptions {
-    return this._options;
-  }
-
   copyFitPointsFloat64Array(): Float64Array {
-    return Float64Array.from(this._options.fitPoints.flatMap((point) => point.toArray()));
+    return Float64Array.from(this.options.fitPoints.flatMap((point) => point.toArray()));
   }
 
   clone(): AkimaCurve3d {
-    return new AkimaCurve3d(this._options.clone(), this._proxyCurve.clone() as BSplineCurve3d);
+    return new AkimaCurve3d(this.options.clone(), this._proxyCurve.clone() as BSplineCurve3d);
   }
 
   reverseInPlace(): void {
-    this._options.fitPoints.reverse();
+    this.options.fitPoints.reverse();
     this._proxyCurve.reverseInPlace();
   }
 
   /** Fits the curve to the transformed points, as it will be fitted when it is read again. */
   tryTransformInPlace(transform: Transform): boolean {
-    const points = transform.multiplyPoint3dArray(this._options.fitPoints);
+    const points = transform.multiplyPoint3dArray(this.options.fitPoints);
     const curve = fitAkimaCurve(points);
     if (!curve) return false;
-    this._options.fitPoints.splice(0, points.length, ...points);
+    this.options.fitPoints.splice(0, points.length, ...points);
     this._proxyCurve = curve;
     return true;
   }

@@ -8,11 +8,11 @@ import { InterpolationCurve3dOptions } from "./InterpolationCurve3dOptions.ts";
 
 /** A smooth curve through points, which keeps these and how it was fitted. */
 export class InterpolationCurve3d extends ProxyCurve {
-  private readonly _options: InterpolationCurve3dOptions;
+  readonly options: InterpolationCurve3dOptions;
 
   private constructor(options: InterpolationCurve3dOptions, curve: BSplineCurve3d) {
     super(curve);
-    this._options = options;
+    this.options = options;
   }
 
   /** Keeps the options themselves. `undefined` for fewer than two different points. */
@@ -25,26 +25,22 @@ export class InterpolationCurve3d extends ProxyCurve {
     return "interpolationCurve";
   }
 
-  get options(): InterpolationCurve3dOptions {
-    return this._options;
-  }
-
   cloneProps(): ReturnType<InterpolationCurve3dOptions["cloneAsInterpolationCurve3dProps"]> {
-    return this._options.cloneAsInterpolationCurve3dProps();
+    return this.options.cloneAsInterpolationCurve3dProps();
   }
 
   clone(): InterpolationCurve3d {
-    return new InterpolationCurve3d(this._options.clone(), this._proxyCurve.clone() as BSplineCurve3d);
+    return new InterpolationCurve3d(this.options.clone(), this._proxyCurve.clone() as BSplineCurve3d);
   }
 
   reverseInPlace(): void {
-    this._options.reverseInPlace();
+    this.options.reverseInPlace();
     this._proxyCurve.reverseInPlace();
   }
 
   /** Keeps the parameters of the points, so that the curve is the image of what it was. */
   tryTransformInPlace(transform: Transform): boolean {
-    const { _options: options } = this;
+    const { options } = this;
     options.knots ??= C2CubicFit.constructFitParametersFromPoints(
       options.fitPoints,
       options.isChordLenKnots,
@@ -60,8 +56,8 @@ export class InterpolationCurve3d extends ProxyCurve {
   isAlmostEqual(other: GeometryQuery): boolean {
     if (!(other instanceof InterpolationCurve3d)) return false;
     const { areAlmostEqualAllow000AsUndefined: isSameTangent } = InterpolationCurve3dOptions;
-    const { _options: a } = this;
-    const { _options: b } = other;
+    const { options: a } = this;
+    const { options: b } = other;
     return (
       Boolean(a.closed) === Boolean(b.closed) &&
       Point3dArray.isAlmostEqual(pack(a), pack(b)) &&

@@ -19,7 +19,7 @@ export interface InterpolationCurve3dProps {
 
 /** The design of a curve through points. */
 export class InterpolationCurve3dOptions {
-  private readonly _fitPoints: Point3d[];
+  readonly fitPoints: Point3d[];
   private _knots: number[] | undefined;
   private _order: number | undefined;
   private _closed: boolean | undefined;
@@ -35,7 +35,7 @@ export class InterpolationCurve3dOptions {
    * @param knots one for each point, or the whole knots of a cubic B-spline: 4 more, or 6 as in stored data
    */
   constructor(fitPoints: Point3d[], knots?: number[]) {
-    this._fitPoints = fitPoints;
+    this.fitPoints = fitPoints;
     this._knots = knots;
   }
 
@@ -60,10 +60,6 @@ export class InterpolationCurve3dOptions {
     this._endTangent = endTangent;
   }
 
-  /** The array itself. */
-  get fitPoints(): Point3d[] {
-    return this._fitPoints;
-  }
   get knots(): number[] | undefined {
     return this._knots;
   }
@@ -117,7 +113,7 @@ export class InterpolationCurve3dOptions {
   }
 
   cloneAsInterpolationCurve3dProps(): InterpolationCurve3dProps {
-    const props: InterpolationCurve3dProps = { fitPoints: Point3dArray.cloneDeepJSONNumberArrays(this._fitPoints) };
+    const props: InterpolationCurve3dProps = { fitPoints: Point3dArray.cloneDeepJSONNumberArrays(this.fitPoints) };
     if (this._knots !== undefined) props.knots = this._knots.slice();
     if (this._order !== undefined) props.order = this._order;
     if (this._closed !== undefined) props.closed = this._closed;
@@ -143,7 +139,7 @@ export class InterpolationCurve3dOptions {
 
   /** Turns the curve round. Knots from 0 to 1 are mirrored too. */
   reverseInPlace(): void {
-    this._fitPoints.reverse();
+    this.fitPoints.reverse();
     const { _knots: knots } = this;
     if (knots && knots.length > 0) {
       const sum = knots[0] + knots[knots.length - 1];

@@ -7,11 +7,11 @@ import { GeometryQuery } from "./GeometryQuery.ts";
 
 /** A single point as geometry. */
 export class CoordinateXYZ extends GeometryQuery {
-  private readonly _point: Point3d;
+  readonly point: Point3d;
 
   private constructor(point: Point3d) {
     super();
-    this._point = point;
+    this.point = point;
   }
 
   get geometryCategory(): "pointCollection" {
@@ -22,26 +22,21 @@ export class CoordinateXYZ extends GeometryQuery {
     return new CoordinateXYZ(new Point3d(point.x, point.y, point.z));
   }
 
-  /** The point itself. */
-  get point(): Point3d {
-    return this._point;
-  }
-
   extendRange(range: Range3d, transform?: Transform): void {
-    range.extendPoint(this._point, transform);
+    range.extendPoint(this.point, transform);
   }
 
   tryTransformInPlace(transform: Transform): boolean {
-    transform.multiplyPoint3d(this._point, this._point);
+    transform.multiplyPoint3d(this.point, this.point);
     return true;
   }
 
   clone(): CoordinateXYZ {
-    return CoordinateXYZ.create(this._point);
+    return CoordinateXYZ.create(this.point);
   }
 
   isAlmostEqual(other: GeometryQuery): boolean {
-    return other instanceof CoordinateXYZ && this._point.isAlmostEqual(other._point);
+    return other instanceof CoordinateXYZ && this.point.isAlmostEqual(other.point);
   }
 
   dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {

@@ -7,11 +7,11 @@ import { GeometryQuery } from "./GeometryQuery.ts";
 
 /** Separate points, with nothing between them. */
 export class PointString3d extends GeometryQuery {
-  private readonly _points: Point3d[];
+  readonly points: Point3d[];
 
   private constructor(points: Point3d[]) {
     super();
-    this._points = points;
+    this.points = points;
   }
 
   get geometryCategory(): "pointCollection" {
@@ -23,37 +23,32 @@ export class PointString3d extends GeometryQuery {
     return new PointString3d(points.flat().map((point) => Point3d.create(point.x, point.y, point.z)));
   }
 
-  /** The points themselves. */
-  get points(): Point3d[] {
-    return this._points;
-  }
-
   addPoint(point: XYAndZ): void {
-    this._points.push(Point3d.create(point.x, point.y, point.z));
+    this.points.push(Point3d.create(point.x, point.y, point.z));
   }
 
   numPoints(): number {
-    return this._points.length;
+    return this.points.length;
   }
 
   extendRange(range: Range3d, transform?: Transform): void {
-    range.extendArray(this._points, transform);
+    range.extendArray(this.points, transform);
   }
 
   tryTransformInPlace(transform: Transform): boolean {
-    transform.multiplyPoint3dArrayInPlace(this._points);
+    transform.multiplyPoint3dArrayInPlace(this.points);
     return true;
   }
 
   clone(): PointString3d {
-    return PointString3d.create(this._points);
+    return PointString3d.create(this.points);
   }
 
   isAlmostEqual(other: GeometryQuery): boolean {
     return (
       other instanceof PointString3d &&
-      this._points.length === other._points.length &&
-      this._points.every((point, i) => point.isAlmostEqual(other._points[i]))
+      this.points.length === other.points.length &&
+      this.points.every((point, i) => point.isAlmostEqual(other.points[i]))
     );
   }
 

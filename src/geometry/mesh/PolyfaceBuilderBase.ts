@@ -42,14 +42,14 @@ export interface EdgeIndices {
  * the facet, and distances within the facet as parameters. Facets without three different corners are left out.
  */
 export class PolyfaceBuilderBase {
-  private readonly _options: StrokeOptions;
+  readonly options: StrokeOptions;
   private _polyface: IndexedPolyface;
   private _isReversed = false;
 
   /** Keeps the options themselves. */
   protected constructor(options?: StrokeOptions) {
-    this._options = options ?? StrokeOptions.createForFacets();
-    this._polyface = createMesh(this._options);
+    this.options = options ?? StrokeOptions.createForFacets();
+    this._polyface = createMesh(this.options);
   }
 
   /** A builder with an empty mesh. Without options, facets have points only. */
@@ -114,10 +114,6 @@ export class PolyfaceBuilderBase {
     return mesh;
   }
 
-  get options(): StrokeOptions {
-    return this._options;
-  }
-
   /** Whether facets are turned over. */
   protected get isReversed(): boolean {
     return this._isReversed;
@@ -139,7 +135,7 @@ export class PolyfaceBuilderBase {
    */
   claimPolyface(compress: boolean = true): IndexedPolyface {
     const mesh = this._polyface;
-    this._polyface = createMesh(this._options);
+    this._polyface = createMesh(this.options);
     if (compress) compressPolyface(mesh);
     return mesh;
   }
@@ -255,7 +251,7 @@ export class PolyfaceBuilderBase {
     const { xyz: b } = sectorA1;
     const { xyz: c } = sectorA2;
     if (a.isAlmostEqual(b) || b.isAlmostEqual(c) || c.isAlmostEqual(a)) return;
-    if (this._options.needNormals) {
+    if (this.options.needNormals) {
       const { normalIndex: normalA } = sectorA0;
       const { normalIndex: normalB } = sectorA1;
       const { normalIndex: normalC } = sectorA2;
@@ -263,7 +259,7 @@ export class PolyfaceBuilderBase {
         this.addIndexedTriangleNormalIndexes(normalA, normalB, normalC);
       }
     }
-    if (this._options.needParams) {
+    if (this.options.needParams) {
       const { uvIndex: uvA } = sectorA0;
       const { uvIndex: uvB } = sectorA1;
       const { uvIndex: uvC } = sectorA2;
@@ -283,7 +279,7 @@ export class PolyfaceBuilderBase {
     const isAPoint = sectorA0.xyz.isAlmostEqual(sectorA1.xyz);
     const isBPoint = sectorB0.xyz.isAlmostEqual(sectorB1.xyz);
     if (isAPoint && isBPoint) return;
-    if (this._options.shouldTriangulate) {
+    if (this.options.shouldTriangulate) {
       this.addSectorTriangle(sectorA0, sectorA1, sectorB1);
       this.addSectorTriangle(sectorB1, sectorB0, sectorA0);
       return;
@@ -297,13 +293,13 @@ export class PolyfaceBuilderBase {
       this.addSectorTriangle(sectorA0, sectorA1, sectorB0);
       return;
     }
-    if (this._options.needNormals) {
+    if (this.options.needNormals) {
       const [a0, a1, b0, b1] = [sectorA0.normalIndex, sectorA1.normalIndex, sectorB0.normalIndex, sectorB1.normalIndex];
       if (a0 !== undefined && a1 !== undefined && b0 !== undefined && b1 !== undefined) {
         this.addIndexedQuadNormalIndexes(a0, a1, b0, b1);
       }
     }
-    if (this._options.needParams) {
+    if (this.options.needParams) {
       const [a0, a1, b0, b1] = [sectorA0.uvIndex, sectorA1.uvIndex, sectorB0.uvIndex, sectorB1.uvIndex];
       if (a0 !== undefined && a1 !== undefined && b0 !== undefined && b1 !== undefined) {
         this.addIndexedQuadParamIndexes(a0, a1, b0, b1);
@@ -373,7 +369,7 @@ export class PolyfaceBuilderBase {
   ): void {
     const corners = listPoints(points);
     if (corners.length < 4) return;
-    if (!this._options.shouldTriangulate) {
+    if (!this.options.shouldTriangulate) {
       this.addCorners([0, 1, 2, 3], corners, params, normals);
     } else if (isFirstDiagonalBetter(corners)) {
       this.addCorners([0, 1, 2], corners, params, normals);
@@ -397,11 +393,11 @@ export class PolyfaceBuilderBase {
     let param: number | undefined;
     let normal: number | undefined;
     for (const corner of distinct) {
-      if (this._options.needParams && params) {
+      if (this.options.needParams && params) {
         param = mesh.addParamUV(params[corner].x, params[corner].y, param);
         mesh.addParamIndex(param);
       }
-      if (this._options.needNormals && normals) {
+      if (this.options.needNormals && normals) {
         normal = mesh.addNormal(normals[corner], normal);
         mesh.addNormalIndex(normal);
       }
@@ -477,7 +473,7 @@ export class PolyfaceBuilderBase {
   /** Copies the visitor's current facet with its normals, parameters and colours. */
   addFacetFromVisitor(visitor: PolyfaceVisitor): void {
     const mesh = this._polyface;
-    const { _options: options } = this;
+    const { options } = this;
     const count = visitor.numEdgesThisFacet;
     const { point, normal, param, color, edgeVisible } = visitor;
     const sign = this._isReversed ? -1 : 1;
@@ -520,7 +516,7 @@ export class PolyfaceBuilderBase {
     const mesh = this._polyface;
     const { data } = source;
     const { pointIndexToRead: corners, edgeVisibleToRead: areVisible } = data;
-    const { needNormals, needParams, needColors } = this._options;
+    const { needNormals, needParams, needColors } = this.options;
     const firstPoint = mesh.data.pointCount;
     const firstNormal = mesh.data.normalCount;
     const firstParam = mesh.data.paramCount;
@@ -656,6 +652,6 @@ function isFirstDiagonalBetter(corners: readonly XYAndZ[]): boolean {
   return isFirstInside === isSecondInside ? a.distance(c) <= b.distance(d) : isFirstInside;
 }
 
-/** Hold nothing between calls. */
+/** Scratch space: each call overwrites these. */
 const workNormal = new Vector3d();
 const workPoint = new Point3d();

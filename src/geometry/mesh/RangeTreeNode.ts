@@ -44,18 +44,19 @@ export abstract class TwoTreeDistanceMinimizationSearchHandler<AppData> extends 
  * numbers alone, `RangeTree` is faster.
  */
 export class RangeTreeNode<AppData> {
-  private readonly _range: Range3d;
+  readonly range: Range3d;
   private readonly appData: FlexData<AppData>;
   private readonly children: FlexData<RangeTreeNode<AppData>>;
-  private readonly _id: number;
+  /** Tells nodes apart while debugging. */
+  readonly id: number;
   private static idCount = 0;
 
   /** Adopts everything without copying. */
   constructor(range: Range3d, appData?: FlexData<AppData>, children?: FlexData<RangeTreeNode<AppData>>) {
-    this._range = range;
+    this.range = range;
     this.appData = appData;
     this.children = children;
-    this._id = RangeTreeNode.idCount++;
+    this.id = RangeTreeNode.idCount++;
   }
 
   /**
@@ -86,21 +87,12 @@ export class RangeTreeNode<AppData> {
       const parents: RangeTreeNode<AppData>[] = [];
       for (let i = 0; i < nodes.length; i += size) {
         const children = nodes.slice(i, i + size);
-        const range = uniteRanges(children.map((child) => child._range));
+        const range = uniteRanges(children.map((child) => child.range));
         parents.push(new RangeTreeNode<AppData>(range, undefined, children));
       }
       nodes = parents;
     }
     return nodes[0];
-  }
-
-  get range(): Range3d {
-    return this._range;
-  }
-
-  /** Tells nodes apart while debugging. */
-  get id(): number {
-    return this._id;
   }
 
   // One tree
@@ -112,7 +104,7 @@ export class RangeTreeNode<AppData> {
   }
 
   searchTopDown(handler: SingleTreeSearchHandler<AppData>): void {
-    if (!handler.isRangeActive(this._range)) return;
+    if (!handler.isRangeActive(this.range)) return;
     for (const item of listItems(this.appData)) {
       handler.processAppData(item);
       if (handler.getIsAborted()) return;
@@ -128,7 +120,7 @@ export class RangeTreeNode<AppData> {
     right: RangeTreeNode<AppData>,
     handler: TwoTreeSearchHandler<AppData>,
   ): void {
-    if (handler.getIsAborted() || !handler.isRangePairActive(left._range, right._range)) return;
+    if (handler.getIsAborted() || !handler.isRangePairActive(left.range, right.range)) return;
     const leftChildren = left.listParts();
     const rightChildren = right.listParts();
     if (rightChildren.length === 0 || leftChildren.length === 0) {
@@ -147,7 +139,7 @@ export class RangeTreeNode<AppData> {
   private listParts(): readonly RangeTreeNode<AppData>[] {
     const children = listItems(this.children);
     if (children.length === 0 || this.appData === undefined) return children;
-    return [...children, new RangeTreeNode(this._range, this.appData)];
+    return [...children, new RangeTreeNode(this.range, this.appData)];
   }
 
   /** @param reverseArgs pass the items of the right list first */
@@ -190,7 +182,7 @@ export class RangeTreeNode<AppData> {
   ): void {
     for (const child of listItems(leftTip.children)) {
       if (handler.getIsAborted()) return;
-      const [range0, range1] = reverseArgs ? [rightTip._range, child._range] : [child._range, rightTip._range];
+      const [range0, range1] = reverseArgs ? [rightTip.range, child.range] : [child.range, rightTip.range];
       if (!handler.isRangePairActive(range0, range1)) continue;
       RangeTreeNode.processAppDataAndAppData(child.appData, rightTip.appData, reverseArgs, handler);
       RangeTreeNode.processAppDataAndAppDataStack(child.appData, rightStackWithAppData, reverseArgs, handler);

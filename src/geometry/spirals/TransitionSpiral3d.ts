@@ -51,7 +51,7 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
   readonly activeFractionInterval: Segment1d;
   /** Kept for the designer, and scaled with the curve. */
   readonly designProperties: TransitionConditionalProperties | undefined;
-  private readonly _localToWorld: Transform;
+  readonly localToWorld: Transform;
 
   /** Adopts the objects without copying. */
   protected constructor(
@@ -62,17 +62,13 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
   ) {
     super();
     this.spiralType = spiralType || "unknownSpiralType";
-    this._localToWorld = localToWorld;
+    this.localToWorld = localToWorld;
     this.activeFractionInterval = activeFractionInterval;
     this.designProperties = designProperties;
   }
 
   get curvePrimitiveType(): "transitionSpiral" {
     return "transitionSpiral";
-  }
-
-  get localToWorld(): Transform {
-    return this._localToWorld;
   }
 
   static radiusToCurvature(radius: number): number {
@@ -130,7 +126,7 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
     const factors = transform.matrix.factorRigidWithSignedScale();
     if (!factors) return false;
     const { rigidAxes, scale } = factors;
-    const frame = this._localToWorld;
+    const frame = this.localToWorld;
     const origin = transform.multiplyPoint3d(frame.getOrigin());
     frame.setFrom(Transform.createRefs(origin, rigidAxes.multiplyMatrixMatrix(frame.matrix)));
     this.designProperties?.applyScaleFactor(scale);
@@ -142,7 +138,7 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
 
   fractionToPoint(fraction: number, result?: Point3d): Point3d {
     this.evaluatePoint(this.activeFractionInterval.fractionToPoint(fraction), place);
-    return this._localToWorld.multiplyXYZ(place.x, place.y, 0, result);
+    return this.localToWorld.multiplyXYZ(place.x, place.y, 0, result);
   }
 
   fractionToPointAndDerivative(fraction: number, result?: Ray3d): Ray3d {
@@ -151,7 +147,7 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
     const { activeFractionInterval: interval } = this;
     const delta = interval.signedDelta();
     this.evaluateDerivatives(interval.fractionToPoint(fraction), place);
-    this._localToWorld.matrix.multiplyXYZ(delta * place.dx, delta * place.dy, 0, ray.direction);
+    this.localToWorld.matrix.multiplyXYZ(delta * place.dx, delta * place.dy, 0, ray.direction);
     return ray;
   }
 
@@ -161,7 +157,7 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
     const { activeFractionInterval: interval } = this;
     const delta = interval.signedDelta();
     this.evaluateDerivatives(interval.fractionToPoint(fraction), place);
-    const { matrix } = this._localToWorld;
+    const { matrix } = this.localToWorld;
     matrix.multiplyXYZ(delta * place.dx, delta * place.dy, 0, plane.vectorU);
     matrix.multiplyXYZ(delta * delta * place.ddx, delta * delta * place.ddy, 0, plane.vectorV);
     return plane;
@@ -208,7 +204,7 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
   }
 
   isInPlane(plane: Plane3dByOriginAndUnitNormal): boolean {
-    const { matrix } = this._localToWorld;
+    const { matrix } = this.localToWorld;
     return (
       plane.isPointInPlane(this.startPoint()) &&
       plane.isPointInPlane(this.endPoint()) &&
@@ -319,7 +315,7 @@ class PlaneCrossingHandler extends CurveRootStrokeHandler {
   announceSegmentInterval(): void {}
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const place = createSpiralPlace();
 const scratchPlane = Plane3dByOriginAndVectors.createXYPlane();
 const scratchRay = Ray3d.createZero();

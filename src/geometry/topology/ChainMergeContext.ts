@@ -20,7 +20,7 @@ export interface ChainMergeOptions {
  * @typeParam ConvexClipper the convex set that a caller keeps here for later
  */
 export class ChainMergeContext<ConvexClipper = unknown> {
-  private readonly _graph = new HalfEdgeGraph();
+  readonly graph = new HalfEdgeGraph();
   private readonly options: ChainMergeOptions;
   /** Where segments must lie that `addSegmentsOnPlane` adds. */
   plane: Plane3d | undefined;
@@ -36,12 +36,8 @@ export class ChainMergeContext<ConvexClipper = unknown> {
     return new ChainMergeContext(options);
   }
 
-  get graph(): HalfEdgeGraph {
-    return this._graph;
-  }
-
   addSegment(point0: XYAndZ, point1: XYAndZ): void {
-    this._graph.createEdgeXYZXYZ(point0.x, point0.y, point0.z, 0, point1.x, point1.y, point1.z, 0);
+    this.graph.createEdgeXYZXYZ(point0.x, point0.y, point0.z, 0, point1.x, point1.y, point1.z, 0);
   }
 
   /** Adds the segments of a polyline with both ends on the plane. Without a plane, none. */
@@ -62,7 +58,7 @@ export class ChainMergeContext<ConvexClipper = unknown> {
 
   /** Joins the ends of segments that lie within the tolerance of each other. */
   clusterAndMergeVerticesXYZ(): void {
-    const nodes = this._graph.allHalfEdges;
+    const nodes = this.graph.allHalfEdges;
     const table = new ClusterableArray(3, 0, nodes.length);
     for (const { x, y, z } of nodes) table.addDirect(x, y, z);
     let first: HalfEdge | undefined;
@@ -87,7 +83,7 @@ export class ChainMergeContext<ConvexClipper = unknown> {
    */
   exciseAndMarkSlingEdges(mask: number): number {
     let count = 0;
-    for (const node of this._graph.allHalfEdges) {
+    for (const node of this.graph.allHalfEdges) {
       const mate = node.edgeMate;
       if (node.isMaskSet(mask) || node.distanceXYZ(mate) >= this.options.tolerance) continue;
       node.yankFromVertexLoop();
@@ -120,9 +116,9 @@ export class ChainMergeContext<ConvexClipper = unknown> {
 
   private forEachStartNode(collect: (node: HalfEdge, visitMask: number) => void): void {
     const mask = HalfEdgeMask.VISITED;
-    this._graph.clearMask(mask);
+    this.graph.clearMask(mask);
     this.exciseAndMarkSlingEdges(mask);
-    const nodes = this._graph.allHalfEdges;
+    const nodes = this.graph.allHalfEdges;
     for (const node of nodes) if (!ChainMergeContext.isChainInteriorVertex(node)) collect(node, mask);
     // What is left are closed chains without an end.
     for (const node of nodes) collect(node, mask);

@@ -48,7 +48,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   private static _numAssigned = 0;
   private static _numCandidate = 0;
 
-  private readonly _path: Path;
+  readonly path: Path;
   private fragments: PathFragment[];
   private totalLength = 0;
   /** For each curve the index of its first fragment. Made when first needed, like the boxes. */
@@ -58,7 +58,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   /** Adopts a path, and the curves of a loop. The fragments are those of the chain's curves in order. */
   constructor(chain: CurveChain, fragments: PathFragment[]) {
     super();
-    this._path = chain instanceof Path ? chain : Path.createArray([...chain.children]);
+    this.path = chain instanceof Path ? chain : Path.createArray([...chain.children]);
     this.fragments = fragments;
     this.refreshIndex(fragments);
   }
@@ -91,32 +91,28 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
     return "curveChainWithDistanceIndex";
   }
 
-  get path(): Path {
-    return this._path;
-  }
-
   clone(): CurveChainWithDistanceIndex {
-    const curves = this._path.children.map((child) => child.clone());
+    const curves = this.path.children.map((child) => child.clone());
     return CurveChainWithDistanceIndex.createCapture(Path.createArray(curves));
   }
 
   override acceptsTransform(transform: Transform): boolean {
-    return this._path.children.every((child) => child.acceptsTransform(transform));
+    return this.path.children.every((child) => child.acceptsTransform(transform));
   }
 
   tryTransformInPlace(transform: Transform): boolean {
-    if (!this._path.tryTransformInPlace(transform)) return false;
-    this.refreshIndex(PathFragmentBuilder.createFragments(this._path.children));
+    if (!this.path.tryTransformInPlace(transform)) return false;
+    this.refreshIndex(PathFragmentBuilder.createFragments(this.path.children));
     return true;
   }
 
   reverseInPlace(): void {
-    this._path.reverseChildrenInPlace();
-    this.refreshIndex(PathFragmentBuilder.createFragments(this._path.children));
+    this.path.reverseChildrenInPlace();
+    this.refreshIndex(PathFragmentBuilder.createFragments(this.path.children));
   }
 
   isAlmostEqual(other: GeometryQuery): boolean {
-    return other instanceof CurveChainWithDistanceIndex && this._path.isAlmostEqual(other._path);
+    return other instanceof CurveChainWithDistanceIndex && this.path.isAlmostEqual(other.path);
   }
 
   dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {
@@ -174,7 +170,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
     const fragment = curve && this.curveAndChildFractionToFragment(curve, fraction);
     if (!fragment) return undefined;
     // Only the first and the last curve have an extension that belongs to the chain.
-    const isInner = fraction < 0 ? fragment.childIndex > 0 : fragment.childIndex < this._path.children.length - 1;
+    const isInner = fraction < 0 ? fragment.childIndex > 0 : fragment.childIndex < this.path.children.length - 1;
     const distance = fragment.childFractionToChainDistance(isInner ? Geometry.clamp(fraction, 0, 1) : fraction);
     const detail = CurveLocationDetail.createCurveFractionPoint(
       this,
@@ -275,7 +271,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   }
 
   extendRange(range: Range3d, transform?: Transform): void {
-    this._path.extendRange(range, transform);
+    this.path.extendRange(range, transform);
   }
 
   // Parts
@@ -294,7 +290,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
       const childEnd = i === fragment1.childIndex ? end : 1;
       // At a joint one of the neighbours contributes nothing.
       if (childStart === childEnd && fragment0.childIndex !== fragment1.childIndex) continue;
-      const child = this._path.children[i];
+      const child = this.path.children[i];
       const part = childStart === 0 && childEnd === 1 ? child.clone() : child.clonePartialCurve(childStart, childEnd);
       if (!part) return undefined;
       curves.push(part);
@@ -317,7 +313,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
     smallestPossiblePrimitives: boolean = false,
     explodeLinestrings: boolean = false,
   ): void {
-    if (smallestPossiblePrimitives) this._path.collectCurvePrimitivesGo(collectorArray, true, explodeLinestrings);
+    if (smallestPossiblePrimitives) this.path.collectCurvePrimitivesGo(collectorArray, true, explodeLinestrings);
     else collectorArray.push(this);
   }
 
@@ -361,7 +357,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
     xyOnly: boolean,
     result?: CurveLocationDetail,
   ): CurveLocationDetail | undefined {
-    const { children } = this._path;
+    const { children } = this.path;
     const last = children.length - 1;
     this.childRanges ??= children.map((child) => child.range());
     const ranges = this.childRanges;
@@ -408,12 +404,12 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   }
 
   isInPlane(plane: Plane3dByOriginAndUnitNormal): boolean {
-    return this._path.isInPlane(plane);
+    return this.path.isInPlane(plane);
   }
 
   appendPlaneIntersectionPoints(plane: Plane3d, result: CurveLocationDetail[]): number {
     const numBefore = result.length;
-    for (const child of this._path.children) {
+    for (const child of this.path.children) {
       const childDetails: CurveLocationDetail[] = [];
       child.appendPlaneIntersectionPoints(plane, childDetails);
       for (const childDetail of childDetails) {
@@ -434,7 +430,7 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
       return this.chainDistanceToChainFraction(distance ?? 0);
     };
     let isAnyInside = false;
-    for (const child of this._path.children) {
+    for (const child of this.path.children) {
       const announceChild: AnnounceCurveInterval | undefined =
         announce &&
         ((fraction0, fraction1) =>
@@ -447,27 +443,27 @@ export class CurveChainWithDistanceIndex extends CurvePrimitive {
   // Strokes: those of the curves
 
   computeStrokeCountForOptions(options?: StrokeOptions): number {
-    return this._path.children.reduce((sum, child) => sum + child.computeStrokeCountForOptions(options), 0);
+    return this.path.children.reduce((sum, child) => sum + child.computeStrokeCountForOptions(options), 0);
   }
 
   override emitStrokes(dest: LineString3d, options?: StrokeOptions): void {
-    for (const child of this._path.children) child.emitStrokes(dest, options);
+    for (const child of this.path.children) child.emitStrokes(dest, options);
   }
 
   override emitStrokableParts(handler: IStrokeHandler, options?: StrokeOptions): void {
-    for (const child of this._path.children) child.emitStrokableParts(handler, options);
+    for (const child of this.path.children) child.emitStrokableParts(handler, options);
   }
 
   override computeAndAttachRecursiveStrokeCounts(options?: StrokeOptions, parentStrokeMap?: StrokeCountMap): void {
     const map = StrokeCountMap.createWithCurvePrimitiveAndOptionalParent(this, parentStrokeMap);
-    for (const child of this._path.children) child.computeAndAttachRecursiveStrokeCounts(options, map);
+    for (const child of this.path.children) child.computeAndAttachRecursiveStrokeCounts(options, map);
     CurvePrimitive.installStrokeCountMap(this, map, parentStrokeMap);
   }
 
   override addMappedStrokesToLineString3D(map: StrokeCountMap, lineString: LineString3d): number {
     const numBefore = lineString.numPoints();
     if (map.primitive !== this) return 0;
-    for (const child of this._path.children) {
+    for (const child of this.path.children) {
       if (child.strokeCountMap) child.addMappedStrokesToLineString3D(child.strokeCountMap, lineString);
     }
     return lineString.numPoints() - numBefore;
