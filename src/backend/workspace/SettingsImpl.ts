@@ -26,7 +26,7 @@ export class SettingsImpl {
     this.dictionaries.splice(index < 0 ? this.dictionaries.length : index, 0, dictionary);
   }
 
-  /** One that isn't there is no error. */
+  /** Does nothing when there is none. */
   dropDictionary({ name, priority, source }: SettingsDictionaryProps): void {
     this.dictionaries = this.dictionaries.filter(
       ({ props }) => props.name !== name || props.priority !== priority || props.source !== source,

@@ -68,7 +68,7 @@ export class WorkspaceSqliteDb extends SQLiteDb {
     });
   }
 
-  /** One that isn't there is no error. */
+  /** Does nothing when there is none. */
   removeString(name: string): void {
     this.withSqliteStatement("DELETE FROM strings WHERE id=?", (statement) => {
       statement.bindString(1, name);

@@ -86,7 +86,7 @@ export class AtmosphereSettings {
     return JSON.stringify(this.toJSON()) === JSON.stringify(other.toJSON());
   }
 
-  /** Without what has its default. */
+  /** Leaves out values that are the default. */
   toJSON(display?: boolean): AtmosphereProps {
     const { defaults } = AtmosphereSettings;
     const names = [

@@ -105,7 +105,7 @@ export class BackgroundMapSettings {
     );
   }
 
-  /** Without what has its default. */
+  /** Leaves out values that are the default. */
   toJSON(): BackgroundMapProps {
     const terrainSettings = this.terrainSettings.toJSON();
     return {

@@ -104,7 +104,7 @@ export class ClipStyle {
     return this === other || JSON.stringify(this.toJSON()) === JSON.stringify(other.toJSON());
   }
 
-  /** Without what has its default. */
+  /** Leaves out values that are the default. */
   toJSON(): ClipStyleProps {
     const cutStyle = this.cutStyle.toJSON();
     return {

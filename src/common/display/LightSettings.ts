@@ -187,7 +187,7 @@ export class LightSettings {
     );
   }
 
-  /** Without what has its default. */
+  /** Leaves out values that are the default. */
   toJSON(): LightSettingsProps {
     const [solar, ambient, hemisphere] = [this.solar.toJSON(), this.ambient.toJSON(), this.hemisphere.toJSON()];
     return {

@@ -92,7 +92,7 @@ export class PointCloudDisplaySettings implements PointCloudDisplayValues {
     return this === other || names.every((name) => this[name] === other[name]);
   }
 
-  /** Without what has its default. */
+  /** Leaves out values that are the default. */
   toJSON(): PointCloudDisplayProps {
     const changed = names.filter((name) => this[name] !== pointCloudDefaults[name]);
     return Object.fromEntries(changed.map((name) => [name, this[name]]));

@@ -81,7 +81,7 @@ export class SkyGradient {
     return JSON.stringify(this.toJSON()) === JSON.stringify(other.toJSON());
   }
 
-  /** Without what has its default. */
+  /** Leaves out values that are the default. */
   toJSON(): SkyGradientProps {
     const { defaults } = SkyGradient;
     const { skyColor, groundColor, zenithColor, nadirColor, skyExponent, groundExponent } = this;

@@ -64,7 +64,7 @@ export class TerrainSettings {
     return this === other || JSON.stringify(this.toJSON()) === JSON.stringify(other.toJSON());
   }
 
-  /** Without what has its default. */
+  /** Leaves out values that are the default. */
   toJSON(): TerrainProps {
     return {
       ...(this.providerName !== defaultProvider && { providerName: this.providerName }),

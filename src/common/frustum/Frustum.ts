@@ -194,7 +194,7 @@ const edges = Array.from({ length: 8 }, (_, corner) =>
   [1, 2, 4].filter((digit) => (corner & digit) === 0).map((digit) => [corner, corner | digit] as const),
 ).flat();
 
-/** Hold nothing between calls. */
+/** Scratch space: each call overwrites these. */
 const scratchPoint = Point3d.createZero();
 const scratchX = Vector3d.createZero();
 const scratchY = Vector3d.createZero();

@@ -129,7 +129,7 @@ export class ThematicGradientSettings {
     });
   }
 
-  /** Without what has its default. */
+  /** Leaves out values that are the default. */
   toJSON(): ThematicGradientSettingsProps {
     return {
       ...(this.mode !== ThematicGradientMode.Smooth && { mode: this.mode }),

@@ -170,5 +170,5 @@ function measure(points: readonly XYAndZ[], rotation: Matrix3d): { readonly low:
   return { low, high };
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratch = new Point3d();

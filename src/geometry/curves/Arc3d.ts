@@ -452,7 +452,7 @@ function refinePerpendicular(radians: number, uu: number, vv: number, uv: number
   return Math.abs(step) < 1e-4 ? radians - step : radians;
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const scratchPointA = new Point3d();
 const scratchVector = new Vector3d();
 const scratchVectorV = new Vector3d();

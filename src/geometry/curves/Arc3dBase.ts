@@ -350,7 +350,7 @@ function coordinateRange(a: number, u: number, v: number, sweep: AngleSweep, res
   return scratchPolynomial.rangeInSweep(sweep, result);
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const scratchPointA = new Point3d();
 const scratchPointB = new Point3d();
 const scratchVector = new Vector3d();

@@ -439,6 +439,6 @@ export abstract class CurvePrimitive extends GeometryQuery {
   }
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const scratchRay = Ray3d.createZero();
 const scratchPlane = Plane3dByOriginAndVectors.createXYPlane();

@@ -294,5 +294,5 @@ export class LineSegment3d extends CurvePrimitive {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratchPoint = new Point3d();

@@ -661,7 +661,7 @@ function isExtended(extend: VariantCurveExtendParameter, end: 0 | 1): boolean {
   return CurveExtendOptions.resolveVariantCurveExtendParameterToCurveExtendMode(extend, end) !== CurveExtendMode.None;
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const scratchPointA = new Point3d();
 const scratchPointB = new Point3d();
 const scratchRay = Ray3d.createZero();

@@ -313,6 +313,6 @@ function appendPoints(
   }
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const scratchPoint = new Point3d();
 const scratchRay = Ray3d.createZero();

@@ -257,7 +257,7 @@ function vectorToAngles(vector: XYAndZ, result?: LongitudeLatitudeNumber): Longi
 }
 
 const origin: XYAndZ = { x: 0, y: 0, z: 0 };
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const workPointA = Point3d.createZero();
 const workPointB = Point3d.createZero();
 const workVector = Vector3d.createZero();

@@ -62,7 +62,7 @@ export class GeodesicPathPoint {
   }
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const workVector = Vector3d.createZero();
 const workLegIn = Vector3d.createZero();
 const workLegOut = Vector3d.createZero();

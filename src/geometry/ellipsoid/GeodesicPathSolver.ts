@@ -117,5 +117,5 @@ export class GeodesicPathSolver {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const newtonValues = new Float64Array(4);

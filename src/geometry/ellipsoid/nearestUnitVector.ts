@@ -62,7 +62,7 @@ function divide(numerator: number, denominator: number): number {
   return numerator === 0 ? 0 : numerator / denominator;
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const products = new Matrix3d();
 const axes = new Matrix3d();
 const lambda = Vector3d.createZero();

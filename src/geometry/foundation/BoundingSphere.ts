@@ -32,5 +32,5 @@ function largestStretch(matrix: Matrix3d): number {
   return Math.sqrt(largest);
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratchMatrix = new Matrix3d();

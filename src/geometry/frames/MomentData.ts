@@ -177,7 +177,7 @@ export class MomentData {
   }
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const vectorA = new Point4d();
 const vectorB = new Point4d();
 const point0 = Point3d.createZero();

@@ -137,5 +137,5 @@ export class ArcPiece extends CurvePiece {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const local = new Float64Array(3);

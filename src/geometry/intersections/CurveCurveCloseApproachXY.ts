@@ -182,6 +182,6 @@ function findParametersOnDiameter(arc: ArcPiece, x: number, y: number): number[]
   return [radians, radians + Math.PI].map((angle) => arc.radiansToParameter(angle)).filter((f) => f >= 0 && f <= 1);
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const place = createPlaceXY();
 const foot: FootXY = { parameter: 0, distance: 0 };

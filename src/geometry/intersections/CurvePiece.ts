@@ -181,5 +181,5 @@ function strokePiece(piece: CurvePiece): PieceStrokes {
   return { points: Float64Array.from(points), count: points.length / 3, error: 1.5 * error };
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratchPlace = createPlaceXY();

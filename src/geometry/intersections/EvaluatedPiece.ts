@@ -58,6 +58,6 @@ export class EvaluatedPiece extends CurvePiece {
   }
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const ray = Ray3d.createZero();
 const image = new Float64Array(6);

@@ -51,5 +51,5 @@ export class ViewXY {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const image = new Float64Array(3);

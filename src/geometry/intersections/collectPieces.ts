@@ -104,6 +104,6 @@ export function findAnyPoint(geometry: GeometryQuery | undefined): Point3d | und
   return undefined;
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const ends = new Float64Array(6);
 const scratchPoint = new Point3d();

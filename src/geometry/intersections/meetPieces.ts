@@ -486,7 +486,7 @@ function isTogether(
   return true;
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const placeA = createPlaceXY();
 const placeB = createPlaceXY();
 const foot: FootXY = { parameter: 0, distance: 0 };

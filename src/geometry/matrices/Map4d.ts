@@ -74,5 +74,5 @@ export class Map4d {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratchMatrix = new Matrix4d();

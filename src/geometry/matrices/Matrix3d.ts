@@ -529,7 +529,7 @@ export class Matrix3d extends Matrix3dInPlace {
   static readonly computeQuatTerm = computeQuatTerm;
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const scratchVector = Vector3d.createZero();
 const otherScratchVector = Vector3d.createZero();
 const scratchMatrix = new Matrix3d();

@@ -296,7 +296,7 @@ export abstract class Matrix3dInPlace extends Matrix3dBase {
   }
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const scratchA = Vector3d.createZero();
 const scratchB = Vector3d.createZero();
 

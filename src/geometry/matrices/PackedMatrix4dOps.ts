@@ -60,7 +60,7 @@ function invert(a: MatrixEntries, out: MatrixEntries): boolean {
   return isAffine ? invertAffine(a, out) : divideAdjugate(a, out, false);
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const linearPart = createNineZeros();
 
 /** Apart from the others because it is faster, and because rounding must not give the inverse a trace of perspective. */

@@ -35,7 +35,7 @@ export class IndexedCollectionInterval {
 export class GreedyTriangulationBetweenLineStrings {
   /** Directions that differ by less than this are in one plane. */
   private readonly _turnRadians: number;
-  // Hold nothing between calls
+  // Scratch space: each call overwrites these.
   private readonly _xyzA = new Point3d();
   private readonly _xyzB = new Point3d();
   private readonly _perpA = new Vector3d();
@@ -216,5 +216,5 @@ function isTurnedLike(
   return start.crossProductToPoints(next, b.points.getPoint3dAtUncheckedPointIndex(b.begin)).dotProduct(normal) > 0;
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const workPoint = new Point3d();

@@ -116,7 +116,7 @@ function findBarycentricCoordinates(point: Point3d, visitor: PolyfaceVisitor, to
   return best.map((part) => part / sum);
 }
 
-// These hold nothing between calls, but `normal` is that of the facet during one.
+// Scratch space: each call overwrites these. During a call, `normal` is that of the facet.
 const normal = new Vector3d();
 const product = new Vector3d();
 const start = new Point3d();

@@ -315,5 +315,5 @@ function altitude(origin: XYAndZ, normal: XYAndZ, point: XYAndZ): number {
   return normal.x * (point.x - origin.x) + normal.y * (point.y - origin.y) + normal.z * (point.z - origin.z);
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const rows = createNineZeros();

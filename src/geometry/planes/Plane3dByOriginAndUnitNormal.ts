@@ -151,5 +151,5 @@ export class Plane3dByOriginAndUnitNormal implements Plane3d {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratchNormal = Vector3d.createZero();

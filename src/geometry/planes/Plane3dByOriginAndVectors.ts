@@ -214,5 +214,5 @@ export class Plane3dByOriginAndVectors implements Plane3d {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratchNormal = Vector3d.createZero();

@@ -110,6 +110,6 @@ function outwardNormal(start: Point2d, end: Point2d): Vector2d | undefined {
   return start.vectorTo(end).normalize()?.rotate90CWXY();
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const edgeRay = Ray2d.createOriginAndTarget(Point2d.createZero(), Point2d.createZero());
 const edgePoint = Point2d.createZero();

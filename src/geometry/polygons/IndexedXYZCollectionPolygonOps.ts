@@ -141,7 +141,7 @@ export const IndexedXYZCollectionPolygonOps = {
   },
 };
 
-// These hold nothing between calls.
+// Scratch space: each call overwrites these.
 /** Of the vertices, in their order. */
 let altitudes = new Float64Array(16);
 /** Of the altitudes. */

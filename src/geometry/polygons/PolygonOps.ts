@@ -276,6 +276,6 @@ function turningDirection(points: GrowableXYZArray, unitNormal: Vector3d): 1 | 0
   return left < Geometry.smallMetricDistanceSquared * right ? -1 : 0;
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const vector0 = new Vector3d();
 const point0 = new Point3d();

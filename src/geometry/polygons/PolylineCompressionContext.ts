@@ -190,5 +190,5 @@ function squaredDistanceToSegment(data: Float64Array, p: number, a: number, b: n
   return Geometry.hypotenuseSquaredXYZ(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx) / lengthSquared;
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const vectorQ = new Vector3d();

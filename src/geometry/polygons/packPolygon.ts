@@ -5,7 +5,7 @@ import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 /** The vertices of a polygon. Repeating the first one at the end is allowed and changes nothing. */
 export type PolygonPoints = readonly XYAndZ[] | IndexedXYZCollection;
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratch = new GrowableXYZArray();
 
 /**

@@ -120,7 +120,7 @@ function addCornerProducts(products: Matrix4d, cornerCount: number, scale: numbe
 
 const apex = new Point4d(0, 0, 0, 1);
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const a = new Point4d();
 const b = new Point4d();
 const c = new Point4d();

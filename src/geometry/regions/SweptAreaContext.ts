@@ -100,6 +100,6 @@ export class SweptAreaContext implements IStrokeHandler {
   endParentCurvePrimitive(): void {}
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const pointA = new Point3d();
 const pointB = new Point3d();

@@ -18,6 +18,6 @@ export interface CloudStorage {
   writeRecord(name: string, text: string, knownState: string | undefined): Promise<StoredRecord | undefined>;
   readBlock(name: string): Promise<Uint8Array | undefined>;
   writeBlock(name: string, bytes: Uint8Array): Promise<void>;
-  /** One that isn't there is no error. */
+  /** Does nothing when there is none. */
   removeBlock(name: string): Promise<void>;
 }

@@ -2,7 +2,7 @@ import type { InStream, OutStream } from "./ABufferInStream.ts";
 import { ALong } from "./ALong.ts";
 import { ASystem } from "./ASystem.ts";
 
-// Holds nothing between calls.
+// Scratch space: each call overwrites it.
 const scratch = new Uint8Array(8);
 const scratchView = new DataView(scratch.buffer);
 

@@ -47,6 +47,6 @@ export interface CanFloatWidgetOptions {
   readonly defaultSize?: SizeProps;
   /** Whether it hides with the rest of the user interface; absent: no. */
   readonly hideWithUi?: boolean;
-  /** Absent: yes. */
+  /** True by default. */
   readonly isResizable?: boolean;
 }

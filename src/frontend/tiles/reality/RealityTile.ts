@@ -349,5 +349,5 @@ export class RealityTile extends Tile {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratchFrustum = new Frustum();

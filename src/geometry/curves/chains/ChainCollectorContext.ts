@@ -77,6 +77,6 @@ export function bagUnlessSingle(curves: readonly (AnyCurve | undefined)[]): AnyC
   return bag;
 }
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const pointA = new Point3d();
 const pointB = new Point3d();

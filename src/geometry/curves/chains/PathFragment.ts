@@ -141,5 +141,5 @@ export class PathFragmentBuilder implements IStrokeHandler {
   endParentCurvePrimitive(): void {}
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const scratchDetail = new CurveLocationDetail();

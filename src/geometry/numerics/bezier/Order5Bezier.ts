@@ -84,5 +84,5 @@ export class Order5Bezier {
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const workBasis = new Float64Array(5);

@@ -160,5 +160,5 @@ function appendRoots(count: number, c: ArrayLike<number>, degree: number, values
   }
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const workRoots = new Float64Array(4);

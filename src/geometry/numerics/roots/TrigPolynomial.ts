@@ -133,6 +133,6 @@ const directions = Float64Array.from({ length: 16 }, (_, i) =>
   Math.cos(((i >> 1) * Math.PI) / 4 - (i % 2) * (Math.PI / 2)),
 );
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const quartic = new Float64Array(5);
 const tangents = new Float64Array(4);

@@ -104,5 +104,5 @@ export function findIsolatedRoot(coffs: Float64Array, result: Float64Array): voi
   result[0] = x;
 }
 
-/** Holds nothing between calls. */
+/** Scratch space: each call overwrites it. */
 const polynomial = new RoundedPolynomial();

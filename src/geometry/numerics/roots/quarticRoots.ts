@@ -164,7 +164,7 @@ function sortRoots(roots: Float64Array, count: number): void {
 /** Differences between the factors that are smaller, relative to what they are computed from, are noise. */
 const factorNoise = 1e-14;
 
-// Hold nothing between calls.
+// Scratch space: each call overwrites these.
 const resolvent = new Float64Array(3);
 const polynomial = new RoundedPolynomial();
 /** a1, b1, a2, b2 */

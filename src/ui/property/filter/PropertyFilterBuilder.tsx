@@ -8,7 +8,7 @@ import {
 import { usePropertyFilterBuilder } from "./usePropertyFilterBuilder.ts";
 
 export interface PropertyFilterBuilderProps extends Omit<PropertyFilterBuilderRendererProps, "rootGroup" | "actions"> {
-  /** Only what it is at first counts. */
+  /** Only the first value is used. */
   readonly initialFilter?: PropertyFilter;
   /** Called when the complete rules have become others: with nothing when there is none. */
   readonly onFilterChanged: (filter: PropertyFilter | undefined) => void;

@@ -20,7 +20,7 @@ import {
 export type PropertyFilterBuilderRuleValidator = (rule: PropertyFilterBuilderRule) => string | undefined;
 
 export interface UsePropertyFilterBuilderProps {
-  /** Only what it is at first counts. */
+  /** Only the first value is used. */
   readonly initialFilter?: PropertyFilter;
   readonly ruleValidator?: PropertyFilterBuilderRuleValidator;
 }

@@ -12,9 +12,9 @@ export type StagePanelState = (typeof StagePanelState)[keyof typeof StagePanelSt
 /** A panel of a screen. */
 export interface StagePanelConfig {
   readonly defaultState?: StagePanelState;
-  /** Absent: yes. */
+  /** True by default. */
   readonly pinned?: boolean;
-  /** Absent: yes. */
+  /** True by default. */
   readonly resizable?: boolean;
   /** In pixels, as `minSize` and `maxSize`. */
   readonly size?: number;

@@ -27,7 +27,7 @@ export interface PresentationInstanceFilterBuilderProps {
   readonly descriptorInputKeys?: readonly Key[] | undefined;
   /** Called with nothing while a rule lacks something, and when nothing is asked for. */
   readonly onInstanceFilterChanged: (filter: PresentationInstanceFilterInfo | undefined) => void;
-  /** Only what it is at first counts. */
+  /** Only the first value is used. */
   readonly initialFilter?: PresentationInstanceFilterInfo | undefined;
   readonly ref?: Ref<PresentationInstanceFilterBuilderHandle>;
 }

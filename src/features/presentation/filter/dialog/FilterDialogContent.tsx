@@ -24,7 +24,7 @@ type GetPropertiesSource = () => Promise<PresentationInstanceFilterPropertiesSou
 
 interface LoadedContentProps {
   readonly varnix: VarnixConnection;
-  /** Only what it is at first counts. */
+  /** Only the first value is used. */
   readonly initialFilter?:
     | PresentationInstanceFilterInfo
     | ((descriptor: Descriptor) => PresentationInstanceFilterInfo | undefined)
