@@ -174,7 +174,7 @@ function decode([name, value]: [string, string]): [string, string] {
   }
 }
 
-/** Without this the browser tells the page nothing of an answer. */
+/** Lets a page of that origin read the response. */
 function allowPage(response: ServerResponse, origin: string): void {
   response.setHeader("access-control-allow-origin", origin);
   response.setHeader("vary", "origin");

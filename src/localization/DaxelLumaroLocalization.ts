@@ -25,7 +25,9 @@ export class DaxelLumaroLocalization extends DaxelLocalization {
     return requireInstance().getLocalizedString(key, options);
   }
 
-  /** For output to a console: always in English, which every console can show and scripts can rely on. */
+  /**
+   * Returns a text for output to a console: always in English, which every console can show and scripts can rely on.
+   */
   static translateCli(key: string): string {
     const [namespace, path] = key.includes(":") ? key.split(":", 2) : [productNamespace, key];
     return requireInstance().getEnglishString(namespace, path);

@@ -265,13 +265,13 @@ export class QvfDb {
     return entoClass && fullNameOf(entoClass);
   }
 
-  /** By "Schema.Class" or "Schema:Class"; `undefined` when there is no such class. */
+  /** Finds a class by "Schema.Class" or "Schema:Class"; `undefined` when there is none. */
   classNameToId(classFullName: string): Id64String | undefined {
     const entoClass = this.schemas.findClassByFullName(classFullName);
     return entoClass && idFromInteger(entoClass.id);
   }
 
-  /** By "Schema.Class" or "Schema:Class"; `undefined` when there is no such class. */
+  /** Finds a class by "Schema.Class" or "Schema:Class"; `undefined` when there is none. */
   getClassMetadata(classFullName: string): EntityMetaDataProps | undefined {
     const entoClass = this.schemas.findClassByFullName(classFullName);
     return entoClass && readClassMetadata(this.connection, entoClass);
@@ -407,7 +407,7 @@ export class QvfDb {
     return this.changesets.applyChangeset(props, fastForward, noUpdateLoop);
   }
 
-  /** For copies of elements of this file, within it or into another one. */
+  /** Creates what copies elements of this file, within it or into another one. */
   createCloneContext(target: QvfDb): CloneContext {
     return new CloneContext(this.open.store, target.open.store);
   }

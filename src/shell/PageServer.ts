@@ -25,7 +25,7 @@ export interface SocketUpgrade {
   accept(): WebSocket;
   /** 503 unless given. */
   refuse(status?: number): void;
-  /** For `UtilityProcess.adoptSocket`. */
+  /** Hands the socket over to `UtilityProcess.adoptSocket`. */
   detach(): DetachedSocket;
 }
 

@@ -203,7 +203,7 @@ export class ShellWindow {
     await closed;
   }
 
-  /** For `ShellApp`: whether the page may open this address as a window of its own. */
+  /** Whether the page may open this address as a window of its own. For `ShellApp`. */
   allowsChild(url: string): boolean {
     const parsed = URL.parse(url);
     return parsed !== null && (this.options.childWindows ?? []).includes(parsed.origin + parsed.pathname);
@@ -214,7 +214,10 @@ export class ShellWindow {
     return this.options.allowsDeveloperTools === true;
   }
 
-  /** For `ShellApp`: the browser's page is gone, in a failure of the browser or as somebody wanted it. */
+  /**
+   * Ends the window when the browser's page is gone, in a failure of the browser or as somebody wanted it. For
+   * `ShellApp`.
+   */
   end(hasFailed = false): void {
     if (this.hasClosed) return;
     this.hasClosed = true;

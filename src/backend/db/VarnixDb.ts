@@ -172,12 +172,12 @@ export abstract class VarnixDb extends Varnix {
     return db;
   }
 
-  /** Of several with the same key, the one opened last. */
+  /** Returns the database with this key; of several, the one opened last. */
   static tryFindByKey(key: string): VarnixDb | undefined {
     return [...VarnixDb.openDbs].findLast((db) => db.key === key);
   }
 
-  /** By the very path that the file was opened with. */
+  /** Returns the database that was opened with this very path. */
   static findByFilename(fileName: string): VarnixDb | undefined {
     return [...VarnixDb.openDbs].find((db) => db.isOpen && db.pathName === fileName);
   }

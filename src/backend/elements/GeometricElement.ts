@@ -48,7 +48,7 @@ export class GeometricElement extends Element {
     return this.placement.calculateRange();
   }
 
-  /** From the element's own coordinates to those of its model. */
+  /** Returns the transform from the element's own coordinates to those of its model. */
   getPlacementTransform(): Transform {
     return this.placement.transform;
   }

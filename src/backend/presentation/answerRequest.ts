@@ -62,7 +62,10 @@ function findRuleset(rulesetOrId: PresentationRequest["rulesetOrId"]): Ruleset {
   );
 }
 
-/** Of variables with the same id the first counts: the request's, then the client's, then the ruleset's own. */
+/**
+ * Returns the variables of a request. Of those with the same id the first counts: the request's, then the client's,
+ * then the ruleset's own.
+ */
 function getVariables({ rulesetVariables = [], clientId = "" }: PresentationRequest, ruleset: Ruleset): VariableValues {
   const values = new Map<string, RulesetVariable["value"]>();
   for (const { id, value } of [

@@ -5,7 +5,7 @@ import { PresentationIpcEvents, type UpdateInfo, type UpdateReport } from "#comm
 /** The rulesets that pages have asked of each model that can change. */
 const watchedRulesets = new WeakMap<VarnixDb, Set<string>>();
 
-/** From now on, tells the page after each change of a model that what a ruleset shows of it may be different. */
+/** Notifies the page after each change of a model that what a ruleset shows of it may be different. */
 export function reportUpdates(db: VarnixDb, rulesetId: string): void {
   if (!db.isBriefcaseDb()) return;
   let rulesets = watchedRulesets.get(db);

@@ -25,12 +25,12 @@ export class SqliteStatements {
     return statement;
   }
 
-  /** For statements that run once. */
+  /** Lends a statement that runs once. */
   withStatement<T>(sql: string, action: (statement: SqliteStatement) => T, logErrors = true): T {
     return using(this.prepare(sql, logErrors), action);
   }
 
-  /** For statements that run often: they are prepared once. */
+  /** Lends a statement that runs often: it is prepared once. */
   withPrepared<T>(sql: string, action: (statement: SqliteStatement) => T): T {
     return this.cache.withStatement(sql, () => this.prepare(sql), action);
   }

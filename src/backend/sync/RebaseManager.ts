@@ -170,7 +170,9 @@ export class RebaseManager {
     return this.isRebasing;
   }
 
-  /** For listeners and conflict handlers: ends the merge under way, and leaves the briefcase as it was before. */
+  /**
+   * Ends the merge under way, and leaves the briefcase as it was before. Listeners and conflict handlers may call this.
+   */
   async abort(): Promise<void> {
     if (!this.canAbort()) throw new Error("No restore point to abort to");
     this.state = "aborting";

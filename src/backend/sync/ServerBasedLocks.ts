@@ -476,7 +476,7 @@ export class ServerBasedLocks implements LockControl {
     });
   }
 
-  /** From now on, elements up to a local id count as pushed. */
+  /** Marks the elements up to a local id as pushed. */
   updateHighWaterMark(localId = this.briefcase.nativeDb.getCurrentLocalId()): void {
     this.saveMetadata(highWaterLocalId, localId);
     this._highWaterLocalId = localId;

@@ -56,7 +56,7 @@ function deletePart(folder: string): void {
   deleteFolderIfEmpty(dirname(folder));
 }
 
-/** With `checkIfEmpty`, the folders stay while there is one of a transaction. */
+/** Deletes the folders of a rebase. With `checkIfEmpty`, they stay while there is one of a transaction. */
 export function deleteRebaseFolders(db: RebasingBriefcase, checkIfEmpty = false): void {
   const txns = getBasePathForSemanticRebaseLocalFiles(db);
   if (checkIfEmpty && existsSync(txns) && readdirSync(txns).length > 0) return;

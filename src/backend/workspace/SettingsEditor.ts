@@ -21,7 +21,7 @@ export class SettingsEditor extends DbAccess<WorkspaceSqliteDb> {
     });
   }
 
-  /** For the settings of a project, which get a container if they have none yet. */
+  /** Creates an editor for the settings of a project, which get a container if they have none yet. */
   static async constructForDaxel(daxelId: string): Promise<SettingsEditor> {
     const editor = await SettingsEditor.getForDaxel(daxelId);
     if (editor) return editor;

@@ -8,7 +8,7 @@ import type { Send } from "./Send.ts";
 
 export interface SendProps {
   readonly addresses: ServiceAddresses;
-  /** With its type in front; "" when nobody is signed in. */
+  /** Returns the token with its type in front; "" when nobody is signed in. */
   getAccessToken(): Promise<string>;
 }
 

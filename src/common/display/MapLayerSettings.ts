@@ -209,7 +209,7 @@ export class ImageMapLayerSettings extends MapLayerSettings {
     return subLayer.children?.map((id) => this.subLayerById(id)).filter((child) => child !== undefined);
   }
 
-  /** Without user name, password and key. */
+  /** Leaves out user name, password and key. */
   override toJSON(): ImageMapLayerProps {
     return {
       ...this.commonToJSON(),

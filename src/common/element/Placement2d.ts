@@ -26,7 +26,7 @@ export class Placement2d {
     this.bbox = bbox;
   }
 
-  /** Without a record: at the origin, not turned, and without a size. */
+  /** Returns the placement of a record; without one, a placement at the origin that isn't turned and has no size. */
   static fromJSON(json?: Partial<Placement2dProps> | null): Placement2d {
     return new Placement2d(Point2d.fromJSON(json?.origin), Angle.fromJSON(json?.angle), Range2d.fromJSON(json?.bbox));
   }

@@ -24,7 +24,7 @@ export class Placement3d {
     this.bbox = bbox;
   }
 
-  /** Without a record: at the origin, not turned, and without a size. */
+  /** Returns the placement of a record; without one, a placement at the origin that isn't turned and has no size. */
   static fromJSON(json?: Partial<Placement3dProps> | null): Placement3d {
     return new Placement3d(
       Point3d.fromJSON(json?.origin),

@@ -131,7 +131,7 @@ export abstract class Varnix {
     return this._ecefLocation !== undefined;
   }
 
-  /** From the model's spatial coordinates to ECEF. */
+  /** Returns the transform from the model's spatial coordinates to ECEF. */
   getEcefTransform(): Transform {
     if (!this._ecefLocation)
       throw new VarnixError(GeoServiceStatus.NoGeoLocation, `${this.name} has no place on the earth`);

@@ -65,7 +65,7 @@ export class EcefLocation {
     return Number.isFinite(distance) && distance > smallMetricDistance && this.transform.computeCachedInverse();
   }
 
-  /** From the model's spatial coordinates to ECEF. */
+  /** Returns the transform from the model's spatial coordinates to ECEF. */
   getTransform(): Transform {
     return this.transform;
   }

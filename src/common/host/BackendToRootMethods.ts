@@ -9,7 +9,7 @@ export interface BackendToRootMethods {
   /** Over the window, if there is one. Returns the index of the button. */
   showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }>;
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void>;
-  /** With its type in front, as in "Bearer abc"; "" when no user is signed in. */
+  /** Returns the token with its type in front, as in "Bearer abc"; "" when no user is signed in. */
   getAccessToken(): Promise<string>;
   logMessage(record: LogRecordProps): Promise<void>;
   /** An error that nothing in the backend has caught, as `describeError` tells it. */

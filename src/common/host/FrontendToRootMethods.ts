@@ -77,7 +77,7 @@ export interface FrontendToRootMethods {
   /** Signs in with what the last run has kept, without asking anybody. Nothing happens when that fails. */
   signInSilent(): Promise<void>;
   signOut(): Promise<void>;
-  /** With its type in front, as in "Bearer abc"; "" when no user is signed in. */
+  /** Returns the token with its type in front, as in "Bearer abc"; "" when no user is signed in. */
   getAccessToken(): Promise<string>;
   /** `undefined` when there is no access token. */
   getAccessTokenExpiry(): Promise<Date | undefined>;

@@ -8,7 +8,7 @@ export interface RootEvents {
   onShutdown(): void;
   onConnectionStatusChange(isOnline: boolean): void;
   onLumaroApiKeysChanged(keys: LumaroApiKeys): void;
-  /** With "" the user is signed out. */
+  /** Called with the new token; with "" when the user is signed out. */
   onAccessTokenChanged(accessToken: string): void;
   /** `undefined` when there is no access token any more. */
   onAccessTokenExpirationChanged(expiry: Date | undefined): void;

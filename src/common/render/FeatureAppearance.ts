@@ -159,7 +159,7 @@ export class FeatureAppearance {
     return new FeatureAppearance({ ...this.toJSON(), ...changes });
   }
 
-  /** Without what is `undefined`, and without flags that are off. */
+  /** Leaves out what is `undefined`, and flags that are off. */
   toJSON(): FeatureAppearanceProps {
     const isTransparent = this.transparency !== undefined;
     const viewDependent = this.viewDependentTransparency && { viewDependentTransparency: true };

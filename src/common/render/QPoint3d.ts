@@ -32,7 +32,7 @@ export class QParams3d {
     return new QParams3d(Point3d.createFrom(origin), Point3d.createFrom(scale), rangeScale);
   }
 
-  /** For unit vectors and the like: -1 to 1 on each axis. */
+  /** Returns parameters for unit vectors and the like: -1 to 1 on each axis. */
   static fromNormalizedRange(rangeScale: number = Quantization.rangeScale16): QParams3d {
     return QParams3d.fromRange(new Range3d(-1, -1, -1, 1, 1, 1), rangeScale);
   }

@@ -24,7 +24,7 @@ export class TimelineBuilder {
   private readonly transform: TransformEntryProps[] = [];
   private readonly cuttingPlane: CuttingPlaneEntryProps[] = [];
 
-  /** From 0, invisible, to 100, which is also meant by `undefined`. */
+  /** Adds a visibility from 0, invisible, to 100, which is also meant by `undefined`. */
   addVisibility(time: number, visibility: number | undefined, interpolation?: Interpolation): void {
     this.visibility.push({
       ...toEntry(time, interpolation),

@@ -65,7 +65,7 @@ export class Timeline {
     for (const list of this.lists) if (list) this.duration.extendRange(list.duration);
   }
 
-  /** From 0, invisible, to 100. */
+  /** Returns the visibility from 0, invisible, to 100. */
   getVisibility(time: number): number {
     const interval = this.visibility?.findInterval(time);
     if (!this.visibility || !interval) return 100;

@@ -9,7 +9,7 @@ export abstract class PlacedGeometryBuilder {
   /** Absent when geometry is given in the element's own coordinates. */
   protected worldToLocal: Transform | undefined;
 
-  /** From now on what is appended is in world coordinates, and the element will stand at this place. */
+  /** Sets where the element will stand. What is appended from now on is in world coordinates. */
   setLocalToWorld(localToWorld?: Transform): void {
     const inverse = localToWorld?.inverse();
     if (localToWorld && !inverse) throw new RangeError("A place that flattens geometry can't be undone");

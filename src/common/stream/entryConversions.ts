@@ -157,7 +157,7 @@ export function toTextStringGlyphData({ opcode, data }: ElementGeometryDataEntry
   return { glyphIds: Array.from(glyphIds), glyphOrigins, range };
 }
 
-/** From the rows of a 3 by 4 matrix; `undefined` unless there are twelve numbers. */
+/** Reads the rows of a 3 by 4 matrix; `undefined` unless there are twelve numbers. */
 export function toTransform(m: ArrayLike<number>): Transform | undefined {
   if (m.length !== 12) return undefined;
   const matrix = Matrix3d.createRowValues(m[0], m[1], m[2], m[4], m[5], m[6], m[8], m[9], m[10]);

@@ -32,7 +32,7 @@ export class FontMap {
     for (const font of fonts) this.fonts.set(font.id, font);
   }
 
-  /** By its id, or by its name in any letter case. */
+  /** Finds a font by its id, or by its name in any letter case. */
   getFont(key: number | string): FontProps | undefined {
     if (typeof key === "number") return this.fonts.get(key);
     const name = key.toLowerCase();

@@ -300,7 +300,7 @@ export class VarnixConnection extends Varnix {
     });
   }
 
-  /** From ECEF to the model's coordinates, with `elevationBias` added to the heights. */
+  /** Returns the transform from ECEF to the model's coordinates, with `elevationBias` added to the heights. */
   getMapEcefToDb(elevationBias: number): Transform {
     const inverse = this.ecefLocation?.getTransform().inverse();
     if (!inverse) return Transform.createIdentity();

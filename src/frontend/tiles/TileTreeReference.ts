@@ -121,7 +121,7 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
     return true;
   }
 
-  /** From the coordinates of the tree to the world, as this reference shows it. */
+  /** Returns the transform from the coordinates of the tree to the world, as this reference shows it. */
   protected computeTransform(tree: TileTree): Transform {
     return tree.location.clone();
   }

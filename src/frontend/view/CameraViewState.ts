@@ -206,12 +206,12 @@ export abstract class CameraViewState extends ViewState {
     return this.camera.focusDist;
   }
 
-  /** From the eye to the farthest that is shown. */
+  /** Returns the distance from the eye to the farthest that is shown. */
   getBackDistance(): number {
     return this.origin.vectorTo(this.camera.eye).dotProduct(this.getZVector());
   }
 
-  /** From the eye to the nearest that is shown. */
+  /** Returns the distance from the eye to the nearest that is shown. */
   getFrontDistance(): number {
     return this.getBackDistance() - this.extents.z;
   }

@@ -282,7 +282,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   getAuxCoordOrigin(result?: Point3d): Point3d {
     return this.view.auxiliaryCoordinateSystem?.getOrigin(result) ?? this.varnix.globalOrigin.clone(result);
   }
-  /** From the world to the view's auxiliary coordinate system. */
+  /** Returns the rotation from the world to the view's auxiliary coordinate system. */
   getAuxCoordRotation(result?: Matrix3d): Matrix3d {
     return this.view.auxiliaryCoordinateSystem?.getRotation(result) ?? Matrix3d.createIdentity(result);
   }
@@ -401,7 +401,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   set continuousRendering(isOn: boolean) { this.look.isContinuous = isOn; this.invalidateRenderPlan(); }
   /** How many times coarser than usual tiles may be. */
   get tileSizeModifier(): number { return this.look.tileSizeModifier ?? AppServices.tileAdmin.defaultTileSizeModifier; }
-  /** Without a modifier the viewport goes by the default one. */
+  /** Sets the factor for the size of tiles. Without one, the viewport uses the default. */
   setTileSizeModifier(modifier?: number): void {
     if (modifier !== undefined && !(modifier > 0 && Number.isFinite(modifier))) return;
     this.look.tileSizeModifier = modifier;

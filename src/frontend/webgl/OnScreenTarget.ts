@@ -123,7 +123,7 @@ export class OnScreenTarget extends Target {
     this.canvasDecorations = [];
   }
 
-  /** Without a graphics card, the scene is drawn in haste, and again once the view is at rest. */
+  /** Whether the scene is drawn in haste. Without a graphics card it is, and drawn again once the view is at rest. */
   protected override isHasty(): boolean {
     const mayBeBetter = this.antialiasSamples > 1 || this.plan.viewFlags.ambientOcclusion;
     this.isSceneHasty = mayBeBetter && this.system.isSoftware && !this.isAtRest;
@@ -185,7 +185,7 @@ export class OnScreenTarget extends Target {
     this.drawCanvasDecorations(context2d);
   }
 
-  /** With the canvas decorations on it. */
+  /** Returns the image with the canvas decorations on it. */
   override readImageToCanvas(): HTMLCanvasElement {
     const image = super.readImageToCanvas();
     const context2d = image.getContext("2d");

@@ -60,7 +60,7 @@ export abstract class IndexedXYZCollection {
     );
   }
 
-  /** From point A to point B. */
+  /** Returns the vector from point A to point B. */
   vectorIndexIndex(indexA: number, indexB: number, result?: Vector3d): Vector3d | undefined {
     if (!this.isIndexValid(indexA) || !this.isIndexValid(indexB)) return undefined;
     return this.vectorUncheckedIndexIndex(indexA, indexB, result);
@@ -75,7 +75,7 @@ export abstract class IndexedXYZCollection {
     );
   }
 
-  /** From the origin to point B. */
+  /** Returns the vector from the origin to point B. */
   vectorXYAndZIndex(origin: XYAndZ, indexB: number, result?: Vector3d): Vector3d | undefined {
     if (!this.isIndexValid(indexB)) return undefined;
     return Vector3d.create(

@@ -138,7 +138,7 @@ export class BSplineCurve3d extends BSplineCurve3dBase {
     return BezierCurve3d.createOrder(this.order);
   }
 
-  /** By the box around the poles, which holds the curve. */
+  /** Extends the range by the box around the poles, which holds the curve. */
   extendRange(range: Range3d, transform?: Transform): void {
     const { polesRef: data } = this;
     for (let i = 0; i < data.length; i += 3) {

@@ -144,7 +144,7 @@ export class BSplineCurve3dH extends BSplineCurve3dBase {
     return BezierCurve3dH.createOrder(this.order);
   }
 
-  /** By the box around the poles, which holds the curve when all weights are positive. */
+  /** Extends the range by the box around the poles, which holds the curve when all weights are positive. */
   extendRange(range: Range3d, transform?: Transform): void {
     const { polesRef: data } = this;
     for (let i = 0; i < data.length; i += 4) {

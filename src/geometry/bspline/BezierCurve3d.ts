@@ -100,7 +100,7 @@ export class BezierCurve3d extends BezierCurveBase {
     );
   }
 
-  /** By the box around the poles, which holds the curve. */
+  /** Extends the range by the box around the poles, which holds the curve. */
   extendRange(range: Range3d, transform?: Transform): void {
     const { packedPoles: data } = this;
     for (let i = 0; i < data.length; i += 3) {

@@ -134,7 +134,7 @@ export class BezierCurve3dH extends BezierCurveBase {
     );
   }
 
-  /** By the box around the poles, which holds the curve when all weights are positive. */
+  /** Extends the range by the box around the poles, which holds the curve when all weights are positive. */
   extendRange(range: Range3d, transform?: Transform): void {
     const { packedPoles: data } = this;
     for (let i = 0; i < data.length; i += 4) {

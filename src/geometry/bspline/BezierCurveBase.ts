@@ -124,7 +124,10 @@ export abstract class BezierCurveBase extends CurvePrimitive {
 
   // Strokes
 
-  /** From the turns and the length of the polygon through the poles, and from how much the curve can bend at most. */
+  /**
+   * Computes the count from the turns and the length of the polygon through the poles, and from how much the curve can
+   * bend at most.
+   */
   computeStrokeCountForOptions(options?: StrokeOptions): number {
     const poles: Point3d[] = [];
     for (let i = 0; i < this.order; i++) {

@@ -73,7 +73,7 @@ export class KnotVector {
     this.setupFixedValues();
   }
 
-  /** To be called after knots have changed. */
+  /** Call this after knots have changed. */
   setupFixedValues(): void {
     this.knot0 = this.knots[this.leftKnotIndex];
     this.knot1 = this.knots[this.rightKnotIndex];

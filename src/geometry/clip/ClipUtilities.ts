@@ -271,7 +271,7 @@ function clipWhereNotNegative(value0: number, value1: number, interval: Range1d)
   interval.clipLinearMapToInterval(value0, value1 - value0, 0, Number.MAX_VALUE);
 }
 
-/** For each union that a point must be in, its convex sets. */
+/** Returns for each union that a point must be in its convex sets. */
 function toConvexSets(
   clipper: ClipPlane | ConvexClipPlaneSet | UnionOfConvexClipPlaneSets | ClipPrimitive | ClipVector,
 ): (readonly ConvexClipPlaneSet[])[] {

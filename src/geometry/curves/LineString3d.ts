@@ -237,7 +237,7 @@ export class LineString3d extends LineString3dBase {
     );
   }
 
-  /** At a vertex, the derivative of the segment that starts there. */
+  /** Returns the derivative of the segment; at a vertex, that of the segment that starts there. */
   fractionToPointAndDerivative(fraction: number, result?: Ray3d): Ray3d {
     const ray = result ?? Ray3d.createZero();
     this.fractionToPoint(fraction, ray.origin);

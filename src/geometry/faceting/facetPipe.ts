@@ -83,7 +83,7 @@ function isSameRing(a: readonly number[], b: readonly number[]): boolean {
   return a.every((value, i) => Geometry.isSameCoordinate(value, b[i]));
 }
 
-/** From the axis of the pipe to the points of a ring, at right angles to a direction. */
+/** Returns the vectors from the axis of the pipe to the points of a ring, at right angles to a direction. */
 function radialVectors(
   ring: readonly number[],
   center: Point3d,

@@ -344,7 +344,7 @@ class BoxLattice {
   }
 }
 
-/** From the diagonals, since one edge of the side may have no length. */
+/** Computes the normal from the diagonals, since one edge of the side may have no length. */
 function sideNormal(
   corners: readonly Point3d[],
   u: number,

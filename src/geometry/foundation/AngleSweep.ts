@@ -27,7 +27,7 @@ export class AngleSweep {
     return AngleSweep.createStartEndRadians(startRadians, startRadians + Angle.pi2Radians, result);
   }
 
-  /** From the south pole to the north pole. */
+  /** Returns the sweep from the south pole to the north pole. */
   static createFullLatitude(result?: AngleSweep): AngleSweep {
     return AngleSweep.createStartEndRadians(-Angle.piOver2Radians, Angle.piOver2Radians, result);
   }

@@ -314,7 +314,7 @@ export class Vector2d extends XY {
     return this.x * other.y - this.y * other.x;
   }
 
-  /** From this to the other, counterclockwise positive. */
+  /** Returns the angle from this to the other vector, counterclockwise positive. */
   angleTo(other: XAndY): Angle {
     return Angle.createRadians(Math.atan2(this.crossProduct(other), this.dotProduct(other)));
   }

@@ -232,7 +232,7 @@ export class Point3d extends XYZ {
     return Point3d.create(0, 0, 0, result);
   }
 
-  /** From anything with x, y and maybe z, or from the first three numbers of a packed array. */
+  /** Creates a point from anything with x, y and maybe z, or from the first three numbers of a packed array. */
   static createFrom(data: XAndY | Float64Array, result?: Point3d): Point3d {
     if (data instanceof Float64Array) return Point3d.create(data[0] ?? 0, data[1] ?? 0, data[2] ?? 0, result);
     return Point3d.create(data.x, data.y, XYZ.accessZ(data, 0), result);
@@ -431,7 +431,7 @@ export class Vector3d extends XYZ {
     return new Vector3d(0, 0, 1);
   }
 
-  /** From anything with x, y and maybe z, or from the first three numbers of an array. */
+  /** Creates a vector from anything with x, y and maybe z, or from the first three numbers of an array. */
   static createFrom(data: XAndY | Float64Array | readonly number[], result?: Vector3d): Vector3d {
     if (data instanceof Float64Array || isNumberList(data)) {
       return Vector3d.create(data[0] ?? 0, data[1] ?? 0, data[2] ?? 0, result);
@@ -693,7 +693,7 @@ export class Vector3d extends XYZ {
     return product.normalize(product);
   }
 
-  /** For parallel vectors the default as it is, without making it a unit vector. */
+  /** Returns the default for parallel vectors, as it is: it isn't made a unit vector. */
   unitCrossProductWithDefault(vector: XYAndZ, x: number, y: number, z: number, result?: Vector3d): Vector3d {
     const product = this.crossProduct(vector, result);
     return product.normalize(product) ?? Vector3d.create(x, y, z, product);

@@ -137,7 +137,7 @@ export class Range3d extends RangeBase {
     return Math.max(0, this.high.z - this.low.z);
   }
 
-  /** From the low to the high corner; the zero vector for a null box. */
+  /** Returns the vector from the low to the high corner; the zero vector for a null box. */
   diagonal(result?: Vector3d): Vector3d {
     return Vector3d.create(this.xLength(), this.yLength(), this.zLength(), result);
   }

@@ -49,7 +49,7 @@ export class FrameBuilder {
     return this.savedVectorCount();
   }
 
-  /** From 0 to 3, which is enough for a frame in space. */
+  /** Returns how many vectors there are, from 0 to 3: three are enough for a frame in space. */
   savedVectorCount(): number {
     return Geometry.defined01(this.vector0) + Geometry.defined01(this.vector1) + Geometry.defined01(this.vector2);
   }

@@ -39,7 +39,9 @@ export class SmoothTransformBetweenFrusta {
     this.rotationAngle = rotationAngle;
   }
 
-  /** From the eight corners of each frustum; `undefined` when one of them has no width or height. */
+  /**
+   * Creates the transform from the eight corners of each frustum; `undefined` when one of them has no width or height.
+   */
   static create(cornerA: readonly Point3d[], cornerB: readonly Point3d[]): SmoothTransformBetweenFrusta | undefined {
     const localToWorldA = frameOfFrustum(cornerA);
     const localToWorldB = frameOfFrustum(cornerB);
@@ -74,7 +76,7 @@ export class SmoothTransformBetweenFrusta {
   }
 }
 
-/** At the middle of the corners, with the axes of the rear face. */
+/** Returns a frame at the middle of the corners, with the axes of the rear face. */
 function frameOfFrustum(corners: readonly Point3d[]): Transform | undefined {
   if (corners.length !== 8) return undefined;
   const middle = Point3d.createZero();

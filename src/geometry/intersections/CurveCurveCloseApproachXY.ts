@@ -90,7 +90,7 @@ export class CurveCurveCloseApproachXY extends AnyCurveHandler {
     findParallels(a, b, limit, record);
   }
 
-  /** From the ends of one curve to the closest places on the other. */
+  /** Finds the closest places on one curve to the ends of the other. */
   private projectEnds(from: CurvePiece, to: CurvePiece, limit: number, isReversed: boolean): void {
     if (from instanceof ArcPiece && from.isFullEllipse) return;
     for (const end of [0, 1]) {

@@ -310,7 +310,7 @@ function distanceBetween(a: CurvePiece, parameterA: number, b: CurvePiece, param
   return Geometry.hypotenuseXY(x - place.x, y - place.y);
 }
 
-/** For pieces without a common formula: starts Newton's method wherever their strokes come close. */
+/** Finds crossings of pieces without a common formula: starts Newton's method wherever their strokes come close. */
 export function crossByStrokes(a: CurvePiece, b: CurvePiece, tolerance: number, add: AddMeeting): void {
   // Where curves touch, that is more exact than the crossings to both sides of it.
   findParallels(a, b, tolerance, add);

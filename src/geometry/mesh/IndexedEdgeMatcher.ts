@@ -86,7 +86,8 @@ export class IndexedEdgeMatcher {
   }
 
   /**
-   * For each edge the place of the only other one between its vertices, if that runs the other way, and -1 for all others.
+   * Returns for each edge the place of the only other one between its vertices, if that runs the other way, and -1 for
+   * all others.
    */
   findMates(): Int32Array {
     const mates = new Int32Array(this.count).fill(-1);

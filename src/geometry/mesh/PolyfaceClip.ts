@@ -137,7 +137,7 @@ export const PolyfaceClip = {
     });
   },
 
-  /** For each plane that isn't `interior`, where to gather the edges of its cover. */
+  /** Returns for each plane that isn't `interior` where to gather the edges of its cover. */
   createChainContextsForConvexClipPlaneSet(clipper: ConvexClipPlaneSet): ChainMergeContext<ConvexClipPlaneSet>[] {
     return clipper.planes
       .filter((plane) => !plane.interior)

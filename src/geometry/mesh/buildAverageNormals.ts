@@ -57,7 +57,7 @@ export function buildAverageNormals(mesh: IndexedPolyface, toleranceAngle: Angle
 
 const defaultAngle = Angle.createDegrees(30);
 
-/** For each facet the normal whose length is twice its area. */
+/** Returns for each facet the normal whose length is twice its area. */
 function sumAreaNormals(mesh: IndexedPolyface): Float64Array {
   const { point, pointIndex } = mesh.data;
   const xyz = point.float64Data;

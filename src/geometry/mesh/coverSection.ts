@@ -59,7 +59,7 @@ export class SectionEdges {
   }
 }
 
-/** For each vertex, the one that stands for all at the same place. */
+/** Returns for each vertex the one that stands for all at the same place. */
 export function mergeVertices(
   points: GrowableXYZArray,
   vertices: readonly number[],

@@ -197,7 +197,7 @@ export class Ray3d {
     );
   }
 
-  /** From the point to the line, or to the origin of a ray without direction. */
+  /** Returns the distance from the point to the line, or to the origin of a ray without direction. */
   distance(spacePoint: XYAndZ): number {
     return Math.sqrt(this.distanceSquared(spacePoint));
   }

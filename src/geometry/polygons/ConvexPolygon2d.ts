@@ -105,7 +105,7 @@ function pushLeftTurn(hull: Point2d[], firstIndex: number, point: Point2d): void
   hull.push(point);
 }
 
-/** To the right of the edge; `undefined` for one without length. */
+/** Returns the normal to the right of the edge; `undefined` for one without length. */
 function outwardNormal(start: Point2d, end: Point2d): Vector2d | undefined {
   return start.vectorTo(end).normalize()?.rotate90CWXY();
 }

@@ -26,7 +26,7 @@ export const PolylineOps = {
     return points.getPoint3dArray();
   },
 
-  /** From a point to the one at a fraction of the way between two others. */
+  /** Returns the squared distance from a point to the one at a fraction of the way between two others. */
   squaredDistanceToInterpolatedPoint(pointQ: XYAndZ, point0: XYAndZ, fraction: number, point1: XYAndZ): number {
     const rest = 1 - fraction;
     return Geometry.hypotenuseSquaredXYZ(

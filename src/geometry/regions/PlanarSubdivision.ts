@@ -304,7 +304,7 @@ function isSameEdge(edge: HalfEdge, other: HalfEdge): boolean {
   return true;
 }
 
-/** For edges that come back to where they start. */
+/** Whether two edges that come back to where they start run the same way. */
 function runsSameWay(edge: HalfEdge, other: HalfEdge): boolean {
   const point = pointInEdge(edge, 0.25);
   return point.distanceXY(pointInEdge(other, 0.25)) < point.distanceXY(pointInEdge(other, 0.75));

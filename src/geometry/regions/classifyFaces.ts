@@ -176,7 +176,7 @@ function findLeftmost(face: HalfEdge): HalfEdge {
   return leftmost;
 }
 
-/** With heights as rays see them. */
+/** Returns the box around an edge, with heights as rays see them. */
 function boxAroundEdge(edge: HalfEdge): BoxXY {
   const { edgeMate: mate, edgeTag: detail } = edge;
   const height0 = toRayHeight(edge);

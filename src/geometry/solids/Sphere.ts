@@ -175,7 +175,7 @@ export class Sphere extends FrameSolid implements IsoParametricSurface {
     );
   }
 
-  /** By the box around the whole ellipsoid, along the axes of its frame. */
+  /** Extends the range by the box around the whole ellipsoid, along the axes of its frame. */
   extendRange(range: Range3d, transform?: Transform): void {
     const corner = this.localPoint(0, 0, 0);
     for (let i = 0; i < 8; i++) {

@@ -399,7 +399,7 @@ export class HalfEdge {
     } while (node !== this);
   }
 
-  /** From here to the end of the edge. */
+  /** Returns the vector from here to the end of the edge. */
   vectorToFaceSuccessor(result?: Vector3d): Vector3d {
     const end = this._faceSuccessor;
     return Vector3d.create(end.x - this.x, end.y - this.y, end.z - this.z, result);
@@ -576,7 +576,7 @@ export class HalfEdge {
     return true;
   }
 
-  /** For debugging: a letter for each of the marks B, P, X and N that is set. */
+  /** For debugging: returns a letter for each of the marks B, P, X and N that is set. */
   static nodeToMaskString(node: HalfEdge): string {
     return letters.map(([mask, letter]) => (node.isMaskSet(mask) ? letter : "")).join("");
   }

@@ -200,12 +200,12 @@ export class HalfEdgeGraph {
     }
   }
 
-  /** For each half-edge, by `id`, the first place in `allHalfEdges` that holds one of its vertex. */
+  /** Returns for each half-edge, by `id`, the first place in `allHalfEdges` that holds one of its vertex. */
   constructIdToVertexIndexMap(): Map<number, number> {
     return this.mapIds((node, f) => node.announceEdgesAroundVertex(f));
   }
 
-  /** For each half-edge, by `id`, the first place in `allHalfEdges` that holds one of its face. */
+  /** Returns for each half-edge, by `id`, the first place in `allHalfEdges` that holds one of its face. */
   constructIdToFaceIndexMap(): Map<number, number> {
     return this.mapIds((node, f) => node.announceEdgesInFace(f));
   }

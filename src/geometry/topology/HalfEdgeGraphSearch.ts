@@ -92,7 +92,7 @@ export const HalfEdgeGraphSearch = {
     return components;
   },
 
-  /** By Euler's formula: vertices and faces outnumber the edges by two in each connected part. */
+  /** Tests Euler's formula: vertices and faces outnumber the edges by two in each connected part. */
   isPlanar(graph: HalfEdgeGraph): boolean {
     const parts = HalfEdgeGraphSearch.collectConnectedComponentsWithExteriorParityMasks(graph);
     const faceCount = parts.reduce((count, faces) => count + faces.length, 0);

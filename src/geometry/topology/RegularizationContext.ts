@@ -68,7 +68,7 @@ export class RegularizationContext {
     }
   }
 
-  /** For each counterclockwise face its loop, and those of the holes in it. */
+  /** Returns for each counterclockwise face its loop, and those of the holes in it. */
   private collectBoundedFaces(): HalfEdge[][] {
     const inner: HalfEdge[] = [];
     const outerLoops: HalfEdge[] = [];

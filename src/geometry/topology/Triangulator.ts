@@ -466,8 +466,8 @@ function findEdgeToTheLeft(hole: HalfEdge, outerNode: HalfEdge): HalfEdge | unde
 }
 
 /**
- * Of the ends of the edge and the vertices between it and the hole, one that the hole sees: the one closest in direction to
- * the left.
+ * Returns a vertex that the hole sees, of the ends of the edge and the vertices between it and the hole: the one
+ * closest in direction to the left.
  */
 function findVisibleNode(hole: HalfEdge, outerNode: HalfEdge, edge: HalfEdge): HalfEdge | undefined {
   const end = edge.faceSuccessor;

@@ -33,7 +33,7 @@ export function findTriangleMates(triangles: ArrayLike<number>, vertexCount: num
   return mates;
 }
 
-/** For each corner of triangles, the next one around its triangle. */
+/** Returns for each corner of triangles the next one around its triangle. */
 export function listNextTriangleCorners(count: number): Int32Array {
   const next = new Int32Array(count);
   for (let corner = 0; corner < count; corner++) next[corner] = nextCorner(corner);

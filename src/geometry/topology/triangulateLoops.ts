@@ -380,7 +380,7 @@ class TriangulationSweep {
     return (this.isBelow(vertex, this.previous[vertex]) ? 1 : 0) + (this.isBelow(vertex, this.next[vertex]) ? 1 : 0);
   }
 
-  /** At a vertex with both edges going up: whether the one to the previous vertex is the left one. */
+  /** Whether the edge to the previous vertex is the left one, at a vertex with both edges going up. */
   private isPreviousLeft(vertex: number): boolean {
     return this.orientation(vertex, this.next[vertex], this.previous[vertex]) > 0;
   }

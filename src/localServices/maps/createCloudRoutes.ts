@@ -16,7 +16,9 @@ function getCloudFile(name: string): Promise<Uint8Array | undefined> {
   return file;
 }
 
-/** From sources it is beside this file; in the built host, in the folder `threads`. */
+/**
+ * Returns the path of the thread's script: beside this file in the sources; in the built host, in the folder `threads`.
+ */
 function findThread(): URL {
   return new URL(import.meta.url.endsWith(".ts") ? "cloudThread.ts" : "../threads/clouds.js", import.meta.url);
 }

@@ -133,7 +133,7 @@ function toMercator(longitude: number, latitude: number): Position {
   return [WebMercator.getEPSG3857X(longitude), WebMercator.getEPSG3857Y(latitude)];
 }
 
-/** By metres to the east and to the north of the building. */
+/** Returns the positions of points given by metres to the east and to the north of the building. */
 function toPositions(...offsets: readonly Position[]): Position[] {
   return offsets.map(([east, north]) => {
     const { longitude, latitude } = offsetFromBuilding(east, north);

@@ -57,7 +57,7 @@ function checkBlocks(blocks: readonly unknown[]): void {
     throw new Error("a block has no proper name");
 }
 
-/** For a container that is emptied, whatever it held: `oldText` may be unreadable. */
+/** Returns the manifest for a container that is emptied, whatever it held: `oldText` may be unreadable. */
 export function makeEmptyManifest(blockSize: number, oldText: string | undefined): ContainerManifest {
   const empty: ContainerManifest = { blockSize, databases: new Map(), unused: [] };
   try {

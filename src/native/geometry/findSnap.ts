@@ -175,7 +175,7 @@ function snapToSurface(surfaces: readonly GeometryQuery[], view: SnapView): Snap
   };
 }
 
-/** Of the facet that the point lies on. */
+/** Returns the normal of the facet that the point lies on. */
 function findNormal(surfaces: readonly GeometryQuery[], point: Point3d): Vector3d | undefined {
   let normal: Vector3d | undefined;
   let nearest = Infinity;

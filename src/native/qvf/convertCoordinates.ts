@@ -64,7 +64,7 @@ function findConverter(datum: GeoDatum): Converter | GeoCoordStatus {
   return CoordinateSystem.find(datum) ?? GeoCoordStatus.NoDatumConverter;
 }
 
-/** By the surveyor's system of the model, or else by its place on the earth. */
+/** Finds a converter for the surveyor's system of the model, or else for its place on the earth. */
 function findModelConverter(connection: SqliteConnection): Converter | GeoCoordStatus {
   const props = readModelProps(connection);
   const system = createSystemConverter(props);

@@ -105,7 +105,7 @@ function median(values: Float64Array): number {
   return values.toSorted()[values.length >> 1];
 }
 
-/** From low x, y, z and high x, y, z; the null range where there are none. */
+/** Reads low x, y, z and high x, y, z; returns the null range where there are none. */
 function toRange(row: SqliteRow | undefined): Range3d {
   if (!row || row[0] === null) return new Range3d();
   const [lowX, lowY, lowZ, highX, highY, highZ] = row.map(Number);

@@ -76,9 +76,9 @@ export interface FileSchemas {
   /** Changes with every import. */
   readonly token: string;
   readonly schemas: readonly SchemaModel[];
-  /** By schema name or alias, and class name, in any case. */
+  /** Finds a class by schema name or alias, and class name, in any case. */
   findClass(schemaNameOrAlias: string, className: string): ClassModel | undefined;
-  /** By "Schema.Class" or "Schema:Class". */
+  /** Finds a class by "Schema.Class" or "Schema:Class". */
   findClassByFullName(fullName: string): ClassModel | undefined;
   classById(id: number): ClassModel | undefined;
 }

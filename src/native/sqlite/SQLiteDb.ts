@@ -45,7 +45,7 @@ export class SQLiteDb {
     return this.openFile;
   }
 
-  /** For a database of a container, its name there. */
+  /** Returns the path of the file; for a database of a container, its name there. */
   getFilePath(): string {
     return this.name;
   }

@@ -372,7 +372,10 @@ class Closing {
   }
 }
 
-/** From sources this file is in `src/native/threads`; in the built host, in a folder beside `threads`. */
+/**
+ * Returns the path of a thread's script: in `src/native/threads` in the sources; in the built host, in a folder beside
+ * `threads`.
+ */
 function findScript({ source, bundle }: ThreadScript): URL {
   return import.meta.url.endsWith(".ts")
     ? new URL(`../../${source}`, import.meta.url)

@@ -28,7 +28,7 @@ export class DesktopRendererAuthorization {
     events.onAccessTokenChanged((accessToken) => this.setAccessToken(accessToken));
   }
 
-  /** With its type in front; "" when nobody is signed in. */
+  /** Returns the token with its type in front; "" when nobody is signed in. */
   async getAccessToken(): Promise<string> {
     const remaining = (this.expiry?.getTime() ?? 0) - Date.now();
     if (this.accessToken && remaining > expiryBufferMs) return this.accessToken;

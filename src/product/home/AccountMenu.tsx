@@ -6,7 +6,7 @@ import { signIn, signOut } from "./account.ts";
 import { text } from "./texts.ts";
 import "./AccountMenu.css";
 
-/** Who is signed in, and what leads out again. */
+/** Shows who is signed in, and a menu to sign out. */
 export function AccountMenu() {
   const user = useAppState((state) => state.user);
   if (!user)

@@ -36,7 +36,7 @@ export function cancelSignIn(): void {
   callRoot.cancelSignIn().catch(reportFailure);
 }
 
-/** For a browser that shows nothing. */
+/** Copies the address of the sign-in, for a browser that shows nothing. */
 export async function copySignInAddress(): Promise<void> {
   const address = await callRoot.getSignInAddress();
   if (address) await navigator.clipboard.writeText(address);

@@ -37,7 +37,7 @@ export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
   }
 }
 
-/** Without a network, home lists what was opened. */
+/** Remembers a model that was opened: without a network, home lists these. */
 function remember({ id: varnixId, name, description }: VarnixRecord): void {
   const { daxel } = useAppState.getState();
   const { fileName } = readOpenModelRecord() ?? {};

@@ -14,7 +14,7 @@ export interface StartupOptions {
 
 let cached: StartupOptions = {};
 
-/** Of the startup app, while it is active. */
+/** Returns the options of the startup app, while it is active. */
 export function getCachedStartupOptions(): StartupOptions {
   return cached;
 }

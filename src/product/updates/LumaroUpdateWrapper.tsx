@@ -22,7 +22,7 @@ export function LumaroUpdateWrapper({ children }: { readonly children: ReactNode
   return children;
 }
 
-/** With its screens there and an answer of the backend, this version of the host has proved itself. */
+/** Reports that the page shows its screens and the backend responds: this version of the host works. */
 async function tellOfStart(): Promise<void> {
   await ipcCall.getSessionPlugins();
   await callRoot.notifyStarted();

@@ -6,7 +6,7 @@ import { parseArgs } from "#root/files/parseArgs.ts";
 /** The lowest level that is logged, by verbosity. */
 const levels = ["None", "Error", "Warning", "Info", "Trace"];
 
-/** For the option's value on the command line. */
+/** Reads the option's value on the command line. */
 export function parseVerbosity(text: string): number {
   if (/^[0-4]$/.test(text)) return Number(text);
   throw new InvalidArgumentError(

@@ -75,7 +75,9 @@ export class RootLocalization extends DaxelLumaroLocalization {
     }
   }
 
-  /** For output to a console: always in English, which every console can show and scripts can rely on. */
+  /**
+   * Returns a text for output to a console: always in English, which every console can show and scripts can rely on.
+   */
   static override translateCli(key: string, options?: TranslationOptions): string {
     return RootLocalization.translate(key, { ...options, lng: "en" });
   }

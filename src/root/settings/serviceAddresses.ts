@@ -41,7 +41,7 @@ export function readServiceAddresses(
   };
 }
 
-/** Without what is empty there. */
+/** Reads the settings without what is empty there. */
 function readSignInSettings(app: Pick<ApplicationConfig, "authentication"> | undefined, env: NodeJS.ProcessEnv) {
   const { authentication } = app ?? {};
   const issuer = authentication?.authority || env.LUMARO_AUTHORITY;

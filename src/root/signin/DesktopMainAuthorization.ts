@@ -113,7 +113,7 @@ export class DesktopMainAuthorization {
     return (await this.store.load())?.user;
   }
 
-  /** For the next start without the network. */
+  /** Keeps the user for the next start without the network. */
   async saveUser(user: SignedInUser): Promise<void> {
     await this.store.run(async () => {
       const signIn = await this.store.load();

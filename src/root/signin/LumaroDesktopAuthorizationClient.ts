@@ -70,7 +70,7 @@ export class LumaroDesktopAuthorizationClient {
     return (await this.getAccessToken()) !== "";
   }
 
-  /** With its type in front; "" when signed out, and when none can be had for now. */
+  /** Returns the token with its type in front; "" when signed out, and when none can be had for now. */
   getAccessToken(): Promise<string> {
     return this.share("getAccessToken", async () => {
       try {

@@ -63,7 +63,7 @@ export async function request(address: string, options: RequestInit = {}): Promi
   );
 }
 
-/** Of lines such as "version: 1.2.3". */
+/** Reads lines such as "version: 1.2.3". */
 function parseLines(text: string): Readonly<Record<string, string>> {
   return Object.fromEntries(Array.from(text.matchAll(/^(\w+): *(.+?) *$/gm), ([, name, value]) => [name, value]));
 }

@@ -17,7 +17,7 @@ export const standardSchemas: readonly SchemaProps[] = [
   aecUnitsSchema,
 ];
 
-/** For a `SchemaJsonLocater`: a standard schema by its name, in any case. */
+/** Returns a standard schema by its name, in any case. For a `SchemaJsonLocater`. */
 export function getStandardSchemaProps(schemaName: string): SchemaProps | undefined {
   const lowerCase = schemaName.toLowerCase();
   return standardSchemas.find(({ name }) => name.toLowerCase() === lowerCase);

@@ -98,7 +98,7 @@ export class SchemaView {
     return this.data.schemas.map((_, idx) => new SchemaViewSchema(this, idx));
   }
 
-  /** By name or alias. */
+  /** Finds a schema by its name or alias. */
   findSchema(name: string): SchemaViewSchema | undefined {
     const idx = this.resolveSchemaIdx(name.toLowerCase());
     return idx === undefined ? undefined : new SchemaViewSchema(this, idx);

@@ -23,7 +23,7 @@ export class ClassMetaDataRegistry {
     this.nativeDb = nativeDb;
   }
 
-  /** By full name in any case; `undefined` for a class that wasn't loaded yet. */
+  /** Finds a class by its full name in any case. Returns `undefined` when it wasn't loaded yet. */
   find(classFullName: string): EntityMetaData | undefined {
     return this.classes.get(keyOf(classFullName));
   }

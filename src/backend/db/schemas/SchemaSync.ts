@@ -204,7 +204,7 @@ function readNewSchemas(varnix: VarnixDb, shared: readonly SchemaProps[]): Schem
   return findNewSchemas(readSchemaVersions(varnix), shared).map(({ name }) => varnix.nativeDb.getSchemaProps(name));
 }
 
-/** Of the schemas that came with models; those that every model has belong to the program. */
+/** Returns the versions of the schemas that came with models. Those that every model has belong to the program. */
 function readSchemaVersions({ nativeDb }: VarnixDb): { readonly name: string; readonly version: string }[] {
   const schemas = nativeDb.schemas.schemas.filter(({ name }) => !VarnixNative.isBuiltInSchema(name));
   return schemas.map(({ name, version: { major, write, minor } }) => ({ name, version: `${major}.${write}.${minor}` }));

@@ -72,7 +72,7 @@ export class EntoSqlRowExecutor {
     throw new VarnixError(result, `Step failed with code ${result}`);
   }
 
-  /** From now on, the statement is its owner's alone. */
+  /** Gives up the statement, which is its owner's alone from now on. */
   dispose(): void {
     this.isDisposed = true;
   }

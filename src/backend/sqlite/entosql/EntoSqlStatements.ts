@@ -48,12 +48,12 @@ export class EntoSqlStatements {
     return status === DbResult.QO_SQLITE_OK ? statement : undefined;
   }
 
-  /** For statements that run once. */
+  /** Lends a statement that runs once. */
   withStatement<T>(sql: string, action: (statement: EntoSqlStatement) => T, logErrors = true): T {
     return using(this.prepare(sql, logErrors), action);
   }
 
-  /** For statements that run often: they are prepared once. */
+  /** Lends a statement that runs often: it is prepared once. */
   withPrepared<T>(sql: string, action: (statement: EntoSqlStatement) => T): T {
     return this.cache.withStatement(sql, () => this.prepare(sql, true), action);
   }

@@ -140,7 +140,7 @@ export class HubLocks {
     });
   }
 
-  /** With index 0, the next holders needn't pull first. */
+  /** Releases all locks of a briefcase. With index 0, the next holders needn't pull first. */
   releaseAllLocks(briefcaseId: number, changesetIndex: number): void {
     this.db.transact(() => {
       for (const { id } of this.queryAllLocks(briefcaseId)) this.releaseLock(id, briefcaseId, changesetIndex);

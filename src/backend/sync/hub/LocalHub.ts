@@ -238,7 +238,7 @@ export class LocalHub {
     return Number(row[0]);
   }
 
-  /** By index where there is one, else by id. */
+  /** Finds a changeset by its index if there is one, else by its id. */
   resolveChangeset({ id = "", index }: Partial<ChangesetIdWithIndex>): number {
     return index ?? this.getChangesetIndex(id);
   }
@@ -478,7 +478,7 @@ export class LocalHub {
     return Number(this.db.readRow("SELECT max(csIndex) FROM checkpoints WHERE csIndex<=?", changesetIndex)?.[0] ?? 0);
   }
 
-  /** Of two that are equally near, the later one. */
+  /** Returns the index of the nearest checkpoint; of two that are equally near, the later one. */
   queryNearestCheckpoint(changesetIndex: number): number {
     const previous = this.queryPreviousCheckpoint(changesetIndex);
     const next = this.db.readRow("SELECT min(csIndex) FROM checkpoints WHERE csIndex>=?", changesetIndex)?.[0];

@@ -52,7 +52,7 @@ export class HttpBlobService implements BlobContainerService {
     return answer.containers;
   }
 
-  /** With a body it is a POST. */
+  /** Sends a request: a POST if there is a body. */
   private async request<T>(path: string, userToken: string, body?: object): Promise<T> {
     let response: Response;
     try {

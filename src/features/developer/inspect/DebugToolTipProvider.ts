@@ -8,7 +8,7 @@ const fields = ["sourceId", "modelId", "subCategoryId", "tileId", "geometryClass
 export class DebugToolTipProvider implements ToolTipProvider {
   private static instance: DebugToolTipProvider | undefined;
 
-  /** Without `enabled` it changes over. */
+  /** Switches the tool tips on or off; without `enabled`, to the other state. */
   static setEnabled(enabled?: boolean): void {
     const { viewManager } = AppServices;
     const { instance } = DebugToolTipProvider;

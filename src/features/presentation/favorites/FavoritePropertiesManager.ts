@@ -175,7 +175,7 @@ export class FavoritePropertiesManager implements Disposable {
   }
 }
 
-/** From the most general one: everything, the project, the model. */
+/** Returns the scopes from the most general one on: everything, the project, the model. */
 function getScopes({ daxelId, varnixId }: ModelIds): ModelIds[] {
   return [
     { daxelId: undefined, varnixId: undefined },

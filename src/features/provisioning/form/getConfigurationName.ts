@@ -8,7 +8,7 @@ export function getConfigurationName({ id, name }: Pick<CopyConfiguration, "id" 
   return isKnown ? text(`copyConfigs.${id}` as ProvisioningTextKey) : removeCopyPrefix(name);
 }
 
-/** Under a heading that says "copy", "Copy Forms" is "Forms". */
+/** Removes the prefix "copy", which the heading says already: "Copy Forms" becomes "Forms". */
 function removeCopyPrefix(label: string): string {
   return label.replace(/^Copy /, "");
 }

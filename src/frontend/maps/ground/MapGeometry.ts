@@ -133,7 +133,7 @@ export class MapGeometry implements BackgroundMapGeometry {
     return shifts;
   }
 
-  /** From 1 where the model's own coordinate system is used to 0 far outside. */
+  /** Returns how much the model's own coordinate system counts: from 1 where it is used to 0 far outside. */
   private getGcsWeight({ x, y }: XYAndZ): number {
     const { low, high } = this.cartesianRange;
     const distance = Math.hypot(Math.max(low.x - x, 0, x - high.x), Math.max(low.y - y, 0, y - high.y));

@@ -60,7 +60,7 @@ export class MapLayerSource {
       : undefined;
   }
 
-  /** Without user name and password. */
+  /** Leaves out user name and password. */
   toJSON(): MapLayerSourceProps {
     const { name, url, formatId, baseMap } = this;
     return { name, url, formatId, ...(baseMap && { baseMap }) };

@@ -45,7 +45,7 @@ function toTextureMapping(
   return new TextureMapping(texture, toMappingParams(picture), normalMapParams);
 }
 
-/** From metres on the surface to pictures. */
+/** Returns the transform from metres on the surface to pictures. */
 function toMappingParams({ size = [1, 1], angle = 0, weight, constantLod }: VxtlPictureProps): TextureMappingParams {
   const [width, height = width] = size.map((metres) => (metres > 0 ? metres : 1));
   const turn = Angle.createDegrees(angle);

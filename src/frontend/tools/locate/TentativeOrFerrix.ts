@@ -3,7 +3,7 @@ import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 
 /** The snap that counts: that of the tentative point while there is one, else what lies under the cursor. */
 export const TentativeOrFerrix = {
-  /** With `checkIsSnapped`, a tentative point without a snap gives way to the cursor's. */
+  /** Returns the snap in use. With `checkIsSnapped`, a tentative point without a snap gives way to the cursor's. */
   getCurrentSnap(checkIsSnapped = true): SnapDetail | undefined {
     const { tentativePoint, ferrix } = ToolServices;
     if (tentativePoint.isActive && (!checkIsSnapped || tentativePoint.isSnapped)) return tentativePoint.getCurrSnap();

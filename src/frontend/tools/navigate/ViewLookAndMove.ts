@@ -163,7 +163,7 @@ export class ViewLookAndMove extends ViewNavigate {
     return factor >= 0 ? velocity * factor : velocity / -factor;
   }
 
-  /** To the right, up and forward. */
+  /** Returns the velocity to the right, up and forward. */
   getLinearVelocity(): Vector3d {
     const velocity = this.getMaxLinearVelocity();
     if (!this.touchControlLeft) return this.getPositionInput().scale(velocity);

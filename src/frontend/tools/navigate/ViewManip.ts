@@ -311,7 +311,7 @@ export abstract class ViewManip extends ViewTool {
 
   // What the view turns about
 
-  /** With `saveTarget`, the next tools turn the view about the point too. */
+  /** Sets the point to turn the view about. With `saveTarget`, the next tools use it too. */
   setTargetCenterWorld(point: Point3d, lockTarget: boolean, saveTarget: boolean): void {
     this.targetCenterWorld.setFromPoint3d(point);
     this.targetCenterValid = true;

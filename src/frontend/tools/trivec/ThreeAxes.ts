@@ -34,7 +34,7 @@ export class ThreeAxes {
     return copy;
   }
 
-  /** Without tolerance. */
+  /** Whether all values are exactly equal. */
   equals({ x, y, z }: ThreeAxes): boolean {
     return this.x.isExactEqual(x) && this.y.isExactEqual(y) && this.z.isExactEqual(z);
   }

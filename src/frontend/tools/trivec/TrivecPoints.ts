@@ -229,7 +229,7 @@ export class TrivecPoints {
     point.addInPlace(planePt);
   }
 
-  /** With one offset fixed at 0, the point is on the other axis, on the side where it was. */
+  /** Returns the angle of the axis that the point is on while one offset is fixed at 0. The point stays on its side. */
   private getLockedAngle(): number {
     const { vector } = this;
     const { locked } = this.fields;

@@ -84,7 +84,10 @@ export class PolylineGeometry extends CachedGeometry {
   }
 }
 
-/** For each corner its vertex, the one before, the one after with the corner's number on top, and its distance along the line. */
+/**
+ * Returns for each corner its vertex, the one before, the one after with the corner's number on top, and its distance
+ * along the line.
+ */
 function packCorners(strip: PolylineStrip, distances: Float32Array | undefined): Uint32Array<ArrayBuffer> {
   const { indices, prevIndices, nextIndicesAndParams: next } = strip;
   const words = new Uint32Array(indices.length * 4);

@@ -61,7 +61,7 @@ export class ClusterableArray extends GrowableBlockedArray {
     return this.getWithinBlock(blockIndex, 1 + this.numCoordinatePerPoint + i);
   }
 
-  /** For debugging: of each block its index, sort key, coordinates and extra values. */
+  /** For debugging: returns of each block its index, sort key, coordinates and extra values. */
   toJSON(): unknown[] {
     const firstExtra = 1 + this.numCoordinatePerPoint;
     return Array.from({ length: this.numBlocks }, (_, index) => {
@@ -154,7 +154,7 @@ export class ClusterableArray extends GrowableBlockedArray {
 
   // Maps; what belongs to no cluster has `clusterTerminator` there
 
-  /** For each block the number of its cluster. */
+  /** Returns for each block the number of its cluster. */
   createIndexBlockToClusterIndex(clusteredBlocks: Uint32Array): Uint32Array {
     const map = this.createEmptyMap(this.numBlocks);
     let cluster = 0;
@@ -165,7 +165,7 @@ export class ClusterableArray extends GrowableBlockedArray {
     return map;
   }
 
-  /** For each block where in the list its cluster begins. */
+  /** Returns for each block where in the list its cluster begins. */
   createIndexBlockToClusterStart(clusteredBlocks: Uint32Array): Uint32Array {
     const map = this.createEmptyMap(this.numBlocks);
     let start = 0;
@@ -176,7 +176,7 @@ export class ClusterableArray extends GrowableBlockedArray {
     return map;
   }
 
-  /** For each cluster where in the list it begins. */
+  /** Returns for each cluster where in the list it begins. */
   createIndexClusterToClusterStart(clusteredBlocks: Uint32Array): Uint32Array {
     const map = this.createEmptyMap(this.countClusters(clusteredBlocks));
     let start = 0;

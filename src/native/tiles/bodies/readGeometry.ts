@@ -143,7 +143,7 @@ function readCone(value: unknown, look: Look): Body | undefined {
   return start + end > 0 ? createConeBody(axis, start, end, value.capped === true, look) : undefined;
 }
 
-/** From the z axis between 0 and 1 to the one from `start` to `end`; the other axes keep their length. */
+/** Reads the transform that takes the z axis from 0…1 to `start`…`end`. The other axes keep their length. */
 function readAxis(value: unknown): Matrix3x4 | undefined {
   if (!isRecord(value)) return undefined;
   const [start, end] = [readPoint(value.start), readPoint(value.end)];

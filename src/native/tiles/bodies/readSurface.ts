@@ -41,7 +41,7 @@ export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>
   return createSurface(points, triangles.subarray(0, count), shownEdges.subarray(0, count));
 }
 
-/** At most: some facets cross themselves. */
+/** Returns how many triangles there are at most: some facets cross themselves. */
 function countTriangles(pointIndex: ArrayLike<unknown>): number {
   let count = 0;
   let start = 0;

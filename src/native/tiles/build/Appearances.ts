@@ -44,7 +44,7 @@ export class Appearances {
     return this.drawnStyles.get(style ?? this.bySubCategory.get(keyOfId(subCategory))?.styleId ?? "");
   }
 
-  /** Of an element in a category: the sub-category that a piece is in. */
+  /** Returns the sub-category that a piece of an element in a category is in. */
   static subCategoryOf(look: Look, category: IdPair): IdPair {
     // The default sub-category has the id after its category's.
     if (look.subCategory === undefined)

@@ -342,7 +342,9 @@ function encodeNormals(normals: Float64Array, matrix: Matrix3x4): Uint16Array {
   return encodedNormals;
 }
 
-/** From the number of a colour, with transparency in the highest byte, to red, green, blue, alpha, premultiplied. */
+/**
+ * Converts the number of a colour, with transparency in the highest byte, to red, green, blue, alpha, premultiplied.
+ */
 function toTexel(color: number): number {
   const alpha = 255 - (color >>> 24);
   const premultiply = (value: number) => Math.round((value * alpha) / 255);

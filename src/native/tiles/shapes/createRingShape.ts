@@ -102,7 +102,7 @@ function isSamePoint(points: Float64Array, a: number, b: number): boolean {
   return distance < 1e-9;
 }
 
-/** Of the polygon with these corners, by its diagonals or its first corner. */
+/** Adds the normal of the polygon with these corners, by its diagonals or its first corner. */
 function addFacetNormal(parts: ShapeParts, points: Float64Array, corners: readonly number[]): number {
   const [a, b, c, d = a] = corners.map((corner) => 3 * corner);
   const [x, y, z] = [0, 1, 2].map((axis) => points[c + axis] - points[a + axis]);

@@ -31,7 +31,7 @@ export function getIcoNativeImage(ico: Buffer): Buffer | undefined {
   return undefined;
 }
 
-/** From blue, green, red to red, green, blue. */
+/** Swaps blue, green, red to red, green, blue. */
 function swapColors(rows: Buffer): Buffer {
   for (let i = 0; i + 3 < rows.length; i += 4) [rows[i], rows[i + 2]] = [rows[i + 2], rows[i]];
   return rows;

@@ -146,7 +146,7 @@ async function findTarget(link: string): Promise<string | undefined> {
   return target && resolve(dirname(link), target);
 }
 
-/** From now on the folder gets old. */
+/** Notes the time at which the folder was left: from now on it gets old. */
 async function markAsLeft(folder: string): Promise<void> {
   const now = new Date();
   await utimes(folder, now, now).catch(() => {});

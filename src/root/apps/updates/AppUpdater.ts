@@ -21,7 +21,7 @@ interface ScheduledApp {
 
 export interface AppUpdaterProps {
   readonly marketplace: DaxelExtensionMarketplace;
-  /** With its type in front; "" while nobody is signed in. */
+  /** Returns the token with its type in front; "" while nobody is signed in. */
   getAccessToken(): Promise<string>;
   /** The apps to keep up to date. */
   getAppIds(): readonly string[];

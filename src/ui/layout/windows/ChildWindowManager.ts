@@ -110,7 +110,7 @@ export class ChildWindowManager implements StageWindows {
   }
 }
 
-/** Without a place of its own a window stands over the middle of the page's. */
+/** Returns the place and size of a window. Without a place of its own it stands over the middle of the page's. */
 function getFeatures({ position, size }: PopoutWidgetState): string {
   const width = Math.min(size.width, screen.availWidth);
   const height = Math.min(size.height, screen.availHeight);

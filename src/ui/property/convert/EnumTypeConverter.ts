@@ -17,7 +17,7 @@ export class EnumTypeConverter extends TypeConverter {
     return choice?.label ?? this.convertToString(value);
   }
 
-  /** By value, not by label. */
+  /** Compares by value, not by label. */
   override sortCompare(first: RawValue | undefined, second: RawValue | undefined, ignoreCase?: boolean): number {
     const difference = toNumber(first) - toNumber(second);
     return Number.isNaN(difference) ? super.sortCompare(first, second, ignoreCase) : difference;

@@ -112,7 +112,7 @@ export class DrawingMap {
     return this.extents;
   }
 
-  /** From the world to the map. */
+  /** Returns the rotation from the world to the map. */
   getMapRotation(rotation = this.place.rotation): Matrix3d {
     return this.turnsWithView ? rotation : identity;
   }

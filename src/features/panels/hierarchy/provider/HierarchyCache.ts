@@ -13,7 +13,7 @@ export class HierarchyCache<T> {
     this.variationsCount = variationsCount;
   }
 
-  /** Without a variation, the main value. */
+  /** Returns the value of a node; without a variation, the main value. */
   get(nodeId: string, variation?: string): T | undefined {
     const entry = this.entries.get(nodeId);
     return variation === undefined ? entry?.main : entry?.variations.get(variation);

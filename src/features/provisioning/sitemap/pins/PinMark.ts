@@ -50,7 +50,7 @@ export class PinMark {
     this.map.control.setPaintProperty(ringId, "circle-stroke-color", ink);
   }
 
-  /** Without an image it marks a bubble. */
+  /** Shows the mark at a place. Without an image it marks a bubble. */
   show([longitude, latitude]: Position, image?: string): void {
     const geometry: GeoJSON.Point = { type: "Point", coordinates: [longitude, latitude] };
     void this.source.setData({ type: "Feature", properties: image === undefined ? {} : { image }, geometry });

@@ -52,7 +52,7 @@ export class WmsCapabilities {
     return major > 1 || minor >= 3;
   }
 
-  /** For people to choose from: groups have no name, and hold others. */
+  /** Returns the layers for people to choose from. Groups have no name, and hold others. */
   getSubLayers(): MapSubLayerProps[] {
     const subLayers: MapSubLayerProps[] = [];
     const add = (layer: WmsLayerProps, parent?: number): number => {

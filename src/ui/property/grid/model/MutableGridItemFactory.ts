@@ -74,7 +74,7 @@ export class MutableGridItemFactory {
   }
 }
 
-/** Of several things with one name the first one counts: names tell the lines apart. */
+/** Returns the things without those that repeat a name: names tell the lines apart. */
 function withoutDoubles<T>(things: readonly T[], getName: (thing: T) => string): readonly T[] {
   const names = new Set<string>();
   return things.filter((thing) => {
