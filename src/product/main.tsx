@@ -49,7 +49,7 @@ const [
   { App },
   { ErrorBoundary },
   { followColorTheme },
-  { followToolbarPreference },
+  { followVisibilityPreferences },
   { VarnixApp },
   { reloadMissingRealityModels },
   { UiFramework },
@@ -75,7 +75,7 @@ const [
   import("./App.tsx"),
   import("./errors/ErrorBoundary.tsx"),
   import("./theme/followColorTheme.ts"),
-  import("./settings/followToolbarPreference.ts"),
+  import("./settings/followVisibilityPreferences.ts"),
   import("#frontend/app/VarnixApp.ts"),
   import("#frontend/maps/reloadMissingRealityModels.ts"),
   import("#ui/framework/UiFramework.ts"),
@@ -121,7 +121,7 @@ followServiceKeys(({ orreryIonKey }) => {
 LumaroIpcApp.rootProcessEvents.onAccessTokenChanged(reloadMissingRealityModels);
 exposeForE2eTest({ VarnixApp, IpcApp, openSample, MessageManager });
 followColorTheme();
-followToolbarPreference(windowSettings.autoHideUi);
+followVisibilityPreferences(windowSettings);
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
 for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridManager, ViewDisplaySettingsManager])

@@ -2,6 +2,7 @@ import { create } from "zustand";
 import type { WindowSettings } from "#common/host/FrontendInitOptions.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import {
+  AUTO_COLLAPSE_PANELS_PREFERENCE_NAME,
   AUTO_HIDE_UI_PREFERENCE_NAME,
   THEME_PREFERENCE_NAME,
   UNIT_SYSTEM_PREFERENCE_NAME,
@@ -14,6 +15,7 @@ const windowSettingNames: Readonly<Record<string, keyof WindowSettings>> = {
   [THEME_PREFERENCE_NAME]: "theme",
   [UNIT_SYSTEM_PREFERENCE_NAME]: "unitSystem",
   [AUTO_HIDE_UI_PREFERENCE_NAME]: "autoHideUi",
+  [AUTO_COLLAPSE_PANELS_PREFERENCE_NAME]: "autoCollapseUnpinnedPanels",
 };
 /** The browser forgets it with the window. */
 const storageKey = "lumaro:changedWindowSettings";

@@ -1,4 +1,5 @@
 import {
+  AUTO_COLLAPSE_PANELS_PREFERENCE_NAME,
   AUTO_HIDE_UI_PREFERENCE_NAME,
   FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME,
   LANGUAGE_PREFERENCE_NAME,
@@ -43,6 +44,7 @@ export const settingsPages: SettingsTabsProvider = {
       hiddenSettings: [
         ...(isHidden(THEME_PREFERENCE_NAME) ? (["colors"] as const) : []),
         ...(isHidden(AUTO_HIDE_UI_PREFERENCE_NAME) ? (["toolbars"] as const) : []),
+        ...(isHidden(AUTO_COLLAPSE_PANELS_PREFERENCE_NAME) ? (["panels"] as const) : []),
       ],
     }),
     { ...getQuantityFormatsSettingsManagerEntry(20), page: <UnitsPage /> },

@@ -9,7 +9,7 @@ const defaults = {
   "General/theme": "os",
   "General/unitSystem": "Metric",
   "UserInterface/autoHideUI": false,
-  "UserInterface/autoCollapseUnpinnedPanels": false,
+  "UserInterface/autoCollapseUnpinnedPanels": true,
   "Performance/forceHighPerformanceGPU": false,
 };
 

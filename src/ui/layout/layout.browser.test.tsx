@@ -8,6 +8,7 @@ import type { LayoutAction } from "#ui/stage/nineZone/LayoutAction.ts";
 import type { PanelSide } from "#ui/stage/nineZone/NineZoneState.ts";
 import { NineZoneStateReducer } from "#ui/stage/nineZone/NineZoneStateReducer.ts";
 import { getWidgetPanelSectionId } from "#ui/stage/nineZone/panels.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { createLayoutStore, useTabId } from "./LayoutContext.ts";
 import { NineZone } from "./NineZone.tsx";
 import { StandardLayout } from "./StandardLayout.tsx";
@@ -127,6 +128,19 @@ test("the keyboard goes from region to region, and moves, floats and docks panel
   expect(layout.getState().floatingWidgets.allIds).toHaveLength(1);
   await screen.getByRole("region", { name: "Views" }).getByRole("button", { name: "Dock" }).click();
   expect(layout.getState().floatingWidgets.allIds).toEqual([]);
+});
+
+test("a click in the view folds the panels that lie over it, if people want that", async () => {
+  const { layout, dispatch, view } = await show();
+  onTestFinished(() => UiShowHideManager.terminate());
+  dispatch({ type: "PANEL_SET_PINNED", side: "right", pinned: false });
+  const getFolded = () => Object.values(layout.getState().panels).filter(({ collapsed }) => collapsed);
+  UiShowHideManager.autoCollapseUnpinnedPanels = false;
+  await userEvent.click(view, { position: { x: 300, y: 300 } });
+  expect(getFolded()).toEqual([]);
+  UiShowHideManager.autoCollapseUnpinnedPanels = true;
+  await userEvent.click(view, { position: { x: 300, y: 300 } });
+  expect(getFolded().map(({ side }) => side)).toEqual(["right"]);
 });
 
 test("a floating panel is moved and resized, and stays within a window that becomes smaller", async () => {

@@ -20,12 +20,15 @@ const showToolbars = () => {
   UiShowHideManager.autoHideUi = false;
   UiShowHideManager.useProximityOpacity = false;
 };
+const setFoldsPanels = (foldsPanels: boolean) => {
+  UiShowHideManager.autoCollapseUnpinnedPanels = foldsPanels;
+};
 const subscribe = (onChange: () => void) => UiShowHideManager.onUiVisibilityChanged.addListener(onChange);
 
 export interface UiSettingsPageProps {
   /** Further rows of the application, below the colours. */
   readonly children?: ReactNode;
-  readonly hiddenSettings?: readonly ("colors" | "toolbars")[];
+  readonly hiddenSettings?: readonly ("colors" | "toolbars" | "panels")[];
 }
 
 /** How the user interface looks and behaves. Each change counts at once. */
@@ -33,6 +36,7 @@ export function UiSettingsPage({ children, hiddenSettings = [] }: UiSettingsPage
   const { translate } = useTranslation();
   const theme = useFrameworkState(({ configurableUiState }) => configurableUiState.theme) ?? ColorTheme.System;
   const autoHideUi = useSyncExternalStore(subscribe, () => UiShowHideManager.autoHideUi);
+  const foldsPanels = useSyncExternalStore(subscribe, () => UiShowHideManager.autoCollapseUnpinnedPanels);
   const useProximityOpacity = useSyncExternalStore(subscribe, () => UiShowHideManager.useProximityOpacity);
   return (
     <div className="uifw-settings-page">
@@ -80,6 +84,21 @@ export function UiSettingsPage({ children, hiddenSettings = [] }: UiSettingsPage
                 }}
               />
             </div>
+          }
+        />
+      )}
+      {!hiddenSettings.includes("panels") && (
+        <SettingsItem
+          title={translate("settings.uiSettingsPage.panels")}
+          description={translate("settings.uiSettingsPage.panelsDescription")}
+          keywords={[translate("settings.uiSettingsPage.fold")]}
+          onReset={foldsPanels ? undefined : () => setFoldsPanels(true)}
+          settingUi={
+            <ToggleSwitch
+              label={translate("settings.uiSettingsPage.fold")}
+              checked={foldsPanels}
+              onChange={({ target }) => setFoldsPanels(target.checked)}
+            />
           }
         />
       )}

@@ -5,9 +5,9 @@ import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 
 const settingNamespace = "UiFramework";
 const settingName = "visibility";
-const names = ["autoHideUi", "useProximityOpacity", "snapWidgetOpacity"] as const;
+const names = ["autoCollapseUnpinnedPanels", "autoHideUi", "useProximityOpacity", "snapWidgetOpacity"] as const;
 
-/** Remembers how people want toolbars to hide and fade. */
+/** Remembers how people want toolbars to hide and fade, and panels to fold. */
 export const visibilitySettings: UserSettingsProvider = {
   providerId: "uifw:visibility",
   async loadUserSettings(storage) {

@@ -6,6 +6,7 @@ import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import type { PanelSide, PanelState } from "#ui/stage/nineZone/NineZoneState.ts";
 import { isHorizontalPanelSide } from "#ui/stage/nineZone/panels.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { PanelSections } from "./PanelSections.tsx";
 import { PanelStrip } from "./PanelStrip.tsx";
 import { WidgetPanelGrip } from "./WidgetPanelGrip.tsx";
@@ -21,8 +22,11 @@ export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
   const [isOpenInSmall, setOpenInSmall] = useState(false);
   const dispatch = useLayoutDispatch();
   const isOpen = !collapsed && (!isSmall || isOpenInSmall);
-  const fold = () =>
-    isSmall ? setOpenInSmall(false) : dispatch({ type: "PANEL_SET_COLLAPSED", side, collapsed: true });
+  const fold = () => {
+    if (isSmall) setOpenInSmall(false);
+    else if (UiShowHideManager.autoCollapseUnpinnedPanels)
+      dispatch({ type: "PANEL_SET_COLLAPSED", side, collapsed: true });
+  };
   return (
     <PanelSideContext value={side}>
       {widgets.length > 0 && (isSmall || collapsed) && <PanelStrip side={side} onOpened={() => setOpenInSmall(true)} />}
@@ -36,7 +40,7 @@ export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
 
 interface OpenPanelProps {
   readonly side: PanelSide;
-  /** Whether it lies over the content, and folds when people go on there. */
+  /** Whether it lies over the content, and may fold when people go on there. */
   readonly isOverContent: boolean;
   readonly isSmall: boolean;
   readonly onFold: () => void;

@@ -3,6 +3,8 @@ import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
 
 interface VisibilitySettings {
+  /** Whether panels that aren't pinned fold when people work in the content. */
+  autoCollapseUnpinnedPanels: boolean;
   /** Whether toolbars and panels hide while the pointer rests over the content. */
   autoHideUi: boolean;
   /** How long it rests until then, in milliseconds. */
@@ -14,6 +16,7 @@ interface VisibilitySettings {
 }
 
 const defaultSettings: Readonly<VisibilitySettings> = {
+  autoCollapseUnpinnedPanels: true,
   autoHideUi: false,
   inactivityTime: 3500,
   snapWidgetOpacity: false,
@@ -36,6 +39,13 @@ export const UiShowHideManager = {
     if (visible === isVisible) return;
     isVisible = visible;
     UiShowHideManager.onUiVisibilityChanged.emit();
+  },
+
+  get autoCollapseUnpinnedPanels(): boolean {
+    return settings.autoCollapseUnpinnedPanels;
+  },
+  set autoCollapseUnpinnedPanels(autoCollapseUnpinnedPanels: boolean) {
+    change({ autoCollapseUnpinnedPanels });
   },
 
   get autoHideUi(): boolean {
