@@ -292,6 +292,40 @@ export class IndexedPolyface extends Polyface {
     this.facetStart = facetStart;
   }
 
+  /** Leaves out corners at the same point as the next one, and facets with fewer than three others. */
+  dropRepeatedCorners(): void {
+    const { data, facetCount } = this;
+    const { pointIndex } = data;
+    const isRepeated = (i: number, start: number, end: number) =>
+      pointIndex[i] === pointIndex[i + 1 < end ? i + 1 : start];
+    const hasRepeated = (facet: number) => {
+      const [start, end] = [this.facetStart[facet], this.facetStart[facet + 1]];
+      for (let i = start; i < end; i++) if (isRepeated(i, start, end)) return true;
+      return false;
+    };
+    let facet = 0;
+    while (facet < facetCount && !hasRepeated(facet)) facet++;
+    if (facet === facetCount) return;
+
+    const corners: number[] = [];
+    const facetStart = [0];
+    const facetToFaceData: number[] = [];
+    for (facet = 0; facet < facetCount; facet++) {
+      const [start, end] = [this.facetStart[facet], this.facetStart[facet + 1]];
+      const first = corners.length;
+      for (let i = start; i < end; i++) if (!isRepeated(i, start, end)) corners.push(i);
+      if (corners.length - first < 3) {
+        corners.length = first;
+        continue;
+      }
+      facetStart.push(corners.length);
+      if (facet < this.facetToFaceData.length) facetToFaceData.push(this.facetToFaceData[facet]);
+    }
+    data.keepCorners(corners);
+    this.facetStart = facetStart;
+    this.facetToFaceData = facetToFaceData;
+  }
+
   // Faces
 
   /**

@@ -51,6 +51,21 @@ describe("PolyfaceBuilderBase", () => {
     expect(listFacets(builder.claimPolyface()).map((facet) => facet.length)).toEqual([...sizes, ...sizes]);
   });
 
+  test("leaves out edges and facets that are gone when points are merged", () => {
+    const builder = PolyfaceBuilderBase.create(createOptions("needNormals"));
+    const corners = pointsFromText("0,0 4,0 4,3 0,3 0,3.0000001 0,1").map((point) => builder.addPoint(point));
+    // A face without width between two others
+    builder.addIndexedTrianglePointIndexes(corners[1], corners[3], corners[4]);
+    builder.endFace();
+    builder.addIndexedQuadPointIndexes(corners[0], corners[1], corners[3], corners[2]);
+    builder.addIndexedQuadPointIndexes(corners[5], corners[1], corners[4], corners[3]);
+    builder.endFace();
+    const mesh = builder.claimPolyface();
+    expect(listFacets(mesh).map((facet) => new Set(facet).size)).toEqual([4, 3]);
+    expect([mesh.data.normalIndex?.length, mesh.data.edgeVisible.length]).toEqual([7, 7]);
+    expect(mesh.tryGetFaceData(0)).toBe(mesh.data.face[1]);
+  });
+
   test("gives facets the data they lack", () => {
     const builder = PolyfaceBuilderBase.create(createOptions("needNormals", "needParams", "needColors"));
     builder.addPolygon(pointsFromText("5,5,0 5,5,3 5,9,3 5,9,0"));

@@ -238,6 +238,17 @@ export class PolyfaceData {
     this.auxData?.trim(length);
   }
 
+  /** Keeps only these corners, given in their order. */
+  keepCorners(corners: readonly number[]): void {
+    const { pointIndex, normalIndex, paramIndex, colorIndex, auxData } = this;
+    // Some may be the same array.
+    for (const indices of new Set([pointIndex, normalIndex, paramIndex, colorIndex, auxData?.indices])) {
+      if (indices) keepEntries(indices, corners);
+    }
+    keepEntries(this.edgeVisible, corners);
+    this.edgeMateIndex = undefined;
+  }
+
   static trimArray(data: unknown[] | undefined, length: number): void {
     if (data && data.length > length) data.length = length;
   }
@@ -296,6 +307,12 @@ export class PolyfaceData {
       if (mate !== undefined) mates[moved(mate)] = corner;
     });
   }
+}
+
+/** @param kept in their order */
+function keepEntries<T>(array: T[], kept: readonly number[]): void {
+  for (let i = 0; i < kept.length; i++) array[i] = array[kept[i]];
+  array.length = kept.length;
 }
 
 /** Normals stay at right angles to the transformed facets. */
