@@ -121,6 +121,7 @@ export function openPlant(
     rating: () => pick([0, 7]),
     length: () => pick([0, 3]),
     voltage: () => pick([230, 400]),
+    userLabel: () => pick(names),
   };
   const usual = Object.fromEntries(
     Object.entries(values).map(([name, create]) => [

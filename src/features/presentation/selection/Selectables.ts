@@ -42,18 +42,24 @@ export const Selectables = {
   /** Returns whether any of them was new. */
   add({ instanceKeys, custom }: MutableSelectables, selectables: Iterable<Selectable>): boolean {
     let hasChanged = false;
+    // Neighbours mostly have the same class.
+    let givenName: string | undefined;
+    let ids = new Set<Id64String>();
     for (const selectable of selectables) {
       if (!Selectable.isInstanceKey(selectable)) {
         hasChanged ||= !custom.has(selectable.identifier);
         custom.set(selectable.identifier, selectable);
         continue;
       }
-      const className = normalizeClassName(selectable.className);
-      const ids = instanceKeys.get(className);
-      if (!ids) instanceKeys.set(className, new Set([selectable.id]));
-      else if (ids.has(selectable.id)) continue;
-      else ids.add(selectable.id);
-      hasChanged = true;
+      if (selectable.className !== givenName) {
+        givenName = selectable.className;
+        const className = normalizeClassName(givenName);
+        ids = instanceKeys.get(className) ?? new Set();
+        instanceKeys.set(className, ids);
+      }
+      const { size } = ids;
+      ids.add(selectable.id);
+      hasChanged ||= ids.size > size;
     }
     return hasChanged;
   },
