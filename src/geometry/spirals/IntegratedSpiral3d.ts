@@ -6,7 +6,7 @@ import { Segment1d } from "#geometry/foundation/Segment1d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { gaussRules } from "#geometry/numerics/gaussRules.ts";
-import { findEvaluator, type NormalizedTransition } from "./NormalizedTransition.ts";
+import { NormalizedTransition } from "./NormalizedTransition.ts";
 import { TransitionConditionalProperties } from "./TransitionConditionalProperties.ts";
 import { type SpiralPlace, TransitionSpiral3d } from "./TransitionSpiral3d.ts";
 
@@ -33,6 +33,7 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
 
   /** Adopts the objects without copying. The length must agree with radii and bearings. */
   constructor(
+    spiralType: string,
     evaluator: NormalizedTransition,
     radius01: Segment1d,
     bearing01: Segment1d,
@@ -41,7 +42,7 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     arcLength: number,
     properties?: TransitionConditionalProperties,
   ) {
-    super(evaluator.typeName, localToWorld, activeFractionInterval, properties);
+    super(spiralType, localToWorld, activeFractionInterval, properties);
     this.evaluator = evaluator;
     this.radius01 = radius01;
     this.bearing01 = bearing01;
@@ -62,7 +63,7 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     localToWorld: Transform = Transform.createIdentity(),
     typeName: string = "clothoid",
   ): IntegratedSpiral3d | undefined {
-    const evaluator = findEvaluator(typeName);
+    const evaluator = NormalizedTransition.findEvaluator(typeName);
     const bearings =
       bearing01 instanceof AngleSweep
         ? Segment1d.create(bearing01.startRadians, bearing01.endRadians)
@@ -72,6 +73,7 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     if (!evaluator || length === undefined || !Number.isFinite(length)) return undefined;
     const [start, end] = [Angle.createRadians(bearings.x0), Angle.createRadians(bearings.x1)];
     return new IntegratedSpiral3d(
+      typeName,
       evaluator,
       radius01.clone(),
       bearings,
@@ -94,12 +96,13 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     localToWorld: Transform = Transform.createIdentity(),
     typeName: string = "clothoid",
   ): IntegratedSpiral3d | undefined {
-    const evaluator = findEvaluator(typeName);
+    const evaluator = NormalizedTransition.findEvaluator(typeName);
     const { x0, x1 } = radius01;
     const curvatures = TransitionSpiral3d.radiusToCurvature(x0) + TransitionSpiral3d.radiusToCurvature(x1);
     const endRadians = startRadians + 0.5 * arcLength * curvatures;
     if (!evaluator || !Number.isFinite(endRadians)) return undefined;
     return new IntegratedSpiral3d(
+      typeName,
       evaluator,
       radius01.clone(),
       Segment1d.create(startRadians, endRadians),
@@ -117,6 +120,7 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
 
   clone(): IntegratedSpiral3d {
     return new IntegratedSpiral3d(
+      this.spiralType,
       this.evaluator,
       this.radius01.clone(),
       this.bearing01.clone(),
