@@ -50,6 +50,12 @@ export interface UpdateService {
   finishUpdates(options: { readonly exitImmediately: boolean }): Promise<void>;
 }
 
+/** What the startup app may use of the machine, such as its camera. */
+export interface PermissionService {
+  getUserPermissions(): Promise<Readonly<Record<string, boolean>>>;
+  store(changes: Readonly<Record<string, boolean>>): Promise<void>;
+}
+
 /** The archive of a profile's logs. */
 export interface LogCollection {
   collectLogs(
@@ -70,4 +76,5 @@ export const hostServices: {
   apps?: AppResources;
   updates?: UpdateService;
   logCollection?: LogCollection;
+  permissions?: PermissionService;
 } = {};

@@ -45,6 +45,11 @@ export interface FrontendToRootMethods {
   /** Stores what has changed. `null` brings a preference back to its default. Fails, and stores nothing, when one is invalid. */
   saveUserPreferences(changes: Readonly<Record<string, unknown>>): Promise<void>;
 
+  /** What the startup app may ask for, such as "camera", each with whether the user has granted it. */
+  getUserPermissions(): Promise<Readonly<Record<string, boolean>>>;
+  /** Grants permissions, or takes them back: then the app has to ask again. */
+  saveUserPermissions(changes: Readonly<Record<string, boolean>>): Promise<void>;
+
   logMessage(record: LogRecordProps): Promise<void>;
   /** Asks where to save the logs as an archive, and writes it. */
   collectLogs(): Promise<{ readonly canceled: boolean; readonly filePath?: string }>;

@@ -14,6 +14,7 @@ import { settingsPages } from "./settingsPages.tsx";
 const preferences: Record<string, unknown> = {};
 /** Stands for the root process. */
 const root = {
+  initOptions: {},
   async invoke(methodName: string, changes: object) {
     if (methodName === "saveUserPreferences") Object.assign(preferences, changes);
     return { result: preferences };

@@ -1,3 +1,4 @@
+import { getHostBridge } from "#common/host/HostBridge.ts";
 import {
   AUTO_COLLAPSE_PANELS_PREFERENCE_NAME,
   AUTO_HIDE_UI_PREFERENCE_NAME,
@@ -19,9 +20,10 @@ import {
 } from "#ui/framework/settings/settingsEntries.tsx";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import type { SettingsTabEntry, SettingsTabsProvider } from "#ui/kit/foundation/SettingsManager.ts";
-import { SvgFolder, SvgViewLayouts } from "#ui/kit/icons/icons.tsx";
+import { SvgFolder, SvgLock, SvgViewLayouts } from "#ui/kit/icons/icons.tsx";
 import { GraphicsSetting } from "./GraphicsSetting.tsx";
 import { LanguageSetting } from "./LanguageSetting.tsx";
+import { PermissionsPage } from "./PermissionsPage.tsx";
 import { savePreference } from "./preferences.ts";
 import { SharedSettingsPage } from "./SharedSettingsPage.tsx";
 import { localize } from "./settingForms.ts";
@@ -48,6 +50,7 @@ export const settingsPages: SettingsTabsProvider = {
       ],
     }),
     { ...getQuantityFormatsSettingsManagerEntry(20), page: <UnitsPage /> },
+    ...getPermissionsEntry(),
     ...(["project", "organization"] as const).flatMap((scope) => getSharedSettingsEntry(scope) ?? []),
   ],
 };
@@ -74,6 +77,21 @@ function UnitsPage() {
       }}
     />
   );
+}
+
+/** The tab for what the startup app may use, if it has announced to ask for anything. */
+function getPermissionsEntry(): readonly SettingsTabEntry[] {
+  const { requestedPermissions = {} } = getHostBridge()._rootProcess.initOptions.appConfig ?? {};
+  if (!Object.values(requestedPermissions).includes(true)) return [];
+  return [
+    {
+      itemPriority: 25,
+      tabId: "lumaro:permissions",
+      label: text("permissions.title"),
+      icon: <SvgLock />,
+      page: <PermissionsPage />,
+    },
+  ];
 }
 
 /** The tab for what a project or an organisation shares, if people may read that. */

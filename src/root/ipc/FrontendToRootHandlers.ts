@@ -99,6 +99,16 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     UserPreferences.saveUserPreferences(changes);
   }
 
+  async getUserPermissions(): Promise<Readonly<Record<string, boolean>>> {
+    return (await hostServices.permissions?.getUserPermissions()) ?? {};
+  }
+
+  async saveUserPermissions(changes: Readonly<Record<string, boolean>>): Promise<void> {
+    if (!isRecord(changes) || !Object.values(changes).every((isGranted) => typeof isGranted === "boolean"))
+      throw new TypeError("The changed permissions must be an object of true and false");
+    await hostServices.permissions?.store(changes);
+  }
+
   async logMessage(record: LogRecordProps): Promise<void> {
     RootLogger.logMessage(expectLogRecord(record), "frontend");
   }

@@ -48,6 +48,13 @@ test("grants what the app has announced and the user agrees to, and asks once", 
   });
   expect(asked).toEqual(["geolocation", "camera", "microphone"]);
   expect(await permissions.getStored()).toEqual({ geolocation: true, camera: true, microphone: false });
+
+  // People take an answer back: they are asked again.
+  await permissions.store({ geolocation: false, notifications: true });
+  expect(await permissions.getUserPermissions()).toEqual({ geolocation: false, camera: true, microphone: false });
+  asked.length = 0;
+  await permissions.handleRequest("geolocation");
+  expect(asked).toEqual(["geolocation"]);
 });
 
 test("an app that has announced the microphone alone doesn't get to ask for the camera", async () => {

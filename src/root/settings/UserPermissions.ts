@@ -125,15 +125,27 @@ export class UserPermissions {
 
   private async ask(permission: string): Promise<boolean> {
     const isGranted = await this.options.askUser(permission);
-    const appId = this.getAppId();
-    if (appId) {
-      await updateSharedState((shared) => {
-        const state = this.mergeValidChanges(getAppState(shared, appId), { [permission]: isGranted });
-        const apps = getMembers(shared[USER_PERMISSIONS_REFERENCE_NAME]);
-        return { ...shared, [USER_PERMISSIONS_REFERENCE_NAME]: { ...apps, [appId]: state } };
-      });
-    }
+    await this.store({ [permission]: isGranted });
     return isGranted;
+  }
+
+  /** What the startup app may ask for, each with whether it is granted by now. */
+  async getUserPermissions(): Promise<PermissionState> {
+    const configured = this.getConfigured() ?? {};
+    const stored = this.getAppId() === undefined ? {} : await this.getStored();
+    const offered = valid.filter((permission) => Object.hasOwn(configured, permission) && configured[permission]);
+    return Object.fromEntries(offered.map((permission) => [permission, stored?.[permission] === true]));
+  }
+
+  /** Keeps answers for the next requests, as far as the app's configuration permits them. */
+  async store(changes: Readonly<Record<string, boolean>>): Promise<void> {
+    const appId = this.getAppId();
+    if (!appId) return;
+    await updateSharedState((shared) => {
+      const state = this.mergeValidChanges(getAppState(shared, appId), changes);
+      const apps = getMembers(shared[USER_PERMISSIONS_REFERENCE_NAME]);
+      return { ...shared, [USER_PERMISSIONS_REFERENCE_NAME]: { ...apps, [appId]: state } };
+    });
   }
 
   private getAppId(): string | undefined {

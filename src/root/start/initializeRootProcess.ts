@@ -64,7 +64,9 @@ async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
     (options) => shell.dialogs.showMessageBox(options),
     RootLocalization.translate,
   );
-  new UserPermissions({ getProfile, askUser }).addHandler(session);
+  const permissions = new UserPermissions({ getProfile, askUser });
+  permissions.addHandler(session);
+  hostServices.permissions = permissions;
   const painted = Promise.withResolvers<void>();
   // A page that shows nothing keeps nobody from signing in.
   setTimeout(painted.resolve, 5000).unref();
