@@ -31,6 +31,8 @@ export interface FrontendInitOptions {
   /** Absent when no app was started with the host. */
   readonly appConfig?: ApplicationConfig;
   readonly env: Readonly<Partial<Record<(typeof frontendEnvironmentNames)[number], string>>>;
+  /** The project to open. */
+  readonly daxelId?: string;
   readonly appIsPackaged: boolean;
   readonly isDevModeEnabled: boolean;
   readonly isPrerelease: boolean;

@@ -6,6 +6,8 @@ import type { LumaroApiKeys } from "./LumaroApiKeys.ts";
 export interface RootEvents {
   /** The page shuts its apps down. */
   onShutdown(): void;
+  /** Somebody has started the host once more, to open this project. */
+  onDaxelRequested(daxelId: string): void;
   onConnectionStatusChange(isOnline: boolean): void;
   onLumaroApiKeysChanged(keys: LumaroApiKeys): void;
   /** Called with the new token; with "" when the user is signed out. */

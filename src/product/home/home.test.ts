@@ -118,3 +118,14 @@ test("the units that somebody sets for their project hold for the others, unless
   await click(ann, "Use the shared one");
   await expectUnits(ann, "imperial");
 }, 120_000);
+
+test("a link to a project leads there in the host that runs already", async () => {
+  const [, ben] = hosts;
+  const daxelId = await vi.waitUntil(() =>
+    ben.page.evaluate("globalThis._exposedForE2eTest?.VarnixApp.viewManager.selectedView?.varnix.daxelId"),
+  );
+  const args = ["--profile", "ben", `daxel-lumaro://open?daxelId=${daxelId}`];
+  using second = new HostUnderTest({ folder, env, args });
+  expect(await second.exited).toBe(0);
+  await waitForText(ben, "Sorted by");
+}, 120_000);

@@ -1,6 +1,7 @@
 import { followConnectivity } from "#product/account/followConnectivity.ts";
 import { followUser } from "#product/account/followUser.ts";
 import { runWhenOnline } from "#product/account/runWhenOnline.ts";
+import { followWantedDaxel, openWantedDaxel } from "#product/home/openWantedDaxel.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { reopenModel } from "#product/models/reopenModel.ts";
 import { followSharedUnits } from "#product/settings/sharedUnits.ts";
@@ -11,8 +12,10 @@ export function startPage(): void {
   followConnectivity();
   followUser();
   useAuthorizationState.subscribe(({ accessToken }, before) => {
-    if (accessToken && !before.accessToken) void runWhenOnline(DaxelService.initialize);
+    if (accessToken && !before.accessToken)
+      void runWhenOnline(() => Promise.all([DaxelService.initialize(), openWantedDaxel()]));
   });
   followSharedUnits();
+  followWantedDaxel();
   reopenModel();
 }

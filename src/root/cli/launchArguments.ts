@@ -1,5 +1,7 @@
 import { Guid } from "#core/ids/Guid.ts";
+import { parseArgs } from "#root/files/parseArgs.ts";
 import { LocalizedStartupError } from "#root/StartupError.ts";
+import { isLaunchUrl } from "./environment.ts";
 
 /** What the host is started with, besides its profile. */
 export interface AdditionalCliArgs {
@@ -9,6 +11,14 @@ export interface AdditionalCliArgs {
   readonly app?: string;
   /** Folders of apps that are loaded from disk, instead of their installed versions. */
   readonly loadLocalApp?: readonly string[];
+}
+
+/** The project that the launch URL asks for, else the command line. What is no id of a project counts as none. */
+export function parseDaxelIdFromArgv(args: readonly string[]): string | undefined {
+  const url = URL.parse(args.find(isLaunchUrl) ?? "");
+  const { daxelId } = parseArgs({ args: [...args], options: { daxelId: { type: "string" } } }).values;
+  const wanted = url?.searchParams.get("daxelId") ?? daxelId;
+  return typeof wanted === "string" && Guid.isGuid(wanted) ? wanted : undefined;
 }
 
 /** Set once the arguments are checked. */

@@ -7,7 +7,7 @@ import { createAppResources } from "#root/apps/createAppResources.ts";
 import { findSessionApps } from "#root/apps/findSessionApps.ts";
 import { serveApps } from "#root/apps/serveApps.ts";
 import { getPlainMessage } from "#root/cli/cliOutput.ts";
-import type { AdditionalCliArgs } from "#root/cli/launchArguments.ts";
+import { type AdditionalCliArgs, parseDaxelIdFromArgv } from "#root/cli/launchArguments.ts";
 import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { hostServices } from "#root/HostServices.ts";
@@ -103,8 +103,15 @@ async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
 async function handleSecondStart(args: unknown): Promise<void> {
   Logger.logInfo(LogCategory.Root, "The profile was started again", { args });
   // Too late to come to the front: a new process shows the window as soon as this one has ended.
-  if (ProfilesHandler.isTerminating) requestRelaunch(Array.isArray(args) ? args.map(String) : []);
-  else await ProfilesHandler.getProfileRenderer()?.launchedRenderer.window.focus();
+  const texts = Array.isArray(args) ? args.map(String) : [];
+  if (ProfilesHandler.isTerminating) {
+    requestRelaunch(texts);
+    return;
+  }
+  const renderer = ProfilesHandler.getProfileRenderer()?.launchedRenderer;
+  const daxelId = parseDaxelIdFromArgv(texts);
+  if (daxelId) renderer?.send.onDaxelRequested(daxelId);
+  await renderer?.window.focus();
 }
 
 /** An interrupt in the terminal ends the profile in order; a second one ends it at once. */

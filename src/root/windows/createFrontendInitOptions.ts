@@ -9,7 +9,7 @@ import { isPackaged } from "#root/files/getLumaroVersion.ts";
 
 /** What the page gets at its start. */
 export async function createFrontendInitOptions(
-  { applicationConfig, versions, loggerLevels, services }: BackendInitOptions,
+  { applicationConfig, daxelId, versions, loggerLevels, services }: BackendInitOptions,
   windowSettings: WindowSettings,
 ): Promise<FrontendInitOptions> {
   const env = frontendEnvironmentNames.flatMap((name) => {
@@ -19,6 +19,7 @@ export async function createFrontendInitOptions(
   return {
     appConfig: applicationConfig,
     env: Object.fromEntries(env),
+    daxelId,
     appIsPackaged: isPackaged(),
     isDevModeEnabled: await isDevToolsEnabled(),
     isPrerelease: false,

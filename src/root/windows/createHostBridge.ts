@@ -19,6 +19,7 @@ export function createHostBridge(initOptions: FrontendInitOptions): {
     },
     _rootProcessEvents: {
       onShutdown: { kind: "on", channel: "onShutdown" },
+      onDaxelRequested: { kind: "on", channel: "onDaxelRequested" },
       onConnectionStatusChange: { kind: "on", channel: "onConnectionStatusChange" },
       onLumaroApiKeysChanged: { kind: "on", channel: "onLumaroApiKeysChanged" },
       onAccessTokenChanged: { kind: "on", channel: "onAccessTokenChanged" },
