@@ -46,6 +46,13 @@ export class LeastRecentlyUsedTiles implements IDisposable {
     }
   }
 
+  /** How much memory these tiles take. */
+  sumBytes(tiles: Iterable<Tile>): number {
+    let sum = 0;
+    for (const tile of tiles) sum += this.entries.get(tile)?.bytes ?? 0;
+    return sum;
+  }
+
   private measure(entry: Entry): void {
     this.statistics.clear();
     entry.tile.collectStatistics(this.statistics, false);

@@ -28,3 +28,24 @@ test("a view that stands still gets its full detail back, however fast its frame
   expect(invalidateScene).toHaveBeenCalledOnce();
   expect(detail.getSizeModifier(viewport, true)).toBe(1);
 });
+
+test.each([
+  ["of a huge scene lose as much detail as it takes", 500e6, 8],
+  ["of others keep their looks, as the machine is busy with something else", 20e6, 3],
+])("slow frames %s", (_, bytes, expected) => {
+  vi.useFakeTimers();
+  const frames: (() => void)[] = [];
+  vi.stubGlobal("requestAnimationFrame", (callback: () => void) => frames.push(callback));
+  const frustum = new Frustum();
+  const viewport = { getWorldFrustum: () => frustum, invalidateScene: () => {} } as unknown as SceneViewport;
+  const detail = new MotionDetail();
+  let modifier = 0;
+  for (let frame = 0; frame < 10; frame++) {
+    frustum.points[0].x++;
+    modifier = detail.getSizeModifier(viewport, true);
+    detail.noteScene(viewport, bytes);
+    vi.advanceTimersByTime(400);
+    for (const callback of frames.splice(0)) callback();
+  }
+  expect(modifier).toBe(expected);
+});

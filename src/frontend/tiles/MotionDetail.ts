@@ -7,9 +7,13 @@ const restDelay = 200;
 const wantedFrameDuration = 80;
 /** How many times coarser than usual tiles may be, so that people still know what they see. */
 const maxModifier = 3;
-/** Above this, in milliseconds, they can't steer the view any more: then tiles may be coarser still. */
+/**
+ * Above this, in milliseconds, people can't steer the view any more. Then tiles may be coarser still, but only of a scene
+ * with more bytes than this: others are slow because the machine is busy, and would lose their looks for nothing.
+ */
 const unsteadyFrameDuration = 300;
-const maxUnsteadyModifier = 8;
+const heavySceneBytes = 100e6;
+const maxHeavyModifier = 8;
 /** Where a moving view begins on machines without a graphics card. */
 const softwareModifier = 2;
 
@@ -24,6 +28,8 @@ interface Motion {
   frameDuration: number;
   /** Whether a frame had less detail since the view last stood still. */
   isLowered: boolean;
+  /** What the tiles of the last scene take. */
+  sceneBytes: number;
 }
 
 /** Reduces the triangles that views draw while they move, as far as it takes to move smoothly. */
@@ -36,7 +42,7 @@ export class MotionDetail {
     const motion = this.motions.get(viewport);
     if (!motion) {
       const modifier = isSoftware ? softwareModifier : 1;
-      const atRest = { timer: undefined, isMeasuring: false, isLowered: false, frameDuration: 0 };
+      const atRest = { timer: undefined, isMeasuring: false, isLowered: false, frameDuration: 0, sceneBytes: 0 };
       this.motions.set(viewport, { frustum: frustum.clone(), modifier, ...atRest });
       return 1;
     }
@@ -50,6 +56,12 @@ export class MotionDetail {
     if (motion.timer === undefined) return 1;
     motion.isLowered ||= motion.modifier > 1;
     return motion.modifier;
+  }
+
+  /** Notes how much memory the tiles take that a viewport draws next. */
+  noteScene(viewport: SceneViewport, bytes: number): void {
+    const motion = this.motions.get(viewport);
+    if (motion) motion.sceneBytes = bytes;
   }
 
   private waitForRest(viewport: SceneViewport, motion: Motion): Motion["timer"] {
@@ -84,7 +96,10 @@ function measureFrame(motion: Motion): void {
     const duration = performance.now() - start;
     motion.frameDuration = Math.min(duration, 1000);
     // What has made frames fast enough to steer stays: more detail would slow them down again.
-    const limit = duration > unsteadyFrameDuration ? maxUnsteadyModifier : Math.max(maxModifier, motion.modifier);
+    const limit =
+      duration > unsteadyFrameDuration && motion.sceneBytes > heavySceneBytes
+        ? maxHeavyModifier
+        : Math.max(maxModifier, motion.modifier);
     if (duration > wantedFrameDuration) motion.modifier = Math.min(limit, motion.modifier * 1.5);
     else if (duration < wantedFrameDuration / 2) motion.modifier = Math.max(1, motion.modifier / 1.1);
   });

@@ -31,7 +31,7 @@ import type { TileStorage } from "./TileStorage.ts";
 import type { TileTree } from "./TileTree.ts";
 import { TileTreePropsRequests } from "./TileTreePropsRequests.ts";
 import type { TileUsageMarker } from "./TileUsageMarker.ts";
-import type { TileUser } from "./TileUser.ts";
+import { isSceneViewport, type TileUser } from "./TileUser.ts";
 import { type ReadonlyTileUserSet, UniqueTileUserSets } from "./TileUserSet.ts";
 
 /** How much graphics memory tiles may take: a name for a usual amount, or bytes. */
@@ -257,6 +257,7 @@ export class TileAdmin {
     this.lruTiles.markUsed(user.tileUserId, touched);
     this.lruTiles.markUsed(user.tileUserId, selected);
     this.lruTiles.markUsed(user.tileUserId, ready);
+    if (isSceneViewport(user)) this.motionDetail.noteScene(user, this.lruTiles.sumBytes(ready));
     const tiles = this.usedTiles.get(user);
     if (tiles) {
       for (const tile of selected) tiles.selected.add(tile);
