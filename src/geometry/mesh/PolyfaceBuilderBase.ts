@@ -19,6 +19,7 @@ import { compressPolyface } from "./compressPolyface.ts";
 import { GreedyTriangulationBetweenLineStrings } from "./GreedyTriangulationBetweenLineStrings.ts";
 import type { SortableEdge } from "./IndexedEdgeMatcher.ts";
 import { IndexedPolyface } from "./IndexedPolyface.ts";
+import type { PolyfaceData } from "./PolyfaceData.ts";
 import type { PolyfaceVisitor } from "./PolyfaceVisitor.ts";
 
 /** A corner whose data is in the mesh already. */
@@ -515,6 +516,11 @@ export class PolyfaceBuilderBase {
     const isTurned = reversed !== this._isReversed;
     const mesh = this._polyface;
     const { data } = source;
+    if (!isTurned && mesh.data.pointCount === 0 && hasPointsOnly(mesh.data) && hasPointsOnly(data)) {
+      this._polyface = source.clone();
+      this._polyface.twoSided = mesh.twoSided;
+      return;
+    }
     const { pointIndexToRead: corners, edgeVisibleToRead: areVisible } = data;
     const { needNormals, needParams, needColors } = this.options;
     const firstPoint = mesh.data.pointCount;
@@ -619,6 +625,12 @@ export class PolyfaceBuilderBase {
     const toC = pointA.vectorTo(pointC);
     return Transform.createRigidFromOriginAndColumns(pointA, toB, toC, AxisOrder.XYZ, result);
   }
+}
+
+/** Whether a mesh has nothing but facets between points. */
+function hasPointsOnly(data: PolyfaceData): boolean {
+  const { normal, param, color, auxData, taggedNumericData, edgeMateIndex, face } = data;
+  return !normal && !param && !color && !auxData && !taggedNumericData && !edgeMateIndex && face.length === 0;
 }
 
 function createMesh(options: StrokeOptions): IndexedPolyface {

@@ -6,9 +6,9 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
 import { type Body, plainLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
 import { findSquare } from "#native/tiles/bodies/pictureBodies.ts";
+import { changeShape } from "#native/tiles/shapes/changeShape.ts";
 import { tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
 import { applyLineStyle } from "#native/tiles/shapes/lineStyles.ts";
-import { createPolyfaceOfShape, createShapeOfPolyface } from "#native/tiles/shapes/meshShapes.ts";
 import type { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import {
   identityMatrix,
@@ -292,7 +292,7 @@ function expandElement(element: TileElement, distance: number): TileElement {
 
 /** Moves facets outwards, and closes the gaps between them. The result is in the tree's coordinates. */
 function expandShape(shape: Shape, matrix: Matrix3x4, distance: number): Shape | undefined {
-  return createShapeOfPolyface(cloneOffset(createPolyfaceOfShape(shape, matrix), distance));
+  return changeShape(shape, matrix, (polyface) => cloneOffset(polyface, distance));
 }
 
 function cutOpen(shape: Shape | LineShape, matrix: Matrix3x4, cut: SectionCut): Shape | LineShape | undefined {

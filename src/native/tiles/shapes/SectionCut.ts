@@ -6,7 +6,8 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { ClippedPolyfaceBuilders } from "#geometry/mesh/ClippedPolyfaceBuilders.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceClip } from "#geometry/mesh/PolyfaceClip.ts";
-import { createPolyfaceOfShape, createShapeOfPolyface, placePoint } from "./meshShapes.ts";
+import { changeShape } from "./changeShape.ts";
+import { placePoint } from "./meshShapes.ts";
 import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
 
 /** Cuts a model open: what lies outside of a clip isn't shown, and solids are closed where they are cut. */
@@ -27,15 +28,17 @@ export class SectionCut {
 
   /** What is left of facets, in the tree's coordinates; `undefined` when nothing is. */
   cutShape(shape: Shape, matrix: Matrix3x4): Shape | undefined {
-    let polyface: IndexedPolyface | undefined = createPolyfaceOfShape(shape, matrix);
-    for (const primitive of this.clip.clips) {
-      const planes = primitive.fetchClipPlanesRef();
-      if (!planes || !polyface) continue;
-      const builders = ClippedPolyfaceBuilders.create(true, false, true);
-      PolyfaceClip.clipPolyfaceInsideOutside(polyface, planes, builders);
-      polyface = builders.claimPolyface(0);
-    }
-    return polyface && polyface.facetCount > 0 ? createShapeOfPolyface(polyface) : undefined;
+    return changeShape(shape, matrix, (polyface) => {
+      let rest: IndexedPolyface | undefined = polyface;
+      for (const primitive of this.clip.clips) {
+        const planes = primitive.fetchClipPlanesRef();
+        if (!planes || !rest) continue;
+        const builders = ClippedPolyfaceBuilders.create(true, false, true);
+        PolyfaceClip.clipPolyfaceInsideOutside(rest, planes, builders);
+        rest = builders.claimPolyface(0);
+      }
+      return rest;
+    });
   }
 
   /** What is left of lines and points, in the tree's coordinates. */

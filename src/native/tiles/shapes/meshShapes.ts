@@ -1,6 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import { createSurfaceShape, getSmoothAngle } from "./createSurfaceShape.ts";
@@ -143,30 +143,6 @@ export function simplifyShape(shape: Shape, tolerance: number): Shape {
   const surface = createSurface(shape.points, shape.triangles);
   const fewer = simplifySurface(surface, tolerance);
   return fewer === surface ? shape : createSurfaceShape(fewer, getSmoothAngle(measureSize(shape.points) / tolerance));
-}
-
-/**
- * The mesh of a shape, placed by a matrix. Vertices that differ only in their normals become one point, so that closed
- * surfaces are closed.
- */
-export function createPolyfaceOfShape({ points, triangles, edges }: Shape, matrix: Matrix3x4): IndexedPolyface {
-  const polyface = IndexedPolyface.create();
-  const indices = new Map<string, number>();
-  const pointOf = Array.from({ length: points.length / 3 }, (_, i) => {
-    const key = `${points[3 * i]} ${points[3 * i + 1]} ${points[3 * i + 2]}`;
-    let index = indices.get(key);
-    if (index === undefined) {
-      index = polyface.addPoint(placePoint(points, i, matrix));
-      indices.set(key, index);
-    }
-    return index;
-  });
-  for (let i = 0; i < triangles.length; i += 3) {
-    for (let corner = 0; corner < 3; corner++)
-      polyface.addPointIndex(pointOf[triangles[i + corner]], edges[i + corner] !== 0);
-    polyface.terminateFacet(false);
-  }
-  return polyface;
 }
 
 /** One of the points, placed by a matrix. */
