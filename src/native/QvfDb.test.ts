@@ -46,7 +46,7 @@ describe("model file", () => {
       ecefLocation: { origin: [1, 2, 3], orientation: { yaw: 5 } },
     });
     let db = open();
-    db.setDaxelId(daxelId);
+    db.ids.daxelId = daxelId;
     db.resetBriefcaseId(12);
     db.saveLocalValue("kept", "at once");
     db.updateVarnixProps({
@@ -64,7 +64,7 @@ describe("model file", () => {
     expect(readdirSync(folder)).toEqual(["model.qvf"]);
 
     db = open(OpenMode.Readonly);
-    expect([db.getVarnixId(), db.getDaxelId(), db.getBriefcaseId()]).toEqual([varnixId, daxelId, 12]);
+    expect([db.getVarnixId(), db.ids.daxelId, db.ids.briefcaseId]).toEqual([varnixId, daxelId, 12]);
     expect(db.queryLocalValue("kept")).toBe("at once");
     expect(db.getVarnixProps()).toEqual({
       name: "Bridge",

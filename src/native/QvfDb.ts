@@ -8,9 +8,6 @@ import type {
   VarnixCoordinatesRequestProps,
   VarnixCoordinatesResponseProps,
 } from "#common/geo/coordinateConversion.ts";
-import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
-import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
-import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -24,8 +21,7 @@ import type { SavedFile } from "#native/entosql/QueriedFile.ts";
 import type { RowOptions } from "#native/entosql/RowReader.ts";
 import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { computeRangesForText, type TextRanges, type TextRangesArgs } from "#native/fonts/measureText.ts";
-import { findSnap } from "#native/geometry/findSnap.ts";
-import { findElementsInArea, measureElements } from "#native/query/geometryQueries.ts";
+import { GeometryQueries } from "#native/query/GeometryQueries.ts";
 import { queryThreads } from "#native/query/queryThreads.ts";
 import { createClassViews } from "#native/schema/createClassViews.ts";
 import { EntoFile } from "#native/schema/EntoFile.ts";
@@ -54,8 +50,8 @@ import {
   type ProjectExtentsOptions,
   queryModelExtents,
 } from "./qvf/extents.ts";
+import { FileIds } from "./qvf/FileIds.ts";
 import { FileProperties } from "./qvf/FileProperties.ts";
-import { readCurrentChangeset, readFileIds, writeCurrentChangeset, writeFileIds } from "./qvf/fileIds.ts";
 import { Aspects } from "./qvf/instances/Aspects.ts";
 import { CloneContext } from "./qvf/instances/CloneContext.ts";
 import { CodeSpecs } from "./qvf/instances/CodeSpecs.ts";
@@ -72,6 +68,8 @@ import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
 
 /** One open model file. Its groups of operations are objects of their own: `db.elements.insert(props)`. */
 export class QvfDb {
+  /** Measures elements, and finds them by their geometry. */
+  readonly geometry = new GeometryQueries(this);
   private parts: ModelParts | undefined;
 
   // Opening and closing
@@ -170,6 +168,11 @@ export class QvfDb {
 
   get codeSpecs(): CodeSpecs {
     return this.open.codeSpecs;
+  }
+
+  /** Which model the file holds, and which copy of it it is. */
+  get ids(): FileIds {
+    return this.open.ids;
   }
 
   get properties(): FileProperties {
@@ -312,40 +315,19 @@ export class QvfDb {
   }
 
   getVarnixId(): GuidString {
-    return readFileIds(this.connection).varnixId;
-  }
-
-  /** Makes the file another model. */
-  setVarnixId(varnixId: GuidString): void {
-    writeFileIds(this.connection, { varnixId });
-  }
-
-  getDaxelId(): GuidString {
-    return readFileIds(this.connection).daxelId;
-  }
-
-  setDaxelId(daxelId: GuidString): void {
-    writeFileIds(this.connection, { daxelId });
-  }
-
-  getBriefcaseId(): number {
-    return readFileIds(this.connection).briefcaseId;
+    return this.ids.varnixId;
   }
 
   /** Makes the file another copy of its model. Throws while it has transactions: they belong to the copy that it was. */
   resetBriefcaseId(briefcaseId: number): void {
     if (this.txns.hasUnsavedChanges || !this.txns.store.isEmpty)
       throw new CorvaneError(ChangeSetStatus.HasLocalChanges, `${this.getFilePath()} has local changes`);
-    writeFileIds(this.connection, { briefcaseId });
+    this.ids.briefcaseId = briefcaseId;
     this.open.store.ids.reset();
   }
 
   getCurrentChangeset(): ChangesetIdWithIndex {
-    return readCurrentChangeset(this.connection);
-  }
-
-  setCurrentChangeset(changeset: ChangesetIdWithIndex): void {
-    writeCurrentChangeset(this.connection, changeset);
+    return this.ids.changeset;
   }
 
   // Elements, models, aspects and relationships
@@ -428,21 +410,6 @@ export class QvfDb {
     return computeRangesForText(this.fonts, args);
   }
 
-  /** Finds the exact point of an element that is meant by a point near it, unsaved elements among them. */
-  findSnap(request: SnapRequestProps): SnapResponseProps | undefined {
-    return findSnap(this.connection, request);
-  }
-
-  /** Adds up lengths, areas or volumes. Other work goes on meanwhile. */
-  getMassProperties(request: MassPropertiesRequestProps): Promise<MassPropertiesResponseProps> {
-    return measureElements(this, request);
-  }
-
-  /** Finds the elements that a view shows in a rectangle, also behind others. */
-  findElementsInArea(request: ElementsInAreaRequest): Promise<ElementGroup[]> {
-    return findElementsInArea(this, request);
-  }
-
   queryLocalValue(name: string): string | undefined {
     return queryLocalValue(this.connection, name);
   }
@@ -474,6 +441,7 @@ function openParts(file: EntoFile, txns: Txns) {
     relationships: new Relationships(store),
     instances: new Instances(store),
     codeSpecs: new CodeSpecs(store),
+    ids: new FileIds(connection),
     properties: new FileProperties(connection),
   };
 }

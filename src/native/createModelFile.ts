@@ -12,7 +12,7 @@ import { loadFileSchemas } from "#native/schema/loadFileSchemas.ts";
 import { guidToBytes } from "#native/sqlite/ids.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { coreTables } from "./qvf/coreTables.ts";
-import { writeFileIds } from "./qvf/fileIds.ts";
+import { FileIds } from "./qvf/FileIds.ts";
 import { rootId, writeModelProps } from "./qvf/modelProps.ts";
 import { writeProfile } from "./qvf/profile.ts";
 
@@ -39,11 +39,10 @@ export function createModelFile(path: string, props: CreateModelFileProps): void
     importSchemas(connection, modelSchemas);
     writeRoot(connection, props.rootSubject);
     writeModelProps(connection, { projectExtents: defaultExtents, globalOrigin: [0, 0, 0], ...props });
-    writeFileIds(connection, {
-      varnixId: props.varnixId ?? Guid.createValue(),
-      daxelId: props.daxelId ?? Guid.empty,
-      briefcaseId: BriefcaseIdValue.Unassigned,
-    });
+    const ids = new FileIds(connection);
+    ids.varnixId = props.varnixId ?? Guid.createValue();
+    ids.daxelId = props.daxelId ?? Guid.empty;
+    ids.briefcaseId = BriefcaseIdValue.Unassigned;
     connection.save();
     connection.close();
     renameSync(unfinished, path);

@@ -152,7 +152,7 @@ export abstract class VarnixDb extends Varnix {
     this.nativeDb = nativeDb;
     this.pathName = nativeDb.getFilePath();
     this.varnixId = nativeDb.getVarnixId();
-    this.daxelId = nativeDb.getDaxelId();
+    this.daxelId = nativeDb.ids.daxelId;
     this.changeset = nativeDb.getCurrentChangeset();
     this.sqliteStatements = new SqliteStatements(nativeDb);
     this.entoSqlStatements = new EntoSqlStatements(nativeDb, BackendLoggerCategory.VarnixDb);
@@ -387,17 +387,17 @@ export abstract class VarnixDb extends Varnix {
     await new Promise((resolve) => setImmediate(resolve));
     if (this.snapRequests.get(sessionId) !== request) return undefined;
     this.snapRequests.delete(sessionId);
-    return this.isOpen ? this.nativeDb.findSnap(request) : undefined;
+    return this.isOpen ? this.nativeDb.geometry.findSnap(request) : undefined;
   }
 
   /** Adds up the lengths, areas or volumes of elements. */
   getMassProperties(request: MassPropertiesRequestProps): Promise<MassPropertiesResponseProps> {
-    return this.nativeDb.getMassProperties(request);
+    return this.nativeDb.geometry.measure(request);
   }
 
   /** Finds the elements that a view shows in a rectangle, also behind others. */
   findElementsInArea(request: ElementsInAreaRequest): Promise<ElementGroup[]> {
-    return this.nativeDb.findElementsInArea(request);
+    return this.nativeDb.geometry.findInArea(request);
   }
 
   // Instances and their classes

@@ -65,7 +65,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
     db.nativeDb.startThreads();
     await db.locks.refresh();
-    return { ...db.getConnectionProps(), briefcaseId: db.nativeDb.getBriefcaseId() };
+    return { ...db.getConnectionProps(), briefcaseId: db.nativeDb.ids.briefcaseId };
   }
 
   async closeVarnix(key: string): Promise<void> {

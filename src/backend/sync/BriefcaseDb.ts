@@ -67,7 +67,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     const key = options.key ?? Guid.createValue();
     return closeOnFailure(
       nativeDb,
-      () => new BriefcaseDb({ nativeDb, key, openMode, briefcaseId: nativeDb.getBriefcaseId() }),
+      () => new BriefcaseDb({ nativeDb, key, openMode, briefcaseId: nativeDb.ids.briefcaseId }),
     );
   }
 
@@ -154,7 +154,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     }
     // Another process may have written to the file.
     this.changeset = nativeDb.getCurrentChangeset();
-    if (nativeDb.getVarnixId() !== this.varnixId || nativeDb.getDaxelId() !== this.daxelId)
+    if (nativeDb.getVarnixId() !== this.varnixId || nativeDb.ids.daxelId !== this.daxelId)
       throw new Error("closeAndReopen detected change in varnixId and/or daxelId");
   }
 

@@ -154,7 +154,7 @@ function findOut(
   const db = new VarnixNative.QvfDb();
   try {
     db.openVarnix(fileName, OpenMode.Readonly);
-    const isCheckpoint = db.getBriefcaseId() === BriefcaseIdValue.Unassigned && db.txns.store.isEmpty;
+    const isCheckpoint = db.ids.briefcaseId === BriefcaseIdValue.Unassigned && db.txns.store.isEmpty;
     if (!isCheckpoint || db.getVarnixId() !== varnixId) return "other";
     return db.getCurrentChangeset().id === changeset.id ? "checkpoint" : "outdated";
   } catch (error) {

@@ -31,7 +31,7 @@ export class StandaloneDb extends BriefcaseDb {
 
   /** Throws for a file that belongs to a project. */
   static checkStandalone(nativeDb: NativeQvfDb, filePath: string): void {
-    const daxelId = nativeDb.getDaxelId();
+    const daxelId = nativeDb.ids.daxelId;
     if (daxelId !== Guid.empty)
       throw new VarnixError(VarnixStatus.WrongVarnix, `${filePath} is not a Standalone Varnix. daxelId=${daxelId}`);
   }
@@ -51,7 +51,7 @@ export class StandaloneDb extends BriefcaseDb {
   static convertToStandalone(fileName: string): void {
     const nativeDb = openQvfDb(fileName, OpenMode.ReadWrite);
     closeOnFailure(nativeDb, () => {
-      nativeDb.setDaxelId(Guid.empty);
+      nativeDb.ids.daxelId = Guid.empty;
       nativeDb.saveChanges();
       nativeDb.txns.deleteAllTxns();
       nativeDb.resetBriefcaseId(BriefcaseIdValue.Unassigned);

@@ -36,7 +36,7 @@ async function findState(openFile: () => Promise<void>): Promise<SchemaState> {
 async function acquireSchemaLock(fileName: string): Promise<void> {
   const briefcase = withFile(fileName, OpenMode.Readonly, (db) => ({
     varnixId: db.getVarnixId(),
-    briefcaseId: db.getBriefcaseId(),
+    briefcaseId: db.ids.briefcaseId,
     changeset: db.getCurrentChangeset(),
     isShared: db.queryLocalValue(ServerBasedLocks.localValue) !== undefined,
   }));

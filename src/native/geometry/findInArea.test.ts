@@ -78,7 +78,7 @@ async function find(
     isOverlapping,
     clip,
   };
-  return (await db.findElementsInArea(request))
+  return (await db.geometry.findInArea(request))
     .flatMap(({ elements }) => elements.map((id) => names.get(id)))
     .toSorted();
 }

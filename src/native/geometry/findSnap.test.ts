@@ -103,7 +103,7 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
       hotDistance: 12,
       divisor: 2,
     };
-    const found = db.findSnap(request);
+    const found = db.geometry.findSnap(request);
     expect(found).toMatchObject({ snapMode, heat: isHot ? SnapHeat.InRange : SnapHeat.NotInRange });
     const [ax, ay, az] = [found?.snapPoint].flat() as number[];
     expect([ax - far, ay, az]).toEqual(expected.map((value) => expect.closeTo(value, 6)));
@@ -135,7 +135,7 @@ describe("masses", () => {
     ["the length of a circle", [circle], AccumulateLengths, { length: 4 * Math.PI }, [0, 0, 0]],
     ["the length of all lines", [bent, mesh], AccumulateLengths, { length: 6 }, [8 / 3, 1 / 3, 0]],
   ])("%s", async (_, geom, operation, expected, [x, y, z]) => {
-    const { centroid, status, ...amounts } = await db.getMassProperties({ operation, candidates: [insert(geom)] });
+    const { centroid, status, ...amounts } = await db.geometry.measure({ operation, candidates: [insert(geom)] });
     expect(status).toBe(CorvaneStatus.SUCCESS);
     for (const [name, value] of Object.entries(expected))
       expect((amounts as Record<string, number>)[name] / Number(value)).toBeCloseTo(1, 4);
@@ -145,19 +145,19 @@ describe("masses", () => {
 
   test("several elements have one middle; what has no volume is skipped", async () => {
     const candidates = [insert([box]), insert([mesh]), insert([pipe])];
-    const { volume = 0 } = await db.getMassProperties({
+    const { volume = 0 } = await db.geometry.measure({
       operation: AccumulateVolumes,
       candidates: [...candidates, ...candidates],
     });
     expect(volume, "each counts once").toBeCloseTo(24 + 5 * Math.PI, 6);
-    const nothing = await db.getMassProperties({ operation: AccumulateVolumes, candidates: [candidates[1]] });
+    const nothing = await db.geometry.measure({ operation: AccumulateVolumes, candidates: [candidates[1]] });
     expect(nothing.status).toBe(CorvaneStatus.ERROR);
   });
 
   test("threads measure many saved elements in parts", async () => {
     const candidates = Array.from({ length: 120 }, () => insert([box]));
     db.saveChanges("boxes");
-    const { volume, centroid } = await db.getMassProperties({ operation: AccumulateVolumes, candidates });
+    const { volume, centroid } = await db.geometry.measure({ operation: AccumulateVolumes, candidates });
     expect(volume).toBeCloseTo(120 * 24, 6);
     expect([centroid].flat()).toEqual([far + 2, 1.5, 1].map((value) => expect.closeTo(value, 4)));
   });

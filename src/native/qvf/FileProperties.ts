@@ -1,7 +1,7 @@
 import { randomInt } from "node:crypto";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { readFileIds } from "./fileIds.ts";
+import { FileIds } from "./FileIds.ts";
 
 /** Names a property of a file. The ids are 0 where there is just one property of the name. */
 export interface FilePropertyKey {
@@ -51,7 +51,7 @@ export class FileProperties {
    * random id: other copies of the model get properties too, and stashes hold some that this file doesn't have.
    */
   queryNextAvailableId({ namespace, name }: FilePropertyKey): number {
-    if (readFileIds(this.connection).briefcaseId !== BriefcaseIdValue.Unassigned) return randomInt(2 ** 32, 2 ** 47);
+    if (new FileIds(this.connection).briefcaseId !== BriefcaseIdValue.Unassigned) return randomInt(2 ** 32, 2 ** 47);
     const sql = "SELECT coalesce(max(Id)+1,0) FROM qo_Prop WHERE Namespace=? AND Name=?";
     return Number(this.connection.readRow(sql, namespace, name)?.[0]);
   }

@@ -7,7 +7,7 @@ import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
-import { readCurrentChangeset, readFileIds, writeCurrentChangeset } from "#native/qvf/fileIds.ts";
+import { FileIds } from "#native/qvf/FileIds.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import { isSchemaSyncEnabled } from "#native/qvf/schemaSync.ts";
@@ -44,6 +44,7 @@ export class Changesets {
   private readonly file: EntoFile;
   private readonly txns: Txns;
   private readonly instances: InstanceStore;
+  private readonly ids: FileIds;
   /** The local transactions that are taken back during a merge, in order. */
   private local: TxnProps[] = [];
   /** The marks of these, which are read once: each changeset is compared with them. */
@@ -57,6 +58,7 @@ export class Changesets {
     this.file = file;
     this.txns = txns;
     this.instances = instances;
+    this.ids = new FileIds(file.connection);
   }
 
   private get connection(): SqliteConnection {
@@ -77,10 +79,10 @@ export class Changesets {
     const changes = joinChangesets(parts.map((txn) => txn.changes));
     const marks = txns.flatMap((txn) => store.readMarks(txn.id));
     const header = {
-      parentId: readCurrentChangeset(this.connection).id,
+      parentId: this.ids.changeset.id,
       changesType: this.typeOf(txns),
       description,
-      briefcaseId: readFileIds(this.connection).briefcaseId,
+      briefcaseId: this.ids.briefcaseId,
     };
     const { id, size } = writeChangesetFile(pathname, { ...header, txns: marks, tableChanges }, changes);
     // Earlier ones may be in the history already: the confirmation can get lost.
@@ -125,7 +127,7 @@ export class Changesets {
   }
 
   private noteCurrent(id: string, index: number): void {
-    writeCurrentChangeset(this.connection, { id, index });
+    this.ids.changeset = { id, index };
     deleteLocalValue(this.connection, createdChangesets);
   }
 
@@ -144,7 +146,7 @@ export class Changesets {
   reverseChangeset(props: ChangesetFileProps): UnkeptChange[] {
     return this.merge(() => {
       const content = this.readContent(props);
-      if (content.id !== readCurrentChangeset(this.connection).id) throw this.refuse(content, "is not the last one");
+      if (content.id !== this.ids.changeset.id) throw this.refuse(content, "is not the last one");
       this.noteForeign(takeChangesBack(this.file, replayed(content)));
       this.noteCurrent(content.parentId, props.index - 1);
     });
@@ -175,7 +177,7 @@ export class Changesets {
   recover(paths: readonly string[], index: number): void {
     const { store } = this.txns;
     this.txns.replay(() => {
-      let { id } = readCurrentChangeset(this.connection);
+      let { id } = this.ids.changeset;
       for (const path of paths.toReversed()) {
         const content = readChangesetFile(path);
         if (content.id !== id) throw this.refuse(content, `isn't "${id}", which was merged last`);
@@ -276,7 +278,7 @@ export class Changesets {
 
   private apply(props: ChangesetFileProps): void {
     const content = this.readContent(props);
-    const current = readCurrentChangeset(this.connection).id;
+    const current = this.ids.changeset.id;
     if (content.parentId !== current) throw this.refuse(content, `follows "${content.parentId}", not "${current}"`);
     const { database, store } = this.txns;
     const onConflict: ConflictRules["onConflict"] = (conflict) => database?.onChangesetConflict?.(conflict);

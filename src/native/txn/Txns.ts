@@ -6,7 +6,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { readChangesetFile } from "#native/changeset/changesetFile.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
-import { readFileIds } from "#native/qvf/fileIds.ts";
+import { FileIds } from "#native/qvf/FileIds.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SchemaImport } from "#native/schema/importSchemas.ts";
 import type { TableChange } from "#native/schema/tableChanges.ts";
@@ -224,7 +224,7 @@ export class Txns implements TransactionListener {
     if (connection.isReadonly) return;
     this.abandonChanges();
     try {
-      if (readFileIds(connection).briefcaseId === BriefcaseIdValue.Unassigned && !this.store.isEmpty)
+      if (new FileIds(connection).briefcaseId === BriefcaseIdValue.Unassigned && !this.store.isEmpty)
         this.deleteAllTxns();
       connection.shrink();
     } catch (error) {

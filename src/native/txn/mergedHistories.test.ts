@@ -156,7 +156,7 @@ class Copy {
         const sql = "SELECT 1 FROM fundo_Element WHERE Id=?";
         // The element may be one that has gone since; then another one has its code.
         if (!db.connection.readRow(sql, BigInt(id))) throw error;
-        db.elements.update({ id, codeValue: `Own ${db.getBriefcaseId()} ${++this.serial}` } as never);
+        db.elements.update({ id, codeValue: `Own ${db.ids.briefcaseId} ${++this.serial}` } as never);
         db.saveChanges("Another code");
       }
   }

@@ -149,7 +149,7 @@ class Owner {
   constructor(db: QvfDb, random: (count: number) => number) {
     this.db = db;
     this.random = random;
-    this.name = `Lanes${db.getBriefcaseId()}`;
+    this.name = `Lanes${db.ids.briefcaseId}`;
   }
 
   /** Both owners give their properties the same names, and use the table of the roads. */

@@ -1,14 +1,12 @@
-import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
-import { type FileIds, readCurrentChangeset, readFileIds } from "#native/qvf/fileIds.ts";
+import { FileIds } from "#native/qvf/FileIds.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { PendingElements } from "./PendingElements.ts";
 
 /** What a model file says of itself without being opened as a model. */
-export interface CopyState extends FileIds {
+export interface CopyState extends Readonly<Pick<FileIds, "varnixId" | "daxelId" | "briefcaseId" | "changeset">> {
   /** As people know the model. */
   readonly name: string;
-  readonly changeset: ChangesetIdWithIndex;
-  /** The elements that were changed since then. */
+  /** The elements that were changed since the changeset. */
   readonly changedElementCount: number;
 }
 
@@ -17,10 +15,13 @@ export function readCopyState(path: string): CopyState {
   const connection = new SqliteConnection(path, { readonly: true });
   try {
     const [name] = connection.readRow("SELECT coalesce(UserLabel,CodeValue) FROM fundo_Element WHERE Id=1") ?? [];
+    const { varnixId, daxelId, briefcaseId, changeset } = new FileIds(connection);
     return {
-      ...readFileIds(connection),
+      varnixId,
+      daxelId,
+      briefcaseId,
+      changeset,
       name: String(name ?? ""),
-      changeset: readCurrentChangeset(connection),
       changedElementCount: new PendingElements(connection).read().size,
     };
   } finally {

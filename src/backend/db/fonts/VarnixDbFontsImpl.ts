@@ -126,7 +126,7 @@ export class VarnixDbFontsImpl implements VarnixDbFonts {
   private findFreeId({ name, type }: FontDescriptor): number {
     const { nativeDb } = this.varnix;
     // Copies of a model must not give one id to two fonts.
-    if (nativeDb.getBriefcaseId() !== BriefcaseIdValue.Unassigned) return nativeDb.fonts.findFreeId(type, name);
+    if (nativeDb.ids.briefcaseId !== BriefcaseIdValue.Unassigned) return nativeDb.fonts.findFreeId(type, name);
     const last = this.varnix.withSqliteStatement("SELECT MAX(Id) FROM qvf_Font", (statement) =>
       statement.nextRow() ? statement.getValueIntegerMaybe(0) : undefined,
     );

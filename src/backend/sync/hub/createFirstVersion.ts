@@ -17,9 +17,9 @@ export function createFirstVersion(
     db.openVarnix(target, OpenMode.ReadWrite);
     db.txns.deleteAllTxns();
     db.resetBriefcaseId(0);
-    db.setVarnixId(varnixId);
-    db.setDaxelId(daxelId);
-    db.setCurrentChangeset({ id: "", index: 0 });
+    db.ids.varnixId = varnixId;
+    db.ids.daxelId = daxelId;
+    db.ids.changeset = { id: "", index: 0 };
     db.deleteLocalValue("createdChangesets");
   } finally {
     db.closeFile();

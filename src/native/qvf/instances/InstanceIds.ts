@@ -1,4 +1,4 @@
-import { readFileIds } from "#native/qvf/fileIds.ts";
+import { FileIds } from "#native/qvf/FileIds.ts";
 import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -61,7 +61,7 @@ export class InstanceIds {
   }
 
   private findLast(): bigint {
-    const base = BigInt.asIntN(64, BigInt(readFileIds(this.connection).briefcaseId) << localBits);
+    const base = BigInt.asIntN(64, BigInt(new FileIds(this.connection).briefcaseId) << localBits);
     const end = base + (1n << localBits);
     let last = base;
     for (const table of tables) {
