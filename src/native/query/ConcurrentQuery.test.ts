@@ -138,9 +138,8 @@ test("a value that is too large for a thread is refused, and so is a recursion w
   const endless = "WITH RECURSIVE t(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM t) SELECT x FROM t WHERE x<0";
   await expect(createReader(endless).toArray()).rejects.toThrow("is a condition missing");
   searchLimit.longest = longest;
-  const rows = "WITH RECURSIVE t(x) AS (SELECT 1 UNION ALL SELECT x+1 FROM t WHERE x<300000)";
-  const large = `${rows} SELECT json_group_array('${"x".repeat(1000)}') FROM t`;
-  await expect(createReader(large).toArray()).rejects.toThrow("too big");
+  const hundredMegabytes = `SELECT replace('${"x".repeat(10_000)}','x','${"y".repeat(10_000)}')`;
+  await expect(createReader(hundredMegabytes).toArray()).rejects.toThrow("too big");
 });
 
 describe("a join without its condition", () => {
