@@ -14,8 +14,11 @@ import { queryQuota } from "./queryQuota.ts";
 import type { ThreadQuery } from "./queryThreads.ts";
 import { readBlob } from "./readBlob.ts";
 
-/** How much of a file each thread keeps in memory, in KB. */
-const pageCacheSize = 16 * 1024;
+/**
+ * How much of a file each thread keeps in memory, in KB. With 16 MB the first look at a large table takes five times as long,
+ * as that memory has to be got first, and the later ones no less: the system has the file in memory, too.
+ */
+const pageCacheSize = 4 * 1024;
 
 /**
  * The largest value that a query may read or make, in bytes. The whole process would end when one is larger than the memory

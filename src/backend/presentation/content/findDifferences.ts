@@ -54,25 +54,23 @@ function countIds({ ids }: SetMembers): number {
   return [...ids.values()].reduce((sum, text) => sum + CompressedId64Set.count(text), 0);
 }
 
-/** Takes instances from all over each class. */
 function takeSample({ root }: InstanceSet, { ids }: SetMembers, share: number): ComparedInstances {
-  const samples = Array.from(ids, ([className, text]) => {
-    const step = Math.min(CompressedId64Set.count(text), Math.floor(1 / share));
-    const sample: Id64String[] = [];
-    let index = 0;
-    for (const id of CompressedId64Set.iterable(text)) if (++index % step === 0) sample.push(id);
-    return [className, sample] as const;
-  });
-  return {
-    set: selectIds(
-      root,
-      samples.flatMap(([, sample]) => sample),
-    ),
-    members: {
-      ids: new Map(samples.map(([className, sample]) => [className, CompressedId64Set.sortAndCompress(sample)])),
-      areMost: false,
-    },
-  };
+  const samples = Array.from(ids, ([className, text]) => [className, takeIds(text, share)] as const);
+  const all = samples.flatMap(([, sample]) => sample);
+  const idsByClass = new Map(samples.map(([name, sample]) => [name, CompressedId64Set.sortAndCompress(sample)]));
+  return { set: selectIds(root, all), members: { ids: idsByClass, areMost: false } };
+}
+
+/** Takes ids from all over a set, at least one. */
+function takeIds(text: CompressedId64Set, share: number): Id64String[] {
+  const ids = CompressedId64Set.toNumbers(text) ?? [...CompressedId64Set.iterable(text)];
+  const step = Math.min(ids.length, Math.floor(1 / share));
+  const sample: Id64String[] = [];
+  for (let i = step - 1; i < ids.length; i += step) {
+    const id = ids[i];
+    sample.push(typeof id === "number" ? `0x${id.toString(16)}` : id);
+  }
+  return sample;
 }
 
 /** Returns the names of the fields in which an instance differs from the first one. */
