@@ -1,0 +1,56 @@
+import { describe, expect, test } from "vitest";
+import { DaxelExtensionMarketplace } from "./DaxelExtensionMarketplace.ts";
+
+interface Published {
+  readonly version: string;
+  readonly deprecated?: boolean;
+  readonly minLumaroVersion?: string;
+}
+
+/** A marketplace with one app, "roads", as a host of version 2.0.0 sees it. */
+function openMarketplace(versions: readonly Published[]): DaxelExtensionMarketplace {
+  const archiveFile = { downloadUrl: "https://files.test/roads.zip", checksum: { sha256: "" } };
+  const records = versions.map((version) => ({ ...version, archiveFile }));
+  return new DaxelExtensionMarketplace(async (_, path) => {
+    if (path.startsWith("?")) return Response.json({ extensions: [{ id: "42", name: "roads" }] });
+    if (path === "/42/versions") return Response.json({ versions: records });
+    const version = records.find((record) => path === `/42/versions/${record.version}`);
+    return version ? Response.json({ version }) : new Response("{}", { status: path.startsWith("/42/") ? 404 : 500 });
+  }, "2.0.0");
+}
+
+describe("the version that an app is updated to", () => {
+  test.each([
+    ["the newest, not the last one listed", ["1.10.0", "1.9.0"], "1.9.0", "1.10.0"],
+    ["none when the installed one is as new", ["1.9.0"], "1.9.0", undefined],
+    ["one that works with this host", ["1.0.0", "1.1.0 for 2.0.0", "1.2.0 for 2.1.0"], "1.0.0", "1.1.0"],
+    ["an older one in place of a deprecated one", ["1.0.0", "1.1.0 deprecated"], "1.1.0", "1.0.0"],
+    ["none when all are deprecated", ["1.0.0 deprecated"], "0.9.0", undefined],
+  ])("is %s", async (_, texts, installed, expected) => {
+    const versions = texts.map((text) => {
+      const [version, ...rest] = text.split(" ");
+      return { version, deprecated: rest[0] === "deprecated", ...(rest[0] === "for" && { minLumaroVersion: rest[1] }) };
+    });
+    const found = await openMarketplace(versions).getLatestVersionInfo("", "42", "roads", installed);
+    expect(found ? found.version : undefined).toBe(expected);
+  });
+});
+
+test("an app or version is deprecated only when the marketplace says so", async () => {
+  const marketplace = openMarketplace([{ version: "1.0.0", deprecated: true }, { version: "1.1.0" }]);
+  const isDeprecated = (appId: string, version: string, id?: string) =>
+    marketplace.isAppVersionDeprecated("", appId, version, id);
+  expect(
+    await Promise.all([
+      isDeprecated("roads", "1.0.0"),
+      isDeprecated("roads", "1.1.0"),
+      isDeprecated("roads", "1.2.0"),
+      isDeprecated("bridges", "1.0.0"),
+      isDeprecated("roads", "1.0.0", "a server error"),
+    ]),
+  ).toEqual([true, false, false, false, false]);
+  expect([await marketplace.doesAppIdExist("", "Roads"), await marketplace.doesAppIdExist("", "road")]).toEqual([
+    true,
+    false,
+  ]);
+});
