@@ -3,6 +3,7 @@ import { getActiveFrontstageDef } from "#ui/stage/frontstage/activeFrontstage.ts
 import type { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
 import type { StageWindows } from "#ui/stage/frontstage/stageWindows.ts";
 import type { PopoutWidgetState } from "#ui/stage/nineZone/NineZoneState.ts";
+import { afterPause } from "./afterPause.ts";
 
 /** The page that windows open with: the host allows no other. */
 const popupAddress = "/DaxelPopup.html";
@@ -77,6 +78,8 @@ export class ChildWindowManager implements StageWindows {
     if (info) queueMicrotask(() => info.window.close());
   };
 
+  readonly afterPause = afterPause;
+
   readonly closeAll = (): void => {
     for (const childWindowId of [...this.windows.keys()]) this.close(childWindowId);
   };
@@ -110,12 +113,13 @@ export class ChildWindowManager implements StageWindows {
   }
 }
 
-/** Returns the place and size of a window. Without a place of its own it stands over the middle of the page's. */
+/** Without a place of its own a window stands at the end of the page's, and leaves what is above the content free. */
 function getFeatures({ position, size }: PopoutWidgetState): string {
+  const contentTop = document.querySelector(".nz-appContent")?.getBoundingClientRect().top ?? 0;
   const width = Math.min(size.width, screen.availWidth);
-  const height = Math.min(size.height, screen.availHeight);
-  const left = position?.x ?? screenX + (outerWidth - width) / 2;
-  const top = position?.y ?? screenY + (outerHeight - height) / 2;
+  const left = position?.x ?? screenX + outerWidth - width;
+  const top = position?.y ?? screenY + outerHeight - innerHeight + contentTop;
+  const height = Math.min(size.height, screen.availHeight - (position ? 0 : top));
   const entries = Object.entries({ left, top, width, height });
   return ["popup", ...entries.map(([name, pixels]) => `${name}=${Math.round(pixels)}`)].join();
 }

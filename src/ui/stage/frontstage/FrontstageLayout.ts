@@ -18,6 +18,7 @@ export class FrontstageLayout {
   private isBatching = false;
   /** Whether the screen is shown, and its windows with it. */
   private hasWindows = false;
+  private cancelOpening: (() => void) | undefined;
 
   constructor(frontstageDef: FrontstageDef) {
     this.frontstageDef = frontstageDef;
@@ -58,18 +59,29 @@ export class FrontstageLayout {
     if (this.current !== before) this.applyChange(before);
   }
 
-  /** Opens the windows that panels had when the screen was left. A panel whose window can't open is docked again. */
+  /**
+   * Opens the windows that panels had when the screen was left. A panel whose window can't open is docked again.
+   * People who go from screen to screen come first: a window may open where they are about to click.
+   */
   openWindows(): void {
     this.hasWindows = true;
-    const { failed } = openWindows(this.current, this.current?.popoutWidgets.allIds ?? []);
-    this.batch(() => {
-      for (const id of failed) this.dispatch({ type: "POPOUT_WIDGET_SEND_BACK", id });
-    });
+    const windows = getStageWindows();
+    const open = () => {
+      const ids = this.current?.popoutWidgets.allIds.filter((id) => !windows?.find(id));
+      const { failed } = openWindows(this.current, ids ?? []);
+      this.batch(() => {
+        for (const id of failed) this.dispatch({ type: "POPOUT_WIDGET_SEND_BACK", id });
+      });
+    };
+    this.cancelOpening?.();
+    if (windows) this.cancelOpening = windows.afterPause(open);
+    else open();
   }
 
   /** The layout remembers them. */
   closeWindows(): void {
     this.hasWindows = false;
+    this.cancelOpening?.();
     getStageWindows()?.closeAll();
   }
 

@@ -106,12 +106,19 @@ test("a screen that fails to end is left all the same", async () => {
 test("the windows of panels go and come with their screen, and a refused one leaves the layout as it was", async () => {
   const open = new Set<string>();
   let isAllowed = true;
+  let pause = () => {};
   setStageWindows({
     open: ({ id }) => isAllowed && open.add(id).has(id),
     find: () => undefined,
     findId: () => undefined,
     close: (id) => open.delete(id),
     closeAll: () => open.clear(),
+    afterPause: (callback) => {
+      pause = callback;
+      return () => {
+        pause = () => {};
+      };
+    },
   });
   const widgets = [{ id: "notes" }, { id: "tree" }];
   addScreen("review", { leftPanel: { sections: { start: widgets } } });
@@ -142,11 +149,18 @@ test("the windows of panels go and come with their screen, and a refused one lea
   await InternalFrontstageManager.setActiveFrontstage("drawings");
   expect(open.size).toBe(0);
   await InternalFrontstageManager.setActiveFrontstage("review");
+  expect(open.size, "none opens where people may be about to click").toBe(0);
+  await InternalFrontstageManager.setActiveFrontstage("drawings");
+  pause();
+  expect(open.size, "nor when they have gone on").toBe(0);
+  await InternalFrontstageManager.setActiveFrontstage("review");
+  pause();
   expect([...open]).toEqual(review.nineZoneState?.popoutWidgets.allIds);
 
   await InternalFrontstageManager.setActiveFrontstage("drawings");
   isAllowed = false;
   await InternalFrontstageManager.setActiveFrontstage("review");
+  pause();
   expect(review.nineZoneState?.popoutWidgets.allIds).toEqual([]);
 });
 

@@ -8,6 +8,8 @@ export interface StageWindows {
   readonly findId: (childWindow: Window) => string | undefined;
   readonly close: (childWindowId: string) => void;
   readonly closeAll: () => void;
+  /** Calls back as soon as people have stopped clicking for a moment. Returns what cancels that. */
+  readonly afterPause: (callback: () => void) => () => void;
 }
 
 let windows: StageWindows | undefined;
