@@ -239,10 +239,9 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     return Ray3d.create(origin, direction.normalize() ?? Vector3d.unitY());
   }
 
-  /** How far north is turned clockwise from the y axis. */
+  /** How far north is turned clockwise from the y axis where the monument is: elsewhere meridians lean a little. */
   getClockwiseAngleToNorth(): Angle {
-    const { x, y } = this.northDirection.direction;
-    return Angle.createRadians(Math.atan2(x, y));
+    return getClockwiseAngle(this.getNorthDirection(this.monumentPoint));
   }
 
   getNorthAngle(): Angle {
@@ -266,7 +265,7 @@ export class ProjectExtentsClipDecoration extends ViewClipDecoration {
     const { northDirection: before, monumentPoint } = this;
     const origin = this.varnix.spatialToCartographicFromEcef(monumentPoint);
     this.northDirection = northDirection;
-    if (this.updateEcefLocation(origin, monumentPoint)) return true;
+    if (this.updateEcefLocation(origin, monumentPoint, getClockwiseAngle(northDirection))) return true;
     this.northDirection = before;
     return false;
   }
@@ -370,4 +369,8 @@ async function writeChanges(varnix: VarnixConnection, { location, projectExtents
   const change = { ecefLocation: location?.toJSON(), projectExtents: projectExtents?.toJSON() };
   await IpcApp.appFunctionIpc.updateLocation(varnix.key, change);
   if (location) varnix.ecefLocation = location;
+}
+
+function getClockwiseAngle({ direction: { x, y } }: Ray3d): Angle {
+  return Angle.createRadians(Math.atan2(x, y));
 }

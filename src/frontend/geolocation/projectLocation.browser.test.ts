@@ -4,6 +4,7 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { ProjectExtentsClipDecoration } from "./ProjectExtentsClipDecoration.ts";
 
@@ -24,6 +25,10 @@ test("a changed place outlives other tools, and is only given up when people say
 
   const decoration = expectDefined(ProjectExtentsClipDecoration.get());
   decoration.updateEcefLocation(Cartographic.fromDegrees({ longitude: 7, latitude: 50 }), Point3d.create(1, 2, 3));
+  const far = [Cartographic.fromDegrees({ longitude: 7, latitude: 50 }), Point3d.create(1000, 2, 3)] as const;
+  decoration.updateEcefLocation(...far, Angle.createRadians(0));
+  expect(decoration.getClockwiseAngleToNorth().radians, "north is where it was put").toBeCloseTo(0, 9);
+  expect(decoration.updateEcefLocation(...far), "the same place again turns nothing").toBe(false);
   const late = { propertyName: "latitude", value: { value: 1 } };
   await toolAdmin.activeTool?.applyToolSettingPropertyChange(late);
   await toolAdmin.startDefaultTool();

@@ -51,6 +51,8 @@ export class ScreenViewport extends Viewport {
   /** The point that people have chosen to turn the view about, for one view tool after another. */
   viewCmdTargetCenter: Point3d | undefined;
   private readonly history = new ViewHistory();
+  /** Whether the view has moved since its pose was noted, such as by a turn that goes on. */
+  private isOnTheMove = false;
   /** The ids of the views that the poses of the history were taken in. */
   private readonly viewsOfPoses = new WeakMap<ViewPose, Id64String>();
   private readonly decorationsCache = new DecorationsCache();
@@ -135,7 +137,8 @@ export class ScreenViewport extends Viewport {
       (view as ViewState3d).alignToGlobe(globalAlignment.target, globalAlignment.transition);
     const begin = options.animateFrustumChange ? this.getFrustum(CoordSystem.World, false) : undefined;
     super.synchWithView(options);
-    if (!options.noSaveInUndo) this.saveViewUndo();
+    if (options.noSaveInUndo) this.isOnTheMove = true;
+    else this.saveViewUndo();
     if (begin) this.animateToCurrent(begin, options);
   }
 
@@ -195,6 +198,7 @@ export class ScreenViewport extends Viewport {
   /** Notes where the view looks from, so that later changes can be undone up to here. */
   saveViewUndo(): void {
     if (this.isViewChanging) return;
+    this.isOnTheMove = false;
     const pose = this.view.savePose();
     this.viewsOfPoses.set(pose, this.view.id);
     this.history.save(pose);
@@ -210,7 +214,12 @@ export class ScreenViewport extends Viewport {
     this.history.clear();
   }
 
+  /** Goes back a step. A move that hasn't ended is one. */
   doUndo(animationTime?: QoDuration): void {
+    if (this.isOnTheMove) {
+      this.setAnimator();
+      this.saveViewUndo();
+    }
     this.finishUndoRedo(this.history.undo(), ViewUndoEvent.Undo, animationTime);
   }
 

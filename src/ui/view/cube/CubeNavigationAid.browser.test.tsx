@@ -1,11 +1,13 @@
 import axe from "axe-core";
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { QoDuration } from "#core/time/QoDuration.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { ViewHistory } from "#frontend/viewport/ViewHistory.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { NavigationLink } from "#ui/view/NavigationLink.ts";
@@ -28,13 +30,13 @@ beforeEach(() => {
   ViewportComponentEvents.onStandardRotationChangeEvent.emit({ standardRotation: StandardViewId.Front });
 });
 
-const show = (onAnimationEnd = () => {}) =>
+const show = (onAnimationEnd = () => {}, animationTime = 0.05) =>
   render(
     <ThemeProvider>
       <CubeNavigationAid
         varnixConnection={viewport.varnix}
         viewport={viewport}
-        animationTime={0.05}
+        animationTime={animationTime}
         onAnimationEnd={onAnimationEnd}
       />
     </ThemeProvider>,
@@ -65,6 +67,24 @@ test("clicks and arrow keys turn the view, each as one step back", async () => {
   await userEvent.keyboard("{ArrowUp}");
   await waitForDirection({ x: 0, y: 0, z: 1 });
   expect(document.activeElement?.classList.contains("cube-up")).toBe(true);
+});
+
+test("an undo ends a turn that goes on, and takes back just that", async () => {
+  const { undoDelay } = ViewHistory;
+  ViewHistory.undoDelay = QoDuration.fromMilliseconds(0);
+  onTestFinished(() => {
+    ViewHistory.undoDelay = undoDelay;
+  });
+  for (const standardRotation of [StandardViewId.Right, StandardViewId.Front])
+    ViewportComponentEvents.onStandardRotationChangeEvent.emit({ standardRotation });
+  const screen = await show(undefined, 600);
+  await screen.getByText("Front").hover();
+  await screen.getByRole("button", { name: "Look from further left" }).click();
+  const isTurning = () => viewport.view.getZVector().x !== 0;
+  await vi.waitUntil(isTurning);
+  viewport.doUndo();
+  for (let i = 0; i < 3; i++) await new Promise(requestAnimationFrame);
+  expect(viewport.view.getZVector().toArray()).toEqual([0, -1, 0]);
 });
 
 test("the cube follows the view, and the view the dragged cube", async () => {

@@ -71,11 +71,16 @@ export function CubeNavigationAid({
   });
   useLayoutEffect(() => {
     turn.follow(viewport);
-    const stopListening = ViewportComponentEvents.onViewRotationChangeEvent.addListener((args) =>
-      turn.follow(args.viewport),
-    );
+    const removals = [
+      ViewportComponentEvents.onViewRotationChangeEvent.addListener((args) => turn.follow(args.viewport)),
+      // The cube would turn the view away from there again.
+      viewport?.onViewUndoRedo.addListener(() => {
+        turn.dispose();
+        turn.follow(viewport);
+      }),
+    ];
     return () => {
-      stopListening();
+      for (const remove of removals) remove?.();
       turn.dispose();
     };
   }, [turn, viewport]);
