@@ -166,6 +166,14 @@ test("a panel keeps its window when the page is loaded anew, and comes back when
   await waitForTabs(before);
 });
 
+test("a model opens with the view that people have left it with", async () => {
+  const readView = () => host.page.evaluate(`document.querySelector("button[aria-current=true]")?.textContent`);
+  await click("Roof plant");
+  await vi.waitFor(async () => expect(await readView()).toBe("Roof plant"));
+  await host.page.reload();
+  await vi.waitFor(async () => expect(await readView()).toBe("Roof plant"));
+});
+
 test("it tells when the backend is gone", async () => {
   const { root, backend } = await host.getProcessIds();
   // The root would close the window at once.

@@ -63,7 +63,7 @@ test("measures lines one after the other, and goes on exactly from the end of an
   expect(getLastLength()).toBe(first);
 });
 
-test("forgets lines of the model in a drawing", async () => {
+test("keeps an unfinished line of the model, and begins anew in a drawing", async () => {
   const props = { classFullName: "", model: "0x1", code: { spec: "0x1", scope: "0x1" } };
   const extents = { origin: [0, 0], delta: [40, 20], angle: 0 } satisfies Partial<ViewDefinition2dProps>;
   const definition = { ...props, ...extents, categorySelectorId: "0x2", displayStyleId: "0x3", baseModelId: "0x40" };
@@ -73,8 +73,10 @@ test("forgets lines of the model in a drawing", async () => {
   );
   await VarnixApp.tools.run("Measure.Distance");
   await click(12, 2);
+  await click(12, 9);
   viewport.changeView(drawing);
   await click(20, 2);
+  expect(getLastLength()).toBeCloseTo(7, 0);
   await click(20, 6);
   await click(20, 9, 2);
   expect(getLastLength()).toBeCloseTo(4, 0);

@@ -61,8 +61,12 @@ export class MeasureDistanceTool extends PrimitiveTool {
     this.keepSegments();
   }
 
-  /** Leaves what was measured in the view, and begins a new sum. */
+  /** Leaves what was measured in the view, also of a line that wasn't finished, and begins a new sum. */
   private keepSegments(): void {
+    if (this.chain.length > 1) {
+      this.acceptNewSegments();
+      this.updateTotals();
+    }
     const { measuredView: view, totalLabel: label } = this;
     keptMeasurements.add(this.segments.splice(0));
     if (view && label) keptMeasurements.add([{ view, label }]);

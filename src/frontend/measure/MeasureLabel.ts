@@ -1,9 +1,18 @@
 import type { CanvasDecoration } from "#frontend/render/Decorations.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import { drawPill, getMeasureColors, getMeasureFont, getTextWidth, type MeasureColors } from "./measureColors.ts";
+import { findWayOut } from "./findWayOut.ts";
+import {
+  drawPill,
+  getMeasureColors,
+  getMeasureFont,
+  getTextWidth,
+  type MeasureColors,
+  pillHeight,
+} from "./measureColors.ts";
 
 /** A text in a box above a point. */
 export class MeasureLabel implements CanvasDecoration {
@@ -22,6 +31,10 @@ export class MeasureLabel implements CanvasDecoration {
     this.lift = lift;
   }
 
+  private get width(): number {
+    return getTextWidth(this.label) + 20;
+  }
+
   /** Returns whether the label lies in the view. */
   setPosition(viewport: ScreenViewport): boolean {
     viewport.worldToView(this.worldLocation, this.position);
@@ -32,6 +45,13 @@ export class MeasureLabel implements CanvasDecoration {
   addDecoration(context: DecorateContext): void {
     if (!this.setPosition(context.viewport)) return;
     this.colors = getMeasureColors(context.viewport);
+    const { x, y } = this.position;
+    const [halfWidth, halfHeight] = [this.width / 2, pillHeight / 2];
+    const way = findWayOut(
+      context.viewport,
+      new ViewRect(x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight),
+    );
+    this.position.set(x + way.x, y + way.y, this.position.z);
     // Several views may show the label at the same time.
     const position = this.position.clone();
     context.addCanvasDecoration({ position, drawDecoration: (canvas) => this.drawDecoration(canvas) });
@@ -39,7 +59,7 @@ export class MeasureLabel implements CanvasDecoration {
 
   drawDecoration(canvas: CanvasRenderingContext2D): void {
     if (!this.colors) return;
-    drawPill(canvas, getTextWidth(this.label) + 20, this.colors);
+    drawPill(canvas, this.width, this.colors);
     canvas.font = getMeasureFont();
     canvas.fillStyle = this.colors.text.toHexString();
     canvas.textAlign = "center";

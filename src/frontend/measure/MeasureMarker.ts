@@ -3,6 +3,7 @@ import { type MarkedViewport, Marker, type MarkerEvent } from "#frontend/decorat
 import { InputSource } from "#frontend/tools/input/QoButtonEvent.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { findWayOut } from "./findWayOut.ts";
 import {
   drawPill,
   getMeasureColors,
@@ -51,7 +52,12 @@ export class MeasureMarker extends Marker {
   }
 
   override addMarker(context: MarkerContext<MarkedViewport>): void {
-    this.colors = getMeasureColors(context.viewport as ScreenViewport);
+    const viewport = context.viewport as ScreenViewport;
+    this.colors = getMeasureColors(viewport);
+    const { position, rect } = this;
+    const { x, y } = findWayOut(viewport, rect);
+    position.set(position.x + x, position.y + y, position.z);
+    rect.init(rect.left + x, rect.top + y, rect.right + x, rect.bottom + y);
     super.addMarker(context);
   }
 

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
@@ -7,6 +7,8 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { MeasureLabel } from "./MeasureLabel.ts";
+import { getTextWidth } from "./measureColors.ts";
 
 let viewport: ScreenViewport;
 let close: () => Promise<void>;
@@ -100,4 +102,20 @@ test("lengths and areas are those of the model, whatever size the view shows it 
   });
   await VarnixApp.tools.run("Measure.Clear");
   viewport.view.modelDisplayTransformProvider = undefined;
+});
+
+test("what a toolbar would hide stands beside it", async () => {
+  const toolbar = document.body.appendChild(document.createElement("div"));
+  onTestFinished(() => toolbar.remove());
+  toolbar.role = "toolbar";
+  const { x, y } = viewport.worldToView(middle);
+  const { left, top } = viewport.canvas.getBoundingClientRect();
+  toolbar.style.cssText = `position: fixed; left: ${left + x - 30}px; top: ${top + y - 100}px; width: 40px; height: 200px`;
+  const label = new MeasureLabel(middle, "2.5 m", 0);
+  onTestFinished(VarnixApp.viewManager.addDecorator({ decorate: (context) => label.addDecoration(context) }));
+  const width = getTextWidth(label.label) + 20;
+  await vi.waitFor(() => {
+    viewport.invalidateDecorations();
+    expect(label.position.x - width / 2).toBeGreaterThan(x + 10);
+  });
 });

@@ -2,6 +2,7 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { followLastView } from "./lastView.ts";
 
 /** Loads what a screen shows that people haven't been to; `undefined` to go on with the view that they come from. */
 export type LoadFirstView = (viewport: ScreenViewport) => Promise<ViewState | undefined>;
@@ -25,6 +26,7 @@ export class MainView {
   private viewport: ScreenViewport | undefined;
   private readonly lastViews = new Map<string, ViewState>();
   private shown: ShownScreen | undefined;
+  private stopFollowing: (() => void) | undefined;
 
   constructor() {
     this.element.className = "main-view";
@@ -34,7 +36,9 @@ export class MainView {
 
   /** Forgets what the screens have shown: the viewport is that of another model, or gone. */
   readonly setViewport = (viewport: ScreenViewport | null): void => {
+    this.stopFollowing?.();
     this.viewport = viewport ?? undefined;
+    this.stopFollowing = viewport ? followLastView(viewport) : undefined;
     this.lastViews.clear();
     this.restoreView();
   };

@@ -1,10 +1,12 @@
 import { useEffect, useState } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createDefaultView } from "#frontend/sheets/createDefaultView.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { getPaperSurroundings } from "#ui/view/getThemedSurroundings.ts";
+import { loadLastView } from "./lastView.ts";
 import { loadSavedView } from "./savedViews.ts";
 
 export interface FirstView {
@@ -14,7 +16,10 @@ export interface FirstView {
   readonly failure?: string;
 }
 
-/** Loads the view that a model opens with: its default one, or else the first, or else a new one of everything. */
+/**
+ * Loads the view that a model opens with: the one that people have left it with, or else its default one, the first, or a
+ * new one of everything.
+ */
 export function useFirstView(varnix: VarnixConnection | undefined, element: HTMLElement): FirstView {
   const [view, setView] = useState<FirstView>({});
   useEffect(() => {
@@ -33,7 +38,8 @@ export function useFirstView(varnix: VarnixConnection | undefined, element: HTML
 }
 
 async function loadFirstView(varnix: VarnixConnection, { clientWidth, clientHeight }: HTMLElement): Promise<ViewState> {
-  const saved = await loadSavedView(varnix);
+  const last = await loadLastView(varnix).catch(UnexpectedErrors.handle);
+  const saved = last ?? (await loadSavedView(varnix));
   if (saved) return saved;
   const view = await createDefaultView(varnix, { vpAspect: clientHeight ? clientWidth / clientHeight : undefined });
   if (view instanceof ViewState3d) {

@@ -1,0 +1,54 @@
+import type { ViewDefinitionProps } from "#common/element/ViewStateProps.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { Id64 } from "#core/ids/Id64.ts";
+import { isRecord } from "#core/json/isRecord.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { ViewState } from "#frontend/view/ViewState.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
+
+const settingNamespace = "lumaro-lastView";
+/** How long a view may move before its place is saved, in milliseconds. */
+const savingInterval = 1000;
+/** What changes of a saved view when people move in it: in space, and in drawings. */
+const placeNames = ["cameraOn", "origin", "extents", "angles", "camera", "delta", "angle"] as const;
+
+/** Notes the saved view that people are in, and where they look from. Returns what ends that. */
+export function followLastView(viewport: ScreenViewport): () => void {
+  const { varnixId } = viewport.varnix;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let last: ViewState | undefined;
+  const save = () => {
+    clearTimeout(timer);
+    timer = undefined;
+    if (!varnixId || !last || !Id64.isValid(last.id)) return;
+    const props: Readonly<Partial<Record<string, unknown>>> = { ...last.toJSON() };
+    const place = Object.fromEntries(placeNames.map((name) => [name, props[name]]));
+    getUiStateStorage().saveSetting(settingNamespace, varnixId, { id: last.id, place }).catch(UnexpectedErrors.handle);
+  };
+  const finish = () => timer !== undefined && save();
+  const stopFollowing = viewport.onViewChanged.addListener(() => {
+    last = viewport.view;
+    timer ??= setTimeout(save, savingInterval);
+  });
+  addEventListener("pagehide", finish);
+  return () => {
+    stopFollowing();
+    removeEventListener("pagehide", finish);
+    finish();
+  };
+}
+
+/** Loads the view that people have left a model with; `undefined` if there is none, or not any more. */
+export async function loadLastView(varnix: VarnixConnection): Promise<ViewState | undefined> {
+  if (!varnix.varnixId) return undefined;
+  const { setting } = await getUiStateStorage().getSetting(settingNamespace, varnix.varnixId);
+  if (!isRecord(setting) || !isRecord(setting.place)) return undefined;
+  const saved = (await varnix.views.getViewList()).find(({ id }) => id === setting.id);
+  if (!saved) return undefined;
+  const props = await varnix.read.getViewStateProps(varnix.getRpcProps(), saved.id);
+  const viewDefinitionProps: ViewDefinitionProps = { ...props.viewDefinitionProps, ...setting.place };
+  const view = await varnix.views.convertViewStatePropsToViewState({ ...props, viewDefinitionProps });
+  await view.load();
+  return view;
+}
