@@ -38,7 +38,9 @@ export function StandardLayout({ children, contentRef, centerContent, toolSettin
       <div ref={useRefs(contentRef)} className="nz-appContent" data-nz-region>
         {children}
       </div>
-      <div className="nz-centerContent">{centerContent}</div>
+      <div className="nz-centerContent" data-nz-region>
+        {centerContent}
+      </div>
       {panelSides.map((side) => (
         <PanelRegion key={side} side={side} />
       ))}

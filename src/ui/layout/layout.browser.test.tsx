@@ -124,10 +124,12 @@ test("the keyboard goes from region to region, and moves, floats and docks panel
   await userEvent.keyboard("{Enter}");
   const { panels, widgets } = layout.getState();
   expect(panels.right.widgets.map((id) => widgets[id]?.tabs)).toEqual([["Properties"], ["Views"]]);
+  await expect.element(screen.getByRole("tab", { name: "Views" })).toHaveFocus();
   await screen.getByRole("region", { name: "Views" }).getByRole("button", { name: "Float" }).click();
   expect(layout.getState().floatingWidgets.allIds).toHaveLength(1);
   await screen.getByRole("region", { name: "Views" }).getByRole("button", { name: "Dock" }).click();
   expect(layout.getState().floatingWidgets.allIds).toEqual([]);
+  await expect.element(screen.getByRole("tab", { name: "Views" })).toHaveFocus();
 });
 
 test("a click in the view folds the panels that lie over it, if people want that", async () => {

@@ -1,4 +1,5 @@
-import { useLayout, useLayoutDispatch, useWidgetId } from "#ui/layout/LayoutContext.ts";
+import { useLayout, useLayoutDispatch, useWidgetId, useWidgetRecord } from "#ui/layout/LayoutContext.ts";
+import { focusTab } from "#ui/layout/widgets/focusTab.ts";
 import { WidgetAction } from "#ui/layout/widgets/WidgetAction.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import { useActiveSendBackWidgetIdStore } from "./activeSendBackWidgetId.ts";
@@ -9,6 +10,7 @@ export function SendBack() {
   const dispatch = useLayoutDispatch();
   const { translate } = useTranslation();
   const id = useWidgetId();
+  const tabId = useWidgetRecord()?.activeTabId;
   const side = useLayout(({ floatingWidgets }) => floatingWidgets.byId[id]?.home.side ?? "bottom");
   const setActiveId = useActiveSendBackWidgetIdStore((state) => state.setId);
   return (
@@ -19,6 +21,7 @@ export function SendBack() {
       onClick={() => {
         setActiveId(undefined);
         dispatch({ type: "FLOATING_WIDGET_SEND_BACK", id });
+        if (tabId) focusTab(tabId);
       }}
     />
   );

@@ -17,6 +17,7 @@ import { useLayout, useLayoutDispatch, usePanelSide, useWidgetId, useWidgetRecor
 import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import { panelSides } from "#ui/stage/nineZone/NineZoneState.ts";
+import { focusTab } from "./focusTab.ts";
 import { useUserControlledHiddenTabs } from "./useWidgetActions.ts";
 import { WidgetAction, WidgetMenuAction } from "./WidgetAction.tsx";
 
@@ -76,7 +77,11 @@ export function FloatButton() {
     <WidgetAction
       label={translate("widget.actions.float")}
       icon={<SvgWindowArea />}
-      onClick={() => id && dispatch({ type: "WIDGET_TAB_FLOAT", id })}
+      onClick={() => {
+        if (!id) return;
+        dispatch({ type: "WIDGET_TAB_FLOAT", id });
+        focusTab(id);
+      }}
     />
   );
 }
@@ -96,7 +101,9 @@ export function MoveToButton() {
         startIcon={getDockIcon(side)}
         onClick={() => {
           const target = { type: "panel", side, newWidgetId: Guid.createValue() } as const;
-          if (id) dispatch({ type: "WIDGET_TAB_MOVE", id, target });
+          if (!id) return;
+          dispatch({ type: "WIDGET_TAB_MOVE", id, target });
+          focusTab(id);
         }}
       >
         {translate(`widget.panels.${side}`)}
