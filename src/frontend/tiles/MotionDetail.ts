@@ -64,14 +64,14 @@ export class MotionDetail {
     if (motion) motion.sceneBytes = bytes;
   }
 
-  private waitForRest(viewport: SceneViewport, motion: Motion): Motion["timer"] {
+  private waitForRest(viewport: SceneViewport, motion: Motion, hasWaited = false): Motion["timer"] {
     // Until the next frame of a slow movement, a view doesn't rest.
     const delay = Math.max(restDelay, 2 * motion.frameDuration);
     const due = performance.now() + delay;
     return setTimeout(() => {
-      // After a long frame, the next movement may be waiting behind this timer.
-      const isLate = performance.now() > due + restDelay / 4;
-      motion.timer = isLate ? this.waitForRest(viewport, motion) : undefined;
+      // After a long frame, the next movement may be waiting behind this timer. It comes before the second one.
+      const isLate = !hasWaited && performance.now() > due + restDelay / 4;
+      motion.timer = isLate ? this.waitForRest(viewport, motion, true) : undefined;
       if (isLate || !motion.isLowered) return;
       motion.isLowered = false;
       viewport.invalidateScene();

@@ -166,9 +166,11 @@ export const lineSymbology: DrawSnippet = {
     #if HELD
       float readDepth(ivec2 pixel) { return texelFetch(u_sceneDepth, pixel, 0).r; }
 
-      /* Where a surface ends, only one of the neighbours belongs to it. */
+      /* Where a surface ends, only one of the neighbours belongs to it; none does where it is a pixel wide. */
       float getSlope(float before, float here, float after) {
-        return abs(here - before) < abs(after - here) ? here - before : after - here;
+        vec2 slopes = vec2(here - before, after - here);
+        if (slopes.x * slopes.y <= 0.0) return 0.0;
+        return abs(slopes.x) < abs(slopes.y) ? slopes.x : slopes.y;
       }
 
       /*
