@@ -6,9 +6,11 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { coverSection, getEdgeEnds, getEdgeKey, mergeVertices, SectionEdges } from "./coverSection.ts";
 import { FacetList } from "./FacetList.ts";
-import type { IndexedPolyface } from "./IndexedPolyface.ts";
-import { listFacets, packMesh } from "./packMesh.ts";
+import { IndexedPolyface } from "./IndexedPolyface.ts";
+import { listFacets } from "./listFacets.ts";
+import { type FacetRuns, MeshPacker } from "./MeshPacker.ts";
 import type { PolyfaceSource } from "./polyfaceMeasures.ts";
+import { type FacetsAside, setAside } from "./setAside.ts";
 
 /** The tags of facets that cover cuts. Those of the source have their index as tag. */
 const Cover = {
@@ -34,6 +36,8 @@ const Part = { Inside: 1, Outside: 2 } as const;
 export class MeshCutter {
   private readonly points: GrowableXYZArray;
   private readonly source: FacetList;
+  /** Facets that are neither in the source nor cut. */
+  private readonly aside: FacetsAside | undefined;
   private readonly coversCuts: boolean;
   private readonly twoSided: boolean;
   private inside = new FacetList();
@@ -49,9 +53,17 @@ export class MeshCutter {
   /**
    * @param coversCuts close the parts of a closed mesh where it is cut
    * @param mergesVertices have facets share the vertices that are at the same place
+   * @param setsToCut all sets that will be cut out, which makes cutting a large mesh faster
    */
-  constructor(source: PolyfaceSource, coversCuts: boolean, mergesVertices: boolean = false) {
-    [this.source, this.points] = listFacets(source);
+  constructor(
+    source: PolyfaceSource,
+    coversCuts: boolean,
+    mergesVertices: boolean = false,
+    setsToCut?: readonly ConvexClipPlaneSet[],
+  ) {
+    this.aside = setsToCut && source instanceof IndexedPolyface ? setAside(source, setsToCut) : undefined;
+    if (this.aside) [this.source, this.points] = [this.aside.near, this.aside.mesh.data.point.clone()];
+    else [this.source, this.points] = listFacets(source);
     if (mergesVertices) {
       const clusters = ClusterableArray.clusterGrowablePoint3dArray(this.points);
       clusters.growablePackedPoints.clone(this.points);
@@ -116,7 +128,8 @@ export class MeshCutter {
       }
       facets = this.planeCount > 1 ? this.insertSplits(result, true) : result;
     }
-    return packMesh(facets, this.points, this.twoSided);
+    const { aside } = this;
+    return this.packMesh(facets, aside && (isInside ? aside.inside : aside.outside));
   }
 
   /** What closes the cuts, facing out of what is inside. */
@@ -125,7 +138,16 @@ export class MeshCutter {
     for (let facet = 0; facet < this.outside.count; facet++) {
       if (this.outside.tags[facet] === Cover.Visible) covers.addReversedFacet(this.outside, facet, Cover.Visible);
     }
-    return packMesh(covers, this.points, this.twoSided);
+    return this.packMesh(covers);
+  }
+
+  /** @param runs of the facets aside */
+  private packMesh(facets: FacetList, runs: FacetRuns = []): IndexedPolyface {
+    const mesh = this.aside?.mesh;
+    const packer = new MeshPacker(this.points.length, facets, mesh, runs);
+    for (let run = 0; mesh && run < runs.length; run += 2) packer.addFacetsOfMesh(mesh, runs[run], runs[run + 1]);
+    packer.addFacets(facets, 0, facets.count);
+    return packer.createMesh([this.points], this.twoSided);
   }
 
   /** The parts of each facet of the source on one side, by the index of the facet. */

@@ -199,9 +199,10 @@ export const PolyfaceClip = {
 };
 
 function cutMesh(source: PolyfaceSource, clipper: MeshClipper, coversCuts: boolean): MeshCutter {
+  const sets = toConvexSets(clipper);
   const cut = (mergesVertices: boolean) => {
-    const cutter = new MeshCutter(source, coversCuts, mergesVertices);
-    for (const set of toConvexSets(clipper)) cutter.cutOut(set);
+    const cutter = new MeshCutter(source, coversCuts, mergesVertices, coversCuts && !mergesVertices ? sets : undefined);
+    for (const set of sets) cutter.cutOut(set);
     return cutter;
   };
   const cutter = cut(false);

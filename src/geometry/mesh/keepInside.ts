@@ -5,8 +5,8 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { getEdgeKey } from "./coverSection.ts";
 import { FacetList } from "./FacetList.ts";
 import { IndexedPolyface } from "./IndexedPolyface.ts";
-import { PolyfaceData } from "./PolyfaceData.ts";
-import { copyPoints, indexScratch, listFacets, packMesh } from "./packMesh.ts";
+import { listFacets } from "./listFacets.ts";
+import { MeshPacker } from "./MeshPacker.ts";
 import type { PolyfaceSource } from "./polyfaceMeasures.ts";
 import { Scratch } from "./Scratch.ts";
 
@@ -19,8 +19,14 @@ const ownBits = (1 << ownBitCount) - 1;
  * sharing their vertices, new ones too.
  */
 export function keepInside(source: PolyfaceSource, planes: readonly ClipPlane[]): IndexedPolyface {
-  const mesh = source instanceof IndexedPolyface ? source : packMesh(...listFacets(source), source.twoSided);
-  return new InsideClip(mesh, planes).createMesh();
+  return new InsideClip(source instanceof IndexedPolyface ? source : copyFacets(source), planes).createMesh();
+}
+
+function copyFacets(source: PolyfaceSource): IndexedPolyface {
+  const [facets, points] = listFacets(source);
+  const packer = new MeshPacker(points.length, facets);
+  packer.addFacets(facets, 0, facets.count);
+  return packer.createMesh([points], source.twoSided);
 }
 
 /** Most facets of a large mesh are inside or outside as a whole, which a few bits for each point tell. */
@@ -176,67 +182,16 @@ class InsideClip {
   /** Facets stay in their order. */
   private packMesh(): IndexedPolyface {
     const { mesh, pointCount, newPoints, wholeRuns, cutFacets } = this;
-    const { data } = mesh;
-    let facetCount = cutFacets.count;
-    let cornerCount = cutFacets.cornerCount;
-    for (let run = 0; run < wholeRuns.length; run += 2) {
-      facetCount += wholeRuns[run + 1] - wholeRuns[run];
-      cornerCount += mesh.facetIndex0(wholeRuns[run + 1]) - mesh.facetIndex0(wholeRuns[run]);
-    }
-    const corners = new CornerWriter(cornerCount, indexScratch.take(pointCount + newPoints.length));
-    const facetStart = new Int32Array(facetCount + 1);
-    let count = 0;
+    const packer = new MeshPacker(pointCount + newPoints.length, cutFacets, mesh, wholeRuns);
     let cut = 0;
-    for (let run = 0; run <= wholeRuns.length; run += 2) {
-      const begin = run < wholeRuns.length ? wholeRuns[run] : mesh.facetCount;
-      const end = run < wholeRuns.length ? wholeRuns[run + 1] : begin;
-      for (; cut < cutFacets.count && cutFacets.tags[cut] < begin; cut++) {
-        corners.copy(cutFacets.corners, cutFacets.visible, cutFacets.starts[cut], cutFacets.starts[cut + 1]);
-        facetStart[++count] = corners.count;
-      }
-      const shift = corners.count - mesh.facetIndex0(begin);
-      corners.copy(data.pointIndexToRead, data.edgeVisibleToRead, mesh.facetIndex0(begin), mesh.facetIndex0(end));
-      for (let facet = begin; facet < end; facet++) facetStart[++count] = mesh.facetIndex1(facet) + shift;
+    for (let run = 0; run < wholeRuns.length; run += 2) {
+      const first = cut;
+      while (cut < cutFacets.count && cutFacets.tags[cut] < wholeRuns[run]) cut++;
+      packer.addFacets(cutFacets, first, cut);
+      packer.addFacetsOfMesh(mesh, wholeRuns[run], wholeRuns[run + 1]);
     }
-    const result = new PolyfaceData(false, false, false, data.twoSided);
-    result.setPackedCorners(corners.pointIndex, corners.edgeVisible);
-    result.point.resize(corners.pointCount);
-    copyPoints(data.point, corners.newIndices, 0, result.point);
-    copyPoints(newPoints, corners.newIndices, pointCount, result.point);
-    return new IndexedPolyface(result, facetStart);
-  }
-}
-
-/** Writes corners one after the other, and gives their vertices new indices in the order in which they come. */
-class CornerWriter {
-  readonly pointIndex: Int32Array;
-  readonly edgeVisible: Uint8Array;
-  /** One more than the new index of each vertex, or 0 without one */
-  readonly newIndices: Int32Array;
-  count = 0;
-  pointCount = 0;
-
-  constructor(cornerCount: number, newIndices: Int32Array) {
-    this.pointIndex = new Int32Array(cornerCount);
-    this.edgeVisible = new Uint8Array(cornerCount);
-    this.newIndices = newIndices;
-  }
-
-  copy(corners: ArrayLike<number>, areVisible: ArrayLike<boolean | number>, start: number, end: number): void {
-    const { pointIndex, edgeVisible, newIndices } = this;
-    let { count, pointCount } = this;
-    for (let i = start; i < end; i++) {
-      const vertex = corners[i];
-      let index = newIndices[vertex];
-      if (index === 0) {
-        index = ++pointCount;
-        newIndices[vertex] = index;
-      }
-      pointIndex[count] = index - 1;
-      edgeVisible[count++] = areVisible[i] ? 1 : 0;
-    }
-    this.count = count;
-    this.pointCount = pointCount;
+    packer.addFacets(cutFacets, cut, cutFacets.count);
+    return packer.createMesh([mesh.data.point, newPoints], mesh.twoSided);
   }
 }
 
