@@ -6,7 +6,10 @@ export interface DelayedLoaderRendererProps {
   readonly children?: ReactNode;
 }
 
-/** Shows a spinner in place of its children, but not for a load that is over soon. */
+/**
+ * Shows a spinner in place of its children, but not for a load that is over soon. They stay below it, with the focus and what
+ * people have scrolled.
+ */
 export function DelayedLoaderRenderer({ shouldRenderLoader, children }: DelayedLoaderRendererProps) {
   const [isLate, setLate] = useState(shouldRenderLoader);
   useEffect(() => {
@@ -14,10 +17,15 @@ export function DelayedLoaderRenderer({ shouldRenderLoader, children }: DelayedL
     const timer = setTimeout(() => setLate(true), 250);
     return () => clearTimeout(timer);
   }, [shouldRenderLoader]);
-  if (!shouldRenderLoader || !isLate) return children;
+  const isLoading = shouldRenderLoader && isLate;
   return (
-    <div className="components-virtualized-property-grid-loader">
-      <ProgressRadial size="large" indeterminate />
+    <div className="components-delayed-loader" aria-busy={isLoading}>
+      {children}
+      {isLoading && (
+        <div className="components-virtualized-property-grid-loader">
+          <ProgressRadial size="large" indeterminate />
+        </div>
+      )}
     </div>
   );
 }

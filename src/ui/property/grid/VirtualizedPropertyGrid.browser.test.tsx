@@ -75,6 +75,21 @@ describe("editing", () => {
     await expect.element(page.getByText("4.3")).toBeVisible();
   });
 
+  test("leaves people where they are, however long the new data takes", async () => {
+    const { dataProvider } = await show({ Dimensions: dimensions }, { onPropertyUpdated: async () => true });
+    await startEdit("Height");
+    const data = await dataProvider.getData();
+    const loaded = Promise.withResolvers<typeof data>();
+    vi.spyOn(dataProvider, "getData").mockReturnValue(loaded.promise);
+    await userEvent.keyboard("4{Enter}");
+    dataProvider.onDataChanged.raiseEvent();
+    const isLoading = () => document.querySelector("[aria-busy=true]") !== null;
+    await vi.waitUntil(isLoading);
+    loaded.resolve(data);
+    await vi.waitUntil(() => !isLoading());
+    expect(document.activeElement?.textContent).toContain("Height");
+  });
+
   test("says why a value wasn't saved, and lets people go on with it", async () => {
     const onPropertyUpdated = vi.fn(() => Promise.reject(new Error("Ines is changing it")));
     await show({ Names: [createRecord("Label", "Wall")] }, { onPropertyUpdated });
