@@ -18,9 +18,13 @@ export function AccountMenu() {
   const name = user.displayName ?? user.email ?? user.id;
   return (
     <DropdownMenu menuItems={<MenuItem onClick={signOut}>{text("signOut")}</MenuItem>}>
-      <button type="button" className="account-button" aria-label={text("account", { name })} title={name}>
-        {getInitials(name)}
-      </button>
+      <button
+        type="button"
+        className="account-button"
+        aria-label={text("account", { name })}
+        title={name}
+        data-initials={getInitials(name)}
+      />
     </DropdownMenu>
   );
 }
