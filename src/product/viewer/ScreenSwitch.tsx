@@ -19,7 +19,8 @@ export function ScreenSwitch({ varnix }: { readonly varnix: VarnixConnection }) 
     { id: reviewScreenId, label: text("screens.review") },
     { id: coordinateScreenId, label: text("screens.coordinate") },
     ...(hasDrawings ? [{ id: drawingsScreenId, label: text("screens.drawings") }] : []),
-    ...appScreens,
+    // None of them moves from under the pointer when that of the drawings comes.
+    ...(hasDrawings === undefined ? [] : appScreens),
   ];
   return (
     <nav className="dxu-segments screen-switch" aria-label={text("screens.label")}>
@@ -37,11 +38,18 @@ export function ScreenSwitch({ varnix }: { readonly varnix: VarnixConnection }) 
   );
 }
 
-function useHasDrawings(varnix: VarnixConnection): boolean {
-  const [hasDrawings, setHasDrawings] = useState(false);
+/** Returns `undefined` until it is known. */
+function useHasDrawings(varnix: VarnixConnection): boolean | undefined {
+  const [hasDrawings, setHasDrawings] = useState<boolean>();
   useEffect(() => {
     let isWanted = true;
-    varnix.views.getViewList().then((views) => isWanted && setHasDrawings(views.some(isDrawing)), reportFailure);
+    varnix.views.getViewList().then(
+      (views) => isWanted && setHasDrawings(views.some(isDrawing)),
+      (error: unknown) => {
+        reportFailure(error);
+        if (isWanted) setHasDrawings(false);
+      },
+    );
     return () => {
       isWanted = false;
     };
