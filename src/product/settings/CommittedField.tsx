@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { text } from "#product/texts.ts";
 import { TextInput } from "#ui/kit/input/Input.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
@@ -53,13 +53,16 @@ interface CommittedInputProps extends Omit<FieldProps<string>, "onChange"> {
 }
 
 function CommittedInput({ label, value, disabled, onCommit, findFault, inputMode }: CommittedInputProps) {
-  /** What people are typing; `undefined` while they aren't. */
+  /** What people have typed, until it counts; `undefined` while that is nothing. */
   const [typed, setTyped] = useState<string>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another value takes the place of what was typed
+  useEffect(() => setTyped(undefined), [value]);
   const fault = typed === undefined || typed === value ? undefined : findFault?.(typed);
+  const committed = useRef<string>(undefined);
   const commit = () => {
-    if (typed === undefined || fault) return;
-    setTyped(undefined);
-    if (typed !== value) onCommit(typed);
+    if (typed === undefined || typed === value || fault) return;
+    committed.current = typed;
+    onCommit(typed);
   };
   return (
     <div className="shared-settings-field">
@@ -70,7 +73,8 @@ function CommittedInput({ label, value, disabled, onCommit, findFault, inputMode
         disabled={disabled}
         status={fault ? "negative" : undefined}
         onChange={({ target }) => setTyped(target.value)}
-        onBlur={commit}
+        // Enter tries once more what couldn't be saved; going elsewhere doesn't.
+        onBlur={() => committed.current !== typed && commit()}
         onKeyDown={(event) => {
           if (event.key === "Enter") commit();
           if (event.key !== "Escape" || typed === undefined) return;
