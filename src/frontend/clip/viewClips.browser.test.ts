@@ -3,6 +3,7 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { LocateResponse } from "#frontend/tools/input/LocateResponse.ts";
 import { InputSource } from "#frontend/tools/input/QoButtonEvent.ts";
+import { clickView, sendMouse } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import { ContextRotationId } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -10,7 +11,6 @@ import { ClipVector } from "#geometry/clip/ClipVector.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { ViewClipDecoration } from "./ViewClipDecoration.ts";
 import { ViewClipTool } from "./ViewClipTool.ts";
@@ -24,16 +24,6 @@ beforeAll(async () => {
 });
 afterAll(() => close());
 
-async function send(type: string, at: XAndY, button = 0, buttons = type === "mousedown" ? 1 + button / 2 : 0) {
-  const init = { bubbles: true, cancelable: true, clientX: at.x, clientY: at.y, button, buttons };
-  viewport.canvas.dispatchEvent(new MouseEvent(type, init));
-  await VarnixApp.toolAdmin.processEvent();
-}
-
-async function click(at: XAndY, button = 0): Promise<void> {
-  for (const type of ["mousemove", "mousedown", "mouseup"]) await send(type, at, button);
-}
-
 const seeAt = (x: number, y: number) => viewport.worldToView({ x, y, z: 10 });
 
 async function cut(orientation: ContextRotationId, x: number, y: number): Promise<void> {
@@ -42,7 +32,7 @@ async function cut(orientation: ContextRotationId, x: number, y: number): Promis
     propertyName: "orientation",
     value: { value: orientation },
   });
-  await click(seeAt(x, y));
+  await clickView(viewport, seeAt(x, y));
   await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool?.toolId === "Select");
 }
 
@@ -77,24 +67,24 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
   // Along the arrow that leads to the right from the middle of the first cut.
   const grip = { x: seeAt(right, 4).x + 15, y: seeAt(right, back / 2).y };
   const [halfway, end] = [seeAt(right - 5, 4), seeAt(right - 10, 4)].map(({ x }) => ({ x: x + 15, y: grip.y }));
-  await send("mousemove", grip);
-  await send("mousedown", grip);
+  await sendMouse(viewport, "mousemove", grip);
+  await sendMouse(viewport, "mousedown", grip);
   await vi.waitUntil(async () => {
-    await send("mousemove", halfway, 0, 1);
+    await sendMouse(viewport, "mousemove", halfway, { buttons: 1 });
     return getCuts()[0] < right - 4;
   });
   expect(isClosed(), "while it moves").toBe(false);
-  await send("mouseup", end);
+  await sendMouse(viewport, "mouseup", end);
   expect(getCuts()[0]).toBeCloseTo(right - 10, 0);
   expect(getCuts()[1]).toBe(back);
 
   // A click takes the arrow, too; the right button puts it back.
   const before = getCuts();
   await viewport.waitForSceneCompletion();
-  await click(end);
-  await send("mousemove", grip);
+  await clickView(viewport, end);
+  await sendMouse(viewport, "mousemove", grip);
   expect(getCuts()[0]).toBeGreaterThan(before[0] + 5);
-  await click(grip, 2);
+  await clickView(viewport, grip, { button: 2 });
   expect(getCuts()).toEqual(before);
 
   await VarnixApp.tools.run("ViewClip.Clear");

@@ -4,6 +4,7 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { NotificationManager, type NotifyMessageDetails } from "#frontend/services/NotificationManager.ts";
 import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
+import { clickView } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
@@ -31,12 +32,7 @@ afterAll(() => close());
 /** Clicks at a point of the ground, moved by some pixels. */
 async function click(x: number, y: number, button = 0, offset: XAndY = { x: 0, y: 0 }): Promise<void> {
   const at = viewport.worldToView({ x, y, z: 0 });
-  const init = { bubbles: true, clientX: at.x + offset.x, clientY: at.y + offset.y, button };
-  for (const type of ["mousemove", "mousedown", "mouseup"]) {
-    const buttons = type === "mousedown" ? [1, 4, 2][button] : 0;
-    viewport.canvas.dispatchEvent(new MouseEvent(type, { ...init, buttons }));
-    await VarnixApp.toolAdmin.processEvent();
-  }
+  await clickView(viewport, { x: at.x + offset.x, y: at.y + offset.y }, { button });
 }
 
 const getLastLength = () => Number.parseFloat(messages.at(-1)?.split(": ")[1] ?? "");

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
+import { clickView, sendMouse } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -29,16 +30,9 @@ beforeAll(async () => {
 });
 afterAll(() => close());
 
-async function send(type: string, point: Point3d, button = 0): Promise<void> {
-  const { x, y } = viewport.worldToView(point);
-  const buttons = type === "mousedown" ? [1, 4, 2][button] : 0;
-  viewport.canvas.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX: x, clientY: y, button, buttons }));
-  await VarnixApp.toolAdmin.processEvent();
-}
-
 async function click(point: Point3d, button = 0, ctrlKey = false): Promise<void> {
   VarnixApp.toolAdmin.currentInputState.setKeyQualifiers(new MouseEvent("mousemove", { ctrlKey }));
-  for (const type of ["mousemove", "mousedown", "mouseup"]) await send(type, point, button);
+  await clickView(viewport, viewport.worldToView(point), { button });
 }
 
 /** Returns what a marker tells when the cursor is over it. */
@@ -46,8 +40,8 @@ async function readMarker(point: Point3d): Promise<string[]> {
   const rendered = new Promise<void>((resolve) => viewport.onRender.addOnce(() => resolve()));
   viewport.invalidateDecorations();
   await rendered;
-  await send("mousemove", Point3d.create(-4, -4, 0));
-  await send("mousemove", point);
+  await sendMouse(viewport, "mousemove", viewport.worldToView(Point3d.create(-4, -4, 0)));
+  await sendMouse(viewport, "mousemove", viewport.worldToView(point));
   const lines = viewport.vpDiv.querySelectorAll(".varnixjs-tooltip > div > div");
   return Array.from(lines, ({ textContent }) => textContent ?? "");
 }

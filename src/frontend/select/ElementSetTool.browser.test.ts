@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { sendMouse } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ElementSetTool } from "./ElementSetTool.ts";
@@ -39,14 +40,11 @@ class PairTool extends ElementSetTool {
   }
 }
 
-async function send(type: string, x: number, y: number, init: MouseEventInit = {}): Promise<void> {
-  const at = viewport.worldToView({ x, y, z: 10 });
-  viewport.canvas.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX: at.x, clientY: at.y, ...init }));
-  await VarnixApp.toolAdmin.processEvent();
-}
+const send = (type: Parameters<typeof sendMouse>[1], x: number, y: number, init?: MouseEventInit) =>
+  sendMouse(viewport, type, viewport.worldToView({ x, y, z: 10 }), init);
 
 async function click(x: number, y: number): Promise<void> {
-  await send("mousedown", x, y, { buttons: 1 });
+  await send("mousedown", x, y);
   await send("mouseup", x, y);
 }
 

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { ManipulatorToolEvent } from "#frontend/tools/ToolStack.ts";
+import { clickView, sendMouse } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
@@ -28,28 +29,19 @@ async function choose(method: SelectionMethod, mode: SelectionMode): Promise<voi
   await getTool().applyToolSettingPropertyChange({ propertyName: "selectionMode", value: { value: mode } });
 }
 
-async function send(type: string, { x, y }: XAndY, init: MouseEventInit = {}): Promise<void> {
-  viewport.canvas.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX: x, clientY: y, ...init }));
-  await VarnixApp.toolAdmin.processEvent();
-}
-
 /** In metres from above. */
 const at = (x: number, y: number) => viewport.worldToView({ x, y, z: 10 });
 
-async function click(x: number, y: number, init: MouseEventInit = {}): Promise<void> {
-  await send("mousemove", at(x, y));
-  await send("mousedown", at(x, y), { buttons: 1, ...init });
-  await send("mouseup", at(x, y), init);
-}
+const click = (x: number, y: number, init?: MouseEventInit) => clickView(viewport, at(x, y), init);
 
 async function drag(from: XAndY, to: XAndY, button = 0): Promise<void> {
   const buttons = button === 2 ? 2 : 1;
-  await send("mousedown", from, { button, buttons });
+  await sendMouse(viewport, "mousedown", from, { button, buttons });
   // Shorter presses are clicks.
   await new Promise((resolve) => setTimeout(resolve, 80));
-  await send("mousemove", { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }, { buttons });
-  await send("mousemove", to, { buttons });
-  await send("mouseup", to, { button });
+  await sendMouse(viewport, "mousemove", { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }, { buttons });
+  await sendMouse(viewport, "mousemove", to, { buttons });
+  await sendMouse(viewport, "mouseup", to, { button });
 }
 
 const getSelected = () => [...viewport.varnix.selectionSet.elements].toSorted();
@@ -90,8 +82,8 @@ test("a box by two clicks, which the right button gives up", async () => {
   await click(12, -2);
   expect(getSelected()).toEqual([ids[0]]);
   await click(18, 12, { ctrlKey: true });
-  await send("mousedown", at(30, 5), { button: 2, buttons: 2 });
-  await send("mouseup", at(30, 5), { button: 2 });
+  await sendMouse(viewport, "mousedown", at(30, 5), { button: 2, buttons: 2 });
+  await sendMouse(viewport, "mouseup", at(30, 5), { button: 2 });
   await click(38, 12, { ctrlKey: true });
   await click(52, -2, { ctrlKey: true });
   expect(getSelected()).toEqual([ids[0], ids[2]]);

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { PlanarClipMaskSettings } from "#common/display/PlanarClipMaskSettings.ts";
 import { FrontendDevTools } from "#features/developer/FrontendDevTools.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { clickView } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 
 const modelId = "0x1c";
@@ -16,18 +17,7 @@ afterAll(() => shown.close());
 const run = async (keyin: string) => expect(await VarnixApp.tools.parseAndRun(keyin), keyin).toBe(0);
 
 /** Clicks from above, in metres. */
-async function click(x: number): Promise<void> {
-  const { viewport } = shown;
-  const { x: clientX, y: clientY } = viewport.worldToView({ x, y: 5, z: 10 });
-  for (const [type, buttons] of [
-    ["mousemove", 0],
-    ["mousedown", 1],
-    ["mouseup", 0],
-  ] as const) {
-    viewport.canvas.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX, clientY, buttons }));
-    await VarnixApp.toolAdmin.processEvent();
-  }
-}
+const click = (x: number) => clickView(shown.viewport, shown.viewport.worldToView({ x, y: 5, z: 10 }));
 
 const getSettings = () => shown.viewport.displayStyle.settings;
 const getMapMask = () => getSettings().backgroundMap.planarClipMask;

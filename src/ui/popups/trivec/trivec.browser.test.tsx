@@ -4,6 +4,7 @@ import { render } from "vitest-browser-react";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
+import { clickView } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
@@ -25,14 +26,7 @@ beforeAll(async () => {
 });
 afterAll(() => close());
 
-async function click(x: number, y: number): Promise<void> {
-  const { x: clientX, y: clientY } = viewport.worldToView({ x, y, z: 0 });
-  for (const type of ["mousemove", "mousedown", "mouseup"]) {
-    const buttons = type === "mousedown" ? 1 : 0;
-    viewport.canvas.dispatchEvent(new MouseEvent(type, { bubbles: true, clientX, clientY, buttons }));
-    await VarnixApp.toolAdmin.processEvent();
-  }
-}
+const click = (x: number, y: number) => clickView(viewport, viewport.worldToView({ x, y, z: 0 }));
 
 test("while the panel is there, what people type goes into it, and else beside the compass", async () => {
   const screen = await render(<TrivecWidget />, { wrapper: ThemeProvider });
