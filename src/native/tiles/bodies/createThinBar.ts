@@ -64,7 +64,7 @@ function findSection(
   const along = axis.normalize() ?? Vector3d.unitZ();
   const level = Vector3d.create(-axis.y, axis.x, 0).normalize() ?? Vector3d.unitX();
   const up = along.crossProduct(level);
-  let [levels, ups, both] = [0, 0, 0];
+  let [levels, ups, both, most] = [0, 0, 0, 0];
   for (let i = 0; i < points.length; i += 3) {
     const x = points[i] - from.x;
     const y = points[i + 1] - from.y;
@@ -74,6 +74,7 @@ function findSection(
     levels += a * a;
     ups += b * b;
     both += a * b;
+    most = Math.max(most, a * a + b * b);
   }
   // Where the points spread most.
   const angle = Math.atan2(2 * both, levels - ups) / 2;
@@ -81,7 +82,9 @@ function findSection(
   const [u, v] = [measureAlong(points, from, broad), measureAlong(points, from, along.crossProduct(broad))];
   if (v.magnitude() < flatness * u.magnitude())
     return v.z < 0 ? { u: u.negate(), v: v.negate(), isFlat: true } : { u, v, isFlat: true };
-  return { u: measureAlong(points, from, level), v: measureAlong(points, from, up), isFlat: false };
+  // From corner to corner: from most sides, a beam looks broader than it is from its front.
+  const radius = Math.sqrt(most);
+  return { u: level.scale(radius), v: up.scale(radius), isFlat: false };
 }
 
 /** Returns the direction as long as the points reach along it. */

@@ -142,7 +142,7 @@ function createSheet(axis: "x" | "y" | "z"): Shape {
 
 /**
  * Two strips along an axis from 0 to 1 that meet like the sides of a roof: from wherever one looks, one of them is seen.
- * Its normals are those of a round bar.
+ * Its normals are those of a round bar, as far as its broad side shows them.
  * @param range low x and y, high x and y of the bar's section, for the z axis
  */
 function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z"): Shape {
@@ -153,7 +153,10 @@ function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | 
     [0.5, 0.9],
     [1, 0.1],
   ];
-  const normals = section.map(([x]) => parts.addNormal(...turn(2 * x - 1, x === 0.5 ? 1 : 0, 0, axis)));
+  const slant = Math.SQRT1_2;
+  const normals = section.map(([x]) =>
+    parts.addNormal(...turn(x === 0.5 ? 0 : (2 * x - 1) * slant, x === 0.5 ? 1 : slant, 0, axis)),
+  );
   for (const z of [0, 1])
     for (const [i, [x, y]] of section.entries())
       parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis), normals[i]);
