@@ -1,4 +1,4 @@
-import { entoSql, joinTexts, type QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
+import { entoSql, joinTexts, QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
 import { findOwner } from "#backend/presentation/queries/findOwner.ts";
 import { type InstanceSet, narrow, selectIds, writeFrom } from "#backend/presentation/queries/InstanceSet.ts";
 import { type QueriedModel, writeClass } from "#backend/presentation/queries/QueriedModel.ts";
@@ -73,6 +73,11 @@ function takeIds(text: CompressedId64Set, share: number): Id64String[] {
   return sample;
 }
 
+/** How many comparisons a query has at most: SQLite refuses longer ones. */
+const maxTests = 300;
+/** So many fields that a bit for each fits into an integer. */
+const maxBits = 30;
+
 /** Returns the names of the fields in which an instance differs from the first one. */
 async function compare(
   model: QueriedModel,
@@ -80,74 +85,90 @@ async function compare(
   first: FirstInstance,
   fields: readonly PropertyField[],
 ): Promise<Set<string>> {
-  const tables = instances.flatMap((compared) => findTables(model, compared, fields));
-  const comparing = tables.map(async ({ set, superset, onlyClass, columns }) => {
-    const suspects = superset ? await findDifferent(model, { set: superset, columns }, first) : columns;
-    return findDifferent(model, { set, onlyClass, columns: suspects }, first);
+  const comparing = instances.flatMap(({ set, members }) => {
+    const classes = [...members.ids.keys()].flatMap((className) => model.schemas.findClass(className) ?? []);
+    const groups = Map.groupBy(fields, (field) => findCommonOwner(classes, field)?.idx);
+    return [...groups.values()].flatMap((group) => {
+      const root = findCommonOwner(classes, group[0]);
+      const size = root ? maxTests : Math.min(maxBits, Math.ceil(maxTests / classes.length));
+      return split(group, size).map(async (part) => {
+        if (!root) return findDifferentByClass(model, set.condition, classes, part, first);
+        // What is the same in all instances of the classes needs no other look.
+        const suspects = members.areMost ? await findDifferent(model, selectAll(root, classes), part, first) : part;
+        return findDifferent(model, { root, condition: set.condition }, suspects, first);
+      });
+    });
   });
   const found = await Promise.all(comparing);
-  return new Set(found.flat().map(({ field }) => field.props.name));
+  return new Set(found.flat().map(({ props }) => props.name));
 }
 
-interface ComparedColumn {
-  readonly field: PropertyField;
-  readonly property: SchemaViewProperty;
+function split<T>(list: readonly T[], size: number): T[][] {
+  return Array.from({ length: Math.ceil(list.length / size) }, (_, index) =>
+    list.slice(index * size, (index + 1) * size),
+  );
 }
 
-/** Properties that one query compares. */
-interface ComparedTable {
-  readonly set: InstanceSet;
-  /** Contains all instances of the set. What is the same there needs no other look. */
-  readonly superset?: InstanceSet | undefined;
-  readonly onlyClass?: SchemaViewClass | undefined;
-  readonly columns: readonly ComparedColumn[];
+/** The class that all others have the property of a field from. */
+function findCommonOwner(
+  classes: readonly SchemaViewClass[],
+  { properties }: PropertyField,
+): SchemaViewClass | undefined {
+  const owners = classes.map((entoClass) => {
+    const property = properties.get(entoClass.fullName);
+    return property && findOwner(entoClass, property);
+  });
+  return owners.every((owner) => owner?.idx === owners[0]?.idx) ? owners[0] : undefined;
 }
 
-/** Returns the columns in which an instance of the set differs from the first one. */
+/** Returns the fields in which an instance of the set differs from the first one. All have them from the set's root. */
 async function findDifferent(
   model: QueriedModel,
-  { set, onlyClass, columns }: Omit<ComparedTable, "superset">,
+  set: InstanceSet,
+  fields: readonly PropertyField[],
   first: FirstInstance,
-): Promise<readonly ComparedColumn[]> {
-  if (columns.length === 0) return columns;
-  const tests = columns.map(({ field, property }) => writeDifference(property, field, first));
+): Promise<readonly PropertyField[]> {
+  if (fields.length === 0) return fields;
+  const tests = fields.map((field) => writeDifference(field, first.entoClass, entoSql`this`, first));
   const maxima = tests.map((test) => entoSql`max(${test})`);
   const differing: InstanceSet = { root: set.root, condition: joinTexts(tests, " OR ") };
-  const from = writeFrom(narrow(differing, set.condition), { onlyClass });
+  const from = writeFrom(narrow(differing, set.condition));
   const [row] = await model.query(entoSql`SELECT ${joinTexts(maxima, ", ")} ${from}`);
-  return columns.filter((_, index) => row[index]);
+  return fields.filter((_, index) => row[index]);
 }
 
-/** What all classes inherit from one is compared at once, where that one declares it, and only the rest class by class. */
-function findTables(
+/**
+ * The same for up to `maxBits` fields that classes have from different owners. One query goes through all instances, and looks each up in its
+ * own class: a query for each class would read the pages that they share again and again.
+ */
+async function findDifferentByClass(
   model: QueriedModel,
-  { set, members: { ids, areMost } }: ComparedInstances,
+  condition: QueryText,
+  classes: readonly SchemaViewClass[],
   fields: readonly PropertyField[],
-): ComparedTable[] {
-  const tables = new Map<string, ComparedTable & { readonly columns: ComparedColumn[] }>();
-  const add = (table: Omit<ComparedTable, "columns">, column: ComparedColumn) => {
-    const key = `${table.onlyClass !== undefined} ${table.set.root.fullName}`;
-    const known = tables.get(key) ?? { ...table, columns: [] };
-    tables.set(key, known);
-    known.columns.push(column);
-  };
-  const classes = [...ids.keys()].flatMap((className) => model.schemas.findClass(className) ?? []);
-  for (const field of fields) {
-    const columns = classes.flatMap((entoClass) => {
-      const property = field.properties.get(entoClass.fullName);
-      return property ? [{ entoClass, property, owner: findOwner(entoClass, property) }] : [];
+  first: FirstInstance,
+): Promise<readonly PropertyField[]> {
+  // Its table may be that of all classes, and then each instance is looked up where the query is already.
+  const set: InstanceSet = { root: findCommonBase(classes), condition };
+  const cases = classes.map((entoClass) => {
+    const name = entoSql`ONLY ${writeClass(entoClass)}`;
+    const bits = fields.map((field, index) => {
+      const test = writeDifference(field, entoClass, entoSql`own`, first);
+      return entoSql`${new QueryText(String(2 ** index))}*${test}`;
     });
-    const owner = columns.at(0)?.owner;
-    if (owner && columns.every((column) => column.owner.idx === owner.idx)) {
-      const superset = areMost ? selectAll(owner, classes) : undefined;
-      add({ set: { root: owner, condition: set.condition }, superset }, { field, property: columns[0].property });
-    } else
-      for (const { entoClass, property } of columns) {
-        const own = selectIds(entoClass, ids.get(entoClass.fullName) ?? []);
-        add({ set: own, onlyClass: entoClass }, { field, property });
-      }
-  }
-  return [...tables.values()];
+    return entoSql` WHEN this.EntoClassId IS (${name}) THEN
+      (SELECT ${joinTexts(bits, "+")} FROM ${name} own WHERE own.EntoInstanceId=this.EntoInstanceId)`;
+  });
+  const query = entoSql`SELECT DISTINCT CASE${joinTexts(cases, "")} END ${writeFrom(set)}`;
+  const rows = await model.query<[bits: number]>(query);
+  return fields.filter((_, index) => rows.some(([bits]) => (bits & (1 << index)) !== 0));
+}
+
+/** The most derived class that all others are or derive from. They have the same root. */
+function findCommonBase([first, ...others]: readonly SchemaViewClass[]): SchemaViewClass {
+  let common = first;
+  while (!others.every((entoClass) => entoClass.is(common)) && common.baseClass) common = common.baseClass;
+  return common;
 }
 
 /** All instances of some classes. Written so that SQLite reads them in the order of their ids and not class by class. */
@@ -156,13 +177,19 @@ function selectAll(root: SchemaViewClass, classes: readonly SchemaViewClass[]): 
   return { root, condition: entoSql`NOT (this.EntoClassId IS NOT (${joinTexts(names, ",")}))` };
 }
 
-/** Writes the test whether `this` has another value than the first instance. */
-function writeDifference(property: SchemaViewProperty, { properties }: PropertyField, first: FirstInstance): QueryText {
+/** Writes the test whether an instance of a class has another value in a field than the first one. `alias` is its name. */
+function writeDifference(
+  { properties }: PropertyField,
+  entoClass: SchemaViewClass,
+  alias: QueryText,
+  first: FirstInstance,
+): QueryText {
+  const property = properties.get(entoClass.fullName);
   const firstProperty = properties.get(first.entoClass.fullName);
-  if (!firstProperty) return entoSql`TRUE`;
+  if (!property || !firstProperty) return entoSql`TRUE`;
   const owner = writeClass(findOwner(first.entoClass, firstProperty));
   const expected = writeParts(firstProperty, entoSql`expected`);
-  const tests = writeParts(property, entoSql`this`).map(
+  const tests = writeParts(property, alias).map(
     (part, index) => entoSql`${part} IS NOT
       (SELECT ${expected[index]} FROM ${owner} expected WHERE expected.EntoInstanceId=${first.id})`,
   );
