@@ -26,7 +26,8 @@ export function HostLog() {
           </div>
         ))}
       </dl>
-      <div className="records">
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
+      <div className="records" tabIndex={0}>
         <ol>
           {logRecords.map(({ number, level, category, message, metadata }) => {
             const levelName = memberName(LogLevel, level) ?? "";

@@ -1,6 +1,6 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { text } from "#product/texts.ts";
-import { SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { SvgConsole } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import "./CommandField.css";
 
@@ -10,7 +10,7 @@ export function CommandField() {
     <Button
       styleType="borderless"
       className="command-field"
-      startIcon={<SvgProcess />}
+      startIcon={<SvgConsole />}
       aria-haspopup="dialog"
       onClick={() => VarnixApp.uiAdmin.showKeyinPalette()}
     >

@@ -5,7 +5,7 @@ import { toggleFullScreen } from "#product/page/toggleFullScreen.ts";
 import { text } from "#product/texts.ts";
 import { createViewCondition, is2dViewActive } from "#ui/bars/tools/viewConditions.ts";
 import { OpenSettingsTool } from "#ui/framework/settings/OpenSettingsTool.ts";
-import { SvgLocation, SvgProcess, SvgWindowMaximize } from "#ui/kit/icons/icons.tsx";
+import { SvgConsole, SvgLocation, SvgWindowMaximize } from "#ui/kit/icons/icons.tsx";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 
 /** What the application's menu has while a model is open. */
@@ -17,7 +17,7 @@ export const workspaceMenu: UiItemsProvider = {
       groupPriority: 10,
       itemPriority: 10,
       label: text("findCommand"),
-      iconNode: <SvgProcess />,
+      iconNode: <SvgConsole />,
       execute: () => VarnixApp.uiAdmin.showKeyinPalette(),
     },
     {

@@ -12,7 +12,7 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { text } from "#product/texts.ts";
 import { ViewSelector } from "#ui/framework/viewSelector/ViewSelector.tsx";
-import { SvgAngle, SvgInfo, SvgItem, SvgLayers, SvgLocation, SvgProcess } from "#ui/kit/icons/icons.tsx";
+import { SvgAngle, SvgCamera, SvgInfo, SvgLayers, SvgList, SvgLocation } from "#ui/kit/icons/icons.tsx";
 import { TrivecWidget, TrivecWidgetControl } from "#ui/popups/trivec/TrivecWidget.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
@@ -78,7 +78,7 @@ export const workspacePanels: UiItemsProvider = {
     {
       id: "lumaro:views",
       label: text("views"),
-      iconNode: <SvgItem />,
+      iconNode: <SvgCamera />,
       content: <ViewsPanel />,
       preferredPanelSize: "fit-content",
       defaultState: Open,
@@ -113,7 +113,7 @@ export const workspacePanels: UiItemsProvider = {
     {
       id: logPanelId,
       label: text("status.log"),
-      iconNode: <SvgProcess />,
+      iconNode: <SvgList />,
       content: <HostLog />,
       canFloat: { defaultSize: { width: 640, height: 320 } },
       defaultState: Hidden,

@@ -143,7 +143,7 @@ function Layers({ viewport }: SectionProps) {
   return (
     <section>
       <div className="map-panel-line">
-        <h3>{translate("MapPanel.layers")}</h3>
+        <h2>{translate("MapPanel.layers")}</h2>
         <IconButton
           styleType="borderless"
           size="small"
@@ -179,7 +179,7 @@ function Scans({ viewport, onSignIn }: SectionProps & MapPanelProps) {
   return (
     <section>
       <div className="map-panel-line">
-        <h3>{translate("MapPanel.scans")}</h3>
+        <h2>{translate("MapPanel.scans")}</h2>
       </div>
       <ul>
         {models.map((model) => (

@@ -12,7 +12,7 @@ import {
 import { LookAndMoveViewTool, PanViewTool, RotateViewTool, WalkViewTool } from "#frontend/tools/navigate/viewTools.ts";
 import { WindowAreaTool } from "#frontend/tools/navigate/WindowAreaTool.ts";
 import { StandardViewId } from "#frontend/view/StandardView.ts";
-import { SvgMeasure, SvgModel, SvgProcess, SvgRedo, SvgScissors, SvgUndo } from "#ui/kit/icons/icons.tsx";
+import { SvgConsole, SvgMeasure, SvgModel, SvgRedo, SvgScissors, SvgUndo } from "#ui/kit/icons/icons.tsx";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { ConditionalBooleanValue, ConditionalStringValue } from "#ui/stage/items/ConditionalValue.ts";
 import { activeModel } from "#ui/stage/state/activeModel.ts";
@@ -42,7 +42,7 @@ export const CoreTools = {
   get keyinPaletteButtonItemDef(): ToolItemDef {
     return new ToolItemDef({
       toolId: "uif:keyinpalette",
-      icon: <SvgProcess />,
+      icon: <SvgConsole />,
       label: translate("keyinbrowser.label"),
       execute: () => VarnixApp.uiAdmin.showKeyinPalette(),
     });

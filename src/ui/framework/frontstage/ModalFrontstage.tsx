@@ -3,7 +3,7 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { Text } from "#ui/kit/frame/Text.tsx";
 import type { IconSpec } from "#ui/kit/icons/IconSpec.ts";
-import { SvgBackCircular } from "#ui/kit/icons/icons.tsx";
+import { SvgArrowLeft } from "#ui/kit/icons/icons.tsx";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { useFocusInside } from "#ui/kit/overlay/Popup.tsx";
@@ -72,13 +72,13 @@ export function ModalFrontstage({
           children
         ) : (
           <>
-            <header>
+            <div className="uifw-modal-frontstage-bar">
               {backButton ?? <ModalFrontstageButton onClick={goBack} />}
               <Text as="h1" variant="headline" tabIndex={-1}>
                 {title}
               </Text>
               {appBarRight && <div className="uifw-app-bar-right">{appBarRight}</div>}
-            </header>
+            </div>
             <div className="uifw-modal-frontstage-content">{children}</div>
           </>
         )}
@@ -96,14 +96,13 @@ export interface ModalFrontstageButtonProps {
 /** Leads back to what a modal screen covers. */
 export function ModalFrontstageButton({
   label,
-  icon = <SvgBackCircular />,
+  icon = <SvgArrowLeft />,
   onClick = modalFrontstages.closeModalFrontstage,
 }: ModalFrontstageButtonProps) {
   const { translate } = useTranslation();
   return (
     <IconButton
       styleType="borderless"
-      size="large"
       label={label ?? translate("modalFrontstage.backButtonTitle")}
       onClick={() => onClick()}
     >

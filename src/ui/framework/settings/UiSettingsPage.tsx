@@ -6,6 +6,7 @@ import { ConfigurableUiActionId } from "#ui/stage/state/frameworkReducer.ts";
 import { updateFrameworkState, useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { SettingsItem } from "./SettingsItem.tsx";
+import { ThemePicture } from "./ThemePicture.tsx";
 
 const themes = [
   [ColorTheme.System, "system"],
@@ -49,6 +50,7 @@ export function UiSettingsPage({ children, hiddenSettings = [] }: UiSettingsPage
                 <RadioTile
                   key={value}
                   name="uifw-theme"
+                  icon={<ThemePicture theme={value} />}
                   label={translate(`settings.uiSettingsPage.themes.${name}`)}
                   checked={value === theme}
                   onChange={() => setTheme(value)}

@@ -89,7 +89,10 @@ export function SettingsContainer({
           );
         })}
       </TabList>
-      <TabsPanel value={active.tabId}>{active.page}</TabsPanel>
+      <TabsPanel value={active.tabId}>
+        <h2>{active.label}</h2>
+        {active.page}
+      </TabsPanel>
     </TabsWrapper>
   );
 }

@@ -3,6 +3,7 @@ import {
   ArrowUp,
   Box,
   Calendar,
+  Camera,
   Check,
   ChevronDown,
   ChevronLeft,
@@ -55,6 +56,7 @@ import {
   Square,
   SquareDashedMousePointer,
   SquarePen,
+  SquareTerminal,
   Sun,
   Trash2,
   Undo2,
@@ -69,6 +71,7 @@ export const SvgArrowLeft = createLineIcon(ArrowLeft);
 export const SvgArrowUp = createLineIcon(ArrowUp);
 export const SvgBackCircular = createLineIcon(CircleArrowLeft);
 export const SvgCalendar = createLineIcon(Calendar);
+export const SvgCamera = createLineIcon(Camera);
 export const SvgCheckmark = createLineIcon(Check);
 export const SvgChevronDown = createLineIcon(ChevronDown);
 export const SvgChevronLeft = createLineIcon(ChevronLeft);
@@ -79,6 +82,7 @@ export const SvgChevronRightSmall = createIcon(
 export const SvgChevronUp = createLineIcon(ChevronUp);
 export const SvgClose = createLineIcon(X);
 export const SvgCloseSmall = createIcon(<X x={1} y={1} size={14} color="inherit" strokeWidth={2} />);
+export const SvgConsole = createLineIcon(SquareTerminal);
 export const SvgCopy = createLineIcon(Copy);
 export const SvgCursor = createLineIcon(MousePointer2);
 export const SvgDelete = createLineIcon(Trash2);
