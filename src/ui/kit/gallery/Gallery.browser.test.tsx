@@ -8,7 +8,8 @@ import { Gallery } from "./Gallery.tsx";
 /** Without `isFirst` only for colours: nothing else changes with the theme. */
 async function findObstacles(element: Element, isFirst: boolean): Promise<readonly string[]> {
   // What still fades in is too pale.
-  await Promise.all(document.getAnimations().map((animation) => isEndless(animation) || animation.finished));
+  // It stops early where its element goes: `allSettled` takes that for an end, too.
+  await Promise.allSettled(document.getAnimations().map((animation) => isEndless(animation) || animation.finished));
   const { violations } = await axe.run(element, {
     rules: { region: { enabled: false } },
     ...(!isFirst && { runOnly: ["color-contrast"] }),
