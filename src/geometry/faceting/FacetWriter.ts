@@ -51,7 +51,8 @@ export class FacetWriter {
 
   /** Makes a face of the facets since the last one. */
   endFace(): void {
-    this.faceEnds.push(this.mesh.facetCount + buffer.facetCount);
+    const end = this.mesh.facetCount + buffer.facetCount;
+    if (end > 0) this.faceEnds.push(end);
   }
 
   // Data
@@ -278,5 +279,5 @@ function addCorner({ points, normals, params }: FacetRow, i: number, isEdgeVisib
   buffer.addCorner(points[i], isEdgeVisible, normals?.[i], params?.[i]);
 }
 
-/** Empty but while a surface is written. */
+/** Empty except while a surface is written. */
 const buffer = new FacetBuffer();
