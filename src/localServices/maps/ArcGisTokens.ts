@@ -6,12 +6,13 @@ const lifeMs = 3_600_000;
 
 /** Who may see the secured services: anybody who signs in, or knows that the password is "secret". */
 export class ArcGisTokens {
-  private readonly tokens = new Set<string>();
+  /** The page that may use each of them; `undefined` for any. */
+  private readonly tokens = new Map<string, string | undefined>();
   /** Challenges of sign-ins that have come halfway, by code. */
   private readonly codes = new Map<string, string>();
 
-  isValid(token: string | undefined): boolean {
-    return token !== undefined && this.tokens.has(token);
+  isValid(token: string | undefined, referer = ""): boolean {
+    return token !== undefined && this.tokens.has(token) && referer.startsWith(this.tokens.get(token) ?? "");
   }
 
   /** Below the address of a token service, which ends in "/rest". */
@@ -23,7 +24,8 @@ export class ArcGisTokens {
           return {
             error: { code: 400, message: "Unable to generate token.", details: ["Invalid username or password."] },
           };
-        return { token: this.createToken(), expires: Date.now() + lifeMs, ssl: false };
+        const page = form.get("client") === "referer" ? form.get("referer") : undefined;
+        return { token: this.createToken(page ?? undefined), expires: Date.now() + lifeMs, ssl: false };
       },
       // Nobody is asked: who comes here is signed in.
       [`GET ${path}/oauth2/authorize`]: ({ query, response }) => {
@@ -53,9 +55,9 @@ export class ArcGisTokens {
     };
   }
 
-  private createToken(): string {
+  private createToken(page?: string): string {
     const token = randomUUID();
-    this.tokens.add(token);
+    this.tokens.set(token, page);
     return token;
   }
 }

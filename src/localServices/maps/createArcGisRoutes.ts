@@ -33,7 +33,7 @@ export function createArcGisRoutes(origin: string): Routes<PublicCall> {
       if (path.length === 0) return listServices(isSecured);
       // This service reports failures with status 200, and their code inside.
       const token = call.query.get("token");
-      if (isSecured && !tokens.isValid(token))
+      if (isSecured && !tokens.isValid(token, call.request.headers.referer))
         return { error: { code: token ? 498 : 499, message: token ? "Invalid Token" : "Token Required", details: [] } };
       const [name, type, ...rest] = path;
       if (name === "World" && type === "MapServer") return answerTiles(call, rest);

@@ -29,12 +29,25 @@ test("fetches data of allowed servers, and nothing else", async () => {
   const before = server.requests.length;
   const refused = [
     ask(route, tile, { headers: { "sec-fetch-dest": "script" } }),
-    ask(route, tile, { method: "POST" }),
+    ask(route, tile, { method: "DELETE" }),
     ask(route, `${other.origin}/maps/tiles/0/0/0.png`),
     ask(route, "file:///etc/passwd"),
   ];
   expect((await Promise.all(refused)).map(({ status }) => status)).toEqual([403, 400, 403, 403]);
   expect([server.requests.length, other.requests.length]).toEqual([before, 0]);
+});
+
+test("posts a password for a token, which is good for the page that has asked", async () => {
+  const route = new MapServerRoute();
+  route.allow(server.origin);
+  const arcGis = `${server.origin}/maps/arcgis`;
+  const headers = { referer: "http://page.test/index.html?key=1" };
+  const body = new URLSearchParams({ password: "secret", client: "referer", referer: "http://page.test" });
+  const post = { method: "POST", body, headers: { ...headers, "content-type": "application/x-www-form-urlencoded" } };
+  const answer = await ask(route, `${arcGis}/sharing/rest/generateToken`, post);
+  const { token } = (await answer.json()) as { token: string };
+  const service = `${arcGis}/rest/services/Secured/World/MapServer?token=${token}`;
+  expect(await (await ask(route, service, { headers })).json()).toMatchObject({ mapName: "World" });
 });
 
 test("goes nowhere else, and outlives a dead server", async () => {

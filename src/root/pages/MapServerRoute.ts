@@ -6,7 +6,7 @@ import type { PageServer } from "#shell/PageServer.ts";
 const path = "/map-server";
 const timeoutMs = 60_000;
 /** The only headers that go on, in either direction. */
-const sentHeaders = ["accept", "authorization"];
+const sentHeaders = ["accept", "authorization", "content-type"];
 const returnedHeaders = ["content-type", "cache-control", "etag", "expires", "last-modified"];
 
 /**
@@ -30,15 +30,19 @@ export class MapServerRoute {
     server.handle(path, (request) => this.answer(request));
   }
 
-  async answer({ method, url, headers }: Request): Promise<Response> {
+  async answer(request: Request): Promise<Response> {
+    const { method, url, headers } = request;
     const target = URL.parse(new URL(url).searchParams.get("url") ?? "");
-    if (method !== "GET" || !target || target.username !== "") return new Response(null, { status: 400 });
+    if (!["GET", "POST"].includes(method) || !target || target.username !== "")
+      return new Response(null, { status: 400 });
     // What comes from elsewhere is data: it must never get into the page as a script, a style or a frame of its own.
     const isData = headers.get("sec-fetch-dest") === "empty";
     if (!isData || !this.origins.has(target.origin)) return new Response(null, { status: 403 });
     try {
       const answer = await fetch(target, {
-        headers: pick(headers, sentHeaders),
+        method,
+        headers: { ...pick(headers, sentHeaders), ...getReferer(headers) },
+        body: method === "POST" ? await request.arrayBuffer() : null,
         // Another server may not be allowed.
         redirect: "manual",
         signal: AbortSignal.timeout(timeoutMs),
@@ -61,6 +65,12 @@ export class MapServerRoute {
 }
 
 export const mapServerRoute = new MapServerRoute();
+
+/** Tokens may be bound to the page that has asked for them. As browsers do, this names only its origin. */
+function getReferer(headers: Headers): Record<string, string> {
+  const page = URL.parse(headers.get("referer") ?? "");
+  return page ? { referer: `${page.origin}/` } : {};
+}
 
 function pick(headers: Headers, names: readonly string[]): Record<string, string> {
   return Object.fromEntries(names.map((name) => [name, headers.get(name) ?? ""]).filter(([, value]) => value !== ""));

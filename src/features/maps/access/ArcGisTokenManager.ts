@@ -23,8 +23,8 @@ export class ArcGisTokenManager {
   private readonly oauth2Tokens = new Map<string, ArcGisToken>();
 
   /**
-   * Makes a token of a user name and a password. Those go only to the server itself, or to one that is trusted with the
-   * credentials of layers. Resolves to `undefined` when there is no token.
+   * Makes a token of a user name and a password. Those go only to the server itself, to an encrypted port of its machine,
+   * or to a server that is trusted with the credentials of layers. Resolves to `undefined` when there is no token.
    */
   async getToken(
     url: URL,
@@ -68,7 +68,10 @@ async function requestToken(
 ): Promise<ArcGisToken | undefined> {
   const registry = AppServices.mapLayerFormatRegistry;
   const tokenUrl = await getTokenServicesUrl(url);
-  if (!tokenUrl || !registry.isCredentialsSharingAllowed(tokenUrl.href, url.href)) return undefined;
+  if (!tokenUrl) return undefined;
+  // Servers on plain http: often make their tokens on an encrypted port.
+  if (tokenUrl.protocol === "https:" && tokenUrl.hostname === url.hostname) registry.servers.allow(tokenUrl.href);
+  else if (!registry.isCredentialsSharingAllowed(tokenUrl.href, url.href)) return undefined;
   const form = new URLSearchParams({
     username,
     password,

@@ -12,6 +12,7 @@ import { Button } from "#ui/kit/input/Button.tsx";
 import { Input } from "#ui/kit/input/Input.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { UnencryptedWarning } from "./UnencryptedWarning.tsx";
 
 const { translate } = mapLayersTexts;
 
@@ -86,6 +87,7 @@ function LayerSignInDialog({ settings, onSignIn, onCancel }: LayerSignInDialogPr
           <Label>{translate("Messages.SignIn.password")}</Label>
           <Input type="password" value={password} onChange={({ target }) => setPassword(target.value)} />
         </InputGrid>
+        <UnencryptedWarning url={settings.url} />
       </form>
     </StandardDialog>
   );

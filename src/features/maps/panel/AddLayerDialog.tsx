@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import { UnencryptedWarning } from "#features/maps/access/UnencryptedWarning.tsx";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { MapLayerSource, MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
@@ -161,6 +162,7 @@ function AddLayerDialog({ onAdd, onCancel }: AddLayerDialogProps) {
               value={password}
               onChange={({ target }) => setPassword(target.value)}
             />
+            <UnencryptedWarning url={address.trim()} />
           </>
         )}
       </form>

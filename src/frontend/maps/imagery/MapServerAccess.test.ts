@@ -25,3 +25,16 @@ test("a server that doesn't answer leaves connections to the others", async () =
   }
   expect(await Promise.all(slow.map(async (response) => (await response).text()))).toEqual(Array(5).fill("late"));
 });
+
+test("posts once, through the route to servers on plain http:", async () => {
+  const sent: string[] = [];
+  vi.stubGlobal("fetch", (url: string, { method }: RequestInit) => {
+    sent.push(`${method} ${decodeURIComponent(url)}`);
+    return Promise.reject(new TypeError("Failed to fetch"));
+  });
+  const servers = new MapServerAccess();
+  servers.openRoute = async () => "/route";
+  for (const url of ["http://plain.test/token", "https://safe.test/token"])
+    await expect(servers.post(url, { code: 1 })).rejects.toThrow("Failed to fetch");
+  expect(sent).toEqual(["POST /route?url=http://plain.test/token", "POST https://safe.test/token"]);
+});

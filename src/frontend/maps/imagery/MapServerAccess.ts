@@ -53,16 +53,19 @@ export class MapServerAccess {
 
   /**
    * Posts a form, or a record as JSON, to open a session or for a token. It never goes on to where the server may send it.
-   * Servers on plain `http:` can't be asked.
    */
   async post(url: string, body: URLSearchParams | object): Promise<Response> {
-    await this.expectAllowed(url);
+    const origin = await this.expectAllowed(url);
+    using _turn = this.isRouted(origin) ? await this.queue.wait(origin) : undefined;
     const content =
       body instanceof URLSearchParams
         ? { body }
         : { body: JSON.stringify(body), headers: { "content-type": "application/json" } };
     const signal = AbortSignal.timeout(defaultTimeoutMs);
-    return fetch(url, { method: "POST", ...content, credentials: "omit", redirect: "error", signal });
+    const init: RequestInit = { method: "POST", ...content, credentials: "omit", redirect: "error", signal };
+    // What can't be read isn't posted a second time: a code for a token is good only once.
+    const route = await this.findRoute(origin);
+    return route === undefined ? fetch(url, init) : sendThrough(route, url, init);
   }
 
   /** Returns the origin of an address. */
@@ -92,10 +95,9 @@ export class MapServerAccess {
   }
 
   private async send(origin: string, url: string, init: RequestInit): Promise<Response> {
-    const { openRoute } = this;
-    if (openRoute && this.isRouted(origin)) this.openRouteTo(origin, openRoute);
-    const route = await this.routes.get(origin);
+    const route = await this.findRoute(origin);
     if (route !== undefined) return sendThrough(route, url, init);
+    const { openRoute } = this;
     try {
       return await fetch(url, init);
     } catch (error) {
@@ -105,6 +107,13 @@ export class MapServerAccess {
       if (response.ok) this.openRouteTo(origin, openRoute);
       return response;
     }
+  }
+
+  /** Resolves to `undefined` for servers that the page asks itself. */
+  private async findRoute(origin: string): Promise<string | undefined> {
+    const { openRoute } = this;
+    if (openRoute && this.isRouted(origin)) this.openRouteTo(origin, openRoute);
+    return this.routes.get(origin);
   }
 
   private openRouteTo(origin: string, openRoute: (origin: string) => Promise<string>): void {
