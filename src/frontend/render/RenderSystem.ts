@@ -93,7 +93,7 @@ export interface PointCloudArgs {
   readonly voxelSize: number;
 }
 
-/** How many pictures can lie over each other on one piece of terrain. */
+/** How many pictures are laid over a piece of terrain at once. With more of them it is drawn several times. */
 export const maxDrapedPictures = 6;
 
 /** A picture that is laid over a piece of terrain. */
@@ -114,7 +114,7 @@ export interface RealityMeshGraphicArgs {
   readonly realityMesh: RenderGeometry;
   /** What is seen where no picture is; nothing when absent. */
   readonly baseColor?: ColorDef;
-  /** The lowest first. Of more than `maxDrapedPictures`, the lowest are left out. They stay with their owners. */
+  /** The lowest first. They stay with their owners. */
   readonly pictures?: readonly DrapedPicture[];
   readonly features?: PackedFeatureTable;
   readonly tileId?: string;

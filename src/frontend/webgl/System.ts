@@ -201,9 +201,14 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   override createRealityMeshGraphic(args: RealityMeshGraphicArgs): RenderGraphic | undefined {
     const { realityMesh, baseColor, pictures = [], features, tileId, classifierOrDrape, disableClipStyle } = args;
     if (!(realityMesh instanceof MeshGeometry)) return undefined;
-    const shown = pictures.length > 0 ? pictures.slice(-maxDrapedPictures) : [this.getBlankPicture()];
-    const layers = new SurfaceLayers(baseColor, shown);
-    const mesh = new PrimitiveGraphic(realityMesh, undefined, layers);
+    const lowest = pictures.length > 0 ? pictures.slice(0, maxDrapedPictures) : [this.getBlankPicture()];
+    const meshes = [new PrimitiveGraphic(realityMesh, undefined, new SurfaceLayers(baseColor, lowest))];
+    // A shader has room for so many textures only: the others are drawn over the surface.
+    for (let i = maxDrapedPictures; i < pictures.length; i += maxDrapedPictures) {
+      const layers = new SurfaceLayers(undefined, pictures.slice(i, i + maxDrapedPictures), baseColor?.isOpaque);
+      meshes.push(new PrimitiveGraphic(realityMesh, undefined, layers));
+    }
+    const mesh = meshes.length === 1 ? meshes[0] : new GraphicsArray(meshes);
     const graphic = features ? this.createBatch(mesh, features, realityMesh.computeRange(), { tileId }) : mesh;
     if (!classifierOrDrape && !disableClipStyle) return graphic;
     const branch = new GraphicBranch(true);

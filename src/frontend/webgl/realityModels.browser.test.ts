@@ -69,10 +69,10 @@ test("draws measured points as large as their space, darker where others lie bef
   expect(scene.disposeAndCount()).toBe(0);
 });
 
-test("lays pictures over a piece of terrain, each a feature of its own", () => {
-  const scene = createScene();
+/** Returns a piece of terrain that fills the view, and a texture of each colour. */
+function createTerrain({ system }: ReturnType<typeof createScene>, colors: readonly (readonly number[])[]) {
   const full = 65535;
-  const realityMesh = scene.system.createRealityMesh({
+  const realityMesh = system.createRealityMesh({
     positions: {
       points: Uint16Array.of(0, 0, 0, full, 0, 0, full, 0, full, 0, 0, full),
       params: QParams3d.fromRange({ low: { x: 0, y: 0, z: 0 }, high: { x: 10, y: 1, z: 8 } }),
@@ -83,14 +83,51 @@ test("lays pictures over a piece of terrain, each a feature of its own", () => {
     },
     indices: Uint16Array.of(0, 1, 2, 0, 2, 3),
   });
-  const createTexture = (color: number[]) =>
-    scene.system.createTexture({
+  if (!realityMesh) throw new Error("The corners make no mesh");
+  const textures = colors.map((color) =>
+    system.createTexture({
       ownership: "external",
       type: RenderTextureType.TileSection,
       image: { source: { width: 1, height: 1, data: Uint8Array.from(color) } },
-    });
-  const textures = [blue, red].map(createTexture);
-  if (!realityMesh) throw new Error("The corners make no mesh");
+    }),
+  );
+  return { realityMesh, textures };
+}
+
+test("lays any number of pictures over a piece of terrain, in their order", () => {
+  const scene = createScene();
+  const colors = Array.from({ length: 14 }, (_, i) => [16 * i, 0, 240 - 16 * i, 255]);
+  const { realityMesh, textures } = createTerrain(scene, colors);
+  const features = new FeatureTable(15, "0x1");
+  const ids = Array.from({ length: 15 }, (_, i) => `0x${(33 + i).toString(16)}`);
+  for (const id of ids) features.insert(new Feature(id));
+  // Each leaves a strip of the one below it. The last one is seen through.
+  const pictures = textures.map((texture, i) => ({
+    texture,
+    rectangle: { low: { x: i / 14, y: 0 }, high: { x: 1, y: 1 } },
+    featureIndex: i + 1,
+    transparency: i === 13 ? 0.5 : 0,
+  }));
+  const graphic = scene.system.createRealityMeshGraphic({
+    realityMesh,
+    baseColor: lime,
+    features: PackedFeatureTable.pack(features),
+    pictures,
+  });
+  if (!graphic) throw new Error("There is no terrain");
+  scene.show(graphic);
+  const places = colors.map((_, i) => Math.floor(((i + 0.5) / 14) * 100));
+  const mixed = [200, 0, 40, 255];
+  expect(places.map((x) => scene.getColor(x, 40))).toEqual([...colors.slice(0, 13), mixed]);
+  expect(places.map((x) => scene.getPixel(x, 40).feature?.elementId)).toEqual(ids.slice(1));
+  graphic.dispose();
+  for (const resource of [realityMesh, ...textures]) resource.dispose();
+  expect(scene.disposeAndCount()).toBe(0);
+});
+
+test("lays pictures over a piece of terrain, each a feature of its own", () => {
+  const scene = createScene();
+  const { realityMesh, textures } = createTerrain(scene, [blue, red]);
   const features = new FeatureTable(3, "0x1");
   for (const id of ["0x21", "0x22", "0x23"]) features.insert(new Feature(id));
   const [left, right] = [

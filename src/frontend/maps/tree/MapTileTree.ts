@@ -84,7 +84,8 @@ export class MapTileTree extends RealityTileTree {
 
   /** Returns the best pictures that are there for a part of the map, and asks for better ones. */
   findPictures(area: MercatorArea, context: SceneContext): readonly DrapedPicture[] {
-    // Tiles of terrain don't lie as pictures do. Rather than to lose the lowest ones, take fewer and coarser ones.
+    // Tiles of terrain don't lie as pictures do. Fewer and coarser ones are drawn at once.
+    const limit = maxDrapedPictures * Math.ceil(this.layers.length / maxDrapedPictures);
     const count = (coarseness: number) =>
       this.layers.reduce((sum, { imagery }) => sum + imagery.countPictures(area, coarseness), 0);
     for (const { modelId, imagery } of this.layers) {
@@ -93,7 +94,7 @@ export class MapTileTree extends RealityTileTree {
       this.scaleRanges.set(modelId, known === visibility ? known : MapTileTreeScaleRangeVisibility.Partial);
     }
     let coarseness = 0;
-    while (coarseness < maxCoarseness && count(coarseness) > maxDrapedPictures) coarseness++;
+    while (coarseness < maxCoarseness && count(coarseness) > limit) coarseness++;
     return this.layers.flatMap(({ imagery, transparency }, i) =>
       imagery
         .findPictures(area, context, coarseness)

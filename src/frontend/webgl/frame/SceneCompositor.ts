@@ -293,7 +293,14 @@ export class SceneCompositor implements IDisposable {
       const steepness = Number(isGivingWay) + Math.min(rank, maxModelSteps) / 2;
       gl.polygonOffset(steepness * slope, steepness * steps);
       const plain = ofModel.filter((command) => !isMixed(command));
-      this.drawer.draw(plain, frame, { alphaTest });
+      const pictures = plain.filter(isOnOpaque);
+      const grounds = pictures.length > 0 ? plain.filter((command) => !isOnOpaque(command)) : plain;
+      this.drawer.draw(grounds, frame, { alphaTest });
+      if (pictures.length > 0) {
+        this.setBlending(true);
+        this.drawer.draw(pictures, frame, { alphaTest });
+        this.setBlending(false);
+      }
       if (plain.length < ofModel.length) this.drawer.draw(ofModel.filter(isMixed), frame, { alphaTest: 1 });
     }
     gl.disable(gl.POLYGON_OFFSET_FILL);
@@ -633,6 +640,11 @@ function hasEyeDomeLight({ branch }: DrawCommand): boolean {
 
 function hasMixedTexture({ primitive: { geometry }, branch }: DrawCommand): boolean {
   return geometry instanceof SurfaceGeometry && geometry.hasMixedTexture(branch.viewFlags);
+}
+
+/** Whether it has pictures for a piece of terrain that is drawn before. */
+function isOnOpaque({ primitive }: DrawCommand): boolean {
+  return primitive.layers?.isOnOpaque === true;
 }
 
 function isBackgroundFill({ primitive, branch }: DrawCommand): boolean {

@@ -15,14 +15,17 @@ export class SurfaceLayers {
   readonly baseColor: ColorDef | undefined;
   /** The lowest first. */
   readonly pictures: readonly DrapedPicture[];
+  /** Whether the same surface has been drawn before with the pictures below these, and nothing is seen through it. */
+  readonly isOnOpaque: boolean;
 
-  constructor(baseColor: ColorDef | undefined, pictures: readonly DrapedPicture[]) {
+  constructor(baseColor: ColorDef | undefined, pictures: readonly DrapedPicture[], isOnOpaque = false) {
     this.baseColor = baseColor;
     this.pictures = pictures;
+    this.isOnOpaque = isOnOpaque;
   }
 
   get isTranslucent(): boolean {
-    return this.baseColor?.isOpaque !== true;
+    return !this.isOnOpaque && this.baseColor?.isOpaque !== true;
   }
 }
 
