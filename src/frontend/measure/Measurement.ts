@@ -85,7 +85,9 @@ class KeptMeasurements implements ViewDecorator {
     return this.measurements.filter(({ marker }) => marker).length;
   }
 
-  add(measurements: readonly Measurement[]): void {
+  add(added: readonly Measurement[]): void {
+    // A tool may end with its model.
+    const measurements = added.filter(({ view }) => !view.varnix.isClosed);
     if (measurements.length === 0) return;
     const { viewManager } = AppServices;
     if (!viewManager.decorators.includes(this)) viewManager.addDecorator(this);
