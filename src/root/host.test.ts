@@ -167,7 +167,7 @@ test.concurrent("a window comes back where it was, but never beside the screen",
     const bounds = { left, top: 20, width: 700, height: 500 };
     writeFileSync(place, JSON.stringify({ bounds }));
     using reopened = await HostUnderTest.start({ folder: ownFolder });
-    await vi.waitUntil(() => reopened.page.evaluate(`outerWidth === 700 && screenX < 1000`), { timeout: 30_000 });
+    await vi.waitUntil(() => reopened.page.evaluate(`outerWidth === 700 && screenX < 1000`));
     await reopened.page.closeWindow();
     expect(await reopened.exited).toBe(0);
     return JSON.parse(readFileSync(place, "utf8")).bounds;

@@ -61,7 +61,7 @@ export class HostUnderTest {
 
   /** Opens the building that comes with the host, as a click on its tile does. */
   async openSample(): Promise<void> {
-    await vi.waitUntil(() => this.page.evaluate("'_exposedForE2eTest' in globalThis"), { timeout: 30_000 });
+    await vi.waitUntil(() => this.page.evaluate("'_exposedForE2eTest' in globalThis"));
     await this.page.evaluate("_exposedForE2eTest.openSample()");
   }
 
