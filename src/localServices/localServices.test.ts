@@ -173,6 +173,13 @@ describe("the hub", () => {
     await expect(reader.acquireNewBriefcaseId({ varnixId })).rejects.toMatchObject(refused);
     await expect(writer.abandonAllLocks({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
     await expect(writer.revokeLocks({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
+    await expect(writer.restoreBriefcase({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
+    // The hub has lost its record of this one.
+    await writer.restoreBriefcase({ varnixId, briefcaseId: briefcaseId + 1 });
+    await writer.releaseBriefcaseId({ varnixId, briefcaseId: briefcaseId + 1 });
+    await expect(reader.restoreBriefcase({ varnixId, briefcaseId: briefcaseId + 2 })).rejects.toMatchObject(refused);
+    await expect(writer.restoreBriefcase({ varnixId, briefcaseId: 2 ** 24 })).rejects.toThrow("can't be the id");
+    expect(await reader.queryLostChangesets({ varnixId })).toEqual([]);
     await expect(stranger.getVarnix({ varnixId })).rejects.toMatchObject({ errorNumber: VarnixStatus.NotFound });
     await owner.releaseBriefcaseId({ varnixId, briefcaseId });
   });

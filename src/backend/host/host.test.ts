@@ -145,7 +145,8 @@ test("classes, code specs and the default view", async () => {
 test("points, measures and fonts", async () => {
   const slab = "SELECT EntoInstanceId FROM SampleBuilding.Slab WHERE UserLabel='Slab 1'";
   const id = String((await createReader(slab).toArray()).flat()[0]);
-  const { volume } = await read.getMassProperties(model, { operation: 2, candidates: [id] });
+  // An element that is named twice counts once.
+  const { volume } = await read.getMassProperties(model, { operation: 2, candidates: [id, id] });
   expect(volume).toBeCloseTo(38 * 18.5 * 0.3, 6);
   const worldToView = [10, 0, 0, 0, 0, 10, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
   const request = { element: id, hitPoint: [0, 0, 4.3], worldToView, modes: [2], hotDistance: 10, divisor: 1 } as const;

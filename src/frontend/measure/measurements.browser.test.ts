@@ -58,12 +58,15 @@ test("a line tells its slope, and stays until people clear it", async () => {
   await click(low);
   await click(Point3d.create(15, -3, 0), 2);
   await VarnixApp.toolAdmin.startDefaultTool();
-  const lines = await readMarker(middle);
-  expect(getNumber(lines, "Distance")).toBeCloseTo(Math.hypot(20, 5), 0);
-  expect(getNumber(lines, "Slope")).toBeCloseTo(-14, 0);
-  expect(getNumber(lines, "DeltaZ")).toBeCloseTo(-5, 1);
+  // The marker takes the pointer once its frame is drawn.
+  await vi.waitFor(async () => {
+    const lines = await readMarker(middle);
+    expect(getNumber(lines, "Distance")).toBeCloseTo(Math.hypot(20, 5), 0);
+    expect(getNumber(lines, "Slope")).toBeCloseTo(-14, 0);
+    expect(getNumber(lines, "DeltaZ")).toBeCloseTo(-5, 1);
+  });
   await VarnixApp.tools.run("Measure.Clear");
-  expect(await readMarker(middle)).toEqual([]);
+  await vi.waitFor(async () => expect(await readMarker(middle)).toEqual([]));
 });
 
 test("lengths and areas are those of the model, whatever size the view shows it in", async () => {

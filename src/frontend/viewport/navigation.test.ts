@@ -84,12 +84,12 @@ test("turning the camera on keeps what lies in the middle as large as it is", ()
 });
 
 test.each([
-  ["from above", StandardViewId.Top, GridOrientationType.WorldXY, [3, 4, 0]],
+  ["from above", StandardViewId.Top, GridOrientationType.WorldXY, [3, 5, 0]],
   ["from the front", StandardViewId.Front, GridOrientationType.WorldXZ, [3, 0, 5]],
-  ["from the side, where the ground is a line", StandardViewId.Front, GridOrientationType.WorldXY, [3, 4, 0]],
+  ["from the side, where the ground is a line", StandardViewId.Front, GridOrientationType.WorldXY, [3, 5, 0]],
 ])("points snap to the grid %s", (_, standardView, orientation, expected) => {
   const { viewport, view } = openViewport(false, standardView);
-  view.setGridSettings(orientation, { x: 1, y: 1 }, 10);
+  view.setGridSettings(orientation, { x: 1, y: 5 }, 10);
   const point = Point3d.create(3.2, 3.8, 5.1);
   viewport.pointToGrid(point);
   expect(point.toArray().map((value) => Math.round(value * 1e6) / 1e6 + 0)).toEqual(expected);

@@ -8,6 +8,7 @@ import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
 import { Path } from "#geometry/curves/chains/Path.ts";
 import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
 import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
@@ -418,7 +419,7 @@ test("cut curves are joined only up to the cuts", () => {
   expect(paths && "children" in paths && paths.children.length).toBe(2);
 });
 
-test.each<[string, Path | Loop, number, number]>([
+test.each<[string, Path | Loop, number | OffsetOptions, number]>([
   ["outside of corners", Loop.createPolygon(rectangle(0, 0, 4, 3)), -1, 14 + 2 * 4],
   ["inside of corners", Loop.createPolygon(rectangle(0, 0, 4, 3)), 1, 2 * (2 + 1)],
   [
@@ -426,6 +427,12 @@ test.each<[string, Path | Loop, number, number]>([
     Path.create(LineSegment3d.createXYXY(0, 0, 5, 0), LineSegment3d.createXYXY(5, 0, 1, 3)),
     -1,
     10 + Math.atan2(3, -4),
+  ],
+  [
+    "edges that touch that arc",
+    Path.create(LineSegment3d.createXYXY(0, 0, 5, 0), LineSegment3d.createXYXY(5, 0, 1, 3)),
+    new OffsetOptions(-1, undefined, { transition: "chamfer", maxExtendedTurnDegrees: 60 }),
+    10 + 6 * Math.tan(Math.atan2(3, -4) / 6),
   ],
 ])("offset chain: %s", (_, chain, distance, length) => {
   const offset = RegionOps.constructCurveXYOffset(chain, distance);

@@ -28,7 +28,7 @@ export function measureMass(
   if (!measure) return { status: CorvaneStatus.ERROR };
   let amount = 0;
   const centroid = Point3d.createZero();
-  for (const id of new Set(candidates))
+  for (const id of candidates)
     for (const { primitive, toWorld } of walkElement(connection, id)) {
       const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
       const mass = geometry && measure(geometry);

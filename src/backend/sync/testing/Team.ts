@@ -7,6 +7,7 @@ import { findPart } from "#backend/sample/testing/openSample.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import type { HubAccess } from "#backend/sync/hub/HubAccess.ts";
+import { findKeptChangeset } from "#backend/sync/keptChangesets.ts";
 import { StashManager } from "#backend/sync/StashManager.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -190,7 +191,9 @@ export class Team {
   private async makeAgain({ db }: Person): Promise<void> {
     const names = this.readSubjects(db);
     const labels = this.readLabels(db);
-    await db.txns.reverseAll();
+    // What is in the way may be in a stash, which stays as it is.
+    const { store } = db.nativeDb.txns;
+    if (store.readAll(false).some(({ id }) => !store.isRecovered(id))) await db.txns.reverseAll();
     this.forgetLabels(db, labels);
     await db.pullChanges();
     const present = this.readSubjects(db);
@@ -279,7 +282,9 @@ export class Team {
     if (files.length === 0) return;
     const file = this.pick(files);
     const paths = ["changesets", "copies"].map((name) => join(folder, name, file));
-    if (this.random.next() < 0.5) writeFileSync(paths[0], "rubbish");
+    // What nobody has any more can't come again.
+    const isKept = this.people.some(({ db }) => findKeptChangeset(db.pathName, file) !== undefined);
+    if (!isKept || this.random.next() < 0.5) writeFileSync(paths[0], "rubbish");
     else for (const path of paths) writeFileSync(path, "rubbish");
   };
 
@@ -316,31 +321,26 @@ export class Team {
   /** Returns whether the action could be done. */
   private async run(person: Person, action: Action): Promise<boolean> {
     this.log.push(`${person.name}: ${this.nameOf(action)}`);
-    let isDropped = false;
     const before = this.readSubjects(person.db);
+    // Whoever is told that a change is gone can make it again.
     const stop = person.db.txns.rebaser.onPullMergeEnd.addListener(({ unkeptChanges = [] }) => {
-      if (unkeptChanges.length > 0) isDropped = true;
+      if (unkeptChanges.length === 0) return;
+      for (const name of before.difference(this.readSubjects(person.db))) this.subjects.delete(name);
     });
     try {
       await action(person);
       const after = this.readSubjects(person.db);
-      this.log.push(
-        `  ${person.db.changeset.index} +${[...after].filter((n) => !before.has(n))} -${[...before].filter((n) => !after.has(n))}`,
-      );
-      const elsewhere = this.people.map(({ db }) => this.readSubjects(db));
-      const lost = [...before].filter(
-        (name) =>
-          !after.has(name) &&
-          this.subjects.has(name) &&
-          !this.inHub.has(name) &&
-          !elsewhere.some((names) => names.has(name)),
-      );
-      if (lost.length > 0 && [this.push, this.pull, this.loseAnswer].includes(action)) {
-        if (!isDropped) throw new Error(`Lost without a word: ${lost.join(", ")}`);
-        for (const name of lost) await this.insertSubject(person.db, name);
+      const gone = before.difference(after);
+      this.log.push(`  at ${person.db.changeset.index}, new: ${[...after.difference(before)]}, gone: ${[...gone]}`);
+      if ([this.push, this.pull].includes(action)) {
+        const expected = new Set(this.subjects);
+        this.forgetGone();
+        const lost = expected.difference(this.subjects);
+        if (lost.size > 0) throw new Error(`Lost without a word: ${[...lost]}`);
       }
       return true;
     } catch (error) {
+      this.accident = undefined;
       const message = error instanceof Error ? error.message : String(error);
       this.log.push(`  ${message}`);
       if (undoing.test(message)) await this.run(person, this.makeAgain.bind(this));

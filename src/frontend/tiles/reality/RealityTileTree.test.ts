@@ -6,8 +6,9 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import type { TileTreeOwner, TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
-import type { Tile } from "#frontend/tiles/Tile.ts";
+import type { Tile, TileContent } from "#frontend/tiles/Tile.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
+import { TileRequestState } from "#frontend/tiles/TileRequest.ts";
 import { TileLoadPriority } from "#frontend/tiles/TileTree.ts";
 import { TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import { createTestViewport, drawAllTiles, drawCompleteScene, drawTiles } from "#frontend/tiles/testing/drawTiles.ts";
@@ -92,6 +93,36 @@ test("children that arrive after their tree is gone are disposed of", async () =
   arrival.resolve([child]);
   await vi.waitUntil(() => child.isAbandoned);
   expect(tree.rootTile.children).toBeUndefined();
+});
+
+test("tiles and trees that nobody wants any longer are given up, and disposed of when they come all the same", async () => {
+  const fetched = Promise.withResolvers<string>();
+  const read = Promise.withResolvers<TileContent>();
+  const slowLoader = { ...loader, requestTileContent: () => fetched.promise, loadTileContent: () => read.promise };
+  const tree = createTree({ loader: slowLoader });
+  const { rootTile } = tree;
+  const viewport = createTestViewport(varnix, rootTile.range);
+  const want = (...tiles: Tile[]) => {
+    AppServices.tileAdmin.requestTiles(viewport, new Set(tiles));
+    AppServices.tileAdmin.process();
+  };
+  want(rootTile);
+  fetched.resolve("r");
+  await vi.waitUntil(() => rootTile.request?.state === TileRequestState.Loading);
+  want();
+  expect(rootTile.request).toBeUndefined();
+  const graphic = new TestGraphic();
+  const disposals = [graphic, tree].map((late) => vi.spyOn(late, "dispose"));
+  read.resolve({ graphic });
+  await vi.waitUntil(() => disposals[0].mock.calls.length > 0);
+
+  const arrival = Promise.withResolvers<RealityTileTree>();
+  const owner = varnix.tiles.getTileTreeOwner("late", { ...supplier, createTileTree: () => arrival.promise });
+  const loaded = owner.loadTree();
+  owner.dispose();
+  arrival.resolve(tree);
+  await loaded;
+  expect(disposals[1]).toHaveBeenCalledOnce();
 });
 
 test("a large tile that stays when finer ones come follows the round earth, part by part", async () => {

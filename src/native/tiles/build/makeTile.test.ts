@@ -290,6 +290,19 @@ describe("bodies of tiles", () => {
     expect(all.turnedCount).toBe(0);
   });
 
+  test("bold letters have thicker strokes, and italic ones lean", () => {
+    const place = { text: "l", font: 1, height: 1 } as const;
+    const texts = [{}, { bold: true }, { italic: true }].map((style, i) =>
+      createElement(i + 1, [{ textString: { ...place, ...style } }]),
+    );
+    const shown = decode(texts, new Range3d(-8, -8, -8, 8, 8, 8), { tolerance: 1e-3 });
+    const letters = texts.map(({ id }) => expectDefined(shown.get(`0x${id.lower}`)));
+    const [plain, bold, italic] = letters.map(({ triangles }) => areaOf(triangles));
+    expect(bold).toBeGreaterThan(1.2 * plain);
+    expect(italic).toBeLessThan(1.2 * plain);
+    expect(letters[2].range.xLength()).toBeGreaterThan(1.2 * letters[0].range.xLength());
+  });
+
   test("a picture keeps its place when its surface is cut at the side of a tile", () => {
     const corners = [0, 1].flatMap((y) => [0, 4].map((x) => [x, y, 0])) as unknown as ImageGraphicProps["corners"];
     const sign = createElement(1, [{ image: { textureId: "0x40", corners, hasBorder: true } }]);

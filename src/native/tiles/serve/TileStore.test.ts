@@ -71,6 +71,20 @@ describe("TileStore", () => {
     ).toEqual(new Float64Array());
   });
 
+  test("the oldest tiles go when the file gets too large", () => {
+    const small = new TileStore(join(folder, "small.tiles"), 2 ** 20);
+    const { state } = createModel("a", []);
+    const tiles = Array.from({ length: 20 }, (_, i) => `-1-${i}-0-0-0-1`);
+    for (const id of tiles) small.writeTile(treeId, id, state, new Uint8Array(2 ** 17));
+    // The file grows when its log is written to it.
+    small.close();
+    const reopened = new TileStore(join(folder, "small.tiles"), 2 ** 20);
+    reopened.writeTile(treeId, lowerTile, state, Uint8Array.of(1));
+    const isThere = (id: string) => reopened.readTile(treeId, id, state) !== undefined;
+    expect([tiles[0], lowerTile].map(isThere)).toEqual([false, true]);
+    reopened.close();
+  });
+
   test("a damaged file is made anew", () => {
     const path = join(folder, "b.tiles");
     writeFileSync(path, "no database".repeat(1000));

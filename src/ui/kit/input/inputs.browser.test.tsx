@@ -10,6 +10,7 @@ import { ColorPicker } from "./ColorPicker.tsx";
 import { ComboBox } from "./ComboBox.tsx";
 import { DatePicker } from "./DatePicker.tsx";
 import { cutToPrecision, defaultCombinedRenderer, isInDateRange, setMeridiem } from "./dates.ts";
+import { FileUploadCard } from "./FileUpload.tsx";
 import { TextInput } from "./Input.tsx";
 import { InputGrid, Label } from "./InputGrid.tsx";
 import type { SelectOption } from "./OptionList.tsx";
@@ -33,7 +34,11 @@ test("a select is opened, searched by letters and chosen from without a pointer"
   await userEvent.keyboard("{Tab}{ArrowDown}{ArrowDown}{ArrowDown}{Enter}");
   expect(onChange, "what is disabled is passed over").toHaveBeenLastCalledWith(2);
   await expect.element(select).toMatchTextContent("First floor");
-  await userEvent.keyboard("{Enter}r{Enter}");
+  await userEvent.keyboard("{Enter}");
+  // Browsers click it all the same.
+  (screen.getByRole("option", { name: "Ground floor" }).element() as HTMLElement).click();
+  expect(onChange).toHaveBeenCalledOnce();
+  await userEvent.keyboard("r{Enter}");
   expect(onChange).toHaveBeenLastCalledWith(3);
   await userEvent.keyboard("{Enter}{Escape}");
   await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
@@ -225,6 +230,8 @@ test("a calendar is one tab stop; keys go through days and months, and closed da
   await userEvent.keyboard("{Enter}");
   expect(onChange, "the time of day stays").toHaveBeenCalledExactlyOnceWith(new Date(2027, 1, 21, 9, 30));
   expect(document.querySelectorAll('[role="option"][tabindex="0"]')).toHaveLength(1);
+  await screen.getByText("10", { exact: true }).click();
+  expect(onChange).toHaveBeenLastCalledWith(new Date(2027, 1, 10, 9, 30));
   await screen.rerender(<DatePicker date={new Date(2030, 5, 1)} />);
   await expect.element(screen.getByText("June 2030", { exact: true })).toBeVisible();
 });
@@ -263,6 +270,27 @@ test("a search waits until somebody pauses", async () => {
   await render(<DebouncedSearchBox label="Find" delay={1000} onSearch={onSearch} />);
   await userEvent.keyboard("{Tab}wall");
   await vi.waitFor(() => expect(onSearch).toHaveBeenCalledExactlyOnceWith("wall"));
+});
+
+test("a search that waits ends with its field", async () => {
+  const onSearch = vi.fn();
+  const screen = await render(<DebouncedSearchBox label="Find" delay={1000} onSearch={onSearch} />);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    await userEvent.keyboard("{Tab}wall");
+    await screen.unmount();
+    vi.advanceTimersByTime(10_000);
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(onSearch).not.toHaveBeenCalled();
+});
+
+test("whoever takes chosen files back sends none", async () => {
+  const onFilesChange = vi.fn();
+  const screen = await render(<FileUploadCard files={[new File(["a"], "a.txt")]} onFilesChange={onFilesChange} />);
+  await screen.getByRole("button", { name: "Clear" }).click();
+  expect(onFilesChange).toHaveBeenCalledExactlyOnceWith([]);
 });
 
 test("suggestions that come too late don't replace those for a later text", async () => {

@@ -310,6 +310,33 @@ function Waiter() {
   return <Button onClick={show}>Send</Button>;
 }
 
+function Reader() {
+  const toaster = useToaster();
+  const show = () => {
+    toaster.positive("Sent", { hasCloseButton: true });
+    toaster.negative("Later", { hasCloseButton: false });
+  };
+  return <Button onClick={show}>Send</Button>;
+}
+
+test("a toast stays while somebody has the focus in it", async () => {
+  const screen = await render(<Reader />, { wrapper: ThemeProvider });
+  const button = screen.getByRole("button", { name: "Send" });
+  // Elsewhere, the pointer could hold a toast.
+  await button.hover();
+  vi.useFakeTimers();
+  (button.element() as HTMLElement).click();
+  await vi.advanceTimersByTimeAsync(100);
+  const close = screen.getByRole("button", { name: "Close" });
+  (close.element() as HTMLElement).focus();
+  // The pointer has been there, and has left.
+  close.element().closest(".dxu-toast")?.dispatchEvent(new PointerEvent("pointerleave"));
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  await expect.element(screen.getByText("Later")).not.toBeInTheDocument();
+  await expect.element(close).toBeVisible();
+});
+
 test("a toast goes by itself, unless it has to stay", async () => {
   const screen = await render(<Waiter />, { wrapper: ThemeProvider });
   const button = screen.getByRole("button");

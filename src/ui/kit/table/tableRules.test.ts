@@ -103,6 +103,7 @@ test.each([
   ["outside", between, 11, [5, 10], false],
   ["0 is an end, not an open one", between, -1, [0, undefined], false],
   ["an unreadable first day", betweenDate, new Date(2020, 1, 1), ["soon", new Date(2021, 1, 1)], true],
+  ["the last day is included", betweenDate, new Date(2021, 1, 1), [undefined, new Date(2021, 1, 1)], true],
   ["after the last day", betweenDate, new Date(2022, 1, 1), [undefined, new Date(2021, 1, 1)], false],
 ])("a range: %s", (_, filter, value, range, expected) => {
   expect(filter(value, range)).toBe(expected);
