@@ -14,6 +14,7 @@ import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontsta
 import { setStageWindows } from "#ui/stage/frontstage/stageWindows.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
 import { StagePanelLocation } from "#ui/stage/StagePanelLocation.ts";
+import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { WidgetPanelsFrontstage } from "./WidgetPanelsFrontstage.tsx";
 
 afterEach(async () => {
@@ -164,4 +165,15 @@ test("a panel that fails harms only itself", async () => {
   await expect.element(screen.getByText("Thickness")).toBeVisible();
   await screen.getByRole("tab", { name: "Tree" }).click();
   await expect.element(screen.getByText("Walls")).toBeVisible();
+});
+
+test("in a small window, a panel opens over the content when something else asks for it", async () => {
+  const { screen, frontstageDef } = await start();
+  const tree = frontstageDef.findWidgetDef("tree");
+  tree?.setWidgetState(WidgetState.Hidden);
+  await page.viewport(800, 500);
+  await expect.element(screen.getByRole("tab")).not.toBeInTheDocument();
+  tree?.setWidgetState(WidgetState.Open);
+  await expect.element(screen.getByRole("tab", { name: "Tree" })).toBeVisible();
+  expect(listTabs()).toEqual(["Tree"]);
 });

@@ -4,9 +4,12 @@ import { PanelTarget } from "#ui/layout/drag/targets.tsx";
 import { PanelSideContext, useLayout, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
 import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { frontstageEvents, getActiveFrontstageDef } from "#ui/stage/frontstage/activeFrontstage.ts";
+import { getTabLocation } from "#ui/stage/nineZone/locations.ts";
 import type { PanelSide, PanelState } from "#ui/stage/nineZone/NineZoneState.ts";
 import { isHorizontalPanelSide } from "#ui/stage/nineZone/panels.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
+import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { PanelSections } from "./PanelSections.tsx";
 import { PanelStrip } from "./PanelStrip.tsx";
 import { WidgetPanelGrip } from "./WidgetPanelGrip.tsx";
@@ -20,6 +23,7 @@ export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
   const isSmall = useLayout(({ size }) => size.width > 0 && size.width < smallWidth);
   // Small windows have room for one panel at a time. The layout of the large window stays as it is.
   const [isOpenInSmall, setOpenInSmall] = useState(false);
+  useOpenedWidget(side, () => setOpenInSmall(true));
   const dispatch = useLayoutDispatch();
   const isOpen = !collapsed && (!isSmall || isOpenInSmall);
   const fold = () => {
@@ -35,6 +39,22 @@ export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
       )}
       <PanelTarget side={side} />
     </PanelSideContext>
+  );
+}
+
+/** Calls back when a widget of the panel has opened, such as by a button of the status bar. */
+function useOpenedWidget(side: PanelSide, onOpened: () => void): void {
+  const latest = useRef(onOpened);
+  latest.current = onOpened;
+  useEffect(
+    () =>
+      frontstageEvents.onWidgetStateChangedEvent.addListener(({ widgetDef, widgetState }) => {
+        const state = getActiveFrontstageDef()?.nineZoneState;
+        const location = state && getTabLocation(state, widgetDef.id);
+        if (widgetState === WidgetState.Open && location && "side" in location && location.side === side)
+          latest.current();
+      }),
+    [side],
   );
 }
 
