@@ -64,7 +64,7 @@ export async function rejoinHistory(briefcase: BriefcaseDb): Promise<number> {
 function lacksChangeset({ changeset, pathName }: BriefcaseDb): VarnixError {
   return new VarnixError(
     VarnixStatus.NotFound,
-    `The hub lacks changeset ${changeset.index} of ${pathName}, as happens when an older copy of the hub is put back. Whoever has made the missing changesets gives them back by getting or sending changes: ask them to do that, and try again`,
+    `The hub lacks changeset ${changeset.index} of ${pathName}, as happens when an older copy of the hub is put back. Whoever has made the missing changesets gives them back by getting or sending changes: ask them to do that, and try again. If nobody has them, delete this copy, download the model again, and repeat the changes that are missing`,
   );
 }
 
