@@ -58,7 +58,7 @@ test("a line tells its slope, and stays until people clear it", async () => {
   await click(low);
   await click(Point3d.create(15, -3, 0), 2);
   await VarnixApp.toolAdmin.startDefaultTool();
-  // The marker takes the pointer once its frame is drawn.
+  // A marker takes the pointer once its frame is drawn, and until that of the next one.
   await vi.waitFor(async () => {
     const lines = await readMarker(middle);
     expect(getNumber(lines, "Distance")).toBeCloseTo(Math.hypot(20, 5), 0);
@@ -80,7 +80,6 @@ test("lengths and areas are those of the model, whatever size the view shows it 
   await click(start);
   await click(end);
   await click(Point3d.create(15, -3, 0), 2);
-  // The marker takes the pointer once its frame is drawn.
   await vi.waitFor(async () => {
     const text = await readMarker(start.interpolate(0.5, end));
     expect(getNumber(text, "Distance")).toBeCloseTo(Math.hypot(20, 5), 0);
