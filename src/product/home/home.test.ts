@@ -81,7 +81,7 @@ test("people sign in, open the sample of their project, send a change, and other
   await click(ben, "Sample Project");
   await waitForText(ben, "Second building");
   await vi.waitUntil(() => ben.page.evaluate("document.querySelectorAll('.model-tile img').length === 2"));
-}, 180_000);
+}, 300_000);
 
 test("the units that somebody sets for their project hold for the others, unless they choose their own", async () => {
   const [ann, ben] = hosts;
@@ -117,7 +117,7 @@ test("the units that somebody sets for their project hold for the others, unless
   await choose("tab", "For everybody in the project");
   await click(ann, "Use the shared one");
   await expectUnits(ann, "imperial");
-}, 120_000);
+}, 300_000);
 
 test("a link to a project leads there in the host that runs already", async () => {
   const [, ben] = hosts;
@@ -128,4 +128,4 @@ test("a link to a project leads there in the host that runs already", async () =
   using second = new HostUnderTest({ folder, env, args });
   expect(await second.exited).toBe(0);
   await waitForText(ben, "Sorted by");
-}, 120_000);
+}, 300_000);

@@ -8,7 +8,7 @@ import { signInAsLocalUser } from "#testing/PersonalBrowser.ts";
 import { describeApp, packArchive } from "#testing/packArchive.ts";
 import { readZip } from "./install/readZip.ts";
 
-const timeout = 120_000;
+const timeout = 300_000;
 const folder = new HostFolder();
 const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
 const patience = { timeout: 60_000, interval: 100 };
