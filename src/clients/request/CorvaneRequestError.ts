@@ -49,6 +49,11 @@ export class CorvaneRequestError extends CorvaneError {
   }
 }
 
+/** Whether a service says that something isn't there, or that the user may not know of it. */
+export function isNotFound(error: unknown): boolean {
+  return error instanceof CorvaneRequestError && error.status === 404;
+}
+
 /** Nobody is signed in: a request that needs an access token wasn't sent. */
 export class NoAccessTokenError extends CorvaneError {
   constructor() {

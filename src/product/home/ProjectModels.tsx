@@ -1,4 +1,6 @@
 import { useEffect } from "react";
+import type { Daxel } from "#clients/projects/DaxelRecord.ts";
+import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { describeFailure, reportFailure } from "#product/logging/reportFailure.ts";
@@ -73,13 +75,18 @@ export function ProjectModels() {
         )}
       </p>
       {isOffline && <Alert className="offline">{text("offlineHint")}</Alert>}
-      <ModelsOfProject key={daxel.daxelId} />
+      <ModelsOfProject key={daxel.daxelId} daxel={daxel} />
     </section>
   );
 }
 
-function ModelsOfProject() {
+function ModelsOfProject({ daxel }: { readonly daxel: Daxel }) {
   const { query, status, items, totalCount, error } = usePagedList(varnixList);
+  const isGone = query.daxelId === daxel.daxelId && status === PagedListStatus.FetchFailed && isNotFound(error);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is told once
+  useEffect(() => {
+    if (isGone) loadDialogs().then(({ leaveGoneProject }) => leaveGoneProject(daxel), reportFailure);
+  }, [isGone]);
   const isSearch = query.searchText.trim() !== "";
   if (status === PagedListStatus.FetchFailed && items.length === 0)
     return (

@@ -5,6 +5,9 @@ import { render } from "vitest-browser-react";
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import type { HostBridge } from "#common/host/HostBridge.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { NotificationManager } from "#frontend/services/NotificationManager.ts";
+import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
@@ -46,14 +49,18 @@ const createVarnix = (index: number): VarnixRecord => ({
 
 let varnixCount = 0;
 let areModelsFailing = false;
+/** Whether somebody else has deleted the chosen project. */
+let isGone = false;
 const realFetch = globalThis.fetch.bind(globalThis);
 
 function answer(url: URL): Response {
   const read = (name: string) => Number(url.searchParams.get(name));
   if (url.pathname.startsWith("/daxels/favorites") || url.pathname.startsWith("/varnixs/favorites"))
     return Response.json({ daxels: [], varnixs: [] });
-  if (url.pathname === "/daxels/" || url.pathname.startsWith("/daxels/recents")) return Response.json({ daxels });
-  if (url.pathname !== "/varnixs/") return new Response("{}", { status: 404 });
+  if (url.pathname === "/daxels/" || url.pathname.startsWith("/daxels/recents"))
+    return Response.json({ daxels: isGone ? daxels.slice(1) : daxels });
+  const isOfGone = isGone && url.searchParams.get("daxelId") === daxelId;
+  if (url.pathname !== "/varnixs/" || isOfGone) return new Response("{}", { status: 404 });
   if (areModelsFailing)
     return Response.json({ error: { code: "Busy", message: "The service rests." } }, { status: 400 });
   const [skip, top] = [read("$skip"), read("$top")];
@@ -78,6 +85,7 @@ beforeAll(async () => {
 beforeEach(async () => {
   await page.viewport(1200, 800);
   areModelsFailing = false;
+  isGone = false;
   useConnectivityStatus.setState({ isOnline: true });
   useLocalModels.setState({ isKnown: true, copies: new Map(), opened: [] });
   useAppState.setState({ user: { id: "ann" }, isUserKnown: true, daxel: { daxelId, name: "Harbour crossing" } });
@@ -117,6 +125,21 @@ test("models that don't load say why, and come after another try", async () => {
   areModelsFailing = false;
   await screen.getByRole("button", { name: "Try again" }).click();
   await expect.element(screen.getByText("Model 2")).toBeVisible();
+});
+
+test("a project that somebody else has deleted gives way to another one, and people learn why", async () => {
+  const notifications = new NotificationManager(new EmptyLocalization());
+  const tell = vi.spyOn(notifications, "outputMessage");
+  AppServices.set({ notifications });
+  isGone = true;
+  for (const list of [lists.daxelList, lists.varnixList]) list.refetch();
+  const screen = await show();
+  await expect.element(screen.getByRole("heading", { name: "Ring road" })).toBeVisible();
+  expect(tell.mock.calls.map(([{ briefMessage }]) => briefMessage)).toEqual([
+    expect.stringContaining("“Harbour crossing” isn’t there any more."),
+  ]);
+  expect(screen.getByRole("option", { name: /Harbour crossing/ }).elements()).toEqual([]);
+  AppServices.clear();
 });
 
 test("without a network, what is on this computer comes first and opens, and the rest says why it doesn't", async () => {

@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { type Daxel, toDaxel } from "#clients/projects/DaxelRecord.ts";
+import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { MakingDialog } from "#features/provisioning/projects/MakingDialog.tsx";
 import { NewProjectDialog } from "#features/provisioning/projects/NewProjectDialog.tsx";
@@ -8,6 +9,8 @@ import { ProjectSettingsDialog } from "#features/provisioning/projects/ProjectSe
 import { type ProjectRun, removeRun } from "#features/provisioning/projects/projectRuns.ts";
 import { deleteDaxel } from "#features/provisioning/queries/changeProject.ts";
 import { ProvisioningContext } from "#features/provisioning/queries/useQueries.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { closeConnection } from "#product/models/closeConnection.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
@@ -20,6 +23,7 @@ import { getDaxelProvisioningFeatureFlags, getDaxelProvisioningProjectTypes } fr
 import { daxelList, varnixList } from "./lists.ts";
 import { getProvisioningServices, loadProvisioningTexts } from "./provisioningServices.ts";
 import { showHome, siteMapFrontstageId } from "./showHome.ts";
+import { text } from "./texts.ts";
 
 /** Opens a dialog about projects once its texts are there. `render` gets what closes it. */
 async function open(id: string, render: (close: () => void) => ReactNode): Promise<void> {
@@ -78,6 +82,7 @@ function Settings({ daxel, onClose }: SettingsProps) {
         void refreshProjects();
       }}
       onDelete={() => void openDeleteProject(daxel)}
+      onGone={() => void leaveGoneProject(daxel)}
       onDrawBoundary={() => {
         onClose();
         showHome(siteMapFrontstageId);
@@ -102,7 +107,10 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
     const model = UiFramework.getVarnixConnection();
     // Somebody with unsaved work may object.
     if (model?.daxelId === daxelId && !(await closeConnection("changingDaxel"))) return;
-    await deleteDaxel(getProvisioningServices(), daxelId);
+    await deleteDaxel(getProvisioningServices(), daxelId).catch((error: unknown) => {
+      // Somebody else was quicker.
+      if (!isNotFound(error)) throw error;
+    });
     removeRun(daxelId);
     for (const id of [deleteId, settingsId]) UiFramework.dialogs.modal.closeById(id);
     await refreshProjects();
@@ -118,6 +126,16 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
       onPrimaryClick={remove}
     />
   ));
+}
+
+/** Says that somebody else has deleted a project, and goes on to another one. */
+export async function leaveGoneProject({ daxelId, name }: Daxel): Promise<void> {
+  for (const id of [deleteId, settingsId]) UiFramework.dialogs.modal.closeById(id);
+  const message = new NotifyMessageDetails(OutputMessagePriority.Warning, text("projects.gone", { name }));
+  AppServices.notifications.outputMessage(message);
+  await refreshProjects();
+  // Somebody with unsaved work in one of its models may want to stay.
+  if (DaxelService.daxel?.daxelId === daxelId && (await DaxelService.setDaxel(undefined))) chooseFirstProject();
 }
 
 /** Lets people copy the sample, and leads them to the project that has it then. */

@@ -1,11 +1,11 @@
 import { useState } from "react";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { getReason } from "./describeRefusal.ts";
 
 export interface ProjectDeleteDialogProps {
   readonly name: string;
@@ -35,7 +35,7 @@ export function ProjectDeleteDialog({
       await onPrimaryClick();
     } catch (error) {
       Logger.logError(LogCategory.Frontend, error);
-      setFailure(text("deleteProject.failed", { reason: CorvaneError.getErrorMessage(error) }));
+      setFailure(text("deleteProject.failed", { reason: getReason(error) }));
       setDeleting(false);
     }
   };

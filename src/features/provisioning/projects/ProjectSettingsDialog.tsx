@@ -1,6 +1,6 @@
-import { type FormEvent, type ReactNode, useId, useMemo, useRef, useState } from "react";
+import { type FormEvent, type ReactNode, useEffect, useId, useMemo, useRef, useState } from "react";
+import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { CoordinateSystemField } from "#features/provisioning/form/CoordinateSystemField.tsx";
 import { LabeledComboBox } from "#features/provisioning/form/LabeledComboBox.tsx";
@@ -17,7 +17,7 @@ import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
 import { Spinner } from "#ui/kit/progress/ProgressBar.tsx";
-import { describeRefusal } from "./describeRefusal.ts";
+import { describeRefusal, getReason } from "./describeRefusal.ts";
 import { ProjectFields } from "./ProjectFields.tsx";
 import {
   daxelToForm,
@@ -39,6 +39,8 @@ export interface ProjectSettingsDialogProps {
   readonly onClose: () => void;
   readonly onSaved: () => void;
   readonly onDelete: () => void;
+  /** Called when somebody else has deleted the project. */
+  readonly onGone: () => void;
   /** Leads to where boundaries are drawn. */
   readonly onDrawBoundary: () => void;
   /** Called with a project that gets parts of a template. */
@@ -47,12 +49,17 @@ export interface ProjectSettingsDialogProps {
 
 /** Lets people change a project's name, picture and place, and delete it. */
 export function ProjectSettingsDialog(props: ProjectSettingsDialogProps) {
-  const { daxelId, onClose } = props;
+  const { daxelId, onClose, onGone } = props;
   const queries = [useDaxel(daxelId), useProjectBoundary(daxelId), useSelectedCrs(daxelId)] as const;
-  const [{ data: project }, { data: boundary }, { data: selectedCrs }] = queries;
+  const [{ data: project, error }, { data: boundary }, { data: selectedCrs }] = queries;
+  const isGone = isNotFound(error);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is told once
+  useEffect(() => {
+    if (isGone) onGone();
+  }, [isGone]);
   if (project && boundary !== undefined && selectedCrs !== undefined)
     return <Settings {...props} loaded={{ project, boundary, selectedCrs }} />;
-  const hasFailed = queries.some(({ error }) => error);
+  const hasFailed = !isGone && queries.some((query) => query.error);
   return (
     <StandardDialog opened width="58rem" title={text("settings.title")} onClose={onClose}>
       {hasFailed ? (
@@ -77,6 +84,7 @@ function Settings({
   onClose,
   onSaved,
   onDelete,
+  onGone,
   onDrawBoundary,
   onCopying,
 }: ProjectSettingsDialogProps & { readonly loaded: LoadedProject }) {
@@ -114,10 +122,13 @@ function Settings({
       onClose();
     } catch (error) {
       Logger.logError(LogCategory.Frontend, error);
+      if (isNotFound(error)) {
+        onGone();
+        return;
+      }
       const refused = describeRefusal(error);
       setErrors(refused);
-      if (Object.keys(refused).length === 0)
-        setFailure(text("settings.saveFailed", { reason: CorvaneError.getErrorMessage(error) }));
+      if (Object.keys(refused).length === 0) setFailure(text("settings.saveFailed", { reason: getReason(error) }));
       setSaving(false);
       focusError();
     }

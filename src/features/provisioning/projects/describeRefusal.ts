@@ -1,4 +1,5 @@
 import { CorvaneRequestError } from "#clients/request/CorvaneRequestError.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { getField, type ProjectFormErrors } from "./projectForm.ts";
@@ -14,4 +15,9 @@ export function describeRefusal(error: unknown): ProjectFormErrors {
     return field ? [[field, text(key)]] : [];
   });
   return Object.fromEntries(entries);
+}
+
+/** Returns what happened, without the name of the error. */
+export function getReason(error: unknown): string {
+  return (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
 }

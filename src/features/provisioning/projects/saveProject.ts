@@ -1,4 +1,3 @@
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
 import {
   deleteImage,
@@ -10,6 +9,7 @@ import {
   uploadImage,
 } from "#features/provisioning/queries/changeProject.ts";
 import type { ProvisioningServices } from "#features/provisioning/queries/ProvisioningServices.ts";
+import { getReason } from "./describeRefusal.ts";
 import { areFormProjectFieldsEdited, type ProjectForm, toUpdateProject } from "./projectForm.ts";
 
 /**
@@ -42,7 +42,7 @@ export async function saveProject(
   if (before.selectedCrs?.id !== selectedCrs?.id)
     changes.push(saveSelectedCrs(services, { daxelId, selectedCrs: selectedCrs ?? null }));
   const failures = (await Promise.allSettled(changes)).filter(({ status }) => status === "rejected");
-  const reasons = failures.map((failure) => CorvaneError.getErrorMessage((failure as PromiseRejectedResult).reason));
+  const reasons = failures.map((failure) => getReason((failure as PromiseRejectedResult).reason));
   if (reasons.length > 0) throw new Error(reasons.join(" "));
 }
 
