@@ -5,7 +5,7 @@ import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from "vitest";
 import { ZipFile } from "yazl";
 import { getDaxelWorkspace, saveSettingDictionary } from "#backend/host/settings/daxelSettings.ts";
 import { SharedSettings } from "#backend/host/settings/SharedSettings.ts";
@@ -27,6 +27,7 @@ import { SETTING_CHANGES_NAME } from "#common/host/Setting.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
+import { writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { PersonalBrowser } from "#testing/PersonalBrowser.ts";
 import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
 import { Rights } from "./Rights.ts";
@@ -182,6 +183,21 @@ describe("the hub", () => {
     expect(await reader.queryLostChangesets({ varnixId })).toEqual([]);
     await expect(stranger.getVarnix({ varnixId })).rejects.toMatchObject({ errorNumber: VarnixStatus.NotFound });
     await owner.releaseBriefcaseId({ varnixId, briefcaseId });
+  });
+
+  test("takes changesets back that it has lost", async () => {
+    const hub = new HttpHub(`${services.origin}/hub`, async () => token);
+    const [{ varnixId }] = await hub.queryVarnixs({ daxelId: sampleDaxelId });
+    const { id: parentId, index } = await hub.getLatestChangeset({ varnixId });
+    const folder = mkdtempSync(join(tmpdir(), "changeset-"));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    const pathname = join(folder, "lost");
+    const header = { parentId, changesType: 0, description: "Lost", briefcaseId: 500 } as const;
+    const written = writeChangesetFile(pathname, { ...header, tableChanges: [] }, new Uint8Array());
+    const changeset = { ...header, ...written, pathname, pushDate: "", userCreated: "" };
+    await expect(hub.pushChangeset({ varnixId, changeset })).rejects.toThrow("no briefcase with that id");
+    expect(await hub.returnChangeset({ varnixId, changeset })).toBe(index + 1);
+    expect(await hub.getLatestChangeset({ varnixId })).toMatchObject({ id: written.id, description: "Lost" });
   });
 
   test("tells who has a lock, and takes any number of them", async () => {
