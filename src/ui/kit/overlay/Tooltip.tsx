@@ -1,7 +1,9 @@
 import type { Placement } from "@floating-ui/react";
 import { type ReactNode, type RefObject, type SyntheticEvent, useEffect, useId, useRef, useState } from "react";
 import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useWarnOnInteractiveDescendants } from "#ui/kit/foundation/useWarnOnInteractiveDescendants.ts";
 import { useAnchored } from "./useAnchored.ts";
@@ -85,7 +87,14 @@ export function Tooltip({
     <>
       {child}
       {isVisible ? (
-        <TooltipBox id={id} anchor={anchor} placement={placement} className={className} style={style}>
+        <TooltipBox
+          id={id}
+          anchor={anchor}
+          placement={placement}
+          onAnchorHidden={hide}
+          className={className}
+          style={style}
+        >
           {content}
         </TooltipBox>
       ) : (
@@ -106,11 +115,22 @@ interface TooltipBoxProps extends Pick<TooltipProps, "className" | "style" | "ch
   readonly id: string;
   readonly anchor: RefObject<HTMLElement | null>;
   readonly placement: Placement;
+  readonly onAnchorHidden: () => void;
 }
 
-function TooltipBox({ id, anchor, placement, className, style, children }: TooltipBoxProps) {
+function TooltipBox({ id, anchor, placement, onAnchorHidden, className, style, children }: TooltipBoxProps) {
   const [element, setElement] = useState<HTMLElement | null>(null);
   useEffect(() => setElement(anchor.current), [anchor]);
+  const onHidden = useUnreactiveCallback(onAnchorHidden);
+  // No pointer leaves an element that goes with its panel.
+  useEffect(() => {
+    if (!element) return;
+    const observer = new (getWindow(element).ResizeObserver)(() => {
+      if (!element.checkVisibility()) onHidden();
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [element, onHidden]);
   const zIndex = useZIndex("tooltip");
   const { refs, floatingStyles } = useAnchored({ isOpen: true, anchor: element, placement });
   useWarnOnInteractiveDescendants(refs.floating, "A tooltip goes as soon as somebody wants to press what is in it.");

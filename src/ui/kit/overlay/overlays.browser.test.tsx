@@ -371,6 +371,21 @@ test("a button with only an icon has a name, which a tooltip shows", async () =>
   await expect.element(screen.getByRole("tooltip")).not.toBeInTheDocument();
 });
 
+test("a tooltip goes when its element does, though no pointer leaves it", async () => {
+  const button = (isHidden: boolean) => (
+    <ThemeProvider>
+      <div hidden={isHidden}>
+        <IconButton label="Measure">M</IconButton>
+      </div>
+    </ThemeProvider>
+  );
+  const screen = await render(button(false));
+  await screen.getByRole("button", { name: "Measure" }).hover();
+  await expect.element(screen.getByRole("tooltip")).toBeVisible();
+  await screen.rerender(button(true));
+  await expect.element(screen.getByRole("tooltip")).not.toBeInTheDocument();
+});
+
 test("what is typed in a popover stays while it is hidden", async () => {
   const screen = await render(
     <ThemeProvider>

@@ -167,7 +167,7 @@ test("a panel that fails harms only itself", async () => {
   await expect.element(screen.getByText("Walls")).toBeVisible();
 });
 
-test("in a small window, a panel opens over the content when something else asks for it", async () => {
+test("in a small window, one panel opens over the content, also when something else asks for it", async () => {
   const { screen, frontstageDef } = await start();
   const tree = frontstageDef.findWidgetDef("tree");
   tree?.setWidgetState(WidgetState.Hidden);
@@ -176,4 +176,6 @@ test("in a small window, a panel opens over the content when something else asks
   tree?.setWidgetState(WidgetState.Open);
   await expect.element(screen.getByRole("tab", { name: "Tree" })).toBeVisible();
   expect(listTabs()).toEqual(["Tree"]);
+  await screen.getByRole("button", { name: "Properties" }).click();
+  await expect.poll(listTabs).toEqual(["Properties"]);
 });

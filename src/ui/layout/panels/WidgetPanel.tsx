@@ -1,4 +1,4 @@
-import { type CSSProperties, useEffect, useRef, useState } from "react";
+import { type CSSProperties, useEffect, useRef } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { PanelTarget } from "#ui/layout/drag/targets.tsx";
 import { PanelSideContext, useLayout, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
@@ -12,6 +12,7 @@ import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { PanelSections } from "./PanelSections.tsx";
 import { PanelStrip } from "./PanelStrip.tsx";
+import { foldPanelInSmallWindow, openPanelInSmallWindow, usePanelInSmallWindow } from "./panelInSmallWindow.ts";
 import { WidgetPanelGrip } from "./WidgetPanelGrip.tsx";
 
 /** Below this width of the layout, in pixels, panels at its sides fold, and open over the content. */
@@ -21,19 +22,21 @@ export const smallWidth = 900;
 export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
   const { widgets, collapsed, pinned } = useLayout(({ panels }) => panels[side]);
   const isSmall = useLayout(({ size }) => size.width > 0 && size.width < smallWidth);
-  // Small windows have room for one panel at a time. The layout of the large window stays as it is.
-  const [isOpenInSmall, setOpenInSmall] = useState(false);
-  useOpenedWidget(side, () => setOpenInSmall(true));
+  // The layout of the large window stays as it is.
+  const isOpenInSmall = usePanelInSmallWindow((state) => state.side === side);
+  useOpenedWidget(side, isSmall);
   const dispatch = useLayoutDispatch();
   const isOpen = !collapsed && (!isSmall || isOpenInSmall);
   const fold = () => {
-    if (isSmall) setOpenInSmall(false);
+    if (isSmall) foldPanelInSmallWindow(side);
     else if (UiShowHideManager.autoCollapseUnpinnedPanels)
       dispatch({ type: "PANEL_SET_COLLAPSED", side, collapsed: true });
   };
   return (
     <PanelSideContext value={side}>
-      {widgets.length > 0 && (isSmall || collapsed) && <PanelStrip side={side} onOpened={() => setOpenInSmall(true)} />}
+      {widgets.length > 0 && (isSmall || collapsed) && (
+        <PanelStrip side={side} onOpened={() => isSmall && openPanelInSmallWindow(side)} />
+      )}
       {widgets.length > 0 && isOpen && (
         <OpenPanel side={side} isOverContent={isSmall || !pinned} isSmall={isSmall} onFold={fold} />
       )}
@@ -42,20 +45,21 @@ export function WidgetPanelProvider({ side }: { readonly side: PanelSide }) {
   );
 }
 
-/** Calls back when a widget of the panel has opened, such as by a button of the status bar. */
-function useOpenedWidget(side: PanelSide, onOpened: () => void): void {
-  const latest = useRef(onOpened);
-  latest.current = onOpened;
-  useEffect(
-    () =>
-      frontstageEvents.onWidgetStateChangedEvent.addListener(({ widgetDef, widgetState }) => {
-        const state = getActiveFrontstageDef()?.nineZoneState;
-        const location = state && getTabLocation(state, widgetDef.id);
-        if (widgetState === WidgetState.Open && location && "side" in location && location.side === side)
-          latest.current();
-      }),
-    [side],
-  );
+/** Opens the panel over the content of a small window when one of its widgets opens, such as by a button elsewhere. */
+function useOpenedWidget(side: PanelSide, isSmall: boolean): void {
+  useEffect(() => {
+    if (!isSmall) return;
+    const stopListening = frontstageEvents.onWidgetStateChangedEvent.addListener(({ widgetDef, widgetState }) => {
+      const state = getActiveFrontstageDef()?.nineZoneState;
+      const location = state && getTabLocation(state, widgetDef.id);
+      if (widgetState === WidgetState.Open && location && "side" in location && location.side === side)
+        openPanelInSmallWindow(side);
+    });
+    return () => {
+      stopListening();
+      foldPanelInSmallWindow(side);
+    };
+  }, [side, isSmall]);
 }
 
 interface OpenPanelProps {
