@@ -78,3 +78,8 @@ export const hostServices: {
   logCollection?: LogCollection;
   permissions?: PermissionService;
 } = {};
+
+export function expectSignIn(): SignInService {
+  if (!hostServices.signIn) throw new Error("Nobody can sign in: this build has no cloud services");
+  return hostServices.signIn;
+}

@@ -118,6 +118,12 @@ export { DevTools } from "#backend/host/DevTools.ts";
 export { IpcHandler } from "#backend/host/IpcHandler.ts";
 export { IpcHost } from "#backend/host/IpcHost.ts";
 export { VarnixHost } from "#backend/host/VarnixHost.ts";
+export {
+  type KavelClientAddon,
+  KCAuthorizationClient,
+  type KCAuthorizationClientProps,
+  type KCNativeApi,
+} from "#backend/process/KCAuthorizationClient.ts";
 export { AzureClientStorage } from "#backend/storage/azure/AzureClientStorage.ts";
 export { AzureServerStorage, type AzureServerStorageConfig } from "#backend/storage/azure/AzureServerStorage.ts";
 export { AzureServerStorageDependency } from "#backend/storage/azure/AzureServerStorageDependency.ts";

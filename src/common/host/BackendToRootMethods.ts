@@ -11,6 +11,9 @@ export interface BackendToRootMethods {
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void>;
   /** Returns the token with its type in front, as in "Bearer abc"; "" when no user is signed in. */
   getAccessToken(): Promise<string>;
+  /** Signs the user in, with the system's browser if need be. */
+  signIn(): Promise<void>;
+  signOut(): Promise<void>;
   logMessage(record: LogRecordProps): Promise<void>;
   /** An error that nothing in the backend has caught, as `describeError` tells it. */
   reportUnhandledError(error: unknown): Promise<void>;

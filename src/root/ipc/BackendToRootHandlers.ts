@@ -3,7 +3,7 @@ import type { RestartRequest } from "#common/host/FrontendToRootMethods.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
-import { hostServices } from "#root/HostServices.ts";
+import { expectSignIn, hostServices } from "#root/HostServices.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { getWindowTitle } from "#root/profiles/getWindowTitle.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
@@ -38,6 +38,14 @@ export class BackendToRootHandlers implements BackendToRootMethods {
 
   async getAccessToken(): Promise<string> {
     return (await hostServices.signIn?.getAccessToken()) ?? "";
+  }
+
+  async signIn(): Promise<void> {
+    await expectSignIn().signIn();
+  }
+
+  async signOut(): Promise<void> {
+    await hostServices.signIn?.signOut();
   }
 
   async logMessage(record: LogRecordProps): Promise<void> {

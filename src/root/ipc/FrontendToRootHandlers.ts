@@ -12,7 +12,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { isVarnixEntry, VarnixCache } from "#root/files/VarnixCache.ts";
-import { type AppResources, hostServices, type UpdateService } from "#root/HostServices.ts";
+import { type AppResources, expectSignIn, hostServices, type UpdateService } from "#root/HostServices.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import type { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
@@ -175,8 +175,7 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   }
 
   async signIn(): Promise<void> {
-    if (!hostServices.signIn) throw new Error("Nobody can sign in: this build has no cloud services");
-    await hostServices.signIn.signIn();
+    await expectSignIn().signIn();
   }
 
   async cancelSignIn(): Promise<void> {
