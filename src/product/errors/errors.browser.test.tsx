@@ -4,9 +4,11 @@ import { unhandledBackendErrorChannel } from "#common/host/hostChannels.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { loadTexts } from "#product/texts.ts";
+import { ModalDialogRenderer } from "#ui/dialogs/DialogRenderer.tsx";
 import { ErrorBoundary } from "./ErrorBoundary.tsx";
 import { isRecoverableError } from "./ErrorPage.tsx";
 import { globalErrorHandler } from "./globalErrorHandler.ts";
+import { offerReloadWhenOutdated } from "./offerReload.tsx";
 
 const readTexts = async (language: string, namespace: string) =>
   (await fetch(`/locales/${language}/${namespace}.json`)).json();
@@ -79,4 +81,13 @@ test("what nothing has caught is shown above the page, whichever process it come
   await vi.waitFor(() => expect(page.query()).toBeNull());
   for (let i = 1; i <= 100; i++) globalErrorHandler(resizeError);
   await expect.element(page.getByText(/occurred 100 times in a row/)).toBeVisible();
+});
+
+test("whoever asks for code that is gone is offered to load the page anew, once", async () => {
+  offerReloadWhenOutdated();
+  const screen = await render(<ModalDialogRenderer />);
+  for (let click = 0; click < 2; click++) window.dispatchEvent(new Event("vite:preloadError"));
+  await expect.element(screen.getByRole("button", { name: "Reload" })).toBeVisible();
+  await screen.getByRole("button", { name: "Later" }).click();
+  await expect.element(screen.getByRole("dialog")).not.toBeInTheDocument();
 });

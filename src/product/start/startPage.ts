@@ -1,6 +1,7 @@
 import { followConnectivity } from "#product/account/followConnectivity.ts";
 import { followUser } from "#product/account/followUser.ts";
 import { runWhenOnline } from "#product/account/runWhenOnline.ts";
+import { offerReloadWhenOutdated } from "#product/errors/offerReload.tsx";
 import { followWantedDaxel, openWantedDaxel } from "#product/home/openWantedDaxel.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { reopenModel } from "#product/models/reopenModel.ts";
@@ -9,6 +10,7 @@ import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 
 /** Begins to follow who is signed in and whether there is a network, and goes on where the page was before it was loaded anew. */
 export function startPage(): void {
+  offerReloadWhenOutdated();
   followConnectivity();
   followUser();
   useAuthorizationState.subscribe(({ accessToken }, before) => {
