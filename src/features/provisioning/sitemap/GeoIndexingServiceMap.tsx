@@ -129,6 +129,8 @@ function Controls({
     const getCornerLabel = (number: number) => translate("boundary.corner", { number });
     const colors = readMapColors(map.control.getContainer());
     setDrawing(new BoundaryDrawing({ map, store, colors, boundary: store.getState().boundary.data, getCornerLabel }));
+    // The button that had the focus goes.
+    map.control.getCanvas().focus();
   };
   const endDrawing = () => {
     drawing?.dispose();

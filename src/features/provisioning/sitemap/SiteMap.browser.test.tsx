@@ -132,7 +132,11 @@ test("another project never shows what belongs to the former one", async () => {
 test("a boundary is drawn by keyboard, undone, and saved once the network is back", async () => {
   service.boundaries.clear();
   const { rerender } = await render(show({ isOnline: false }));
-  await page.getByRole("button", { name: "Draw the boundary" }).click();
+  const draw = page.getByRole("button", { name: "Draw the boundary" });
+  await draw.click();
+  // The keys of the map work at once.
+  await userEvent.keyboard("{Escape}");
+  await draw.click();
   const field = page.getByRole("textbox", { name: "Add a corner by its position" });
   for (const position of ["10, 20", "10, 21", "11, 21", "11, 25"]) {
     await userEvent.fill(field, position);
