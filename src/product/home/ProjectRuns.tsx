@@ -26,6 +26,7 @@ function Run({ run }: { readonly run: ProjectRun }) {
   const { projectId, name, state, stop } = run;
   const { total, ready, failed } = countSteps(run);
   const isRunning = state === "running";
+  const isGood = isRunning || state === "succeeded";
   const facts =
     state === "stopped"
       ? text("runs.stopped")
@@ -36,7 +37,7 @@ function Run({ run }: { readonly run: ProjectRun }) {
         type="button"
         onClick={() => loadDialogs().then(({ openMaking }) => openMaking(projectId), reportFailure)}
       >
-        <span className="thumbnail">{isRunning ? <SvgNewFolder /> : <SvgAlert fill="var(--dxu-negative)" />}</span>
+        <span className="thumbnail">{isGood ? <SvgNewFolder /> : <SvgAlert fill="var(--dxu-negative)" />}</span>
         <span className="text">
           <span className="name">{name}</span>
           {isRunning && (

@@ -62,6 +62,15 @@ async function change(label: string, value: string | number): Promise<void> {
   properties.invalidateCache({ content: true });
 }
 
+test("says that others have sent a newer version, until people have it", async () => {
+  await select("UserLabel='Wall 1.5'");
+  await colleague.pushLabel("Town hall");
+  await expect(change("User label", "Mine")).rejects.toThrow("get them first");
+  await model.pullChanges();
+  await change("User label", "Mine");
+  await model.txns.reverseSingleTxnAsync();
+});
+
 test("changes all selected elements in one step, which can be undone", async () => {
   const readThickness = async () => {
     properties.invalidateCache({ content: true });

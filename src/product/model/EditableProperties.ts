@@ -1,6 +1,8 @@
 import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
 import type { Content } from "#features/presentation/content/Content.ts";
@@ -52,6 +54,8 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     try {
       await this.updateElements(this.varnix.key, changes);
     } catch (error) {
+      if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired))
+        throw new Error(text("properties.outdated"), { cause: error });
       if (!ConflictingLocksError.isError(error) || !error.holders) throw error;
       noteLockedElement(target.label, error.holders, error.conflictingLocks);
       throw new Error(text("properties.locked", { holders: error.holders }), { cause: error });
