@@ -118,7 +118,8 @@ export abstract class MeasureElementTool extends PrimitiveTool {
   override async filterHit(hit: HitDetail, response?: LocateResponse): Promise<LocateFilterStatus> {
     const { Accept, Reject } = LocateFilterStatus;
     const { sourceId: id, isElementHit, hitSource } = hit;
-    if (!isElementHit || this.refusedIds.has(id)) return Reject;
+    if (!isElementHit) return Reject;
+    if (this.refusedIds.has(id)) return this.refuse(response);
     if (this.measured.some(({ ids }) => ids.includes(id))) {
       if (response) response.explanation = CoreTools.translate("Measure.Elements.AlreadyMeasured");
       return Reject;
@@ -128,7 +129,14 @@ export abstract class MeasureElementTool extends PrimitiveTool {
       if (!this.checkedIds.has(id)) this.restTimer = setTimeout(() => this.checkLater(id), restTime);
       return Accept;
     }
-    return (await this.check(id)).status === CorvaneStatus.SUCCESS ? Accept : Reject;
+    return (await this.check(id)).status === CorvaneStatus.SUCCESS ? Accept : this.refuse(response);
+  }
+
+  /** Says why an element can't be measured. */
+  private refuse(response: LocateResponse | undefined): LocateFilterStatus {
+    const [name] = kinds[this.getOperation()];
+    if (response) response.explanation = CoreTools.translate(`Measure.Elements.Without.${name}`);
+    return LocateFilterStatus.Reject;
   }
 
   private checkLater(id: Id64String): void {

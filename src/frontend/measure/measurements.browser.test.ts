@@ -100,6 +100,19 @@ test("lengths and areas are those of the model, whatever size the view shows it 
   viewport.view.modelDisplayTransformProvider = undefined;
 });
 
+test("a corner whose edges would cross others isn't taken, and the area goes on", async () => {
+  await VarnixApp.tools.run("Measure.AreaByPoints");
+  await click(Point3d.create(1, 1, 10));
+  await click(Point3d.create(9, 1, 10), 0, true);
+  await click(Point3d.create(5, 9, 10), 0, true);
+  await click(Point3d.create(9, 9, 10));
+  await click(Point3d.create(1, 6, 10));
+  await vi.waitFor(async () => {
+    expect(getNumber(await readMarker(Point3d.create(4.4, 4.1, 10)), "Area")).toBeCloseTo(42, -1);
+  });
+  await VarnixApp.tools.run("Measure.Clear");
+});
+
 test("what a toolbar would hide stands beside it", async () => {
   const toolbar = document.body.appendChild(document.createElement("div"));
   onTestFinished(() => toolbar.remove());

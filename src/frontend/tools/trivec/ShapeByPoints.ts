@@ -6,6 +6,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
 import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { SmallSystem } from "#geometry/numerics/SmallSystem.ts";
 import { ContextRotationId, TrivecHintBuilder } from "./TrivecHintBuilder.ts";
 
 /** Describes the setting that says in which plane a shape lies. Its value is a `ContextRotationId`. */
@@ -51,7 +52,7 @@ export class ShapeByPoints {
     if (this._isComplete) this.clear();
     if (this.points.length > 1 && !isControlKey) {
       const outline = this.getShapePoints(point, viewport, false);
-      if (outline.length < 3) return false;
+      if (outline.length < 3 || this.refuseCrossing(outline)) return false;
       this.points.splice(0, this.points.length, ...outline);
       this._isComplete = true;
       return true;
@@ -63,7 +64,17 @@ export class ShapeByPoints {
       this.normal = this.matrix?.rowZ();
     }
     if (!this.normal) return false;
-    this.points.push(this.projectPoint(point, viewport) ?? point.clone());
+    const corner = this.projectPoint(point, viewport) ?? point.clone();
+    if (this.refuseCrossing([...this.points, corner])) return false;
+    this.points.push(corner);
+    return true;
+  }
+
+  /** Asks for another corner when edges would cross: what lies inside such a shape isn't clear, nor how large it is. */
+  private refuseCrossing(line: readonly Point3d[]): boolean {
+    const flat = line.map((point) => this.matrix?.multiplyPoint(point) ?? point);
+    if (!crossesItself(flat)) return false;
+    CoreTools.outputPromptByKey("Shape.EdgesCross");
     return true;
   }
 
@@ -123,4 +134,16 @@ export class ShapeByPoints {
     hints.setLockZ = true;
     hints.sendHints();
   }
+}
+
+/** Whether edges of a line cross as seen from above. Those that only touch don't. */
+function crossesItself(line: readonly Point3d[]): boolean {
+  const isInside = (fraction: number) => fraction > 1e-6 && fraction < 1 - 1e-6;
+  const edges = line.slice(1).map((end, i) => ({ start: line[i], along: line[i].vectorTo(end) }));
+  return edges.some((edge, i) =>
+    edges.slice(i + 2).some((other) => {
+      const at = SmallSystem.lineXYUVTransverseIntersection(edge.start, edge.along, other.start, other.along);
+      return at !== undefined && isInside(at.x) && isInside(at.y);
+    }),
+  );
 }
