@@ -32,7 +32,7 @@ afterAll(() => close());
 
 async function click(point: Point3d, button = 0, ctrlKey = false): Promise<void> {
   VarnixApp.toolAdmin.currentInputState.setKeyQualifiers(new MouseEvent("mousemove", { ctrlKey }));
-  await clickView(viewport, viewport.worldToView(point), { button });
+  await clickView(viewport, viewport.worldToView(point), { button, ctrlKey });
 }
 
 /** Returns what a marker tells when the cursor is over it. */
