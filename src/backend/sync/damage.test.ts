@@ -323,9 +323,14 @@ test("no briefcase is made of a damaged checkpoint, but of the one before it", a
   damage(1);
   const ben = await shared.openBriefcase("Ben");
   expect([ben.changeset.index, ben.elements.getElementProps(id).userLabel]).toEqual([1, "First"]);
+  // The first one has a copy, which takes its place.
+  damage(0);
+  await shared.openBriefcase("Cem");
+  rmSync(join(modelFolder, "version0"));
+  await shared.openBriefcase("Dora");
   damage(0);
   const damaged = { errorNumber: DbResult.QO_SQLITE_CORRUPT };
-  await expect(shared.openBriefcase("Cem")).rejects.toMatchObject(damaged);
-  expect(hostState.profileDir).toMatch("Cem");
+  await expect(shared.openBriefcase("Eve")).rejects.toMatchObject(damaged);
+  expect(hostState.profileDir).toMatch("Eve");
   expect(BriefcaseManager.getBriefcaseProps(varnixId)).toBeUndefined();
 });

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
+import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { type SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
@@ -66,7 +66,8 @@ const version0: ChangesetProps = {
 
 /**
  * The hub of one model, in a folder that any number of processes use at the same time: `hub.db`, `changesets/<id>`,
- * `copies/<id>` and `checkpoints/<index>`. A file is there before its record, so a process may end at any moment.
+ * `copies/<id>`, `checkpoints/<index>` and `version0`, a copy of the first checkpoint. A file is there before its record, so
+ * a process may end at any moment.
  */
 export class LocalHub {
   readonly varnixId: GuidString;
@@ -104,6 +105,7 @@ export class LocalHub {
       const checkpoint = join(checkpoints, "0");
       createFirstVersion(props.version0, checkpoint, { varnixId, daxelId: props.daxelId });
       const checksum = syncFile(checkpoint);
+      copyFileSync(checkpoint, join(unfinished, firstCheckpointCopy));
       const db = new StateDb(join(unfinished, hubFile), tables);
       try {
         db.keepLog("FULL");
@@ -449,6 +451,7 @@ export class LocalHub {
     } finally {
       rmSync(uploaded, { force: true });
     }
+    if (changesetIndex === 0) await copyFile(file, join(this.rootDir, firstCheckpointCopy));
     this.deleteLeftovers();
     return file;
   }
@@ -514,9 +517,24 @@ export class LocalHub {
     }
   }
 
-  /** Returns false, without a copy, when the file isn't what it was when it came. */
+  /** Returns false, without a copy, when the checkpoint is damaged. The first one is replaced by its copy then. */
   private async copyCheckpoint(index: number, targetFile: string, onProgress?: ProgressFunction): Promise<boolean> {
     const file = this.checkpointFile(index);
+    if (await this.copyIntact(index, file, targetFile, onProgress)) return true;
+    const copy = join(this.rootDir, firstCheckpointCopy);
+    if (index !== 0 || !(await this.copyIntact(index, copy, targetFile, onProgress))) return false;
+    Logger.logWarning(BackendLoggerCategory.Checkpoints, `${file} was damaged, and is replaced by its copy`);
+    await copyFile(copy, file);
+    return true;
+  }
+
+  /** Copies a file of a checkpoint. Returns false, without a copy, when it isn't what it was when it came. */
+  private async copyIntact(
+    index: number,
+    file: string,
+    targetFile: string,
+    onProgress?: ProgressFunction,
+  ): Promise<boolean> {
     if (!existsSync(file)) return false;
     const checksum = await copyFile(file, targetFile, reportProgress(statSync(file).size, onProgress));
     const [expected] = this.db.readRow("SELECT checksum FROM checksums WHERE csIndex=?", index) ?? [];
@@ -532,6 +550,8 @@ export class LocalHub {
 }
 
 const hubFile = "hub.db";
+/** Every new briefcase needs the first checkpoint until there is a second one, and no earlier one can stand in for it. */
+const firstCheckpointCopy = "version0";
 
 function findFileId(rootDir: string): string | undefined {
   const stats = statSync(join(rootDir, hubFile), { bigint: true, throwIfNoEntry: false });

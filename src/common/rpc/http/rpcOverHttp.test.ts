@@ -8,10 +8,12 @@ import { RpcControlChannel } from "#common/rpc/RpcControlChannel.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { RpcOperation } from "#common/rpc/RpcOperation.ts";
 import { RpcOperationPolicy, RpcResponseCacheControl } from "#common/rpc/RpcOperationPolicy.ts";
+import { RpcRegistry } from "#common/rpc/RpcRegistry.ts";
 import { RpcRequest } from "#common/rpc/RpcRequest.ts";
 import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
 import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { startRpcBackend } from "#testing/startRpcBackend.ts";
 import { CorvaneCloudRpcConfiguration, type CorvaneCloudRpcProtocol } from "./CorvaneCloudRpcProtocol.ts";
 
@@ -81,6 +83,31 @@ describe("RPC over HTTP", () => {
     const body = JSON.stringify([{ key: "k", daxelId: "d", varnixId: "v" }]);
     const response = await fetch(origin + path, { method: "POST", body });
     expect(await response.json()).toEqual([{ key: "k", daxelId: "d", varnixId: "other" }]);
+  });
+
+  test("a call that names two different models is logged, or refused where that is asked for", async () => {
+    class EchoRpcImpl extends EchoRpcInterface {
+      override echo = async (...values: unknown[]) => values;
+    }
+    RpcRegistry.instance.registerImpl(EchoRpcInterface, EchoRpcImpl);
+    const warnings: string[] = [];
+    Logger.initialize(undefined, (_, message) => warnings.push(message));
+    const result = client.echo({ key: "k", daxelId: "d", varnixId: "v" });
+    const request = RpcRequest.current(client);
+    if (!request) throw new Error("There is no request");
+    const serialized = await protocol.serialize(request);
+    const call = async (varnixId: string) => {
+      const path = `/mode/0/daxel/d/varnix/${varnixId}/EchoRpcInterface-1.2.0-echo`;
+      return (await protocol.fulfill({ ...serialized, path })).status;
+    };
+    expect([await call("v"), warnings]).toEqual([200, []]);
+    expect([await call("other"), warnings]).toEqual([200, [expect.stringContaining("mismatch")]]);
+    RpcConfiguration.throwOnTokenMismatch = true;
+    expect([await call("v"), await call("other")]).toEqual([200, 400]);
+    RpcConfiguration.throwOnTokenMismatch = false;
+    Logger.initialize();
+    RpcRegistry.instance.unregisterImpl(EchoRpcInterface);
+    await result;
   });
 
   test("the backend tells what it serves", async () => {
