@@ -20,7 +20,11 @@ export default defineConfig({
           name: "node",
           include: ["src/**/*.test.ts"],
           exclude: ["**/*.browser.test.ts"],
-          benchmark: { include: ["src/**/*.bench.ts"], exclude: ["**/*.browser.bench.ts"] },
+          benchmark: {
+            include: ["src/**/*.bench.ts"],
+            exclude: ["**/*.browser.bench.ts"],
+            provider: process.env.BENCH_ONCE ? "scripts/callBenchmarksOnce.js" : undefined,
+          },
         },
       },
       {

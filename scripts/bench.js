@@ -1,5 +1,6 @@
 // Runs the benchmarks and prints one table: how long each of our fast paths takes, as a multiple of its peer's time in
 // the same run. Arguments are areas or parts of file names: `npm run bench -- geometry`.
+// With `--once`, it measures nothing: it calls those that only compute once each, and names what failed.
 import { spawnSync } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
@@ -20,22 +21,27 @@ const options = [
   "--reporter=json",
   `--outputFile=${report}`,
 ];
-const filters = process.argv.slice(2).map((name) => (/[./]/.test(name) ? name : `src/${name}/`));
+const isOnce = process.argv[2] === "--once";
+/** Areas whose benchmarks need no processes or large models, which would take minutes. */
+const computing = ["quantity", "geometry", "schema", "common/render"];
+const filters = (isOnce ? computing : process.argv.slice(2)).map((name) => (/[./]/.test(name) ? name : `src/${name}/`));
 try {
   const { status, stdout } = spawnSync(process.execPath, ["node_modules/vitest/vitest.mjs", ...options, ...filters], {
     encoding: "utf8",
-    env: { ...process.env, NODE_ENV: "production" },
+    env: { ...process.env, NODE_ENV: "production", BENCH_ONCE: isOnce ? "1" : "" },
     stdio: ["ignore", "pipe", "inherit"],
   });
   if (status !== 0) process.exitCode = 1;
-  if (existsSync(report)) printTable(JSON.parse(readFileSync(report, "utf8")));
-  else console.error(stdout);
+  if (existsSync(report)) {
+    const results = JSON.parse(readFileSync(report, "utf8"));
+    if (!isOnce) printTable(results);
+    printFailures(results);
+  } else console.error(stdout);
 } finally {
   rmSync(folder, { recursive: true });
 }
 
 /**
- * Names the benchmarks that failed after the results of the others.
  * @typedef {{ readonly name: string, readonly message?: string, readonly assertionResults: readonly Test[] }} File
  * @param {{ readonly testResults: readonly File[] }} results
  */
@@ -44,6 +50,10 @@ function printTable({ testResults }) {
   rows.sort((a, b) => b.ratio - a.ratio);
   for (const { ratio, text } of rows)
     console.log(`${Number.isFinite(ratio) ? ratio.toFixed(2).padStart(8) : "        "}  ${text}`);
+}
+
+/** @param {{ readonly testResults: readonly File[] }} results */
+function printFailures({ testResults }) {
   for (const { name, message, assertionResults } of testResults) {
     if (message) console.error(`  failed  ${name}: ${message}`);
     for (const { title, failureMessages = [] } of assertionResults)
