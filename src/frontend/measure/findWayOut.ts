@@ -13,22 +13,38 @@ interface Covers {
 }
 const coversOfViews = new WeakMap<ScreenViewport, Covers>();
 
-/** Returns the shortest way that brings a box of a view out from under the toolbars which lie over the view. */
+/** Returns the shortest way that brings a box wholly into a view, and out from under the toolbars which lie over it. */
 export function findWayOut(viewport: ScreenViewport, box: ViewRect): XAndY {
-  const covers = getCovers(viewport);
-  const cover = covers.find((other) => other.overlaps(box));
-  if (!cover) return { x: 0, y: 0 };
-  const ways = [
-    { x: cover.right - box.left + gap, y: 0 },
-    { x: cover.left - box.right - gap, y: 0 },
-    { x: 0, y: cover.bottom - box.top + gap },
-    { x: 0, y: cover.top - box.bottom - gap },
-  ].sort((first, second) => Math.abs(first.x + first.y) - Math.abs(second.x + second.y));
-  const isFree = ({ x, y }: XAndY) => {
-    const moved = new ViewRect(box.left + x, box.top + y, box.right + x, box.bottom + y);
-    return viewport.viewRect.isContained(moved) && !covers.some((other) => other.overlaps(moved));
+  const { viewRect } = viewport;
+  const inwards = {
+    x: getWayBetween(box.left, box.right, viewRect.left, viewRect.right),
+    y: getWayBetween(box.top, box.bottom, viewRect.top, viewRect.bottom),
   };
-  return ways.find(isFree) ?? { x: 0, y: 0 };
+  const inside = move(box, inwards);
+  const covers = getCovers(viewport);
+  const cover = covers.find((other) => other.overlaps(inside));
+  if (!cover) return inwards;
+  const ways = [
+    { x: cover.right - inside.left + gap, y: 0 },
+    { x: cover.left - inside.right - gap, y: 0 },
+    { x: 0, y: cover.bottom - inside.top + gap },
+    { x: 0, y: cover.top - inside.bottom - gap },
+  ].sort((first, second) => Math.abs(first.x + first.y) - Math.abs(second.x + second.y));
+  const isFree = (way: XAndY) => {
+    const moved = move(inside, way);
+    return viewRect.isContained(moved) && !covers.some((other) => other.overlaps(moved));
+  };
+  const { x, y } = ways.find(isFree) ?? { x: 0, y: 0 };
+  return { x: inwards.x + x, y: inwards.y + y };
+}
+
+/** Returns how far a stretch has to move to lie between two ends. One that is too long begins at the first. */
+function getWayBetween(low: number, high: number, first: number, last: number): number {
+  return Math.max(first - low, Math.min(0, last - high));
+}
+
+function move({ left, top, right, bottom }: ViewRect, { x, y }: XAndY): ViewRect {
+  return new ViewRect(left + x, top + y, right + x, bottom + y);
 }
 
 function getCovers(viewport: ScreenViewport): readonly ViewRect[] {

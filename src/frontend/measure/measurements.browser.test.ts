@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import { clickView, sendMouse } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
@@ -9,7 +10,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { MeasureLabel } from "./MeasureLabel.ts";
-import { getTextWidth } from "./measureColors.ts";
+import { getTextWidth, pillHeight } from "./measureColors.ts";
 
 let viewport: ScreenViewport;
 let close: () => Promise<void>;
@@ -126,5 +127,23 @@ test("what a toolbar would hide stands beside it", async () => {
   await vi.waitFor(() => {
     viewport.invalidateDecorations();
     expect(label.position.x - width / 2).toBeGreaterThan(x + 10);
+  });
+});
+
+test("a label at the edge of the view stands wholly inside", async () => {
+  const { left, right, bottom } = viewport.viewRect;
+  const edges = [left + 1, right - 2].map((x) => viewport.viewToWorld(Point3d.create(x, bottom - 2, 0.5)));
+  const labels = edges.map((point) => new MeasureLabel(point, "2.5 m", 0));
+  const decorate = (context: DecorateContext) => {
+    for (const label of labels) label.addDecoration(context);
+  };
+  onTestFinished(VarnixApp.viewManager.addDecorator({ decorate }));
+  const halfWidth = (getTextWidth("2.5 m") + 20) / 2;
+  await vi.waitFor(() => {
+    viewport.invalidateDecorations();
+    const [first, last] = labels.map(({ position }) => position);
+    expect(first.x - halfWidth).toBeGreaterThanOrEqual(left);
+    expect(last.x + halfWidth).toBeLessThanOrEqual(right + 1);
+    expect(first.y + pillHeight / 2).toBeLessThanOrEqual(bottom + 1);
   });
 });

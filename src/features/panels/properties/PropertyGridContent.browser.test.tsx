@@ -118,3 +118,23 @@ test("people open one of several elements, then what it is a part of, and go bac
   await press("Find a property");
   await expect.element(screen.getByText("Name")).toBeVisible();
 });
+
+test("a title waits for the properties that it is of", async () => {
+  const wall = new TestDataProvider({ Element: [withText("Name", "Wall")] });
+  const create = (title: string) => (
+    <ThemeProvider style={{ display: "flex", height: 500, width: 300 }}>
+      <PropertyGridContent dataProvider={wall} title={title} />
+    </ThemeProvider>
+  );
+  const screen = await render(create("One wall"));
+  await expect.element(screen.getByText("Wall", { exact: true })).toBeVisible();
+  const loaded = Promise.withResolvers<void>();
+  const getData = wall.getData.bind(wall);
+  vi.spyOn(wall, "getData").mockImplementation(() => loaded.promise.then(getData));
+  wall.change({ Element: [withText("Name", "Slab")] });
+  await screen.rerender(create("One slab"));
+  await expect.element(screen.getByRole("heading", { name: "One wall" })).toBeVisible();
+  loaded.resolve();
+  await expect.element(screen.getByRole("heading", { name: "One slab" })).toBeVisible();
+  await expect.element(screen.getByText("Slab", { exact: true })).toBeVisible();
+});

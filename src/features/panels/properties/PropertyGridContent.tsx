@@ -32,6 +32,8 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
   const { translate } = usePropertyGridTranslation();
   const { value: data, inProgress } = usePropertyData(grid);
   useLoadTime(inProgress);
+  // While newer properties load, the ones before are still there.
+  const shownTitle = useSettled(title, inProgress && data !== undefined);
   const [container, width] = useContainerWidth<HTMLDivElement>();
   const { showEmptyValues, setShowEmptyValues } = useEmptyValuesSetting();
   const [filterText, setFilterText] = useState("");
@@ -44,7 +46,7 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
       <Header
         title={
           <div>
-            <h2>{title ?? (data && PropertyValueRendererManager.defaultManager.render(data.label))}</h2>
+            <h2>{shownTitle ?? (data && PropertyValueRendererManager.defaultManager.render(data.label))}</h2>
             <p>{data?.description}</p>
           </div>
         }
@@ -82,4 +84,12 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
       {menu}
     </div>
   );
+}
+
+/** Returns the value of before as long as the new one has to wait. */
+function useSettled<T>(value: T, isWaiting: boolean): T {
+  const [settled, setSettled] = useState(value);
+  if (isWaiting) return settled;
+  if (!Object.is(settled, value)) setSettled(value);
+  return value;
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useReducer, useSyncExternalStore } from "react";
+import { useCallback, useEffect, useLayoutEffect, useMemo, useReducer, useSyncExternalStore } from "react";
 import { type AsyncValue, useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
 import type { IPropertyDataProvider, PropertyData } from "#ui/property/grid/PropertyData.ts";
 import { MutableGridItemFactory } from "./MutableGridItemFactory.ts";
@@ -33,7 +33,8 @@ export function useTrackedPropertyGridModelSource({ dataProvider }: Provided): S
   const { value, inProgress } = usePropertyData({ dataProvider });
   // biome-ignore lint/correctness/useExhaustiveDependencies: each provider has its own
   const modelSource = useMemo(() => new PropertyGridModelSource(new MutableGridItemFactory()), [dataProvider]);
-  useEffect(() => {
+  // In the same frame as what else shows the data, such as a title above the grid.
+  useLayoutEffect(() => {
     if (value) modelSource.setPropertyData(value);
   }, [value, modelSource]);
   return { modelSource, inProgress };
