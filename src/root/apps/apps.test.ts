@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { BrowserPage } from "#testing/BrowserPage.ts";
@@ -160,12 +160,21 @@ describe("apps that misbehave", { timeout }, () => {
 test("people are asked before a file is installed", { timeout }, async () => {
   using ownFolder = new HostFolder();
   const install = (args: readonly string[]) => new HostUnderTest({ folder: ownFolder, args: ["install", ...args] });
-  const command = install(["dist/apps/inspections-1.0.0.zip"]);
-  const dialog = await BrowserPage.find(ownFolder.getSessionFolder("command"));
-  expect(await dialog.evaluate("document.body.innerText")).toContain("Install Inspections 1.0.0?");
-  await dialog.evaluate(`${findButton("Cancel")}.click()`).catch(() => {});
-  expect([await command.exited, command.output]).toEqual([0, "Nothing was installed.\n"]);
+  const commands = [1, 2].map(() => install(["dist/apps/inspections-1.0.0.zip"]));
+  const findFolders = () => readdirSync(ownFolder.path).filter((name) => name.startsWith("lumaro-command-"));
+  await vi.waitUntil(() => findFolders().length === commands.length, patience);
+  for (const name of findFolders()) {
+    const dialog = await BrowserPage.find(join(ownFolder.path, name));
+    expect(await dialog.evaluate("document.body.innerText")).toContain("Install Inspections 1.0.0?");
+    await dialog.evaluate(`${findButton("Cancel")}.click()`).catch(() => {});
+  }
+  for (const command of commands)
+    expect([await command.exited, command.output]).toEqual([0, "Nothing was installed.\n"]);
 
+  // What can't be installed here needs no question.
+  const needsNewerHost = describeApp("notes", "1.0.0", { lumaroApp: { minLumaroVersion: "100.0.0" } });
+  const refused = install([await packArchive(join(ownFolder.path, "future.zip"), needsNewerHost)]);
+  expect([await refused.exited, refused.output]).toEqual([1, expect.stringContaining("needs Lumaro 100.0.0")]);
   const broken = install([await packArchive(join(ownFolder.path, "broken.zip"), { "package.json": "{}" })]);
   expect([await broken.exited, broken.output]).toEqual([1, 'Entry not found in archive: "app.config.json"\n']);
 });

@@ -67,6 +67,7 @@ export async function getPathInformation(appPath: string) {
 /** Nobody has checked a file: people are asked whether they trust it. */
 async function installFromFile(from: string, options: InstallCommandOptions): Promise<InstallResult | undefined> {
   const details = await getAppDetailsFromZip(from);
+  await InstalledApps.findReplacedVersion(details, options);
   if (await askToInstall(details)) return install({ from, ...options, expected: details });
   logCLIMessage(RootLocalization.translateCli("cli.install.cancelled"));
   return undefined;

@@ -41,21 +41,19 @@ const keptMs = 7 * 24 * 3600 * 1000;
  */
 export const InstalledApps = {
   /** Unpacks an archive beside the versions that are there, and has the app's link lead to it. */
-  async install({ from, overwrite, ignoreLumaroCompatibility, expected }: InstallOptions): Promise<InstallResult> {
+  async install(options: InstallOptions): Promise<InstallResult> {
+    const { from, expected } = options;
     const details = await getAppDetailsFromZip(from);
     const { appId, version } = details;
     if (expected) checkExpected(details, expected);
-    if (!ignoreLumaroCompatibility) checkCompatibility(details);
+    await InstalledApps.findReplacedVersion(details, options);
     const link = getLink(appId);
     const onLost = (message: string, error: unknown) =>
       Logger.logWarning(LogCategory.Root, message, { appId, error: CorvaneError.getErrorMessage(error) });
     await mkdir(getVersionsFolder(appId), { recursive: true });
     return withFileLock(getVersionsFolder(appId), { patienceMs: 10_000, onLost }, async () => {
-      const previousVersion = await findLocalVersion(appId);
-      if (previousVersion && !overwrite && !gt(version, previousVersion))
-        throw new Error(
-          `${appId} ${previousVersion} is installed already. Use --overwrite to replace it by ${version}.`,
-        );
+      // Another process may have installed it meanwhile.
+      const previousVersion = await InstalledApps.findReplacedVersion(details, options);
       const folder = await unpackVersion(from, details);
       const left = await findTarget(link);
       // A folder of an earlier kind of installation becomes a version like any other.
@@ -71,6 +69,19 @@ export const InstalledApps = {
       await removeOldVersions(appId);
       return { appId, version, previousVersion };
     });
+  },
+
+  /** The version in whose place the app would be installed. Throws when it can't be installed here. */
+  async findReplacedVersion(
+    details: AppDetails,
+    { overwrite, ignoreLumaroCompatibility }: Pick<InstallOptions, "overwrite" | "ignoreLumaroCompatibility">,
+  ): Promise<string | undefined> {
+    if (!ignoreLumaroCompatibility) checkCompatibility(details);
+    const { appId, version } = details;
+    const previousVersion = await findLocalVersion(appId);
+    if (previousVersion && !overwrite && !gt(version, previousVersion))
+      throw new Error(`${appId} ${previousVersion} is installed already. Use --overwrite to replace it by ${version}.`);
+    return previousVersion;
   },
 
   /** The details of all installed apps, with their folders. One that can't be read is left out. */
