@@ -45,8 +45,14 @@ class NotesStore {
     const { model, selected, draft } = this;
     if (!model || !selected || !draft.trim()) return;
     const note = { id: crypto.randomUUID(), element: selected, text: draft.trim(), isDone: false };
-    await backend.saveNote(model.key, note);
+    // A second click finds nothing to save, and people can go on writing.
     this.setDraft("");
+    try {
+      await backend.saveNote(model.key, note);
+    } catch (error) {
+      this.setDraft([draft, this.draft].filter(Boolean).join("\n"));
+      throw error;
+    }
   }
 
   async setDone({ elementName: _, ...note }: ListedNote, isDone: boolean): Promise<void> {

@@ -72,7 +72,9 @@ describe("Inspections", { timeout }, () => {
     await waitFor(`document.querySelector(".inspections textarea")`);
     await evaluate(`document.querySelector(".inspections textarea").focus()`);
     await evaluate(`document.execCommand("insertText", false, "A crack")`);
-    await click("Save note");
+    await waitFor(`${findButton("Save note")}?.disabled === false`);
+    // A double click saves one note: a single step takes it back.
+    await evaluate(`{ const save = ${findButton("Save note")}; save.click(); save.click(); }`);
     await waitFor(`document.querySelector(".inspections li")?.textContent.includes("A crack")`);
     await evaluate("_exposedForE2eTest.VarnixApp.viewManager.selectedView.varnix.txns.reverseSingleTxnAsync()");
     await waitFor(`!document.querySelector(".inspections li")`);
