@@ -59,11 +59,14 @@ export function parseB3dm(bytes: Bytes): B3dmParts | undefined {
   const [features, , batchTable] = lengths.map((size) => stream.nextBytes(size));
   if (stream.isPastTheEnd) return undefined;
   const featureProps = parseJson(features);
-  const { BATCH_LENGTH: count, RTC_CENTER: center } = featureProps ?? {};
+  const { BATCH_LENGTH: batchLength, RTC_CENTER: center } = featureProps ?? {};
+  const count = typeof batchLength === "number" ? batchLength : 0;
+  // Each batch has vertices, which take more than a byte.
+  if (!Number.isInteger(count) || count < 0 || count > length) return undefined;
   const isCenter = Array.isArray(center) && center.length === 3 && center.every(Number.isFinite);
   return {
     gltf: bytes.subarray(stream.curPos, length),
-    batches: { length: typeof count === "number" ? count : 0, table: parseJson(batchTable) },
+    batches: { length: count, table: parseJson(batchTable) },
     rtcCenter: isCenter ? Vector3d.create(center[0], center[1], center[2]) : undefined,
   };
 }

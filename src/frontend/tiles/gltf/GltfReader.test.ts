@@ -5,6 +5,7 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { parseB3dm } from "./B3dmReader.ts";
 import { GltfReader } from "./GltfReader.ts";
 import { createGltfReaderProps } from "./GltfReaderProps.ts";
 import type { Gltf, GltfNode } from "./gltfSchema.ts";
@@ -117,6 +118,19 @@ describe("GltfReader", () => {
     expect(displayParams.fillColor.colors).toMatchObject({ r: 255, g: 0, b: 0, t: 204 });
   });
 
+  test.each([
+    ["a negative stride", { count: 1000, byteStride: -12 }],
+    ["more than there is", { count: 1000 }],
+    ["a part of a vertex", { count: 1.5 }],
+    ["a place before the data", { count: 1, byteOffset: -12 }],
+  ])("leaves out vertices with %s", async (_, accessor) => {
+    const reader = createReader([{ mesh: 0 }], {
+      accessors: [{ bufferView: 0, componentType: 5126, type: "VEC3", ...accessor }],
+      meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+    });
+    expect(await readRanges(reader)).toEqual([]);
+  });
+
   test("refuses nodes that contain themselves", async () => {
     const reader = createReader([{ children: [1] }, { children: [0], mesh: 0 }]);
     await expect(reader.readGltfAndCreateGeometry()).rejects.toThrow("Cycle detected while traversing glTF nodes");
@@ -137,6 +151,17 @@ test.each([
   ["https://other.example/a.bin", "https://other.example/a.bin"],
 ])("the access key of a tileset goes along to its own host only: %s", (uri, url) => {
   expect(resolveUrl(uri, new URL("https://tiles.example/set/tileset.json?key=1"))?.href).toBe(url);
+});
+
+test.each([
+  [2, 2],
+  [2e9, undefined],
+  [-1, undefined],
+])("a batched tile of some bytes that claims to have %i batches", (count, expected) => {
+  const features = new TextEncoder().encode(JSON.stringify({ BATCH_LENGTH: count }));
+  const length = 28 + features.length;
+  const header = new Uint8Array(Uint32Array.of(0x6d643362, 1, length, features.length, 0, 0, 0).buffer);
+  expect(parseB3dm(Uint8Array.from([...header, ...features]))?.batches.length).toBe(expected);
 });
 
 test("points of a cloud are read with their colours, and never past the end", () => {

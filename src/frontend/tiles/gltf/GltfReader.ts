@@ -255,7 +255,9 @@ export class GltfReader {
     const stride = (found.view.byteStride || accessor.byteStride || size * numComponents) / size;
     const offset = accessor.byteOffset ?? 0;
     const length = ((accessor.count - 1) * stride + numComponents) * size;
-    if (!Number.isInteger(stride) || accessor.count < 1 || offset + length > found.data.length) return undefined;
+    // Otherwise a few bytes could claim to hold any number of values.
+    const isSound = [stride, accessor.count, offset + 1].every((value) => Number.isInteger(value) && value >= 1);
+    if (!isSound || offset + length > found.data.length) return undefined;
     const data = found.data.subarray(offset, offset + length);
     return new GltfBufferView(data, accessor.count, accessor.componentType, accessor, stride);
   }

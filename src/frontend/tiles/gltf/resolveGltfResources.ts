@@ -97,5 +97,7 @@ export function findBufferView(
   const length = view?.byteLength ?? 0;
   if (!buffer || length <= 0) return undefined;
   const offset = view.byteOffset ?? 0;
-  return offset + length <= buffer.length ? { data: buffer.subarray(offset, offset + length), view } : undefined;
+  return offset >= 0 && offset + length <= buffer.length
+    ? { data: buffer.subarray(offset, offset + length), view }
+    : undefined;
 }
