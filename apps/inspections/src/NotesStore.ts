@@ -1,4 +1,4 @@
-import { BriefcaseConnection, QoEvent } from "@lumaro/frontend";
+import { BriefcaseConnection, Id64, QoEvent } from "@lumaro/frontend";
 import { host } from "@lumaro/host";
 import { createVarnixKey, getUnifiedSelectionStorage, UiFramework } from "@lumaro/ui";
 import { useSyncExternalStore } from "react";
@@ -93,7 +93,9 @@ class NotesStore {
   private followSelection(model: BriefcaseConnection): void {
     const { instanceKeys, custom } = getUnifiedSelectionStorage().getSelection({ varnixKey: createVarnixKey(model) });
     const [first, ...others] = Array.from(instanceKeys.values(), (ids) => [...ids]).flat();
-    this.selected = others.length === 0 && custom.size === 0 ? first : undefined;
+    // Handles and marks can be selected, too. The model doesn't have them.
+    const isElement = others.length === 0 && custom.size === 0 && !!first && !Id64.isTransient(first);
+    this.selected = isElement ? first : undefined;
     this.onChanged.raiseEvent();
   }
 
