@@ -61,6 +61,8 @@ export class PendingElements {
       const deleted = { classId: cursor.oldValue(classColumn) ?? null, label: label ? String(label) : undefined };
       elements.set(cursor.keyValue(0) as bigint, { opcode: Delete, deleted });
     }
+    // What belongs to no element, such as the place on the earth, is the model's own: its root subject stands for that.
+    if (elements.size === 0 && changes.length > 0) elements.set(1n, { opcode: Update });
     return elements;
   }
 }

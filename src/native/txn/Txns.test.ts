@@ -210,6 +210,13 @@ describe("transactions", () => {
     expect(list()).toEqual(all);
   });
 
+  test("that change no element count as a change of the model", () => {
+    db.txns.deleteAllTxns();
+    db.properties.save({ namespace: "a", name: "b" }, "text");
+    db.saveChanges();
+    expect(db.txns.listPendingElements()).toMatchObject([{ id: "0x1", opcode: DbOpcode.Update }]);
+  });
+
   test("tell what somebody has changed from what only followed, also where a row has both", () => {
     for (const id of [0x100, 0x101]) insertPart(db, id, id);
     db.saveChanges();
