@@ -10,7 +10,7 @@ import { GltfReader } from "./GltfReader.ts";
 import { createGltfReaderProps } from "./GltfReaderProps.ts";
 import type { Gltf, GltfNode } from "./gltfSchema.ts";
 import { readPnts, readPntsColors } from "./readPnts.ts";
-import { resolveUrl } from "./resolveGltfResources.ts";
+import { isOversizedPng, resolveUrl } from "./resolveGltfResources.ts";
 
 const varnix = BlankConnection.create({ name: "test" });
 
@@ -162,6 +162,16 @@ test.each([
   const length = 28 + features.length;
   const header = new Uint8Array(Uint32Array.of(0x6d643362, 1, length, features.length, 0, 0, 0).buffer);
   expect(parseB3dm(Uint8Array.from([...header, ...features]))?.batches.length).toBe(expected);
+});
+
+test.each([
+  [8192, 8192, false],
+  [16_000, 16_000, true],
+])("a PNG of %i x %i pixels is too large for a texture: %s", async (width, height, expected) => {
+  const header = new DataView(new ArrayBuffer(24));
+  for (const [at, value] of [0x89504e47, 0x0d0a1a0a, 13, 0x49484452, width, height].entries())
+    header.setUint32(at * 4, value);
+  expect(await isOversizedPng(new Blob([header]))).toBe(expected);
 });
 
 test("points of a cloud are read with their colours, and never past the end", () => {

@@ -63,7 +63,18 @@ async function resolveImage(glTF: Gltf, image: GltfImage, baseUrl: URL | undefin
   }
 }
 
+/** In pixels. It takes half a gigabyte. */
+const largestImage = 2 ** 27;
+
+/** Whether a PNG is larger than any useful texture: one colour packs gigabytes into some kilobytes. */
+export async function isOversizedPng(blob: Blob): Promise<boolean> {
+  const header = new DataView(await blob.slice(0, 24).arrayBuffer());
+  const isPng = header.byteLength === 24 && header.getUint32(0) === 0x89504e47;
+  return isPng && header.getUint32(16) * header.getUint32(20) > largestImage;
+}
+
 async function decodeImage(blob: Blob): Promise<ImageBitmap | HTMLImageElement> {
+  if (await isOversizedPng(blob)) throw new Error("The image is too large");
   if (!blob.type.startsWith("image/svg")) return createImageBitmap(blob, { premultiplyAlpha: "premultiply" });
   // Only elements can show these.
   const element = new Image();
