@@ -58,7 +58,11 @@ function answer(url: URL): Response {
   if (url.pathname.startsWith("/daxels/favorites") || url.pathname.startsWith("/varnixs/favorites"))
     return Response.json({ daxels: [], varnixs: [] });
   if (url.pathname === "/daxels/" || url.pathname.startsWith("/daxels/recents"))
-    return Response.json({ daxels: isGone ? daxels.slice(1) : daxels });
+    return Response.json({
+      daxels: daxels
+        .slice(isGone ? 1 : 0)
+        .filter(({ displayName }) => displayName.includes(url.searchParams.get("$search") ?? "")),
+    });
   const isOfGone = isGone && url.searchParams.get("daxelId") === daxelId;
   if (url.pathname !== "/varnixs/" || isOfGone) return new Response("{}", { status: 404 });
   if (areModelsFailing)
@@ -132,13 +136,17 @@ test("a project that somebody else has deleted gives way to another one, and peo
   const tell = vi.spyOn(notifications, "outputMessage");
   AppServices.set({ notifications });
   isGone = true;
-  for (const list of [lists.daxelList, lists.varnixList]) list.refetch();
+  const { query } = lists.daxelList.state;
+  // What people search finds nothing else.
+  lists.daxelList.setQuery({ ...query, requestType: "", filterText: "Harbour" });
+  lists.varnixList.refetch();
   const screen = await show();
   await expect.element(screen.getByRole("heading", { name: "Ring road" })).toBeVisible();
   expect(tell.mock.calls.map(([{ briefMessage }]) => briefMessage)).toEqual([
     expect.stringContaining("“Harbour crossing” isn’t there any more."),
   ]);
   expect(screen.getByRole("option", { name: /Harbour crossing/ }).elements()).toEqual([]);
+  lists.daxelList.setQuery(query);
   AppServices.clear();
 });
 

@@ -1,6 +1,8 @@
 import type { ReactNode } from "react";
 import { type Daxel, toDaxel } from "#clients/projects/DaxelRecord.ts";
 import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { fetchDaxelPage } from "#features/provisioning/browser/daxelPages.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { MakingDialog } from "#features/provisioning/projects/MakingDialog.tsx";
 import { NewProjectDialog } from "#features/provisioning/projects/NewProjectDialog.tsx";
@@ -12,6 +14,7 @@ import { ProvisioningContext } from "#features/provisioning/queries/useQueries.t
 import { AppServices } from "#frontend/AppServices.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
 import { closeConnection } from "#product/models/closeConnection.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { useAppState } from "#product/state/useAppState.ts";
@@ -174,9 +177,18 @@ function chooseFirstProject(): void {
     if (status === PagedListStatus.Fetching) return;
     stop();
     if (found.length > 0) void DaxelService.setDaxel(toDaxel(found[0]));
+    else if (daxelList.state.query.filterText) chooseAnyProject().catch(reportFailure);
   };
   const stop = daxelList.subscribe(choose);
   choose();
+}
+
+/** Chooses the first of all projects, whatever people search in the list. */
+async function chooseAnyProject(): Promise<void> {
+  const { send } = expectDefined(getCloudClients(), "This build has no cloud services");
+  const query = { ...daxelList.state.query, requestType: "", filterText: "" } as const;
+  const { items } = await fetchDaxelPage({ send, query, page: 0 });
+  if (items.length > 0 && !DaxelService.daxel) await DaxelService.setDaxel(toDaxel(items[0]));
 }
 
 /** Brings the list of projects up to date. One of several pages has to begin anew. */
