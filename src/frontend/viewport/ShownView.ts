@@ -1,4 +1,6 @@
 import type { QoEvent } from "#core/events/QoEvent.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewStatus } from "#frontend/view/ViewStatus.ts";
@@ -70,8 +72,23 @@ export class ShownView {
     view.attachToViewport(viewport);
     if (this.tiles.attachMaps())
       removers.push(varnix.onMapElevationLoaded.addListener(() => viewport.invalidateController()));
+    if (view.is3d())
+      removers.push(AppServices.tileAdmin.onTileTreeLoad.addListener((owner) => this.makeRoomForTree(owner)));
     viewport.invalidateHilite();
     viewport.updateSubCategories(view.categorySelector.categories);
+  }
+
+  /** A tree beyond the extents of the project may reach nearer to the eye, or farther, than what was there. */
+  private makeRoomForTree(owner: TileTreeOwner): void {
+    const { view, varnix } = this.viewport;
+    if (owner.varnix !== varnix) return;
+    const { projectExtents } = varnix;
+    for (const reference of view.getTileTreeRefs()) {
+      if (reference.treeOwner !== owner) continue;
+      const range = reference.computeWorldContentRange();
+      const isWithin = projectExtents.containsPoint(range.low) && projectExtents.containsPoint(range.high);
+      if (!range.isNull && !isWithin) this.viewport.invalidateController();
+    }
   }
 
   detach(): void {

@@ -3,8 +3,11 @@ import { RealityDataFormat, RealityDataProvider } from "#common/display/RealityD
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
 import { assembleUrl } from "./expandSubTree.ts";
 import { isValidSASToken } from "./isValidSASToken.ts";
 import { OrreryIonAssetProvider } from "./OrreryIonAssetProvider.ts";
@@ -109,6 +112,21 @@ test("data of the cloud get another signature once the first one has run out", a
   expect(requests.map(({ url }) => new URL(url).searchParams.get("sig"))).toEqual(["1", "1", "2"]);
   startRealityModels({});
   expect(await RealityDataSource.fromKey({ provider: Pellora, format: ThreeDTile, id: "7" })).toBeUndefined();
+});
+
+test("a view makes room for reality data that come later and reach far beyond the project", async () => {
+  serve({ "/high/tileset.json": { root: { boundingVolume: { box: [0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 500] } } } });
+  const view = SpatialViewState.createBlank(varnix, { x: -5, y: -5, z: -5 }, { x: 10, y: 10, z: 10 });
+  const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 100, 100) });
+  viewport.renderFrame();
+  const id = "https://own.test/high/tileset.json";
+  const rdSourceKey = { provider: TilesetUrl, format: ThreeDTile, id };
+  view.displayStyle.attachRealityModel({ tilesetUrl: id, rdSourceKey });
+  viewport.renderFrame();
+  await view.displayStyle.contextRealityModelStates[0].treeRef?.treeOwner.loadTree();
+  viewport.renderFrame();
+  expect(viewport.worldToNpc({ x: 0, y: 0, z: 500 }).z).toBeLessThan(1);
+  viewport.dispose();
 });
 
 test.each([
