@@ -106,7 +106,9 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ann.see("All sent");
   await ann.close();
 
-  await ben.click("All sent");
+  // People come back to the window.
+  await ben.host.page.evaluate("window.dispatchEvent(new Event('focus'))");
+  await ben.click("1 newer version");
   await ben.see("Local User: Thinner wall");
   await ben.click("Get them", "Find in the model");
   await ben.type("Wall 2.2");

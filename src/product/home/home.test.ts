@@ -63,7 +63,9 @@ test("people sign in, open the sample of their project, send a change, and other
   await click(ann, "Send");
   await waitForText(ann, "1 change sent");
 
-  await click(ben, "All sent");
+  // People come back to the window.
+  await ben.page.evaluate("window.dispatchEvent(new Event('focus'))");
+  await click(ben, "1 newer version");
   await click(ben, "Get them");
   await waitForText(ben, "All sent");
 

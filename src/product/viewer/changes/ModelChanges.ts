@@ -10,6 +10,7 @@ import type { ChangesetStep } from "#frontend/connection/BriefcaseTxns.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { forgetLockedElements } from "#product/state/useLockedElements.ts";
 
@@ -39,6 +40,8 @@ export interface ChangesState {
 
 /** At most so many versions are listed. */
 const maxVersions = 50;
+/** How often others may have sent something that people should see. */
+const lookMs = 60_000;
 
 /** Knows what of a shared model this computer and others don't have in common, and exchanges it. */
 export class ModelChanges implements Disposable {
@@ -57,7 +60,14 @@ export class ModelChanges implements Disposable {
     const { onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed, onPullMergeEnd, onChangesRecovered } =
       connection.txns;
     const readLocal = () => void this.readLocal();
+    const look = () => {
+      if (!document.hidden && useAuthorizationState.getState().accessToken) void this.findNewer();
+    };
+    const timer = setInterval(look, lookMs);
+    window.addEventListener("focus", look);
     this.removals = [
+      () => clearInterval(timer),
+      () => window.removeEventListener("focus", look),
       ...[onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed].map((event) => event.addListener(readLocal)),
       onPullMergeEnd.addListener((step) => this.noteDropped(step)),
       onChangesRecovered.addListener(() => this.store.setState({ hasRecovered: true })),
@@ -74,13 +84,14 @@ export class ModelChanges implements Disposable {
 
   /** Asks the hub for what others have sent. Without a network nothing changes. */
   async findNewer(): Promise<void> {
-    const { varnixId, changeset } = this.connection;
+    const { varnixId } = this.connection;
     const hub = getCloudClients()?.hub;
     if (!varnixId || !hub || useConnectivityStatus.getState().isOnline === false) return;
     try {
       const urlParams = { $orderBy: "index desc", $top: maxVersions };
       const latest = await take(hub.changesets.getMinimalList({ varnixId, urlParams }), maxVersions);
-      const newer = latest.filter(({ index }) => index > (changeset?.index ?? 0));
+      const present = this.connection.changeset?.index ?? 0;
+      const newer = latest.filter(({ index }) => index > present);
       const versions = newer.map(async ({ id, index, description, pushDateTime, getCreator }) => {
         // The version counts, whoever has sent it.
         const sender = await getCreator().catch(() => undefined);
