@@ -58,15 +58,16 @@ export function readPntsColors(
   { POINTS_LENGTH: count, RGB, RGBA, RGB565 }: PntsFeatureTable,
 ): Uint8Array | undefined {
   if (RGB) return readBytes(stream, dataOffset + RGB.byteOffset, count * 3);
+  const bytes = RGBA
+    ? readBytes(stream, dataOffset + RGBA.byteOffset, count * 4)
+    : RGB565 && readBytes(stream, dataOffset + RGB565.byteOffset, count * 2);
+  // The count may be wrong: memory is taken only for what is there.
+  if (!bytes) return undefined;
   const colors = new Uint8Array(count * 3);
   if (RGBA) {
-    const bytes = readBytes(stream, dataOffset + RGBA.byteOffset, count * 4);
-    if (!bytes) return undefined;
     for (let i = 0; i < count; i++) for (let k = 0; k < 3; k++) colors[i * 3 + k] = bytes[i * 4 + k];
     return colors;
   }
-  const bytes = RGB565 && readBytes(stream, dataOffset + RGB565.byteOffset, count * 2);
-  if (!bytes) return undefined;
   for (let i = 0; i < count; i++) {
     const word = bytes[i * 2] | (bytes[i * 2 + 1] << 8);
     // Five and six bits, spread over the range of a byte.
