@@ -4,7 +4,7 @@ import { openSample } from "#product/models/openSample.ts";
 import { runOpening } from "#product/models/useOpening.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
-import { showWorkspace } from "#product/viewer/showWorkspace.ts";
+import { prepareWorkspace } from "#product/viewer/showWorkspace.ts";
 import { SvgMore } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
@@ -57,7 +57,7 @@ export function SamplesScreen() {
               </DropdownMenu>
             )
           }
-          onOpen={() => runOpening(name, openSample).then(showWorkspace)}
+          onOpen={() => runOpening(name, openSample).then(prepareWorkspace())}
         />
       </div>
     </section>

@@ -5,7 +5,7 @@ import { type ModelDownload, useDownloads } from "#product/models/useDownloads.t
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
-import { showWorkspace } from "#product/viewer/showWorkspace.ts";
+import { prepareWorkspace } from "#product/viewer/showWorkspace.ts";
 import { formatBytes } from "#ui/kit/foundation/formatBytes.ts";
 import { VisuallyHidden } from "#ui/kit/frame/Text.tsx";
 import { SvgCloseSmall } from "#ui/kit/icons/icons.tsx";
@@ -27,6 +27,7 @@ export function SharedModelTile({ varnix }: { readonly varnix: VarnixRecord }) {
   const isHere = useLocalModels(({ copies }) => copies.has(id));
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const open = async () => {
+    const showWorkspace = prepareWorkspace();
     if (!(await openSharedModel(varnix))) return;
     // It may have been open already.
     showWorkspace();

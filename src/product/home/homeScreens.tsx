@@ -4,7 +4,7 @@ import { getCloudClients } from "#product/account/cloudClients.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { openSharedModel } from "#product/models/openSharedModel.ts";
 import { productGroup, useSidebarState } from "#product/state/useSidebarState.ts";
-import { showWorkspace } from "#product/viewer/showWorkspace.ts";
+import { prepareWorkspace } from "#product/viewer/showWorkspace.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { SvgFolder, SvgLocation } from "#ui/kit/icons/icons.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
@@ -53,6 +53,7 @@ const NewModelScreen = lazy(async () => {
 async function openNewModel(varnix: VarnixRecord): Promise<void> {
   showHome();
   void varnixList.refresh();
+  const showWorkspace = prepareWorkspace();
   if (await openSharedModel(varnix)) showWorkspace();
 }
 

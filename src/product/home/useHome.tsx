@@ -6,6 +6,7 @@ import { isShared } from "#product/models/openBriefcase.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { HelpMenu } from "#product/support/HelpMenu.tsx";
 import { UpdateReady } from "#product/updates/UpdateReady.tsx";
+import { noteHomecoming } from "#product/viewer/showWorkspace.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
@@ -34,7 +35,10 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
     isShown,
     screen: isMap ? text("siteMap.title") : undefined,
     place: isSample ? text("samples.title") : (daxel?.name ?? text("home")),
-    onOpen: () => showHome(isSample ? samplesFrontstageId : undefined),
+    onOpen: () => {
+      noteHomecoming();
+      showHome(isSample ? samplesFrontstageId : undefined);
+    },
     sidebar: !isWelcome && <HomeSidebar />,
     account: (
       <>

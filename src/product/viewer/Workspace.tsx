@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { MapToolsUiItemsProvider } from "#features/maps/info/MapToolsUiItemsProvider.tsx";
 import { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
 import { ProjectExtentsClipDecoration } from "#frontend/geolocation/ProjectExtentsClipDecoration.ts";
@@ -21,12 +21,13 @@ import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previe
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
 import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
+import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 import { MainViewProvider } from "./MainViewContext.tsx";
 import { workspaceMenu } from "./menu.tsx";
 import { OpenModelContext } from "./OpenModelContext.ts";
 import { workspacePanels } from "./panels.tsx";
-import { reviewScreenId, screens } from "./screens.tsx";
-import { followWorkspace } from "./showWorkspace.ts";
+import { screens } from "./screens.tsx";
+import { followWorkspace, prepareWorkspace, resetWorkspace } from "./showWorkspace.ts";
 import { workspaceFields } from "./statusFields.tsx";
 
 /** Each panel has one menu of all that can be done with it. Floating ones have few enough actions to show them. */
@@ -84,6 +85,12 @@ function useScreens(contents: ModelContents | undefined): void {
     };
   }, []);
   useEffect(followWorkspace, []);
+  const connection = useActiveVarnixConnection();
+  const showWorkspace = useRef(() => {});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each model that opens begins anew
+  useEffect(() => {
+    showWorkspace.current = prepareWorkspace();
+  }, [connection]);
   useEffect(() => {
     const events = ["close", "closeModel"] as const;
     const confirmations = [confirmMarkupLoss, () => ProjectExtentsClipDecoration.confirmClose()];
@@ -93,6 +100,8 @@ function useScreens(contents: ModelContents | undefined): void {
     };
   }, []);
   useEffect(() => {
-    if (contents) UiFramework.frontstages.setActiveFrontstage(reviewScreenId).catch(reportFailure);
+    if (!contents) return;
+    resetWorkspace();
+    showWorkspace.current();
   }, [contents]);
 }

@@ -4,6 +4,8 @@ import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { reviewScreenId } from "./screens.tsx";
 
 let lastScreenId = reviewScreenId;
+/** How often people have gone home from a model. */
+let homecomings = 0;
 
 /** Notes which screen of the workspace people are in, so that they come back to it. Returns a function that ends that. */
 export function followWorkspace(): () => void {
@@ -12,7 +14,22 @@ export function followWorkspace(): () => void {
   });
 }
 
-/** Leads back from home to the model that is open. */
-export function showWorkspace(): void {
-  UiFramework.frontstages.setActiveFrontstage(lastScreenId).catch(reportFailure);
+export function noteHomecoming(): void {
+  homecomings++;
+}
+
+/**
+ * Returns what leads to the model that is about to open, or back to the one that is open. It does nothing for people who go
+ * home in the meantime.
+ */
+export function prepareWorkspace(): () => void {
+  const before = homecomings;
+  return () => {
+    if (homecomings === before) UiFramework.frontstages.setActiveFrontstage(lastScreenId).catch(reportFailure);
+  };
+}
+
+/** Another model begins with the first screen. */
+export function resetWorkspace(): void {
+  lastScreenId = reviewScreenId;
 }
