@@ -53,7 +53,12 @@ const getNumber = (lines: readonly string[], name: string) =>
 const [high, low] = [Point3d.create(5, 5, 10), Point3d.create(25, 5, 5)];
 const middle = high.interpolate(0.5, low);
 
-test("a line tells its slope, and stays until people clear it", async () => {
+test.each([
+  ["exact ones", SnapMode.Nearest],
+  ["in the middle of surfaces without exact ones", SnapMode.NearestKeypoint],
+])("a line between points, %s, tells its slope, and stays until people clear it", async (_, mode) => {
+  const snapping = vi.spyOn(VarnixApp.ferrix, "getActiveSnapModes").mockReturnValue([mode]);
+  onTestFinished(() => snapping.mockRestore());
   await VarnixApp.tools.run("Measure.Distance");
   await click(high);
   await click(low);

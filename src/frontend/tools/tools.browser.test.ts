@@ -269,6 +269,8 @@ describe("fingers", () => {
     await new Promise((resolve) => setTimeout(resolve, 100));
     expect(turned).not.toHaveBeenCalled();
     await touch("touchend", [], [{ x, y }]);
+    // The touch was a tap too, which would click while another test runs.
+    clearTimeout(VarnixApp.toolAdmin.currentInputState.touchTapTimer);
     remove();
   });
 });

@@ -348,7 +348,7 @@ export class Ferrix {
 
   showSnapSprite(): void {
     const snap = this.getCurrSnapDetail();
-    if (!snap) return;
+    if (!snap || snap.heat === SnapHeat.None) return;
     const { viewport, snapPoint, hitPoint } = snap;
     // A point that is too far away to be used would only mislead.
     const distance = viewport.worldToView(snapPoint).distanceXY(viewport.worldToView(hitPoint));

@@ -68,11 +68,8 @@ export async function requestSnap(
     response.snapStatus = SnapStatus.Disabled;
     return undefined;
   }
-  if (!found) {
-    // In the middle of a surface there is no exact point, which is no fault.
-    response.snapStatus = SnapStatus.NoElements;
-    return snapToSurface(hit, modes, response);
-  }
+  // In the middle of a surface there is no exact point, which is no fault.
+  if (!found) return snapToSurface(hit, modes, response);
   response.snapStatus = SnapStatus.Success;
   return createSnap(hit, found, shown);
 }
@@ -104,11 +101,14 @@ function snapToDecoration(hit: HitDetail, hotDistanceInches: number, response: L
   return snap;
 }
 
-/** The point under the cursor is known without the element's geometry. */
-function snapToSurface(hit: HitDetail, modes: readonly SnapMode[], response: LocateResponse): SnapDetail | undefined {
-  if (!modes.includes(SnapMode.Nearest)) return undefined;
+/**
+ * The point under the cursor is known without the element's geometry. It is no exact one unless people ask for such points,
+ * but tells how far away they point.
+ */
+function snapToSurface(hit: HitDetail, modes: readonly SnapMode[], response: LocateResponse): SnapDetail {
   response.snapStatus = SnapStatus.Success;
-  const snap = new SnapDetail(hit, SnapMode.Nearest, SnapHeat.InRange);
+  const heat = modes.includes(SnapMode.Nearest) ? SnapHeat.InRange : SnapHeat.None;
+  const snap = new SnapDetail(hit, SnapMode.Nearest, heat);
   snap.setCurvePrimitive(undefined, undefined, HitGeomType.Surface);
   return snap;
 }
