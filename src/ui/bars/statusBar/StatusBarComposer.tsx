@@ -1,5 +1,6 @@
 import { type ReactNode, useMemo, useRef } from "react";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { OverflowContainer } from "#ui/kit/frame/OverflowContainer.tsx";
 import { SvgMore } from "#ui/kit/icons/icons.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
@@ -109,7 +110,13 @@ function DockedStatusBarItem({ item }: { readonly item: StatusBarItem }): ReactN
       data-item-priority={item.itemPriority}
       data-item-provider-id={item.providerId}
     >
-      {isStatusBarCustomItem(item) ? item.content : <SimpleItem item={item} />}
+      {isStatusBarCustomItem(item) ? (
+        <FailureGuard fallback={null} resetKey={item.content}>
+          {item.content}
+        </FailureGuard>
+      ) : (
+        <SimpleItem item={item} />
+      )}
     </div>
   );
 }

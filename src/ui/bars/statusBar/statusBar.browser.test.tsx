@@ -1,6 +1,7 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { type StatusBarItem, StatusBarSection } from "#ui/stage/items/StatusBarItem.ts";
 import { getDisplayableInstructions } from "./fields/displayableInstructions.ts";
@@ -27,6 +28,20 @@ test("fields stand by section and priority; the screen's own ones win", () => {
   const sorted = sortItems(combineItems(own, provided));
   expect(sorted.map(({ id }) => id)).toEqual(["a", "b", "c", "d"]);
   expect(sorted.map(getCombinedSectionItemPriority)).toEqual([10, 50, 100_005, 300_010]);
+});
+
+function Failing(): never {
+  throw new Error("No");
+}
+
+test("a field that fails leaves the others", async () => {
+  const onFailure = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
+  onTestFinished(() => onFailure.mockRestore());
+  const failing: StatusBarItem = { id: "failing", section: Right, itemPriority: 1, content: <Failing /> };
+  const items = [failing, createItem("Online", Right, 2)];
+  const screen = await render(<StatusBarComposer items={items} />, { wrapper: ThemeProvider });
+  await expect.element(screen.getByRole("button", { name: "Online" })).toBeVisible();
+  expect(onFailure).toHaveBeenCalledOnce();
 });
 
 test("in a narrow window, the fields next to the prompt go into a box, and work there", async () => {

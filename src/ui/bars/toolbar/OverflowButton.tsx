@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { SvgMore } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
@@ -35,7 +36,7 @@ export function OverflowButton({ items }: { readonly items: readonly ToolbarItem
       </DropdownMenu>
       {opened && (
         <ToolbarPopup target={button} onClose={() => open(undefined)}>
-          {opened.panelContent}
+          <FailureGuard fallback={null}>{opened.panelContent}</FailureGuard>
         </ToolbarPopup>
       )}
     </>

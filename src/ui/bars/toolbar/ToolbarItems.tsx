@@ -1,4 +1,5 @@
 import { type MouseEvent, useState } from "react";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { Menu } from "#ui/kit/overlay/Menu.tsx";
 import { Popover } from "#ui/kit/overlay/Popover.tsx";
@@ -95,7 +96,11 @@ function HeldGroupItem({ item, renderSeparator }: ItemProps<ToolbarGroupItem>) {
 function CustomItem({ item, renderSeparator }: ItemProps<ToolbarCustomItem>) {
   const toolbar = useToolbar();
   return (
-    <Popover {...getPopupPlace(toolbar)} onVisibleChange={toolbar.setPopoverOpen} content={item.panelContent}>
+    <Popover
+      {...getPopupPlace(toolbar)}
+      onVisibleChange={toolbar.setPopoverOpen}
+      content={<FailureGuard fallback={null}>{item.panelContent}</FailureGuard>}
+    >
       <Item item={item} renderSeparator={renderSeparator} opensPanel />
     </Popover>
   );
