@@ -16,7 +16,7 @@ import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { BatchedTileIdMap } from "./BatchedTileIdMap.ts";
-import { type GltfMeshData, GltfReader } from "./GltfReader.ts";
+import { type GltfMeshData, GltfReader, getMeshRange } from "./GltfReader.ts";
 import { createGltfReaderProps, type GltfReaderProps } from "./GltfReaderProps.ts";
 import { GltfDataType, type GltfMeshPrimitive } from "./gltfSchema.ts";
 
@@ -148,12 +148,12 @@ export class B3dmReader extends GltfReader {
     const graphics: RenderGraphic[] = [];
     const range = Range3d.createNull();
     if (!this.isAborted) {
-      for (const mesh of this.readMeshes()) {
+      for (const mesh of this.readMeshes(true)) {
         const geometry = this.createGeometry(mesh);
         const graphic = geometry && system.createRenderGraphic(geometry, mesh.instances);
         if (!graphic) continue;
         graphics.push(graphic);
-        range.extendRange(mesh.pointRange);
+        range.extendRange(getMeshRange(mesh));
       }
     }
     const graphic = graphics.length > 1 ? system.createGraphicList(graphics) : graphics[0];

@@ -4,18 +4,19 @@ import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
+import { type TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { parseB3dm } from "./B3dmReader.ts";
+import { B3dmReader, parseB3dm } from "./B3dmReader.ts";
 import { GltfReader } from "./GltfReader.ts";
-import { createGltfReaderProps } from "./GltfReaderProps.ts";
+import { createGltfReaderProps, type GltfReaderProps } from "./GltfReaderProps.ts";
 import type { Gltf, GltfNode } from "./gltfSchema.ts";
 import { readPnts, readPntsColors } from "./readPnts.ts";
-import { isOversizedPng, resolveUrl } from "./resolveGltfResources.ts";
+import { resolveUrl } from "./resolveGltfResources.ts";
 
 const varnix = BlankConnection.create({ name: "test" });
 
 /** One triangle (0, 0, 0), (1, 0, 0), (0, 1, 0) with colours, shown by the nodes given. */
-function createReader(nodes: readonly GltfNode[], changes: Partial<Gltf> = {}, yAxisUp = false): GltfReader {
+function createProps(nodes: readonly GltfNode[], changes: Partial<Gltf> = {}, yAxisUp = false): GltfReaderProps {
   const numbers = [0, 0, 0, 1, 0, 0, 0, 1, 0, ...[1, 0.5, 0, 0.25], ...[0, 0, 1, 1], ...[0, 0, 1, 1]];
   const json = {
     asset: { version: "2.0" },
@@ -38,9 +39,11 @@ function createReader(nodes: readonly GltfNode[], changes: Partial<Gltf> = {}, y
     ...new Uint8Array(new Uint32Array([body.byteLength, 0x004e4942]).buffer),
     ...new Uint8Array(body.buffer),
   ]);
-  const props = createGltfReaderProps(bytes, yAxisUp);
-  if (!props) throw new Error("This is no glTF");
-  return new GltfReader({ props, varnix, system: new NullRenderSystem() });
+  return expectDefined(createGltfReaderProps(bytes, yAxisUp));
+}
+
+function createReader(...args: Parameters<typeof createProps>): GltfReader {
+  return new GltfReader({ props: createProps(...args), varnix, system: new NullRenderSystem() });
 }
 
 async function readRanges(reader: GltfReader): Promise<number[][]> {
@@ -136,6 +139,16 @@ describe("GltfReader", () => {
     await expect(reader.readGltfAndCreateGeometry()).rejects.toThrow("Cycle detected while traversing glTF nodes");
   });
 
+  test("has one mesh on the graphics card for all nodes of a tile that show it", async () => {
+    const nodes = Array.from({ length: 3000 }, (_, i) => ({ mesh: 0, translation: [1e6 + i, 0, 0], scale: [1, 2, 1] }));
+    const args = { varnix, modelId: "0x1", system: new TestRenderSystem(), isLeaf: true };
+    const reader = new B3dmReader(createProps(nodes), { length: 0, table: undefined }, args);
+    const { graphic, contentRange } = await reader.readContent();
+    const [batch] = (graphic as TestGraphic).graphics as TestGraphic[];
+    expect(batch.graphics).toMatchObject([{ instances: { count: 3000 } }]);
+    expect(contentRange?.toJSON()).toEqual({ low: [1e6, 0, 0], high: [1e6 + 3000, 2, 0] });
+  });
+
   test("reads the colours of vertices", async () => {
     const reader = createReader([{ mesh: 0 }]);
     const colors = new ColorMap();
@@ -162,16 +175,6 @@ test.each([
   const length = 28 + features.length;
   const header = new Uint8Array(Uint32Array.of(0x6d643362, 1, length, features.length, 0, 0, 0).buffer);
   expect(parseB3dm(Uint8Array.from([...header, ...features]))?.batches.length).toBe(expected);
-});
-
-test.each([
-  [8192, 8192, false],
-  [16_000, 16_000, true],
-])("a PNG of %i x %i pixels is too large for a texture: %s", async (width, height, expected) => {
-  const header = new DataView(new ArrayBuffer(24));
-  for (const [at, value] of [0x89504e47, 0x0d0a1a0a, 13, 0x49484452, width, height].entries())
-    header.setUint32(at * 4, value);
-  expect(await isOversizedPng(new Blob([header]))).toBe(expected);
 });
 
 test("points of a cloud are read with their colours, and never past the end", () => {

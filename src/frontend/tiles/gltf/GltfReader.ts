@@ -14,6 +14,7 @@ import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { InstancePropsBuilder } from "#frontend/render/builder/InstancePropsBuilder.ts";
 import type { InstancedGraphicParams, RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -37,6 +38,7 @@ import {
   type Gltf,
   GltfDataType,
   type GltfId,
+  type GltfMesh,
   GltfMeshMode,
   type GltfMeshPrimitive,
   type GltfNode,
@@ -82,6 +84,15 @@ export interface GltfMeshData {
   /** The index of each vertex's colour; empty for a mesh of one colour. */
   colors: number[];
   readonly features: FeatureIndex;
+  readonly instances: InstancedGraphicParams | undefined;
+}
+
+/** A mesh as a node shows it. */
+interface PlacedMesh {
+  readonly mesh: GltfMesh;
+  /** From the node to the document. */
+  readonly transform: Transform | undefined;
+  /** Relative to the node. */
   readonly instances: InstancedGraphicParams | undefined;
 }
 
@@ -160,26 +171,52 @@ export class GltfReader {
     return { polyfaces };
   }
 
-  /** Reads all meshes of the scene. Nodes' transforms are applied, that of the tile isn't. */
-  *readMeshes(): Iterable<GltfMeshData> {
+  /**
+   * Reads all meshes of the scene. Nodes' transforms are applied, that of the tile isn't. A mesh that several nodes show
+   * is read for each of them; with `sharesMeshes` only once, with the nodes as its instances.
+   */
+  *readMeshes(sharesMeshes = false): Iterable<GltfMeshData> {
     // Before anything is read, as a cycle would never end.
     for (const _ of traverseGltfNodes(this.sceneNodes, this.glTF.nodes));
-    yield* this.readNodes(this.sceneNodes, new TransformStack());
+    const placements = new Map<GltfMesh, (Transform | undefined)[]>();
+    for (const { mesh, transform, instances } of this.findMeshes(this.sceneNodes, new TransformStack())) {
+      if (!sharesMeshes || instances) {
+        yield* this.readMesh(mesh, transform, instances);
+        continue;
+      }
+      const others = placements.get(mesh);
+      if (others) others.push(transform);
+      else placements.set(mesh, [transform]);
+    }
+    for (const [mesh, transforms] of placements) {
+      if (transforms.length === 1) yield* this.readMesh(mesh, transforms[0], undefined);
+      else yield* this.readMesh(mesh, undefined, createInstances(transforms));
+    }
   }
 
-  private *readNodes(ids: Iterable<GltfId>, stack: TransformStack): Iterable<GltfMeshData> {
+  private *readMesh(
+    mesh: GltfMesh,
+    transform: Transform | undefined,
+    instances: InstancedGraphicParams | undefined,
+  ): Iterable<GltfMeshData> {
+    for (const primitive of getMeshPrimitives(mesh)) {
+      const read = this.readMeshPrimitive(primitive, transform, instances);
+      if (read) yield read;
+    }
+  }
+
+  /** Visits the meshes of nodes and of all below them. */
+  private *findMeshes(ids: Iterable<GltfId>, stack: TransformStack): Iterable<PlacedMesh> {
     for (const id of ids) {
       const node = getGltfObject(this.glTF.nodes, id);
       if (!node) continue;
       stack.push(node);
       const instances = this.readInstances(node);
       for (const meshId of [node.mesh, node.meshes].flat()) {
-        for (const primitive of getMeshPrimitives(getGltfObject(this.glTF.meshes, meshId))) {
-          const mesh = this.readMeshPrimitive(primitive, stack.transform, instances);
-          if (mesh) yield mesh;
-        }
+        const mesh = getGltfObject(this.glTF.meshes, meshId);
+        if (mesh) yield { mesh, transform: stack.transform, instances };
       }
-      if (node.children) yield* this.readNodes(node.children, stack);
+      if (node.children) yield* this.findMeshes(node.children, stack);
       stack.pop();
     }
   }
@@ -492,13 +529,30 @@ function toLines(indices: Indices, mode: number): ArrayLike<number>[] {
 }
 
 /** Returns where each instance is placed; one `undefined` for a mesh without instances. */
-export function getInstanceTransforms(instances: InstancedGraphicParams | undefined): (Transform | undefined)[] {
-  if (!instances) return [undefined];
-  const { count, transforms } = instances;
-  return Array.from({ length: count }, (_, i) => {
+function* getInstanceTransforms(instances: InstancedGraphicParams | undefined): Iterable<Transform | undefined> {
+  if (!instances) {
+    yield undefined;
+    return;
+  }
+  const { count, transforms, transformCenter: center } = instances;
+  for (let i = 0; i < count; i++) {
     const [a, b, c, x, d, e, f, y, g, h, k, z] = transforms.subarray(12 * i, 12 * i + 12);
-    return Transform.createRowValues(a, b, c, x, d, e, f, y, g, h, k, z);
-  });
+    yield Transform.createRowValues(a, b, c, x + center.x, d, e, f, y + center.y, g, h, k, z + center.z);
+  }
+}
+
+/** Returns the box around a mesh, with all its instances. */
+export function getMeshRange({ pointRange, instances }: GltfMeshData): Range3d {
+  const range = Range3d.createNull();
+  for (const placement of getInstanceTransforms(instances))
+    range.extendRange(placement?.multiplyRange(pointRange) ?? pointRange);
+  return range;
+}
+
+function createInstances(transforms: readonly (Transform | undefined)[]): InstancedGraphicParams {
+  const builder = new InstancePropsBuilder();
+  for (const transform of transforms) builder.add({ transform: transform ?? Transform.createIdentity() });
+  return builder.finish();
 }
 
 /** Applies the node's transform to its instances. */
@@ -508,9 +562,10 @@ function applyNodeTransform(
 ): InstancedGraphicParams {
   if (!transform) return instances;
   const transforms = new Float32Array(instances.transforms.length);
-  for (const [i, own] of getInstanceTransforms(instances).entries()) {
+  let i = 0;
+  for (const own of getInstanceTransforms(instances)) {
     const placed = own ? transform.multiplyTransformTransform(own) : transform;
-    setTransform(transforms, i, placed.matrix, placed.origin);
+    setTransform(transforms, i++, placed.matrix, placed.origin);
   }
   return { ...instances, transforms };
 }

@@ -6,7 +6,7 @@ import type { GraphicTemplate, GraphicTemplateNode } from "#frontend/render/Grap
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { GltfReader, type GltfReaderArgs, getInstanceTransforms } from "./GltfReader.ts";
+import { GltfReader, type GltfReaderArgs, getMeshRange } from "./GltfReader.ts";
 import { createGltfReaderProps } from "./GltfReaderProps.ts";
 
 export interface ReadGltfTemplateArgs extends Omit<GltfReaderArgs, "props"> {
@@ -50,12 +50,12 @@ class GltfGraphicsReader extends GltfReader {
     await this.resolveResources();
     const nodes: GraphicTemplateNode[] = [];
     const localBoundingBox = Range3d.createNull();
-    for (const mesh of this.readMeshes()) {
+    // A template can't be drawn several times when its parts are.
+    for (const mesh of this.readMeshes(!noDispose)) {
       const geometry = this.createGeometry(mesh);
       if (!geometry) continue;
       nodes.push({ geometry: [geometry], instances: mesh.instances });
-      for (const placement of getInstanceTransforms(mesh.instances))
-        localBoundingBox.extendRange(placement?.multiplyRange(mesh.pointRange) ?? mesh.pointRange);
+      localBoundingBox.extendRange(getMeshRange(mesh));
     }
     if (nodes.length === 0) return undefined;
     const transform = this.getTileTransform(this.args.transform) ?? Transform.createIdentity();
