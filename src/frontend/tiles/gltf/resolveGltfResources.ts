@@ -1,3 +1,4 @@
+import { decodePicture } from "#frontend/services/decodePicture.ts";
 import type { Bytes } from "#frontend/tiles/vxtl/VxtlDocument.ts";
 import {
   type Gltf,
@@ -52,33 +53,24 @@ async function resolveImage(glTF: Gltf, image: GltfImage, baseUrl: URL | undefin
     if (bufferView !== undefined) {
       const bytes = findBufferView(glTF, bufferView)?.data;
       if (!bytes || !type || !imageTypes.has(type)) return;
-      image.resolvedImage = await decodeImage(new Blob([bytes], { type }));
+      image.resolvedImage = await decodeImage(bytes, type);
       return;
     }
     const url = resolveUrl(image.uri, baseUrl);
     const response = url && (await fetch(url));
-    if (response?.ok) image.resolvedImage = await decodeImage(await response.blob());
+    if (!response?.ok) return;
+    const contentType = response.headers.get("content-type")?.toLowerCase() ?? "";
+    image.resolvedImage = await decodeImage(new Uint8Array(await response.arrayBuffer()), contentType);
   } catch {
     // The surface is drawn without its texture.
   }
 }
 
-/** In pixels. It takes half a gigabyte. */
-const largestImage = 2 ** 27;
-
-/** Whether a PNG is larger than any useful texture: one colour packs gigabytes into some kilobytes. */
-export async function isOversizedPng(blob: Blob): Promise<boolean> {
-  const header = new DataView(await blob.slice(0, 24).arrayBuffer());
-  const isPng = header.byteLength === 24 && header.getUint32(0) === 0x89504e47;
-  return isPng && header.getUint32(16) * header.getUint32(20) > largestImage;
-}
-
-async function decodeImage(blob: Blob): Promise<ImageBitmap | HTMLImageElement> {
-  if (await isOversizedPng(blob)) throw new Error("The image is too large");
-  if (!blob.type.startsWith("image/svg")) return createImageBitmap(blob, { premultiplyAlpha: "premultiply" });
+async function decodeImage(bytes: Bytes, type: string): Promise<ImageBitmap | HTMLImageElement> {
+  if (!type.startsWith("image/svg")) return decodePicture(bytes, { premultiplyAlpha: "premultiply" });
   // Only elements can show these.
   const element = new Image();
-  element.src = URL.createObjectURL(blob);
+  element.src = URL.createObjectURL(new Blob([bytes], { type }));
   try {
     await element.decode();
     return element;

@@ -5,6 +5,7 @@ import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { VxtlNamedTextureProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { decodePicture } from "#frontend/services/decodePicture.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import type { VxtlGraphicsOptions } from "./decodeVxtlGraphics.ts";
 import { VxtlBuffers } from "./VxtlBuffers.ts";
@@ -68,8 +69,7 @@ async function loadTexture(
   if (!bytes) return undefined;
   const isJpeg = props.format === ImageSourceFormat.Jpeg;
   try {
-    const blob = new Blob([bytes], { type: isJpeg ? "image/jpeg" : "image/png" });
-    const source = await createImageBitmap(blob, { premultiplyAlpha: "premultiply" });
+    const source = await decodePicture(bytes, { premultiplyAlpha: "premultiply" });
     const transparency = isJpeg ? TextureTransparency.Opaque : (props.transparency ?? TextureTransparency.Mixed);
     return system.createTexture({ ownership: { varnix, key: name }, image: { source, transparency } });
   } catch {
