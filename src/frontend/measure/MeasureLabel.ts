@@ -21,7 +21,6 @@ export class MeasureLabel implements CanvasDecoration {
   readonly position = Point3d.createZero();
   readonly label: string;
   private colors: MeasureColors | undefined;
-
   private readonly lift: number;
 
   /** @param lift how far above the point, in inches */
@@ -35,11 +34,12 @@ export class MeasureLabel implements CanvasDecoration {
     return getTextWidth(this.label) + 20;
   }
 
-  /** Returns whether the label lies in the view. */
+  /** Returns whether the labelled point lies in the view. */
   setPosition(viewport: ScreenViewport): boolean {
     viewport.worldToView(this.worldLocation, this.position);
+    const isInView = viewport.viewRect.containsPoint(this.position);
     this.position.y -= Math.floor(viewport.pixelsFromInches(this.lift)) + 0.5;
-    return viewport.viewRect.containsPoint(this.position);
+    return isInView;
   }
 
   addDecoration(context: DecorateContext): void {

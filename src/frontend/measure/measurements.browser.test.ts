@@ -136,9 +136,11 @@ test("what a toolbar would hide stands beside it", async () => {
 });
 
 test("a label at the edge of the view stands wholly inside", async () => {
-  const { left, right, bottom } = viewport.viewRect;
+  const { left, right, top, bottom } = viewport.viewRect;
   const edges = [left + 1, right - 2].map((x) => viewport.viewToWorld(Point3d.create(x, bottom - 2, 0.5)));
   const labels = edges.map((point) => new MeasureLabel(point, "2.5 m", 0));
+  // It would stand above the view.
+  labels.push(new MeasureLabel(viewport.viewToWorld(Point3d.create((left + right) / 2, top + 2, 0.5)), "2.5 m"));
   const decorate = (context: DecorateContext) => {
     for (const label of labels) label.addDecoration(context);
   };
@@ -146,9 +148,10 @@ test("a label at the edge of the view stands wholly inside", async () => {
   const halfWidth = (getTextWidth("2.5 m") + 20) / 2;
   await vi.waitFor(() => {
     viewport.invalidateDecorations();
-    const [first, last] = labels.map(({ position }) => position);
+    const [first, last, highest] = labels.map(({ position }) => position);
     expect(first.x - halfWidth).toBeGreaterThanOrEqual(left);
     expect(last.x + halfWidth).toBeLessThanOrEqual(right + 1);
     expect(first.y + pillHeight / 2).toBeLessThanOrEqual(bottom + 1);
+    expect(highest.y - pillHeight / 2).toBeGreaterThanOrEqual(top);
   });
 });
