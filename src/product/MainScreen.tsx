@@ -17,6 +17,7 @@ import { useLog } from "./host/useLog.ts";
 import type { ModelView } from "./model/useModel.ts";
 import { ProductMark } from "./page/ProductMark.tsx";
 import { homeElementId } from "./page/toggleFullScreen.ts";
+import { useAppState } from "./state/useAppState.ts";
 import { text } from "./texts.ts";
 import { CommandField } from "./viewer/CommandField.tsx";
 import { ScreenSwitch } from "./viewer/ScreenSwitch.tsx";
@@ -56,6 +57,8 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
   const silent = getSilentPart(host);
   const hasPanels = hasContents && !isHome;
   const log = useLog(hasPanels);
+  // Others know a shared model by this name, whatever its file says.
+  const name = useAppState(({ varnix }) => varnix?.name) ?? contents?.name ?? model.name;
 
   return (
     <HostContext value={{ host, ...log }}>
@@ -64,7 +67,7 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
           {hasPanels ? <AppCorner /> : <ProductMark />}
           <HeaderBreadcrumbs
             aria-label={text("place")}
-            items={getPlaces(model, home, host.root?.title ?? document.title)}
+            items={getPlaces({ name, contents }, home, host.root?.title ?? document.title)}
           />
           {hasPanels && contents.connection && <ScreenSwitch varnix={contents.connection} />}
           <span className="gap" />
@@ -109,14 +112,18 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
 }
 
 /** Returns the way to what is shown: the product itself at home, or else the open model and where it is. */
-function getPlaces({ name, contents }: ModelView, home: HomeParts | undefined, productName: string): ReactElement[] {
+function getPlaces(
+  { name, contents }: Pick<ModelView, "name" | "contents">,
+  home: HomeParts | undefined,
+  productName: string,
+): ReactElement[] {
   const current = (label: string, title?: string) => (
     <h1 key="current" className="dxu-breadcrumbs-content" aria-current="page" title={title}>
       {label}
     </h1>
   );
   if (home?.isShown && home.screen === undefined) return [current(productName)];
-  const shown = current(home?.screen ?? contents?.name ?? name, home?.screen ? undefined : contents?.description);
+  const shown = current(home?.screen ?? name, home?.screen ? undefined : contents?.description);
   if (!home) return [shown];
   return [
     <Breadcrumbs.Item key="home" onClick={home.onOpen}>

@@ -83,6 +83,14 @@ test("people sign in, open the sample of their project, send a change, and other
   await click(ben, "Sample Project");
   await waitForText(ben, "Second building");
   await vi.waitUntil(() => ben.page.evaluate("document.querySelectorAll('.model-tile img').length === 2"));
+
+  // Its file has the name of the first one.
+  const isNamed = "document.querySelector('h1')?.textContent === 'Second building'";
+  await click(ben, "Second building");
+  await vi.waitUntil(() => ben.page.evaluate(isNamed));
+  await ben.page.reload();
+  await waitForText(ben, "Envelope");
+  expect(await ben.page.evaluate(isNamed)).toBe(true);
 }, 300_000);
 
 test("the units that somebody sets for their project hold for the others, unless they choose their own", async () => {

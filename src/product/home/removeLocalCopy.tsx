@@ -1,6 +1,6 @@
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
-import { deleteBriefcase } from "#product/models/briefcases.ts";
+import { deleteBriefcase } from "#product/models/deleteBriefcase.ts";
 import { refreshLocalModels } from "#product/models/refreshLocalModels.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";

@@ -1,7 +1,12 @@
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
 import { checkEventReady } from "#product/state/applicationEvents.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { isShared } from "./openBriefcase.ts";
 import { forgetOpenModel } from "./openModelRecord.ts";
+import { maybeReleaseAllLocks } from "./pendingChanges.ts";
 
 /** Why the open model is closed. */
 export type CloseReason = "changingVarnix" | "changingDaxel" | "deletingBriefcase";
@@ -11,6 +16,7 @@ export async function closeConnection(_reason: CloseReason): Promise<boolean> {
   const connection = UiFramework.getVarnixConnection();
   if (!connection) return true;
   if (!(await checkEventReady("closeModel"))) return false;
+  await giveLocksBack(connection);
   // Somebody may have closed it while people were asked.
   if (UiFramework.getVarnixConnection() === connection) {
     forgetOpenModel();
@@ -19,4 +25,11 @@ export async function closeConnection(_reason: CloseReason): Promise<boolean> {
   }
   if (connection.isOpen) await connection.close();
   return true;
+}
+
+/** An edit that failed may have left locks: others would wait for them until this model is open again. */
+async function giveLocksBack(connection: VarnixConnection): Promise<void> {
+  const canReachHub = useAppState.getState().user !== undefined && useConnectivityStatus.getState().isOnline !== false;
+  if (!connection.isOpen || connection.isReadonly || !isShared(connection) || !canReachHub) return;
+  await maybeReleaseAllLocks().catch(reportFailure);
 }

@@ -1,3 +1,4 @@
+import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import { SchemaState } from "#common/element/SchemaState.ts";
 import type { OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -9,10 +10,18 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
-import { rememberOpenModel } from "./openModelRecord.ts";
+import { readOpenModelRecord, rememberOpenModel } from "./openModelRecord.ts";
+
+export interface OpenModelProps extends OpenBriefcaseProps {
+  /** As people know it. By default the file says how it is called. */
+  readonly name?: string;
+}
 
 /** Opens a local copy of a model, and has the whole page work on it. */
-export async function openBriefcase(props: OpenBriefcaseProps, upgradeSchemas = false): Promise<BriefcaseConnection> {
+export async function openBriefcase(
+  { name: knownName, ...props }: OpenModelProps,
+  upgradeSchemas = false,
+): Promise<BriefcaseConnection> {
   const { ipcCall } = LumaroIpcApp;
   const { fileName } = props;
   if (upgradeSchemas) {
@@ -22,12 +31,21 @@ export async function openBriefcase(props: OpenBriefcaseProps, upgradeSchemas = 
   }
   const connection = await BriefcaseConnection.openFile(props);
   UiFramework.setVarnixConnection(connection);
-  const { name, varnixId: id } = connection;
+  const { name: ownName, varnixId: id } = connection;
+  const name = knownName ?? ownName;
   useAppState.setState({ varnix: id && isShared(connection) ? { id, name } : undefined });
   rememberOpenModel({ name, fileName });
   await ipcCall.setBriefcase(connection.key);
   trackInternalAnalyticsEvent({ event_name: "Varnix opened", varnix_id: id, daxel_id: connection.daxelId });
   return connection;
+}
+
+/** Has the page call the open model by the name that the hub has for it, if it is this one. */
+export function renameOpenModel({ id, name }: Pick<VarnixRecord, "id" | "name">): void {
+  if (useAppState.getState().varnix?.id !== id) return;
+  useAppState.setState({ varnix: { id, name } });
+  const record = readOpenModelRecord();
+  if (record) rememberOpenModel({ ...record, name });
 }
 
 /** Whether a model belongs to a project: others see what is sent of its changes. */

@@ -5,6 +5,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { downloadAndOpenBriefcase } from "./downloadAndOpenBriefcase.ts";
+import { renameOpenModel } from "./openBriefcase.ts";
 import { readOpenModelRecord } from "./openModelRecord.ts";
 import { type ModelDownload, useDownloads } from "./useDownloads.ts";
 
@@ -25,6 +26,7 @@ export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
       handle.requestCancel().catch(reportFailure);
     }
     await handle.downloadOpenPromise;
+    renameOpenModel(varnix);
     update(undefined);
     remember(varnix);
     return true;

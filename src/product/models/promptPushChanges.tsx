@@ -1,13 +1,16 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { getCachedStartupOptions } from "#product/state/startupOptions.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
-import { isShared } from "./openBriefcase.ts";
+import { hasPendingChanges } from "./pendingChanges.ts";
 
 type Choice = "cancel" | "close" | "send";
 
@@ -16,7 +19,12 @@ const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumar
 /** Offers to send the changes that only this computer has. Returns whether the window may close. */
 export async function promptPushChanges(): Promise<boolean> {
   const connection = UiFramework.getVarnixConnection();
-  if (!(connection instanceof BriefcaseConnection) || !isShared(connection) || !connection.hasPendingTxns) return true;
+  const isWanted = getCachedStartupOptions().promptPushOnClose !== false;
+  if (!isWanted || !(connection instanceof BriefcaseConnection)) return true;
+  const { hasLocalChanges, hasSessionChanges } = hasPendingChanges();
+  if (!hasLocalChanges && !hasSessionChanges) return true;
+  const details = `hasLocalChanges=${hasLocalChanges}, hasSessionChanges=${hasSessionChanges}`;
+  Logger.logTrace(LogCategory.Frontend, `promptPushChanges - showing prompt (${details})`);
   const choice = await askWhatToDo();
   if (choice !== "send") return choice === "close";
   try {

@@ -6,6 +6,7 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
+import { renameOpenModel } from "./openBriefcase.ts";
 import { VARNIX_DESCRIPTION_MAX_LENGTH } from "./VARNIX_DESCRIPTION_MAX_LENGTH.ts";
 
 export interface VarnixUpdateProps {
@@ -57,6 +58,7 @@ export async function updateVarnix(varnixId: string, varnixProperties: VarnixUpd
   try {
     const varnix = await hub.varnixs.update({ varnixId, varnixProperties });
     track("success", varnix.daxelId);
+    renameOpenModel(varnix);
     return varnix;
   } catch (error) {
     track("failure");

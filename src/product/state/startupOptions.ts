@@ -2,6 +2,8 @@
 export interface StartupOptions {
   /** The keys of preferences that the settings don't show. */
   readonly settingsEditor?: { readonly hide?: readonly string[] };
+  /** False when the app itself sees to changes that others don't have, so that nobody is asked as the window closes. */
+  readonly promptPushOnClose?: boolean;
   readonly varnixSettings?: {
     /** Called when people have chosen a shared model. */
     readonly onVarnixSelected?: (varnix: {

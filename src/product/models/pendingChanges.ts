@@ -3,11 +3,9 @@ import { Logger } from "#core/logging/Logger.ts";
 import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
-import { closeConnection } from "./closeConnection.ts";
 import { isShared } from "./openBriefcase.ts";
 
-const { ipcCall } = LumaroIpcApp;
-const { logTrace, logWarning, logError } = Logger;
+const { logTrace, logError } = Logger;
 const category = LogCategory.Frontend;
 
 export interface PendingChanges {
@@ -17,24 +15,8 @@ export interface PendingChanges {
   readonly hasSessionChanges: boolean;
 }
 
-/**
- * Deletes the local copy of a model, with all changes that were never sent: ask people first. Returns whether it is gone;
- * it stays when somebody objects to closing the model.
- */
-export async function deleteBriefcase(varnixId: string): Promise<boolean> {
-  const props = await ipcCall.getBriefcaseProps(varnixId);
-  if (!props.isCached) {
-    logWarning(category, `no-op: tried to delete briefcase that does not exist: ${varnixId}`, props);
-    return true;
-  }
-  const isOpen = UiFramework.getVarnixConnection()?.varnixId === varnixId;
-  if (isOpen && !(await closeConnection("deletingBriefcase"))) return false;
-  await ipcCall.deleteBriefcase(varnixId);
-  return true;
-}
-
 /** Says what of the open model would stay on this computer alone. */
-export async function hasPendingChanges(): Promise<PendingChanges> {
+export function hasPendingChanges(): PendingChanges {
   const connection = UiFramework.getVarnixConnection();
   if (!(connection instanceof BriefcaseConnection) || !isShared(connection))
     return { hasLocalChanges: false, hasSessionChanges: false };
@@ -51,11 +33,11 @@ export async function maybeReleaseAllLocks(): Promise<void> {
     logError(category, "maybeReleaseAllLocks called on non-briefcase connection");
     return;
   }
-  const pending = await hasPendingChanges();
+  const pending = hasPendingChanges();
   if (pending.hasLocalChanges || pending.hasSessionChanges) {
     logTrace(category, "maybeReleaseLocks skipping releasing locks, unpushed changes present", pending);
     return;
   }
   logTrace(category, "maybeReleaseLocks releasing locks");
-  await ipcCall.releaseAllLocks(connection.key);
+  await LumaroIpcApp.ipcCall.releaseAllLocks(connection.key);
 }
