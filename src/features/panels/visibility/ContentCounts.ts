@@ -1,4 +1,5 @@
 import type { Id64String } from "#core/ids/Id64.ts";
+import { collect } from "#features/presentation/access/collect.ts";
 import {
   createEntoSqlQueryExecutor,
   type EntoSqlBinding,
@@ -48,7 +49,7 @@ export class ContentCounts {
     this.modeledElements = modeledElements;
   }
 
-  /** Counts the elements of a class, "Schema.Class". */
+  /** Counts the elements of a class, "Schema.Class". Private models are nothing for people to see. */
   static async load(
     varnix: Pick<VarnixConnection, "createQueryReader">,
     elementClass = "FundoCore.GeometricElement3d",
@@ -76,7 +77,12 @@ export class ContentCounts {
       for await (const [id, model, category] of rows)
         modeledElements.set(model, (modeledElements.get(model) ?? new Map<Id64String, Id64String>()).set(id, category));
     };
-    await Promise.all([readCounts(), readModeledElements()]);
+    const readPrivateModels = async () => {
+      const query = { entosql: "SELECT EntoInstanceId FROM FundoCore.Model WHERE IsPrivate IS TRUE" };
+      return (await collect(readRows<[id: Id64String]>(executor, query))).map(([id]) => id);
+    };
+    const [privateModels] = await Promise.all([readPrivateModels(), readCounts(), readModeledElements()]);
+    for (const id of privateModels) counts.delete(id);
     return new ContentCounts(executor, elementClass, counts, modeledElements);
   }
 
