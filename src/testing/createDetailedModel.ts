@@ -12,7 +12,8 @@ registerCoreClasses();
 
 /**
  * Makes the sample building with what few models have: an anchor that shows a wall in more detail, and a crane in a model
- * below a subject that trees leave out. The crane has a category with two sub-categories, in a container.
+ * below a subject that trees leave out. The crane has a category with two sub-categories, in a container. A private model
+ * has another wall.
  */
 export function createDetailedModel(path: string): void {
   createSampleModel(path);
@@ -60,6 +61,10 @@ export function createDetailedModel(path: string): void {
       jsonProperties: { Subject: { Model: { Type: "Hierarchy" } } },
     });
     insertPart(PhysicalModel.insert(txn, hiddenSubject, "Site"), category, "Crane");
+
+    const draft = PhysicalModel.insert(txn, Varnix.rootSubjectId, "Draft");
+    txn.updateModel({ id: draft, isPrivate: true });
+    insertPart(draft, find("FundoCore.SpatialCategory", "CodeValue='Walls'"), "Draft wall");
   });
   db.close();
 }

@@ -1,13 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
-import { PhysicalModel } from "#backend/elements/models/spatialModels.ts";
-import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
-import { Code } from "#common/element/Code.ts";
-import { Varnix } from "#common/element/Varnix.ts";
 import { expectDefined } from "#core/expectDefined.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
 import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
 import type { HierarchyFilter } from "#features/panels/hierarchy/HierarchyProvider.ts";
 import { createVarnixHierarchyProvider } from "#features/panels/hierarchy/provider/VarnixHierarchyProviderImpl.ts";
@@ -36,14 +30,11 @@ import { CategoriesVisibilityHandler } from "./CategoriesVisibilityHandler.ts";
 const backend = new BackendUnderTest();
 let varnix: VarnixConnection;
 let content: CategoriesTreeDefinitionProps;
-let privateModel: Id64String;
 
 beforeAll(async () => {
   AppServices.set({ renderSystem: new NullRenderSystem(), tileAdmin: new TileAdmin() });
   mkdirSync(backend.modelFolder, { recursive: true });
-  const path = join(backend.modelFolder, "Detailed.qvf");
-  createDetailedModel(path);
-  privateModel = addPrivateModel(path);
+  createDetailedModel(join(backend.modelFolder, "Detailed.qvf"));
   await backend.start();
   IpcApp.startup(backend.ipc);
   varnix = await VarnixConnection.openSnapshot("Detailed.qvf");
@@ -60,21 +51,6 @@ afterAll(async () => {
   AppServices.clear();
   await backend.dispose();
 });
-
-/** Adds a model with a wall that isn't for people to see. Returns its id. */
-function addPrivateModel(path: string): Id64String {
-  const db = StandaloneDb.openFile(path);
-  const id = withEditTxn(db, (txn) => {
-    const [walls] = [...db.queryEntityIds({ from: "FundoCore.SpatialCategory", where: "CodeValue='Walls'" })];
-    const model = PhysicalModel.insert(txn, Varnix.rootSubjectId, "Draft");
-    txn.updateModel({ id: model, isPrivate: true });
-    const part = { classFullName: "SampleBuilding:Column", model, code: Code.createEmpty() };
-    txn.insertElement({ ...part, category: walls } as Parameters<typeof txn.insertElement>[0]);
-    return model;
-  });
-  db.close();
-  return id;
-}
 
 /** All nodes of the tree by their labels, with those of what they lie in. */
 async function readTree(filtering?: HierarchyFilter): Promise<Map<string, HierarchyNode>> {
@@ -121,7 +97,8 @@ test("an eye changes a category in all models, and shows them if need be", async
   expect(await getStates("Walls", "Windows", "Site")).toBe("hidden,hidden,hidden");
   await change("Walls", true);
   expect(await getStates("Walls", "Windows", "Glazing")).toBe("visible,hidden,hidden");
-  expect(viewport.viewsModel(privateModel)).toBe(false);
+  const [privateModel] = await varnix.models.queryProps({ where: "IsPrivate IS TRUE", wantPrivate: true });
+  expect(viewport.viewsModel(expectDefined(privateModel?.id))).toBe(false);
   await change("Site", true);
   await change("Site/Cranes/Ropes", false);
   expect(await getStates("Site", "Site/Cranes", "Site/Cranes/Cranes", "Site/Cranes/Ropes")).toBe(

@@ -33,7 +33,7 @@ const backend = new BackendUnderTest();
 let varnix: VarnixConnection;
 let content: ModelsTreePathsProps;
 let provider: HierarchyProvider;
-/** All elements in space, with the category of each. */
+/** All elements in space that people can see, with the category of each. */
 let elements: readonly {
   readonly id: Id64String;
   readonly label: string;
@@ -54,8 +54,9 @@ beforeAll(async () => {
   const idsCache = await ModelsTreeIdsCache.load({ queryExecutor: varnixAccess, hierarchyConfig, counts });
   content = { varnixAccess, idsCache, hierarchyConfig };
   provider = createProvider();
-  const query =
-    "SELECT EntoInstanceId id, UserLabel label, Model.Id modelId, Category.Id categoryId FROM FundoCore.GeometricElement3d";
+  const query = `SELECT EntoInstanceId id, UserLabel label, Model.Id modelId, Category.Id categoryId
+    FROM FundoCore.GeometricElement3d
+    WHERE Model.Id NOT IN (SELECT EntoInstanceId FROM FundoCore.Model WHERE IsPrivate IS TRUE)`;
   elements = (await collect(varnix.createQueryReader(query))).map((row) => row.toRow() as (typeof elements)[number]);
 });
 afterAll(async () => {
