@@ -1,6 +1,6 @@
 import type { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
+import { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
 import { ViewedContent } from "#features/panels/visibility/ViewedContent.ts";
 import { ViewedContentChanges } from "#features/panels/visibility/ViewedContentChanges.ts";
 import type { VisibilityHandler } from "#features/panels/visibility/VisibilityHandler.ts";
@@ -19,6 +19,12 @@ export interface ModelsTreeVisibilityHandlerProps {
   readonly viewport: Viewport;
   readonly idsCache: ModelsTreeIdsCache;
 }
+
+const subjectTooltips = {
+  visible: "visibilityTooltips.modelsTree.subject.allModelsVisible",
+  hidden: "visibilityTooltips.modelsTree.subject.allModelsHidden",
+  partial: "visibilityTooltips.modelsTree.subject.someModelsHidden",
+} as const;
 
 /** The eyes of the tree of models. */
 export class ModelsTreeVisibilityHandler implements VisibilityHandler {
@@ -42,7 +48,11 @@ export class ModelsTreeVisibilityHandler implements VisibilityHandler {
     if (!this.content.viewport.view.isSpatialView())
       return createDisabledVisibilityStatus("visibilityTooltips.modelsTree.subject.nonSpatialView");
     const targets = getVisibilityTargets([node], this.idsCache);
-    const getStatus = () => createVisibilityStatus(this.getVisibility(targets));
+    const isSubject = !HierarchyNode.isGroupingNode(node) && node.extendedData?.isSubject;
+    const getStatus = () => {
+      const visibility = this.getVisibility(targets);
+      return createVisibilityStatus(visibility, isSubject ? subjectTooltips[visibility] : undefined);
+    };
     return this.prepare(targets)?.then(getStatus) ?? getStatus();
   }
 

@@ -34,22 +34,15 @@ export function InfoNodeLabel({ node, actions, onFilterClick }: InfoNodeLabelPro
   const canIncrease = resultSetSizeLimit < MAX_LIMIT_OVERRIDE;
   const increase = () => void actions.setHierarchyLimit(parentId, MAX_LIMIT_OVERRIDE);
   const ending = onFilterClick ? "WithFiltering" : "";
+  const exceeded = translate(`presentation-hierarchies.resultLimitExceeded${ending}`, {
+    limit: formatNumber(resultSetSizeLimit),
+  });
+  const offer = canIncrease
+    ? translate(`presentation-hierarchies.increaseHierarchyLimit${ending}`, { limit: formatNumber(MAX_LIMIT_OVERRIDE) })
+    : "";
   return (
-    <div className="tw-info">
-      <LinkedMessage
-        message={translate(`presentation-hierarchies.resultLimitExceeded${ending}`, {
-          limit: formatNumber(resultSetSizeLimit),
-        })}
-        onClick={onFilterClick}
-      />{" "}
-      {canIncrease && (
-        <LinkedMessage
-          message={translate(`presentation-hierarchies.increaseHierarchyLimit${ending}`, {
-            limit: formatNumber(MAX_LIMIT_OVERRIDE),
-          })}
-          onClick={increase}
-        />
-      )}
+    <div className="tw-info" title={`${exceeded} ${offer}`.replaceAll(/<\/?link>/g, "").trim()}>
+      <LinkedMessage message={exceeded} onClick={onFilterClick} /> <LinkedMessage message={offer} onClick={increase} />
     </div>
   );
 }
