@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { type ComponentProps, type ComponentType, type ReactNode, useCallback, useEffect, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { type InstanceKey, Key } from "#features/presentation/keys/Key.ts";
 import type { KeySet } from "#features/presentation/keys/KeySet.ts";
@@ -18,7 +18,12 @@ export interface MultiElementPropertyGridProps
   readonly access: ElementAccess;
   /** Buttons in the header while several elements are selected. */
   readonly selectionControls?: ReactNode;
+  /** Stands in place of the button that leads to what an element is a part of. Keep it the same between renders. */
+  readonly ancestorsNavigationControls?: AncestorsNavigationControls;
 }
+
+/** Drawn for elements that are a part of another one, which `navigateUp` opens. */
+export type AncestorsNavigationControls = ComponentType<{ readonly navigateUp: () => void }>;
 
 /** Lists the instances of a selection for the grid, unless there are more than people can look through. */
 export function listSelected(keys: KeySet | undefined): readonly InstanceKey[] | undefined {
@@ -35,6 +40,7 @@ export function MultiElementPropertyGrid({
   instanceKeys,
   access,
   selectionControls,
+  ancestorsNavigationControls = ParentButton,
   ...grid
 }: MultiElementPropertyGridProps) {
   const { translate } = usePropertyGridTranslation();
@@ -44,6 +50,14 @@ export function MultiElementPropertyGrid({
   const open = (view: OpenedView) => setOpened({ of: instanceKeys, views: [...views, view] });
   const goBack = () => setOpened({ of: instanceKeys, views: views.slice(0, -1) });
   const view = views.at(-1);
+  const renderNavigation = (instanceKey: InstanceKey) => (
+    <AncestorsNavigation
+      access={access}
+      instanceKey={instanceKey}
+      onOpen={open}
+      controls={ancestorsNavigationControls}
+    />
+  );
   if (view === "list")
     return <ElementList access={access} instanceKeys={instanceKeys} onSelect={open} onBackButtonClick={goBack} />;
   if (view)
@@ -54,7 +68,7 @@ export function MultiElementPropertyGrid({
         title={undefined}
         instanceKey={view}
         createDataProvider={access.createDataProvider}
-        headerControls={<ParentButton access={access} instanceKey={view} onOpen={open} />}
+        headerControls={renderNavigation(view)}
         onBackButtonClick={goBack}
       />
     );
@@ -67,20 +81,19 @@ export function MultiElementPropertyGrid({
         </IconButton>
       </>
     ) : (
-      instanceKeys.length === 1 && <ParentButton access={access} instanceKey={instanceKeys[0]} onOpen={open} />
+      instanceKeys.length === 1 && renderNavigation(instanceKeys[0])
     );
   return <PropertyGridContent {...grid} headerControls={controls} />;
 }
 
-interface ParentButtonProps {
+interface AncestorsNavigationProps {
   readonly access: ElementAccess;
   readonly instanceKey: InstanceKey;
   readonly onOpen: (parent: InstanceKey) => void;
+  readonly controls: AncestorsNavigationControls;
 }
 
-/** Is there for elements that are a part of another one. */
-function ParentButton({ access, instanceKey, onOpen }: ParentButtonProps) {
-  const { translate } = usePropertyGridTranslation();
+function AncestorsNavigation({ access, instanceKey, onOpen, controls: Controls }: AncestorsNavigationProps) {
   const findParent = useCallback(async () => {
     try {
       return await access.getParentInstanceKey(instanceKey);
@@ -91,9 +104,13 @@ function ParentButton({ access, instanceKey, onOpen }: ParentButtonProps) {
     }
   }, [access, instanceKey]);
   const { value: parent, inProgress } = useDebouncedAsyncValue(findParent);
-  if (!parent || inProgress) return null;
+  return parent && !inProgress && <Controls navigateUp={() => onOpen(parent)} />;
+}
+
+function ParentButton({ navigateUp }: ComponentProps<AncestorsNavigationControls>) {
+  const { translate } = usePropertyGridTranslation();
   return (
-    <IconButton styleType="borderless" label={translate("header.parent")} onClick={() => onOpen(parent)}>
+    <IconButton styleType="borderless" label={translate("header.parent")} onClick={navigateUp}>
       <SvgArrowUp />
     </IconButton>
   );

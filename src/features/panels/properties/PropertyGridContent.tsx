@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from "react";
+import { Fragment, type ReactNode, useMemo, useState } from "react";
 import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import {
@@ -6,6 +6,8 @@ import {
   type FilteringPropertyGridProps,
 } from "#ui/property/grid/filtering/FilteringPropertyGrid.tsx";
 import { usePropertyData } from "#ui/property/grid/model/hooks.ts";
+import type { IPropertyDataProvider } from "#ui/property/grid/PropertyData.ts";
+import type { ActionButtonRendererProps } from "#ui/property/grid/rows/ActionButtonList.tsx";
 import { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
 import { Header, SettingsDropdownMenu } from "./PropertyGridHeader.tsx";
 import { usePropertyGridTranslation } from "./propertyGridTexts.ts";
@@ -18,17 +20,42 @@ import "./PropertyGridContent.css";
 /** In a panel that is less wide, values stand below their names. */
 const minWidthForTwoColumns = 220;
 
-export interface PropertyGridContentProps
-  extends Omit<FilteringPropertyGridProps, "filterer" | "width" | "highlight" | "emptyContent"> {
+type GridProps = Omit<
+  FilteringPropertyGridProps,
+  "filterer" | "width" | "highlight" | "emptyContent" | "actionButtonRenderers"
+>;
+
+export interface SettingsMenuItemProps {
+  readonly dataProvider: IPropertyDataProvider;
+  readonly close: () => void;
+}
+
+export interface PropertyButtonProps extends ActionButtonRendererProps {
+  readonly dataProvider: IPropertyDataProvider;
+}
+
+export interface PropertyGridContentProps extends GridProps {
   /** Stands in place of the label that comes with the properties. */
   readonly title?: ReactNode;
   /** Buttons in the header. */
   readonly headerControls?: ReactNode;
   readonly onBackButtonClick?: () => void;
+  /** Further entries of the menu in the header. */
+  readonly settingsMenuItems?: readonly ((props: SettingsMenuItemProps) => ReactNode)[];
+  /** Buttons behind each property. Keep them the same between renders. */
+  readonly actionButtonRenderers?: readonly ((props: PropertyButtonProps) => ReactNode)[];
 }
 
 /** Properties below a header that says whose they are, finds some of them, and hides those without a value. */
-export function PropertyGridContent({ title, headerControls, onBackButtonClick, ...grid }: PropertyGridContentProps) {
+export function PropertyGridContent({
+  title,
+  headerControls,
+  onBackButtonClick,
+  settingsMenuItems = [],
+  actionButtonRenderers,
+  ...grid
+}: PropertyGridContentProps) {
+  const { dataProvider } = grid;
   const { translate } = usePropertyGridTranslation();
   const { value: data, inProgress } = usePropertyData(grid);
   useLoadTime(inProgress);
@@ -38,7 +65,12 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
   const { showEmptyValues, setShowEmptyValues } = useEmptyValuesSetting();
   const [filterText, setFilterText] = useState("");
   const filterer = useFilterer({ showEmptyValues, filterText });
-  const { menu, onPropertyContextMenu } = useFavoritesMenu(grid.dataProvider);
+  const { menu, onPropertyContextMenu } = useFavoritesMenu(dataProvider);
+  const propertyButtons = useMemo(
+    () =>
+      actionButtonRenderers?.map((render) => (props: ActionButtonRendererProps) => render({ ...props, dataProvider })),
+    [actionButtonRenderers, dataProvider],
+  );
   const highlightedText = filterText.trim();
   const highlight = useMemo(() => (highlightedText ? { highlightedText } : undefined), [highlightedText]);
   return (
@@ -55,14 +87,21 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
         headerTools={
           <>
             {headerControls}
-            <SettingsDropdownMenu>
-              <MenuItem
-                isSelected={showEmptyValues}
-                onClick={() => setShowEmptyValues(!showEmptyValues, { persist: true })}
-              >
-                {translate("settings.show-empty-values")}
-              </MenuItem>
-            </SettingsDropdownMenu>
+            <SettingsDropdownMenu
+              menuItems={(close) => [
+                <MenuItem
+                  key="show-empty-values"
+                  isSelected={showEmptyValues}
+                  onClick={() => setShowEmptyValues(!showEmptyValues, { persist: true })}
+                >
+                  {translate("settings.show-empty-values")}
+                </MenuItem>,
+                ...settingsMenuItems.map((render, index) => (
+                  // biome-ignore lint/suspicious/noArrayIndexKey: they have nothing else
+                  <Fragment key={index}>{render({ dataProvider, close })}</Fragment>
+                )),
+              ]}
+            />
           </>
         }
       />
@@ -71,6 +110,7 @@ export function PropertyGridContent({ title, headerControls, onBackButtonClick, 
           horizontalOrientationMinWidth={minWidthForTwoColumns}
           onPropertyContextMenu={onPropertyContextMenu}
           {...grid}
+          actionButtonRenderers={propertyButtons}
           width={width}
           filterer={filterer}
           highlight={highlight}

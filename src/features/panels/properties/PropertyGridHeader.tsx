@@ -3,7 +3,7 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { SvgBackCircular, SvgMore } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
-import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
+import { DropdownMenu, type DropdownMenuProps } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { usePropertyGridTranslation } from "./propertyGridTexts.ts";
 import "./PropertyGridHeader.css";
 
@@ -55,15 +55,10 @@ export function Header({ title, className, headerTools, onBackButtonClick, onSea
   );
 }
 
-export interface SettingsDropdownMenuProps {
-  /** Entries of the menu. */
-  readonly children: ReactNode;
-}
-
-export function SettingsDropdownMenu({ children }: SettingsDropdownMenuProps) {
+export function SettingsDropdownMenu({ menuItems }: Pick<DropdownMenuProps, "menuItems">) {
   const { translate } = usePropertyGridTranslation();
   return (
-    <DropdownMenu placement="bottom-end" menuItems={children}>
+    <DropdownMenu placement="bottom-end" menuItems={menuItems}>
       <IconButton styleType="borderless" label={translate("settings.label")}>
         <SvgMore />
       </IconButton>

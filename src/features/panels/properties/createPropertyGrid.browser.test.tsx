@@ -6,16 +6,18 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import { Content } from "#features/presentation/content/Content.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
+import { PresentationPropertyDataProvider } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
 import { createStorage } from "#features/presentation/selection/SelectionStorage.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { ConfigurableUiContent } from "#ui/framework/ConfigurableUiContent.tsx";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
-import { createPropertyGrid } from "./createPropertyGrid.tsx";
+import { type CreatePropertyGridProps, createPropertyGrid } from "./createPropertyGrid.tsx";
 
 beforeAll(async () => {
   await VarnixApp.startup({ noRender: true });
@@ -41,9 +43,22 @@ test("the panel of an app opens with what people select, and closes without", as
   });
   const selectionStorage = createStorage();
   const preferencesStorage = { get: async () => undefined, set: async () => {} };
+  const copied: unknown[] = [];
+  const settingsMenuItems: CreatePropertyGridProps["settingsMenuItems"] = [
+    ({ dataProvider, close }) => <MenuItem onClick={() => copied.push(dataProvider, close())}>Copy all</MenuItem>,
+  ];
+  const actionButtonRenderers: CreatePropertyGridProps["actionButtonRenderers"] = [
+    ({ property, dataProvider }) => (
+      <button type="button" onClick={() => copied.push(property.property.displayLabel, dataProvider)}>
+        Copy {property.property.displayLabel}
+      </button>
+    ),
+  ];
   UiItemsManager.register({
     id: "inspections",
-    getWidgets: () => [createPropertyGrid({ selectionStorage, preferencesStorage })],
+    getWidgets: () => [
+      createPropertyGrid({ selectionStorage, preferencesStorage, settingsMenuItems, actionButtonRenderers }),
+    ],
   });
   await page.viewport(1100, 700);
   const contents = [{ id: "note", classId: "", content: <p>All is well</p> }];
@@ -62,7 +77,12 @@ test("the panel of an app opens with what people select, and closes without", as
   const place = { varnixKey: createVarnixKey(varnix), source: "test" };
   selectionStorage.replaceSelection({ ...place, selectables: [{ className: "SampleBuilding:Wall", id: "0x83" }] });
   await expect.element(screen.getByRole("heading", { name: contentSet[0].label.displayValue })).toBeVisible();
-  await expect.element(screen.getByText("Fire rating")).toBeVisible();
+  await expect.element(screen.getByText("Fire rating", { exact: true })).toBeVisible();
+  await screen.getByRole("button", { name: "Copy Fire rating" }).click();
+  await screen.getByRole("button", { name: "Settings" }).click();
+  await screen.getByRole("menuitem", { name: "Copy all" }).click();
+  const provider = expect.any(PresentationPropertyDataProvider);
+  expect(copied).toEqual(["Fire rating", provider, provider, undefined]);
   selectionStorage.clearSelection(place);
   await expect.element(screen.getByText("Fire rating")).not.toBeInTheDocument();
 });
