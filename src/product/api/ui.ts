@@ -130,6 +130,7 @@ export { updateActiveItems } from "#ui/bars/toolbar/combineItems.ts";
 export { DefaultNavigationAid } from "#ui/bars/toolbar/DefaultNavigationAid.tsx";
 export { Direction, OrthogonalDirection, ToolbarPanelAlignment } from "#ui/bars/toolbar/Direction.ts";
 export { Item, type ItemProps } from "#ui/bars/toolbar/Item.tsx";
+export { createNavigationAidControl, NavigationAidHost } from "#ui/bars/toolbar/NavigationAidHost.tsx";
 export { NavigationWidget } from "#ui/bars/toolbar/NavigationWidget.tsx";
 export { OverflowButton } from "#ui/bars/toolbar/OverflowButton.tsx";
 export { Toolbar, type ToolbarProps } from "#ui/bars/toolbar/Toolbar.tsx";
@@ -254,7 +255,6 @@ export { ViewSelector, type ViewSelectorProps } from "#ui/framework/viewSelector
 export { DefaultViewOverlay, type DefaultViewOverlayProps } from "#ui/framework/views/DefaultViewOverlay.tsx";
 export {
   CubeNavigationAidControl,
-  createNavigationAidControl,
   DrawingNavigationAidControl,
   type NavigationAidOptions,
   SheetNavigationAidControl,

@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { ContentDialog } from "#ui/dialogs/ModelessDialog.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
@@ -10,6 +11,7 @@ import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { ConfigurableUiContent } from "./ConfigurableUiContent.tsx";
 import { ThemeManager } from "./ThemeManager.tsx";
 import { UiFramework } from "./UiFramework.ts";
+import { FloatingViewportContentControl } from "./views/ViewportContentControl.tsx";
 
 const { frontstages } = UiFramework;
 
@@ -85,4 +87,19 @@ test("a menu opens at the pointer, and the topmost page leads back to the one be
   await expect.element(screen.getByText("Settings page")).toBeVisible();
   await screen.getByRole("button", { name: /back/i }).click();
   await expect.element(screen.getByRole("dialog")).not.toBeInTheDocument();
+});
+
+test("a view that floats over a screen goes with it", async () => {
+  const screen = await showScreen();
+  const control = new FloatingViewportContentControl("second", "second", <p>From above</p>);
+  frontstages.activeFrontstageDef?.addFloatingContentControl(control);
+  UiFramework.content.dialogs.open(
+    <ContentDialog dialogId="second" opened title="Second view" onClose={() => {}}>
+      {control.reactNode}
+    </ContentDialog>,
+    "second",
+  );
+  await expect.element(screen.getByText("From above")).toBeVisible();
+  await frontstages.setActiveFrontstageDef(undefined);
+  await expect.element(screen.getByText("From above")).not.toBeInTheDocument();
 });

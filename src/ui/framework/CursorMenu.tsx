@@ -37,7 +37,8 @@ function Items({ items }: { readonly items: readonly CursorMenuItem[] }): ReactN
 }
 
 function Item({ item }: { readonly item: CursorMenuItem }) {
-  const { icon, iconNode, execute, submenu } = item;
+  const { iconNode, execute, submenu } = item;
+  const icon = useConditionalProp(item.icon);
   const label = useConditionalProp(item.label);
   const entry = {
     icon: iconNode ?? (icon && <SpecIcon iconSpec={icon} />),

@@ -9,6 +9,7 @@ import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { BackstageManager } from "#ui/bars/backstage/BackstageManager.ts";
 import { initializeBars } from "#ui/bars/initializeBars.ts";
 import { getTrivecSnapMode, setTrivecSnapMode } from "#ui/bars/tools/snapModes.ts";
+import { CursorPopupManager } from "#ui/dialogs/cursor/CursorPopupManager.ts";
 import { mapToPlacement } from "#ui/dialogs/cursor/popupPlaces.ts";
 import { contentDialogs, modalDialogs, modelessDialogs } from "#ui/dialogs/DialogManager.ts";
 import { UiDataProvidedDialog, type UiDataProvidedDialogProps } from "#ui/dialogs/form/UiDataProvidedDialog.tsx";
@@ -82,7 +83,7 @@ const defaultStateKey = "frameworkState";
 const contextMenuOffset = -8;
 let initialized = false;
 let terminateBars = () => {};
-let clipRemovals: readonly (() => void)[] = [];
+let removals: readonly (() => void)[] = [];
 registerViewControls();
 let frameworkStateKey = defaultStateKey;
 
@@ -100,7 +101,8 @@ export const UiFramework = {
   CONTEXT_MENU_OFFSET: contextMenuOffset,
 
   frontstages: InternalFrontstageManager,
-  content: InternalContentViewManager,
+  /** The contents of the active screen. `dialogs` holds views that float over it, and go with it. */
+  content: { ...InternalContentViewManager, dialogs: contentDialogs },
   controls: InternalConfigurableUiManager,
   toolSettings: ToolSettingsManager,
   visibility: UiShowHideManager,
@@ -134,7 +136,8 @@ export const UiFramework = {
     InternalFrontstageManager.initialize();
     registerLayoutTools();
     terminateBars = initializeBars();
-    clipRemovals = [
+    removals = [
+      InternalFrontstageManager.onCloseFloatingContentsEvent.addListener(contentDialogs.closeAll),
       showCutsOfViews(),
       ViewClipDecoration.onSideMenuWanted.addListener((decoration, side, position) => {
         UiFramework.openContextMenu(createClipSideMenu(decoration, side), position, decoration.clipView.canvas);
@@ -151,6 +154,9 @@ export const UiFramework = {
   /** Closes all that is open, and forgets the application. */
   terminate(): void {
     for (const dialogs of [modalDialogs, modelessDialogs, contentDialogs]) dialogs.closeAll();
+    PopupManager.popups = [];
+    CursorPopupManager.clearPopups();
+    BackstageManager.close();
     KeyboardShortcutManager.shortcutContainer.emptyData();
     SyncUiEventDispatcher.clearConnectionEvents();
     setStateContainer(undefined);
@@ -159,12 +165,14 @@ export const UiFramework = {
     stopFollowingSettings();
     frameworkTexts.terminate();
     terminateBars();
-    for (const remove of clipRemovals) remove();
+    for (const remove of removals) remove();
     InternalFrontstageManager.terminate();
     childWindows.closeAll();
     setStageWindows(undefined);
     UiShowHideManager.terminate();
     setEmphasizeHandler(undefined);
+    for (const { id } of [...UiFramework.settingsManager.providers])
+      UiFramework.settingsManager.removeSettingsProvider(id);
     initialized = false;
   },
 

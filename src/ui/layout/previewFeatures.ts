@@ -66,12 +66,12 @@ export function PreviewFeaturesProvider({ features, children }: PreviewFeaturesP
 /** Leaves out what isn't a feature, and logs it. */
 export function trimToKnownFeaturesOnly(previewFeatures: object): PreviewFeatures {
   const entries = Object.entries(previewFeatures);
-  const unknownFeatures = entries.flatMap(([key]) => (key in knownFeatures ? [] : [key]));
+  const unknownFeatures = entries.flatMap(([key]) => (Object.hasOwn(knownFeatures, key) ? [] : [key]));
   if (unknownFeatures.length > 0)
     Logger.logWarning(
       getLoggerCategory("trimToKnownFeaturesOnly"),
       'Features used in "setPreviewFeatures" are unknown or no longer in preview',
       { unknownFeatures },
     );
-  return Object.fromEntries(entries.filter(([key]) => key in knownFeatures));
+  return Object.fromEntries(entries.filter(([key]) => Object.hasOwn(knownFeatures, key)));
 }

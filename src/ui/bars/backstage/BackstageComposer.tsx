@@ -1,6 +1,7 @@
 import { useMemo, useSyncExternalStore } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { Badge } from "#ui/kit/icons/Badge.tsx";
 import { SvgCheckmark } from "#ui/kit/icons/icons.tsx";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { PlainMenuItem } from "#ui/kit/overlay/Menu.tsx";
@@ -82,14 +83,15 @@ interface EntryProps {
 }
 
 function Entry({ item, isActive, onClick }: EntryProps) {
-  const { icon, iconNode } = item;
+  const icon = useConditionalProp(item.icon);
   const label = useConditionalProp(item.label);
   const tooltip = useConditionalProp(item.tooltip);
   const isDisabled = useConditionalProp(item.isDisabled);
   if (useConditionalProp(item.isHidden)) return null;
   return (
     <PlainMenuItem
-      startIcon={iconNode ?? (icon && <SpecIcon iconSpec={icon} />)}
+      startIcon={item.iconNode ?? (icon && <SpecIcon iconSpec={icon} />)}
+      badge={<Badge type={item.badgeKind ?? item.badge} />}
       endIcon={isActive && <SvgCheckmark />}
       title={tooltip}
       disabled={isDisabled}

@@ -2,6 +2,7 @@ import { type ReactNode, useMemo, useRef } from "react";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { OverflowContainer } from "#ui/kit/frame/OverflowContainer.tsx";
+import { Badge } from "#ui/kit/icons/Badge.tsx";
 import { SvgMore } from "#ui/kit/icons/icons.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import type { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
@@ -16,6 +17,7 @@ import {
 import { UiItemsManager } from "#ui/stage/items/UiItemsManager.ts";
 import { useProvidedItems } from "#ui/stage/items/useProvidedItems.ts";
 import { useConditionalProp } from "#ui/stage/sync/useConditionalValue.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { StatusBarField, StatusBarLabelIndicator, StatusBarPopover } from "./StatusBarField.tsx";
 import { combineItems, sortItems } from "./statusBarItems.ts";
 import "./StatusBar.css";
@@ -46,6 +48,7 @@ export function StatusBarComposer({ items }: StatusBarComposerProps) {
       aria-label={translate("statusBar.label")}
       className="uifw-status-bar"
       onKeyDown={useRovingFocus(bar)}
+      onPointerEnter={UiShowHideManager.handleWidgetMouseEnter}
     >
       <div className="uifw-status-left">
         {left.map((item) => (
@@ -117,6 +120,7 @@ function DockedStatusBarItem({ item }: { readonly item: StatusBarItem }): ReactN
       ) : (
         <SimpleItem item={item} />
       )}
+      <Badge type={item.badgeKind ?? item.badge} />
     </div>
   );
 }

@@ -8,11 +8,10 @@ import "./toolSettings.css";
 export function ToolSettingsWidgetContent() {
   const node = useToolSettingsNode();
   const frontstageDef = useActiveFrontstageDef();
+  const provider = InternalFrontstageManager.activeToolSettingsProvider?.uniqueId ?? "none";
   return (
-    <div
-      className="uifw-tool-settings-content"
-      data-toolsettings-provider={InternalFrontstageManager.activeToolSettingsProvider?.uniqueId ?? "none"}
-    >
+    // What people have begun to type belongs to the tool.
+    <div key={provider} className="uifw-tool-settings-content" data-toolsettings-provider={provider}>
       {node ?? frontstageDef?.activeToolEmptyNode ?? <EmptyToolSettingsLabel />}
     </div>
   );

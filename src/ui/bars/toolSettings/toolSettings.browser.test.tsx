@@ -34,6 +34,10 @@ class RouteTool extends PrimitiveTool {
   override async onRestartTool(): Promise<void> {}
 }
 
+class RoadTool extends RouteTool {
+  static override toolId = "Road";
+}
+
 let terminateBars = () => {};
 beforeAll(async () => {
   await VarnixApp.startup({ noRender: true });
@@ -86,4 +90,13 @@ test("apps may have each key press count, and locks in the editors", async () =>
   expect(screen.getByRole("button", { name: "Fixed" }).first().element().getBoundingClientRect().right).toBeLessThan(
     right,
   );
+});
+
+test("what people have begun to type for a tool isn't there for the next one", async () => {
+  const screen = await render(<ToolSettingsWidgetContent />, { wrapper: ThemeProvider });
+  await VarnixApp.toolAdmin.startPrimitiveTool(new RouteTool());
+  const width = screen.getByRole("textbox", { name: "Width" });
+  await userEvent.fill(width, "9");
+  await VarnixApp.toolAdmin.startPrimitiveTool(new RoadTool());
+  await expect.element(width).toHaveValue("3");
 });

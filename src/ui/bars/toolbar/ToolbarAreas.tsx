@@ -3,6 +3,7 @@ import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { type ToolbarItem, ToolbarOrientation, ToolbarUsage } from "#ui/stage/items/ToolbarItem.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
+import { NavigationAidHost } from "./NavigationAidHost.tsx";
 import { ToolbarComposer } from "./ToolbarComposer.tsx";
 import { useProximityOpacity } from "./useProximityOpacity.ts";
 import { useUiVisibility } from "./useUiVisibility.ts";
@@ -27,14 +28,14 @@ export function ToolWidgetComposer({ cornerItem, className, ...area }: ToolWidge
 }
 
 export interface NavigationWidgetComposerProps extends AreaProps {
-  /** What shows how the view is turned. */
+  /** What shows how the view is turned; what fits the view unless given. */
   readonly navigationAidHost?: ReactNode;
   readonly hideNavigationAid?: boolean;
 }
 
 /** What moves the view, at its top right. */
 export function NavigationWidgetComposer({
-  navigationAidHost,
+  navigationAidHost = <NavigationAidHost />,
   hideNavigationAid,
   className,
   ...area

@@ -1,5 +1,11 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { ViewClipByElementTool } from "#frontend/clip/ViewClipByElementTool.ts";
+import { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";
+import { ViewClipByRangeTool } from "#frontend/clip/ViewClipByRangeTool.ts";
+import { ViewClipByShapeTool } from "#frontend/clip/ViewClipByShapeTool.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
+import { MeasureLocationTool } from "#frontend/measure/MeasureLocationTool.ts";
 import { SelectionTool } from "#frontend/select/SelectionTool.ts";
 import type { ToolType } from "#frontend/tools/input/Tool.ts";
 import {
@@ -146,7 +152,31 @@ export const CoreTools = {
     });
   },
 
-  // Groups of tools
+  // Cutting and measuring
+
+  get sectionByPlaneCommandItemDef(): ToolItemDef {
+    return createTool(ViewClipByPlaneTool);
+  },
+
+  get sectionByElementCommandItemDef(): ToolItemDef {
+    return createTool(ViewClipByElementTool);
+  },
+
+  get sectionByRangeCommandItemDef(): ToolItemDef {
+    return createTool(ViewClipByRangeTool);
+  },
+
+  get sectionByShapeCommandItemDef(): ToolItemDef {
+    return createTool(ViewClipByShapeTool);
+  },
+
+  get measureDistanceToolItemDef(): ToolItemDef {
+    return createTool(MeasureDistanceTool);
+  },
+
+  get measureLocationToolItemDef(): ToolItemDef {
+    return createTool(MeasureLocationTool);
+  },
 
   get sectionToolGroup(): GroupItemDef {
     const items = findTools("ViewClip.");
@@ -207,7 +237,11 @@ function findTools(idStart: string): ToolItemDef[] {
   return VarnixApp.tools
     .getToolList()
     .filter(({ toolId }) => toolId.startsWith(idStart))
-    .map((toolClass) => ToolItemDef.createForTool(toolClass, { execute: () => toggleTool(toolClass) }));
+    .map(createTool);
+}
+
+function createTool(toolClass: ToolType): ToolItemDef {
+  return ToolItemDef.createForTool(toolClass, { execute: () => toggleTool(toolClass) });
 }
 
 /** Starts a tool. If it is active, it ends, and people select again. */

@@ -1,7 +1,6 @@
 import type { ReactNode } from "react";
 import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
 import { ContentToolWidgetComposer, ViewToolWidgetComposer } from "#ui/bars/toolbar/ToolbarAreas.tsx";
-import { NavigationAidHost } from "#ui/framework/views/NavigationAidHost.tsx";
 import { ContentGroup, type ContentGroupProps } from "#ui/stage/content/ContentGroup.ts";
 import { ContentGroupProvider } from "#ui/stage/content/ContentGroupProvider.ts";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
@@ -41,7 +40,7 @@ export function createStandardBars({
     },
     viewNavigation: {
       id: `${id}-viewNavigationTools`,
-      content: <ViewToolWidgetComposer navigationAid={<NavigationAidHost />} hideNavigationAid={hideNavigationAid} />,
+      content: <ViewToolWidgetComposer hideNavigationAid={hideNavigationAid} />,
     },
     toolSettings: hideToolSettings
       ? undefined

@@ -34,7 +34,7 @@ export class ViewportContentControl extends ContentControl {
   }
 
   /** What turns or moves the view that is shown. */
-  get navigationAidControl(): string | undefined {
+  override get navigationAidControl(): string | undefined {
     return this.shown && findNavigationAidId(this.shown.view);
   }
 }

@@ -1,10 +1,7 @@
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import type { ContentControl } from "#ui/stage/content/ContentControl.ts";
-import { activeModel } from "#ui/stage/state/activeModel.ts";
 import { type ConfigurableCreateInfo, NavigationAidControl } from "#ui/stage/widgets/ConfigurableUiControl.ts";
-import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
 import { CubeNavigationAid } from "#ui/view/cube/CubeNavigationAid.tsx";
 import { DrawingNavigationAid } from "#ui/view/drawing/DrawingNavigationAid.tsx";
 import { SheetNavigationAid } from "#ui/view/sheet/SheetNavigationAid.tsx";
@@ -72,19 +69,4 @@ export function findNavigationAidId(view: ViewState): string | undefined {
   if (view.is3d()) return CubeNavigationAidControl.navigationAidId;
   if (view.isSheetView()) return SheetNavigationAidControl.navigationAidId;
   return view.isDrawingView() ? DrawingNavigationAidControl.navigationAidId : undefined;
-}
-
-/** Makes the navigation aid of the active content, if that consists of the active viewport. */
-export function createNavigationAidControl(
-  activeContentControl: ContentControl | undefined,
-  navigationAidId: string | undefined,
-  activeViewport: ScreenViewport | undefined,
-): NavigationAidControl | undefined {
-  if (!activeContentControl || !navigationAidId || activeViewport !== activeContentControl.viewport) return undefined;
-  const { viewport } = activeContentControl;
-  const options = { varnix: viewport?.varnix ?? activeModel.getVarnixConnection(), viewport };
-  const control = InternalConfigurableUiManager.create(navigationAidId, navigationAidId, options);
-  if (!(control instanceof NavigationAidControl)) return undefined;
-  control.initialize();
-  return control;
 }

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
+import { createNavigationAidControl } from "#ui/bars/toolbar/NavigationAidHost.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
@@ -9,7 +10,6 @@ import { ConfigurableUiContext } from "#ui/stage/frontstage/ConfigurableUiContex
 import { activeModel } from "#ui/stage/state/activeModel.ts";
 import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 import { updateFrameworkState } from "#ui/stage/state/frameworkStore.ts";
-import { createNavigationAidControl } from "./navigationAidControls.tsx";
 import { registerViewControls } from "./registerViewControls.ts";
 import { ViewOverlayHost } from "./ViewOverlayHost.tsx";
 import {

@@ -7,6 +7,7 @@ import { Button } from "#ui/kit/input/Button.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { type PreviewFeatures, PreviewFeaturesProvider } from "#ui/layout/previewFeatures.ts";
 import { childWindows } from "#ui/layout/windows/ChildWindowManager.ts";
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
@@ -26,7 +27,7 @@ afterEach(async () => {
 });
 
 /** Shows the screen as after a new start: with a tree at the left and properties at the right. */
-async function start() {
+async function start(features?: PreviewFeatures) {
   await page.viewport(1200, 700);
   await InternalFrontstageManager.setActiveFrontstageDef(undefined);
   InternalFrontstageManager.terminate();
@@ -44,7 +45,9 @@ async function start() {
   await InternalFrontstageManager.setActiveFrontstage("review");
   const screen = await render(
     <ThemeProvider style={{ position: "fixed", inset: 0 }}>
-      <WidgetPanelsFrontstage />
+      <PreviewFeaturesProvider features={features}>
+        <WidgetPanelsFrontstage />
+      </PreviewFeaturesProvider>
     </ThemeProvider>,
   );
   await expect.element(screen.getByRole("tab", { name: "Tree" })).toBeVisible();
@@ -178,4 +181,26 @@ test("in a small window, one panel opens over the content, also when something e
   expect(listTabs()).toEqual(["Tree"]);
   await screen.getByRole("button", { name: "Properties" }).click();
   await expect.poll(listTabs).toEqual(["Properties"]);
+});
+
+test("an app learns where a floating panel is drawn, which is as large as its content", async () => {
+  const { screen, frontstageDef } = await start();
+  frontstageDef.floatWidget("tree", { x: 500, y: 200 });
+  const widget = screen.getByRole("region", { name: "Tree" });
+  await vi.waitFor(() => expect(widget.element().getBoundingClientRect().left).toBe(500));
+  const { left, top, right, bottom } = widget.element().getBoundingClientRect();
+  const id = frontstageDef.nineZoneState?.floatingWidgets.allIds[0];
+  expect(frontstageDef.getFloatingWidgetContainerBounds(id)).toEqual({ left, top, right, bottom });
+});
+
+test("people choose how far the panel at the bottom reaches, where an app lets them", async () => {
+  const { screen, frontstageDef } = await start({ horizontalPanelAlignment: true });
+  const target = { type: "panel", side: "bottom", newWidgetId: "below" } as const;
+  frontstageDef.dispatch({ type: "WIDGET_TAB_MOVE", id: "properties", target });
+  const panel = screen.getByRole("region", { name: "Bottom panel" });
+  const getLeft = () => panel.element().getBoundingClientRect().left;
+  await vi.waitFor(() => expect(getLeft()).toBe(0));
+  await panel.getByRole("button", { name: "Align" }).click();
+  await screen.getByRole("menuitemcheckbox", { name: "Centre" }).click();
+  await vi.waitFor(() => expect(getLeft()).toBe(300));
 });

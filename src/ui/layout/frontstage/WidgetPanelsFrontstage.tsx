@@ -3,6 +3,8 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { UiStateStorage } from "#ui/kit/foundation/UiStateStorage.ts";
 import { createLayoutStore, type LayoutDispatch, type LayoutStore } from "#ui/layout/LayoutContext.ts";
 import { NineZone } from "#ui/layout/NineZone.tsx";
+import { PreviewHorizontalPanelAlignFeatureProvider } from "#ui/layout/panels/horizontalAlignment.tsx";
+import { usePreviewFeatures } from "#ui/layout/previewFeatures.ts";
 import { StandardLayout, type StandardLayoutProps } from "#ui/layout/StandardLayout.tsx";
 import { WidgetPanelsFrontstageContent } from "#ui/stage/content/ContentLayout.tsx";
 import { frontstageEvents } from "#ui/stage/frontstage/activeFrontstage.ts";
@@ -46,7 +48,14 @@ export function WidgetPanelsFrontstage(props: WidgetPanelsFrontstageProps) {
     addEventListener("pagehide", close);
     return () => removeEventListener("pagehide", close);
   }, [frontstageDef]);
-  return frontstageDef && <ActiveFrontstage key={frontstageDef.id} {...props} frontstageDef={frontstageDef} />;
+  const { horizontalPanelAlignment } = usePreviewFeatures();
+  return (
+    frontstageDef && (
+      <PreviewHorizontalPanelAlignFeatureProvider enabled={horizontalPanelAlignment}>
+        <ActiveFrontstage key={frontstageDef.id} {...props} frontstageDef={frontstageDef} />
+      </PreviewHorizontalPanelAlignFeatureProvider>
+    )
+  );
 }
 
 interface ActiveFrontstageProps extends WidgetPanelsFrontstageProps {

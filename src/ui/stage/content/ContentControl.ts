@@ -22,4 +22,9 @@ export class ContentControl extends ConfigurableUiControl {
   get viewport(): ScreenViewport | undefined {
     return undefined;
   }
+
+  /** The id of what turns or moves that viewport's view, if the content wants another one than the usual. */
+  get navigationAidControl(): string | undefined {
+    return undefined;
+  }
 }

@@ -342,7 +342,7 @@ export class FrontstageDef {
   getFloatingWidgetContainerBounds(floatingWidgetId?: string): RectangleProps | undefined {
     const stored = floatingWidgetId && this.nineZoneState?.floatingWidgets.byId[floatingWidgetId]?.bounds;
     if (!stored) return undefined;
-    const selector = `div.nz-widget-floatingWidget[data-widget-id="${CSS.escape(floatingWidgetId)}"]`;
+    const selector = `.nz-widget-floatingWidget[data-widget-id="${CSS.escape(floatingWidgetId)}"]`;
     const drawn = document.querySelector(selector)?.getBoundingClientRect();
     const { left, top, right, bottom } = drawn ?? stored;
     return { left, top, right, bottom };
