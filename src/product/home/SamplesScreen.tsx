@@ -1,9 +1,5 @@
-import { sampleModelName } from "#common/host/sampleModelName.ts";
-import { reportFailure } from "#product/logging/reportFailure.ts";
 import { openSample } from "#product/models/openSample.ts";
 import { runOpening } from "#product/models/useOpening.ts";
-import { useAppState } from "#product/state/useAppState.ts";
-import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { prepareWorkspace } from "#product/viewer/showWorkspace.ts";
 import { SvgMore } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
@@ -11,17 +7,13 @@ import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { SvgHere } from "./icons.tsx";
 import { ModelTile } from "./ModelTile.tsx";
-import { loadDialogs } from "./ProjectRuns.tsx";
 import { text } from "./texts.ts";
+import { sampleName as name, useCopySample } from "./useCopySample.ts";
 import "./home.css";
-
-const name = sampleModelName.replace(/\.\w+$/, "");
 
 /** What comes with the host: it opens without a network, and without signing in. */
 export function SamplesScreen() {
-  const isSignedIn = useAppState(({ user }) => user !== undefined);
-  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
-  const canCopy = isSignedIn && !isOffline;
+  const copySample = useCopySample();
   return (
     <section className="home-main" aria-labelledby="samples">
       <div className="home-title">
@@ -40,13 +32,10 @@ export function SamplesScreen() {
             </span>
           }
           mark={
-            canCopy && (
+            copySample && (
               <DropdownMenu
                 menuItems={[
-                  <MenuItem
-                    key="copy-to-project"
-                    onClick={() => loadDialogs().then(({ openCopyToDaxel }) => openCopyToDaxel(name), reportFailure)}
-                  >
+                  <MenuItem key="copy-to-project" onClick={copySample}>
                     {text("copyToProject.action")}
                   </MenuItem>,
                 ]}

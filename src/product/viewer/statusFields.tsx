@@ -8,6 +8,7 @@ import { ToolAssistanceField } from "#ui/bars/statusBar/fields/ToolAssistanceFie
 import { StatusBarField } from "#ui/bars/statusBar/StatusBarField.tsx";
 import { type StatusBarItem, StatusBarItemUtilities, StatusBarSection } from "#ui/stage/items/StatusBarItem.ts";
 import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
+import { CopySampleField } from "./CopySampleField.tsx";
 import { ChangesField } from "./changes/ChangesField.tsx";
 
 const { createCustomItem } = StatusBarItemUtilities;
@@ -27,6 +28,7 @@ export const workspaceFields: UiItemsProvider = {
     createCustomItem("lumaro:snap", Right, 10, <SnapModeField />),
     createCustomItem("lumaro:scope", Right, 20, <SelectionScopeField />),
     createCustomItem("lumaro:selected", Right, 30, <SelectionInfoField />),
+    createCustomItem("lumaro:copySample", Right, 50, <CopySampleField />),
     createCustomItem("lumaro:changes", Right, 60, <ChangesField />),
     createCustomItem("lumaro:messages", Right, 70, <MessageCenterField />),
     ...hostFields,
