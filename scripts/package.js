@@ -1,5 +1,5 @@
 // Makes the folder and the archive from which people on Linux install the product: `npm run package -- --help` says how.
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto";
 import { cpSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
@@ -7,6 +7,7 @@ import { parseArgs } from "node:util";
 
 const help = `Options:
   --version 1.2.3        the product's version, else that of package.json
+  --prerelease           says in its title that it is for trying what comes next
   --services FILE        where the cloud services are: a "services.json"
   --feed ADDRESS         the folder on a server where installed products look for updates
   --key FILE             the Ed25519 key (PEM) that signs updates; needed with --feed
@@ -30,6 +31,7 @@ const readFiles = [
 const { values: options } = parseArgs({
   options: {
     version: { type: "string" },
+    prerelease: { type: "boolean" },
     services: { type: "string" },
     feed: { type: "string" },
     key: { type: "string" },
@@ -64,10 +66,10 @@ copy(process.execPath, "bin/node");
 copy(join(dirname(process.execPath), "..", "LICENSE"), "bin/LICENSE");
 await bundleHost(join(folder, "dist", "host"));
 const { description, type } = project;
-writeFileSync(
-  join(folder, "package.json"),
-  `${JSON.stringify({ name: "lumaro", version, description, type }, null, 2)}\n`,
-);
+// Without a repository, the version has to do.
+const buildId = spawnSync("git", ["rev-parse", "--short", "HEAD"], { encoding: "utf8" }).stdout?.trim() || undefined;
+const product = { name: "lumaro", version, buildId, isPrerelease: options.prerelease, description, type };
+writeFileSync(join(folder, "package.json"), `${JSON.stringify(product, null, 2)}\n`);
 if (options.services) {
   const { getLocalServiceAddresses } = await import("../src/common/host/ServiceAddresses.ts");
   const services = JSON.parse(readFileSync(options.services, "utf8"));

@@ -41,8 +41,6 @@ export interface FrontendInitOptions {
   /** As Node names it, such as "darwin". */
   readonly platform: string;
   readonly amplitudeSessionId: number;
-  /** "namespace:key" of a text that tells this host from others in the page's header. */
-  readonly instanceTitleKey?: string;
   readonly windowSettings: WindowSettings;
   readonly loggerLevels?: LoggerLevelsConfig;
   /** Absent in a build without cloud services. */

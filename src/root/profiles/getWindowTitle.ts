@@ -1,4 +1,4 @@
-import { isLumaroInE2E, isPackaged } from "#root/files/getLumaroVersion.ts";
+import { isLumaroInE2E, isPackaged, isPrerelease } from "#root/files/getLumaroVersion.ts";
 import { hostServices } from "#root/HostServices.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import type { ProfileInvocation } from "./ProfileInvocation.ts";
@@ -12,5 +12,9 @@ export async function getWindowTitle(invocation: ProfileInvocation | undefined):
   let title = appTitle || RootLocalization.translate("about.DaxelLumaro");
   if (!isPackaged()) title += ` ${RootLocalization.translate("devMode")}`;
   if (isLumaroInE2E()) title += ` (${RootLocalization.translate("header.title.e2e")})`;
+  if (isPrerelease()) {
+    const stage = process.env.VRNX_URL_PREFIX ? "qa" : "prod";
+    title += ` (${RootLocalization.translate(`header.title.${stage}`)})`;
+  }
   return title;
 }

@@ -5,7 +5,7 @@ import {
   type WindowSettings,
 } from "#common/host/FrontendInitOptions.ts";
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
-import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { getBuildId, isPackaged, isPrerelease } from "#root/files/getLumaroVersion.ts";
 
 /** What the page gets at its start. */
 export async function createFrontendInitOptions(
@@ -22,8 +22,8 @@ export async function createFrontendInitOptions(
     daxelId,
     appIsPackaged: isPackaged(),
     isDevModeEnabled: await isDevToolsEnabled(),
-    isPrerelease: false,
-    versions: { lumaro: versions.lumaro, lumaroBuild: "" },
+    isPrerelease: isPrerelease(),
+    versions: { lumaro: versions.lumaro, lumaroBuild: getBuildId() },
     language: windowSettings.language,
     platform: process.platform,
     amplitudeSessionId: Date.now(),

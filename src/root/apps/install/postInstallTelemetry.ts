@@ -1,5 +1,5 @@
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
-import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
+import { getBuildId, isPrerelease } from "#root/files/getLumaroVersion.ts";
 import { postTelemetry } from "#root/telemetry/TelemetrySink.ts";
 import type { InstallResult } from "./InstalledApps.ts";
 
@@ -13,8 +13,8 @@ export async function postInstallTelemetry(
     appId,
     newVersion: version,
     source,
-    buildId: getLumaroVersion(),
-    prerelease: false,
+    buildId: getBuildId(),
+    prerelease: isPrerelease(),
     devMode: await isDevToolsEnabled(),
     ...(isUpdate && { oldVersion: previousVersion }),
   };
