@@ -27,7 +27,7 @@ class Person {
     return new Person(started.use(await HostUnderTest.start({ folder, env }, profile)));
   }
 
-  /** Waits for something that begins with this text, or has it as its label, and returns where to click it. */
+  /** Waits for something that begins with this text, or has it as its label, and stands still. Returns where to click it. */
   async see(text: string): Promise<[x: number, y: number]> {
     const find = `(() => {
       const says = (element) => [element.textContent, element.ariaLabel, element.placeholder]
@@ -40,8 +40,15 @@ class Person {
         if (top && (element.contains(top) || top.contains(element))) return center;
       }
     })()`;
+    let last = "";
+    const findAtRest = async () => {
+      const place = await this.host.page.evaluate(find);
+      const isAtRest = String(place) === last;
+      last = String(place);
+      return isAtRest && place;
+    };
     try {
-      return (await vi.waitUntil(() => this.host.page.evaluate(find), { timeout: 60_000 })) as [number, number];
+      return (await vi.waitUntil(findAtRest, { timeout: 60_000 })) as [number, number];
     } catch {
       throw new Error(`There is no "${text}" on: ${await this.host.page.evaluate("document.body.innerText")}`);
     }
@@ -61,7 +68,9 @@ class Person {
   }
 }
 
-test("a day with a model: find, change, measure, cut, mark up and send, and somebody else has it", async () => {
+const findView = "JSON.stringify(_exposedForE2eTest.VarnixApp.viewManager.selectedView.view)";
+
+test("a day with a model: find, change, measure, cut, mark up and send, and somebody else answers", async () => {
   const ann = await Person.start("ann");
   const { page } = ann.host;
   await ann.click("Continue in the browser");
@@ -100,23 +109,38 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ben.click("Sample Building");
   await ben.see("Envelope");
 
-  await ann.click("On the map", "1 change to send", "What did you change?");
-  await ann.type("Thinner wall");
+  await ann.click("On the map", "Top", "1 change to send", "What did you change?");
+  await ann.type("Less fire rating");
   await ann.click("Send");
   await ann.see("All sent");
+  const view = await page.evaluate(findView);
   await ann.close();
 
   // People come back to the window.
   await ben.host.page.evaluate("window.dispatchEvent(new Event('focus'))");
   await ben.click("1 newer version");
-  await ben.see("Local User: Thinner wall");
+  await ben.see("Local User: Less fire rating");
   await ben.click("Get them", "Find in the model");
   await ben.type("Wall 2.2");
   await ben.click("Wall 2.2");
-  await ben.see("30 minutes");
+  await ben.click("30 minutes");
+  await ben.host.page.pressEnter();
+  await ben.click("90 minutes", "1 change to send", "What did you change?");
+  await ben.type("It must hold for 90");
+  await ben.click("Send");
+  await ben.see("All sent");
   await ben.close();
+
+  const install = new HostUnderTest({ folder, env, args: ["--profile", "ann", "install", "inspections"] });
+  expect([await install.exited, install.output]).toEqual([0, expect.stringContaining("is installed")]);
 
   const again = await Person.start("ann");
   await again.click("Sample Building");
-  await again.see("All sent");
-}, 300_000);
+  await again.see("Envelope");
+  expect(await again.host.page.evaluate(findView)).toBe(view);
+  await again.click("1 newer version");
+  await again.see("Local User: It must hold for 90");
+  await again.click("Get them", "Inspections");
+  await again.see("There are no notes yet");
+  await again.close();
+}, 600_000);
