@@ -4,6 +4,7 @@ import { Guid } from "#core/ids/Guid.ts";
 import type {
   CoordinateDto,
   FeatureCollection,
+  GisLayerOptions,
   GisLayerRecord,
   LayerDescription,
   PhotoRecord,
@@ -64,7 +65,7 @@ export class SiteClient {
   }
 
   /** How the geographic data are drawn. */
-  getGisLayerOptions(daxelId: string, signal?: AbortSignal): Promise<Readonly<Record<string, unknown>>> {
+  getGisLayerOptions(daxelId: string, signal?: AbortSignal): Promise<GisLayerOptions> {
     return this.get(`${toRoot(daxelId)}/gis/options`, signal);
   }
 

@@ -92,6 +92,18 @@ export interface GisLayerRecord {
   readonly gisInfo: readonly unknown[];
 }
 
+/** How a project's geographic data are drawn. Colours are those of CSS. */
+export interface GisLayerOptions {
+  /** As people know the layer. */
+  readonly layerId?: string;
+  readonly strokeColor?: string;
+  /** In pixels. */
+  readonly strokeWidth?: number;
+  readonly fillColor?: string;
+  /** From 0 to 1. */
+  readonly fillOpacity?: number;
+}
+
 /** Geographic data in GeoJSON. */
 export interface FeatureCollection {
   readonly type: "FeatureCollection";

@@ -1,3 +1,4 @@
+import type { MapWheelEvent } from "maplibre-gl";
 import { useEffect, useRef, useState } from "react";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { CameraBounds } from "#features/provisioning/geo/camera.ts";
@@ -17,12 +18,16 @@ import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
 import type { LayerProvider } from "./model/LayerProvider.ts";
 import { PinList } from "./pins/PinList.tsx";
 import { PinPopup } from "./popups/PinPopup.tsx";
+import { PinTooltip } from "./popups/PinTooltip.tsx";
 import { SiteMap, type SiteMapProps } from "./SiteMap.ts";
 import { SiteMapContext, useMapSelector, useSiteMap } from "./SiteMapContext.ts";
 import { useSiteMapTranslation } from "./siteMapTexts.ts";
 import { WeatherControls } from "./weather/WeatherControls.tsx";
 import type { WeatherUnitSystem } from "./weather/weatherUnits.ts";
 import "./GeoIndexingServiceMap.css";
+
+/** How far a turn of the wheel zooms when all are the same. */
+const wheelStep = 0.5;
 
 /** What a screen may want of its map. Events are the calls of `CustomMapEvents`. */
 export interface SiteMapCommands extends CustomMapEvents {
@@ -34,6 +39,14 @@ export interface SiteMapCommands extends CustomMapEvents {
   readonly openedSymbolId?: string | null;
   /** Brings a pin into the middle whenever another record is given. */
   readonly centerSymbol?: { readonly symbolId: string };
+  /** Whether pins have neither cards nor tool tips: their events say what people do. */
+  readonly isPinTooltipDisabled?: boolean;
+  /** Whether the map shows all pins as soon as they are there. */
+  readonly fitCameraOnSymbols?: boolean;
+  /** Whether each turn of the wheel zooms by the same step. */
+  readonly isStaticZoomingOn?: boolean;
+  /** The IANA name of the time zone in which times are shown. That of this computer unless given. */
+  readonly timeZone?: string;
   /** Pixels that the controls keep away from the edges of the map. */
   readonly controlsInset?: Readonly<Partial<Record<"top" | "bottom" | "left" | "right", number>>>;
 }
@@ -85,6 +98,7 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
   useTheme(siteMap);
   useReconnection(siteMap, isOnline, props.layerProviders);
   useCommands(siteMap, props);
+  useStaticZooming(siteMap, props.isStaticZoomingOn);
   const { top = 0, bottom = 0, left = 0, right = 0 } = props.controlsInset ?? {};
   const inset = { "--mapls-inset": `${top}px ${right}px ${bottom}px ${left}px` };
   return (
@@ -118,6 +132,7 @@ function Controls({
   layerProviders,
   onPopupClick,
   unitSystem = "metric",
+  timeZone,
 }: GeoIndexingServiceMapProps) {
   const siteMap = useSiteMap();
   const { translate } = useSiteMapTranslation();
@@ -141,6 +156,7 @@ function Controls({
     <>
       <PinList />
       <PinPopup onPopupClick={onPopupClick} />
+      <PinTooltip />
       <div className="mapls-controls">
         <div className="mapls-top-left">
           {drawing ? (
@@ -164,7 +180,7 @@ function Controls({
           <LayerInputsBox />
         </div>
         <div className="mapls-bottom-left">
-          <WeatherControls unitSystem={unitSystem} />
+          <WeatherControls unitSystem={unitSystem} timeZone={timeZone} />
           <OfflineIndicator isOnline={isOnline} />
         </div>
         <div className="mapls-bottom-right">
@@ -179,7 +195,7 @@ function Controls({
 /** Does what the owner of the map asks for, as soon as the pins are there. */
 function useCommands(
   siteMap: SiteMap | undefined,
-  { layerProviders, openedSymbolId, centerSymbol }: SiteMapCommands,
+  { layerProviders, openedSymbolId, centerSymbol, isPinTooltipDisabled = false, fitCameraOnSymbols }: SiteMapCommands,
 ): void {
   const [areLayersLoaded, setLoaded] = useState(false);
   useEffect(
@@ -196,13 +212,37 @@ function useCommands(
     void siteMap.loadLayers(layerProviders);
   }, [siteMap, layerProviders]);
   useEffect(() => {
-    if (!siteMap || !areLayersLoaded || openedSymbolId === undefined) return;
-    if (openedSymbolId === null) siteMap.pins.close();
-    else siteMap.pins.openById(openedSymbolId);
-  }, [siteMap, areLayersLoaded, openedSymbolId]);
+    if (siteMap && areLayersLoaded && fitCameraOnSymbols) siteMap.pins.showAll();
+  }, [siteMap, areLayersLoaded, fitCameraOnSymbols]);
+  useEffect(() => {
+    siteMap?.store.setState({ arePinTooltipsDisabled: isPinTooltipDisabled, tooltip: undefined });
+    if (!siteMap || !areLayersLoaded) return;
+    if (isPinTooltipDisabled || openedSymbolId === null) siteMap.pins.close();
+    else if (openedSymbolId !== undefined) siteMap.pins.openById(openedSymbolId);
+  }, [siteMap, areLayersLoaded, openedSymbolId, isPinTooltipDisabled]);
   useEffect(() => {
     if (siteMap && areLayersLoaded && centerSymbol) siteMap.pins.center(centerSymbol.symbolId);
   }, [siteMap, areLayersLoaded, centerSymbol]);
+}
+
+/** Zooms in steps about the pointer, in place of the map's own way. */
+function useStaticZooming(siteMap: SiteMap | undefined, isOn = false): void {
+  useEffect(() => {
+    if (!siteMap || !isOn) return;
+    const { control } = siteMap.map;
+    const zoom = ({ originalEvent }: MapWheelEvent) => {
+      originalEvent.preventDefault();
+      const { deltaY, offsetX, offsetY } = originalEvent;
+      const around = control.unproject([offsetX, offsetY]);
+      control.easeTo({ zoom: control.getZoom() - Math.sign(deltaY) * wheelStep, around, duration: 0 });
+    };
+    control.scrollZoom.disable();
+    control.on("wheel", zoom);
+    return () => {
+      control.off("wheel", zoom);
+      control.scrollZoom.enable();
+    };
+  }, [siteMap, isOn]);
 }
 
 /** The map's own colours follow the theme around it. */

@@ -210,3 +210,57 @@ test("the card of a photo points to its marker", async () => {
     await userEvent.keyboard("{Escape}");
   }
 });
+
+test("a pin says what it is under the pointer and when clicked, unless the owner of the map does that", async () => {
+  const onSymbolClick = vi.fn();
+  const { container, rerender } = await render(show({ onSymbolClick }));
+  const pin = page.getByRole("button", { name: "Issues: Title of one-I2" });
+  const act = async (...types: readonly string[]) => {
+    await vi.waitUntil(() => pin.query());
+    const { left, top, width, height } = pin.element().getBoundingClientRect();
+    const place = { bubbles: true, clientX: left + width / 2, clientY: top + height / 2 };
+    for (const type of types)
+      container.querySelector(".mapls-canvas canvas")?.dispatchEvent(new MouseEvent(type, place));
+  };
+  const title = page.getByText("Title of one-I2", { exact: true });
+  await act("mousemove");
+  await expect.element(title).toHaveClass("mapls-tooltip");
+  await act("mousedown", "mouseup", "click");
+  await expect.element(page.getByRole("heading", { name: "Title of one-I2" })).toBeVisible();
+  await rerender(show({ onSymbolClick, isPinTooltipDisabled: true }));
+  await expect.element(title).not.toBeInTheDocument();
+  await act("mouseout", "mousemove", "mousedown", "mouseup", "click");
+  expect(onSymbolClick).toHaveBeenCalledTimes(2);
+  expect(title.query()).toBeNull();
+});
+
+test("the owner of the map says what people can do with a photo", async () => {
+  const photo = { id: "p", title: "Roof", location: toPlace(0, 0), thumbnailId: "small", imageId: "large" };
+  const [open, enlarge] = [vi.fn(), vi.fn()];
+  const popupOptions = { buttons: [{ label: "Open", onClick: open }], onImageClick: enlarge };
+  await render(show({ layerProviders: [{ type: "thumbnail", id: "photos", data: [photo], popupOptions }] }));
+  await page.getByRole("button", { name: "Roof" }).click();
+  const card = page.getByRole("region", { name: "Roof" });
+  await card.getByRole("button", { name: "Open" }).click();
+  await card.getByRole("heading").click();
+  expect([open.mock.calls, enlarge.mock.calls]).toEqual([[[photo]], []]);
+  card.element().querySelector<HTMLElement>(".mapls-photo-button")?.click();
+  expect(enlarge).toHaveBeenCalledWith(photo);
+});
+
+test("each turn of the wheel zooms by half a level where the owner of the map wants that", async () => {
+  const { container } = await render(show({ isStaticZoomingOn: true }));
+  await vi.waitUntil(() => listOnMap().length === 2);
+  const getDistance = () => {
+    const [left, right] = onMap
+      .getByRole("listitem")
+      .elements()
+      .map((item) => item.getBoundingClientRect().left);
+    return Math.abs(right - left);
+  };
+  const before = getDistance();
+  const turn = { deltaY: 7, clientX: 500, clientY: 300, bubbles: true, cancelable: true };
+  const canvas = container.querySelector(".mapls-canvas canvas");
+  for (let i = 0; i < 2; i++) canvas?.dispatchEvent(new WheelEvent("wheel", turn));
+  await vi.waitUntil(() => Math.abs(getDistance() / before - 0.5) < 0.01);
+});

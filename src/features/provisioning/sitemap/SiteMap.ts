@@ -16,7 +16,9 @@ import { toPolygon } from "./layers/toPolygon.ts";
 import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
 import { ExtendedMap, emptyFeatures } from "./model/ExtendedMap.ts";
 import type {
+  GeoJsonLayerProvider,
   LayerProvider,
+  PolygonLayerProvider,
   SheetLayerProvider,
   SymbolLayerProvider,
   ThumbnailLayerProvider,
@@ -160,11 +162,8 @@ export class SiteMap {
       case "boundary":
         return this.createBoundaryLayer(id, zIndex);
       case "polygon": {
-        const { data, strokeColor, fillColor, fillOpacity } = provider;
-        const layer = strokeColor
-          ? new GeoJsonLayer(this.map, id, zIndex, { strokeColor, fillColor, fillOpacity })
-          : this.createThemedLayer(id, zIndex, "accent");
-        layer.setData(toPolygon(data));
+        const layer = this.createAreaLayer(provider, zIndex, "accent");
+        layer.setData(toPolygon(provider.data));
         return layer;
       }
       case "sheet":
@@ -176,7 +175,7 @@ export class SiteMap {
       case "gis": {
         const data = provider.data ?? (await this.archive.getGeoJson(this.props.daxelId, this.signal));
         this.signal.throwIfAborted();
-        const layer = this.createThemedLayer(id, zIndex, "label");
+        const layer = this.createAreaLayer(provider, zIndex, "label");
         layer.setData((data ?? emptyFeatures) as GeoJSON.GeoJSON);
         return layer;
       }
@@ -239,6 +238,17 @@ export class SiteMap {
       getLabel: (photos: readonly PhotoRecord[]) => photos.map(({ title }) => title).join(", "),
       onClick: (pins, place) => this.pins.show(pins, 0, place),
     });
+  }
+
+  /** The colour of the theme counts for layers without one of their own. */
+  private createAreaLayer(
+    provider: PolygonLayerProvider | GeoJsonLayerProvider,
+    zIndex: number,
+    color: keyof MapColors,
+  ): GeoJsonLayer {
+    const { id, strokeColor, strokeWidth, fillColor, fillOpacity } = provider;
+    if (!strokeColor) return this.createThemedLayer(id, zIndex, color);
+    return new GeoJsonLayer(this.map, id, zIndex, { strokeColor, strokeWidth, fillColor, fillOpacity });
   }
 
   private createThemedLayer(id: string, zIndex: number, color: keyof MapColors): GeoJsonLayer {

@@ -39,8 +39,11 @@ export class LayerManager {
     const wanted = new Map(providers.map((provider) => [provider.id, provider]));
     for (const [id, entry] of this.entries) {
       const provider = wanted.get(id);
-      if (provider && JSON.stringify(provider) === JSON.stringify(entry.provider) && !entry.failure) wanted.delete(id);
-      else {
+      if (provider && JSON.stringify(provider) === JSON.stringify(entry.provider) && !entry.failure) {
+        // Its functions may be others.
+        entry.provider = provider;
+        wanted.delete(id);
+      } else {
         this.entries.delete(id);
         entry.layer?.dispose();
       }
@@ -49,6 +52,11 @@ export class LayerManager {
     for (const entry of added) this.entries.set(entry.provider.id, entry);
     this.publish();
     await Promise.all(added.map((entry) => this.load(entry)));
+  }
+
+  /** Returns what a layer was made of. */
+  getProvider(id: string): LayerProvider | undefined {
+    return this.entries.get(id)?.provider;
   }
 
   setVisible(id: string, isVisible: boolean): void {

@@ -1,4 +1,4 @@
-import type { LayerDescription } from "#clients/site/siteRecords.ts";
+import type { GisLayerOptions, LayerDescription } from "#clients/site/siteRecords.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { LayerProvider } from "#features/provisioning/sitemap/model/LayerProvider.ts";
 import type { SiteArchive } from "#features/provisioning/sitemap/store/SiteArchive.ts";
@@ -10,29 +10,43 @@ export async function fetchLayerProviders(
   daxelId: string,
   signal: AbortSignal,
 ): Promise<readonly LayerProvider[]> {
-  const [descriptions, photos] = await Promise.all([
+  const [descriptions, photos, gisOptions] = await Promise.all([
     archive.getLayers(daxelId, signal),
     archive.getPhotos(daxelId, signal),
+    // Without them the data have the colours of the theme.
+    archive.getGeoJsonOptions(daxelId, signal).catch((): GisLayerOptions => ({})),
   ]);
-  const providers = descriptions.flatMap((description, orderIndex) => toLayerProvider(description, orderIndex) ?? []);
+  const providers = descriptions.flatMap(
+    (description, orderIndex) => toLayerProvider(description, orderIndex, gisOptions) ?? [],
+  );
   if (photos.length === 0) return providers;
   // Photos are things on the map like pins: they stand with them.
   const groupName = providers.find(({ type }) => type === "symbol")?.groupName;
   return [...providers, { type: "thumbnail", id: "photos", groupName, data: photos, orderIndex: providers.length }];
 }
 
-function toLayerProvider(description: LayerDescription, orderIndex: number): LayerProvider | undefined {
+function toLayerProvider(
+  description: LayerDescription,
+  orderIndex: number,
+  { layerId: gisName, strokeColor, strokeWidth, fillColor, fillOpacity }: GisLayerOptions,
+): LayerProvider | undefined {
   const { type, layerId: id, name, groupName, image, sheets = [], tiles = [] } = description;
   const common = { id, name, groupName, orderIndex };
   switch (type) {
     case "symbol":
       return { ...common, type, pinImage: image, icon: image?.replace("_pin", "_icon") };
     case "boundary":
-    case "gis":
       return { ...common, type };
+    case "gis":
+      return { ...common, type, name: name ?? gisName, strokeColor, strokeWidth, fillColor, fillOpacity };
     case "polygon": {
-      const { coordinates: data = [], fillColor, fillOpacity, strokeColor } = description;
-      return { ...common, type, data, fillColor, fillOpacity, strokeColor };
+      const { coordinates: data = [] } = description;
+      const style = {
+        fillColor: description.fillColor,
+        fillOpacity: description.fillOpacity,
+        strokeColor: description.strokeColor,
+      };
+      return { ...common, type, data, ...style };
     }
     case "tile":
       if (id === "weather") return { ...common, type: "weather", isVisible: false };

@@ -31,29 +31,43 @@ export interface SymbolLayerProvider extends BaseProvider {
   readonly icon?: string;
 }
 
+/** What people can do with a photo on its card. */
+export interface PhotoPopupOptions {
+  readonly buttons?: readonly { readonly label: string; readonly onClick: (photo: PhotoRecord) => void }[];
+  /** Without it a click on the picture does nothing. */
+  readonly onImageClick?: (photo: PhotoRecord) => void;
+}
+
 /** Photos at the places where they were taken. */
 export interface ThumbnailLayerProvider extends BaseProvider {
   readonly type: "thumbnail";
   readonly data: readonly PhotoRecord[];
+  readonly popupOptions?: PhotoPopupOptions;
 }
 
 export interface ProjectBoundaryLayerProvider extends BaseProvider {
   readonly type: "boundary";
 }
 
-/** An area in colour. */
-export interface PolygonLayerProvider extends BaseProvider {
-  readonly type: "polygon";
-  /** A ring: its last position is the first one again. */
-  readonly data: readonly CoordinateDto[];
+/** CSS colours. Without that of the lines, a layer has a colour of the theme. */
+interface AreaStyle {
   /** From 0 to 1. */
   readonly fillOpacity?: number;
   readonly fillColor?: string;
   readonly strokeColor?: string;
+  /** In pixels. */
+  readonly strokeWidth?: number;
+}
+
+/** An area in colour. */
+export interface PolygonLayerProvider extends BaseProvider, AreaStyle {
+  readonly type: "polygon";
+  /** A ring: its last position is the first one again. */
+  readonly data: readonly CoordinateDto[];
 }
 
 /** Points, lines and areas of the project's geographic data. */
-export interface GeoJsonLayerProvider extends BaseProvider {
+export interface GeoJsonLayerProvider extends BaseProvider, AreaStyle {
   readonly type: "gis";
   /** Asked of the map service unless given. */
   readonly data?: FeatureCollection;

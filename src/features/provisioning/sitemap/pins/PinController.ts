@@ -74,6 +74,7 @@ export class PinController {
     control.on("mousemove", ({ point }) => {
       if (!store.getState().drawing) this.hover(this.findAt(point), point);
     });
+    control.on("mouseout", ({ point }) => this.hover(undefined, point));
     // Other bubbles stand there then.
     control.on("zoomend", () => void control.once("idle", () => this.follow()));
   }
@@ -130,7 +131,7 @@ export class PinController {
   /** Opens the card of pins. It points to the one that it shows, unless there is a place that stands for all. */
   show(pins: readonly MapPin[], index = 0, place?: Position): void {
     const pin = pins[index];
-    if (!pin) return;
+    if (!pin || this.props.store.getState().arePinTooltipsDisabled) return;
     const { longitude, latitude } = pin.record.location;
     const target = place ?? ([longitude, latitude] as const);
     let extent: readonly [number, number] = [photoHeight, 0];
@@ -139,7 +140,7 @@ export class PinController {
       this.mark.show(target, place ? undefined : this.images.get(pin.layerId));
       extent = place ? [bubbleRadius + 6, bubbleRadius + 6] : [pinHeight * 1.3, 0];
     }
-    this.props.store.setState({ opened: { pins, index, place: target, extent } });
+    this.props.store.setState({ opened: { pins, index, place: target, extent }, tooltip: undefined });
     this.props.getEvents().onPopupShow?.(pin.record.id);
   }
 
@@ -184,12 +185,23 @@ export class PinController {
     this.show(opened.pins, opened.index, isAlone ? undefined : nearest?.place);
   }
 
+  /** Brings all pins that are shown into sight. */
+  showAll(): void {
+    this.props.map.showPlaces(this.source.listVisible().map(({ record }) => record.location));
+  }
+
   private hover(found: DrawnPin | undefined, pixel: { readonly x: number; readonly y: number }): void {
     const { hovered } = this;
     if (found?.key === hovered?.key) return;
     this.hovered = found;
-    this.props.map.control.getCanvas().style.cursor = found ? "pointer" : "";
-    const events = this.props.getEvents();
+    const { map, store, getEvents } = this.props;
+    map.control.getCanvas().style.cursor = found ? "pointer" : "";
+    const { opened, arePinTooltipsDisabled } = store.getState();
+    const title = found?.pin?.record.title;
+    // The card of an open pin says it already.
+    const isTold = arePinTooltipsDisabled || (opened && opened.pins[opened.index] === found?.pin);
+    store.setState({ tooltip: title && !isTold ? { title, pixel: { x: pixel.x, y: pixel.y } } : undefined });
+    const events = getEvents();
     if (hovered) events[hovered.pin ? "onSymbolMouseOut" : "onClusterMouseOut"]?.(toEventArgs(hovered, pixel));
     if (found) events[found.pin ? "onSymbolMouseOver" : "onClusterMouseOver"]?.(toEventArgs(found, pixel));
   }
@@ -223,12 +235,14 @@ export class PinController {
     const pins = await this.source.getClusteredPins(clusterId, count).catch(() => []);
     if (pins.length === 0) return;
     // Pins at one place never come apart.
-    if (count <= maxPaged || this.props.map.control.getZoom() >= maxFitZoom) {
+    const { map, store } = this.props;
+    const isPaged = count <= maxPaged && !store.getState().arePinTooltipsDisabled;
+    if (isPaged || map.control.getZoom() >= maxFitZoom) {
       this.show(pins, 0, place);
       return;
     }
     this.close();
-    this.props.map.showPlaces(pins.map(({ record }) => record.location));
+    map.showPlaces(pins.map(({ record }) => record.location));
   }
 }
 

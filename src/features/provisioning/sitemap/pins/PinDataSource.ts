@@ -51,6 +51,14 @@ export class PinDataSource {
     return this.pins.get(String(pinId));
   }
 
+  /** Returns the pins of all layers that aren't hidden. */
+  listVisible(): readonly MapPin[] {
+    return this.pins
+      .values()
+      .filter(({ layerId }) => this.layers.get(layerId)?.isVisible)
+      .toArray();
+  }
+
   /** Returns all pins that a bubble stands for. */
   async getClusteredPins(clusterId: number, count: number): Promise<readonly MapPin[]> {
     const leaves = await this.source.getClusterLeaves(clusterId, count, 0);

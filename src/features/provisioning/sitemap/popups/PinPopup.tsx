@@ -23,7 +23,7 @@ export function PinPopup(props: PinPopupProps) {
 }
 
 function Card({ opened, onPopupClick }: PinPopupProps & { readonly opened: OpenedPins }) {
-  const { pins } = useSiteMap();
+  const { pins, layers } = useSiteMap();
   const { translate } = useSiteMapTranslation();
   const card = useRef<HTMLElement>(null);
   useCardPlace(card, opened);
@@ -36,6 +36,8 @@ function Card({ opened, onPopupClick }: PinPopupProps & { readonly opened: Opene
     };
   }, []);
   const pin = opened.pins[opened.index];
+  const provider = layers.getProvider(pin.layerId);
+  const photoOptions = provider?.type === "thumbnail" ? provider.popupOptions : undefined;
   const count = opened.pins.length;
   const close = () => pins.close();
   return (
@@ -51,7 +53,7 @@ function Card({ opened, onPopupClick }: PinPopupProps & { readonly opened: Opene
       {pin.kind === "symbol" ? (
         <SymbolPopupContent pin={pin.record} layerId={pin.layerId} onIdClick={onPopupClick} onClose={close} />
       ) : (
-        <ThumbnailPopupContent key={pin.record.id} photo={pin.record} onClose={close} />
+        <ThumbnailPopupContent key={pin.record.id} {...photoOptions} photo={pin.record} onClose={close} />
       )}
       {count > 1 && (
         <footer>

@@ -1,17 +1,19 @@
 import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { Picture } from "#features/provisioning/sitemap/controls/Picture.tsx";
+import type { PhotoPopupOptions } from "#features/provisioning/sitemap/model/LayerProvider.ts";
 import { useSiteMapTranslation } from "#features/provisioning/sitemap/siteMapTexts.ts";
 import { SvgClose } from "#ui/kit/icons/icons.tsx";
-import { IconButton } from "#ui/kit/input/Button.tsx";
+import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 
-export interface ThumbnailPopupContentProps {
+export interface ThumbnailPopupContentProps extends PhotoPopupOptions {
   readonly photo: PhotoRecord;
   readonly onClose: () => void;
 }
 
-/** A photo with its title. */
-export function ThumbnailPopupContent({ photo, onClose }: ThumbnailPopupContentProps) {
+/** A photo with its title, and what people can do with it. */
+export function ThumbnailPopupContent({ photo, buttons = [], onImageClick, onClose }: ThumbnailPopupContentProps) {
   const { translate } = useSiteMapTranslation();
+  const picture = <Picture imageId={photo.imageId} className="mapls-photo" alt={photo.title} />;
   return (
     <>
       <header>
@@ -21,7 +23,22 @@ export function ThumbnailPopupContent({ photo, onClose }: ThumbnailPopupContentP
           <SvgClose />
         </IconButton>
       </header>
-      <Picture imageId={photo.imageId} className="mapls-photo" alt={photo.title} />
+      {onImageClick ? (
+        <button type="button" className="mapls-photo-button" onClick={() => onImageClick(photo)}>
+          {picture}
+        </button>
+      ) : (
+        picture
+      )}
+      {buttons.length > 0 && (
+        <div className="mapls-photo-buttons">
+          {buttons.map(({ label, onClick }) => (
+            <Button key={label} size="small" onClick={() => onClick(photo)}>
+              {label}
+            </Button>
+          ))}
+        </div>
+      )}
     </>
   );
 }

@@ -1,6 +1,7 @@
 import type { SiteClient } from "#clients/site/SiteClient.ts";
 import type {
   FeatureCollection,
+  GisLayerOptions,
   LayerDescription,
   PhotoRecord,
   PinRecord,
@@ -54,6 +55,11 @@ export class SiteArchive {
       const layer = layers.find(({ type }) => type === "geojson");
       return layer && layer.gisInfo.length > 0 ? this.props.site.getGisLayerData(daxelId, signal) : undefined;
     });
+  }
+
+  /** How those data are drawn. */
+  getGeoJsonOptions(daxelId: string, signal: AbortSignal): Promise<GisLayerOptions> {
+    return this.read(`${daxelId}/gis-options`, () => this.props.site.getGisLayerOptions(daxelId, signal));
   }
 
   /** Pictures need no token, and get none. */

@@ -17,6 +17,12 @@ export interface OpenedPins {
   readonly extent: readonly [up: number, down: number];
 }
 
+export interface PinTooltip {
+  readonly title: string;
+  /** Where the pointer is, in pixels from the top left corner of the map. */
+  readonly pixel: { readonly x: number; readonly y: number };
+}
+
 export interface BoundaryState {
   readonly data?: ProjectBoundaryDto;
   readonly isLoading: boolean;
@@ -42,6 +48,10 @@ export interface SiteMapState {
   readonly layers: readonly LayerState[];
   readonly boundary: BoundaryState;
   readonly opened?: OpenedPins;
+  /** Whether pins have neither cards nor tool tips: the owner of the map shows what they are. */
+  readonly arePinTooltipsDisabled: boolean;
+  /** What is said of the pin under the pointer. */
+  readonly tooltip?: PinTooltip;
   /** While somebody draws a boundary. */
   readonly drawing?: DrawingState;
   /** The weather, when the map has it. */
@@ -55,6 +65,7 @@ export type SiteMapStore = StoreApi<SiteMapState>;
 export function createSiteMapStore(): SiteMapStore {
   return createStore<SiteMapState>(() => ({
     layers: [],
+    arePinTooltipsDisabled: false,
     boundary: { isLoading: false, isInitialized: false, isUnsaved: false },
   }));
 }

@@ -18,16 +18,22 @@ type SubLayer = (typeof weatherSubLayers)[number];
 /** Milliseconds between two steps of the animation, and how far one goes. */
 const [interval, step] = [700, 600_000];
 
+export interface WeatherControlsProps {
+  readonly unitSystem: WeatherUnitSystem;
+  /** The IANA name of the time zone in which times are shown. */
+  readonly timeZone?: string;
+}
+
 /** Plays the weather, and says what its colours mean. Shown while the layer is. */
-export function WeatherControls({ unitSystem }: { readonly unitSystem: WeatherUnitSystem }) {
+export function WeatherControls(props: WeatherControlsProps) {
   const weather = useMapSelector((state) => state.weather);
   const isVisible = useMapSelector(({ layers }) =>
     layers.some(({ type, isVisible }) => type === "weather" && isVisible),
   );
-  return weather && isVisible ? <Player weather={weather} unitSystem={unitSystem} /> : null;
+  return weather && isVisible ? <Player weather={weather} {...props} /> : null;
 }
 
-function Player({ weather, unitSystem }: { readonly weather: WeatherLayer; readonly unitSystem: WeatherUnitSystem }) {
+function Player({ weather, unitSystem, timeZone }: WeatherControlsProps & { readonly weather: WeatherLayer }) {
   const { translate } = useSiteMapTranslation();
   const [subLayer, setSubLayer] = useState<SubLayer>("radar");
   const options = useWeatherOptions(subLayer);
@@ -49,9 +55,11 @@ function Player({ weather, unitSystem }: { readonly weather: WeatherLayer; reado
     return () => clearInterval(timer);
   }, [isPlaying, start, end]);
   const format = (value: number) =>
-    new Intl.DateTimeFormat(document.documentElement.lang || undefined, { hour: "numeric", minute: "2-digit" }).format(
-      value,
-    );
+    new Intl.DateTimeFormat(document.documentElement.lang || undefined, {
+      hour: "numeric",
+      minute: "2-digit",
+      timeZone,
+    }).format(value);
   const now = Date.now();
   return (
     <section className="mapls-float mapls-weather" aria-label={translate("layerTypes.weather")}>
