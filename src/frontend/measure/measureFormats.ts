@@ -16,6 +16,17 @@ export function getFormatterSpecByQuantityType(kindOfQuantityName: string): Form
   return type && AppServices.quantityFormatter.findFormatterSpecByQuantityType(type);
 }
 
+/** Returns the format that people have chosen for a kind of quantity. Ask anew when formats have changed. */
+export async function getFormatterSpecByKoQAndPersistenceUnit(
+  kindOfQuantityName: string,
+  persistenceUnitName: string,
+): Promise<FormatterSpec | undefined> {
+  const { formatsProvider, quantityFormatter } = AppServices;
+  const formatProps = await formatsProvider.getFormat(kindOfQuantityName, quantityFormatter.activeUnitSystem);
+  if (!formatProps) return getFormatterSpecByQuantityType(kindOfQuantityName);
+  return quantityFormatter.createFormatterSpec({ persistenceUnitName, formatProps, formatName: kindOfQuantityName });
+}
+
 /**
  * Returns a function that writes values of a kind of quantity as people want them at the time; `undefined` as long as
  * there is no format.

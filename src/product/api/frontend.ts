@@ -230,6 +230,15 @@ export { Uint32Set } from "#core/ids/Uint32Set.ts";
 export { Logger } from "#core/logging/Logger.ts";
 export { StopWatch } from "#core/time/StopWatch.ts";
 export { VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
+export { ViewClipByElementTool } from "#frontend/clip/ViewClipByElementTool.ts";
+export { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";
+export { ViewClipByRangeTool } from "#frontend/clip/ViewClipByRangeTool.ts";
+export { ViewClipByShapeTool } from "#frontend/clip/ViewClipByShapeTool.ts";
+export { ViewClipClearTool } from "#frontend/clip/ViewClipClearTool.ts";
+export { ViewClipControlArrow } from "#frontend/clip/ViewClipControlArrow.ts";
+export { ViewClipDecoration } from "#frontend/clip/ViewClipDecoration.ts";
+export { ViewClipPlanesModifyTool, ViewClipShapeModifyTool } from "#frontend/clip/ViewClipModifyTool.ts";
+export { type ViewClipEventHandler, ViewClipTool } from "#frontend/clip/ViewClipTool.ts";
 export { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 export { BriefcaseTxns } from "#frontend/connection/BriefcaseTxns.ts";
 export { lookupEntityClass, registerEntityState } from "#frontend/connection/entityClasses.ts";
@@ -248,6 +257,13 @@ export { getMinScaleViewW, Marker } from "#frontend/decorations/Marker.ts";
 export { Cluster } from "#frontend/decorations/MarkerSet.ts";
 export { IconSprites, Sprite } from "#frontend/decorations/Sprite.ts";
 export { computeChordToleranceFromPointAndRadius } from "#frontend/geolocation/computeChordToleranceFromPointAndRadius.ts";
+export {
+  ProjectExtentsClipDecoration,
+  ProjectLocationChanged,
+} from "#frontend/geolocation/ProjectExtentsClipDecoration.ts";
+export { ProjectGeolocationNorthTool } from "#frontend/geolocation/ProjectGeolocationNorthTool.ts";
+export { LabelDecoration, ProjectGeolocationPointTool } from "#frontend/geolocation/ProjectGeolocationPointTool.ts";
+export { UndoAllTool } from "#frontend/geolocation/UndoAllTool.ts";
 export { pointFromTarsi, transformFromTarsi } from "#frontend/maps/clouds/fromTarsi.ts";
 export { getHeightAverage, getHeightRange } from "#frontend/maps/ground/getHeightRange.ts";
 export { getNationalMapSources, getSourcesFromQuery } from "#frontend/maps/imagery/arcgis/findArcGisSources.ts";
@@ -282,6 +298,28 @@ export { ThreeDTileFormatInterpreter } from "#frontend/maps/reality/ThreeDTileFo
 export { TPCFormatInterpreter } from "#frontend/maps/reality/TPCFormatInterpreter.ts";
 export type { TerrainProvider, TerrainProviderRegistry } from "#frontend/maps/terrain/TerrainProviderRegistry.ts";
 export type { TerrainMesh, TerrainSource } from "#frontend/maps/terrain/TerrainSource.ts";
+export { MarkupHandles } from "#frontend/markup/edit/MarkupHandles.ts";
+export { MarkupSelection } from "#frontend/markup/edit/MarkupSelection.ts";
+export { MarkupUndoManager } from "#frontend/markup/edit/MarkupUndoManager.ts";
+export { ModifyHandle } from "#frontend/markup/edit/ModifyHandle.ts";
+export { RotateHandle } from "#frontend/markup/edit/RotateHandle.ts";
+export {
+  AddAction,
+  DeleteAction,
+  ModifyAction,
+  RepositionAction,
+  UndoAction,
+} from "#frontend/markup/edit/undoActions.ts";
+export { VertexHandle } from "#frontend/markup/edit/VertexHandle.ts";
+export { Markup, type MarkupData } from "#frontend/markup/Markup.ts";
+export { MarkupApp } from "#frontend/markup/MarkupApp.ts";
+export type { MarkupProps } from "#frontend/markup/markupProps.ts";
+export { EditTextTool } from "#frontend/markup/tools/EditTextTool.ts";
+export { MarkupTool } from "#frontend/markup/tools/MarkupTool.ts";
+export { PlaceTextTool } from "#frontend/markup/tools/PlaceTextTool.ts";
+export { RedlineTool } from "#frontend/markup/tools/RedlineTool.ts";
+export { SelectTool } from "#frontend/markup/tools/SelectTool.ts";
+export { CircleTool, EllipseTool, LineTool, RectangleTool } from "#frontend/markup/tools/shapeTools.ts";
 export { adjustPoint } from "#frontend/measure/adjustPoint.ts";
 export { MeasureAreaByPointsTool } from "#frontend/measure/MeasureAreaByPointsTool.ts";
 export { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
@@ -294,7 +332,10 @@ export {
 export { MeasureLabel } from "#frontend/measure/MeasureLabel.ts";
 export { MeasureLocationTool } from "#frontend/measure/MeasureLocationTool.ts";
 export { MeasureMarker } from "#frontend/measure/MeasureMarker.ts";
-export { getFormatterSpecByQuantityType } from "#frontend/measure/measureFormats.ts";
+export {
+  getFormatterSpecByKoQAndPersistenceUnit,
+  getFormatterSpecByQuantityType,
+} from "#frontend/measure/measureFormats.ts";
 export { DialogButtonType } from "#frontend/property/DialogButtonDef.ts";
 export { DialogProperty } from "#frontend/property/DialogItem.ts";
 export {
@@ -523,7 +564,9 @@ export {
   viewGlobalLocation,
 } from "#frontend/viewport/viewGlobalLocation.ts";
 export { ClipPlane } from "#geometry/clip/ClipPlane.ts";
+export { ClipMaskXYZRangePlanes, ClipPrimitive, ClipShape } from "#geometry/clip/ClipPrimitive.ts";
 export { ClipUtilities } from "#geometry/clip/ClipUtilities.ts";
+export { ClipVector } from "#geometry/clip/ClipVector.ts";
 export { ConvexClipPlaneSet } from "#geometry/clip/ConvexClipPlaneSet.ts";
 export { UnionOfConvexClipPlaneSets } from "#geometry/clip/UnionOfConvexClipPlaneSets.ts";
 export { Arc3d, type Arc3dProps } from "#geometry/curves/Arc3d.ts";

@@ -1,5 +1,8 @@
 // What apps in the page import from "@lumaro/host": the host itself, and how apps find their own files.
 
+export type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
+export type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
+export type { LayerProvider, PhotoPopupOptions } from "#features/provisioning/sitemap/model/LayerProvider.ts";
 export { AppInitializationData } from "#product/apps/AppInitializationData.ts";
 export { fetchLumaroAppJson, LumaroAppProtocolError, resolveAppPaths } from "#product/apps/appPaths.ts";
 export { extendBarrel } from "#product/apps/extendBarrel.ts";

@@ -17,6 +17,8 @@ export { createTraceFromTimerResults } from "#features/developer/panels/createTr
 export { FpsTracker } from "#features/developer/panels/FpsTracker.ts";
 export { MemoryPanel } from "#features/developer/panels/MemoryPanel.ts";
 export { CategoriesTreeComponent, defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
+export { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
+export { ViewDisplayWidget, type ViewDisplayWidgetProps } from "#features/panels/display/ViewDisplayWidget.tsx";
 export { compareHierarchyNodeKeys } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
 export {
   defineModelsTree,

@@ -14,8 +14,8 @@ interface AppearanceChange<Value> {
   readonly numArgs: number;
   /** `undefined` for what makes no sense. */
   parse(...args: string[]): Value | undefined;
-  /** What is `undefined` in the result is as in the model again. */
-  toProps(value: Value): FeatureAppearanceProps;
+  /** What is `undefined` in the result is as in the model again. Returns `undefined` for a value that there isn't. */
+  toProps(value: Value): FeatureAppearanceProps | undefined;
 }
 
 const { Code0, Code1, Code2, Code3, Code4, Code5, Code6, Code7 } = LinePixels;
@@ -23,7 +23,9 @@ const lineCodes = [Code0, Code1, Code2, Code3, Code4, Code5, Code6, Code7];
 
 const transparency = change("transparency", parseNumber, (value) => ({ transparency: value }));
 const lineWeight = change("lineWeight", parseNumber, (weight) => ({ weight }));
-const lineCode = change("lineCode", parseLineCode, (code) => ({ linePixels: lineCodes[code] }));
+const lineCode = change("lineCode", parseLineCode, (code) =>
+  code in lineCodes ? { linePixels: lineCodes[code] } : undefined,
+);
 const locate = change("locate", parseBoolean, (isOn) => ({ nonLocatable: isOn ? undefined : true }));
 const emphasized = change("emphasized", parseBoolean, (isOn) => ({ emphasized: isOn || undefined }));
 const ignoresMaterials = change("ignoresMaterials", parseBoolean, (isOn) => ({ ignoresMaterial: isOn || undefined }));
@@ -94,8 +96,9 @@ function defineModelTool<Value>(id: string, change: AppearanceChange<Value>) {
 
     /** Resolves to whether there is such a model. */
     override async run(value: Value, name?: string): Promise<boolean> {
-      const { selectedView } = AppServices.viewManager;
-      if (!changeModelAppearanceOverrides(selectedView, change.toProps(value), name)) return false;
+      const overrides = change.toProps(value);
+      if (!overrides || !changeModelAppearanceOverrides(AppServices.viewManager.selectedView, overrides, name))
+        return false;
       const target = name === undefined ? translate("targets.allModels") : translate("targets.model", { name });
       report(change, target, value);
       return true;
@@ -150,8 +153,9 @@ function defineRealityModelTool<Value>(id: string, change: AppearanceChange<Valu
 
     override async run(value: Value, index = -1): Promise<boolean> {
       const { selectedView } = AppServices.viewManager;
-      if (!selectedView) return false;
-      if (!changeRealityModelAppearanceOverrides(selectedView, change.toProps(value), index)) return true;
+      const overrides = change.toProps(value);
+      if (!selectedView || !overrides) return false;
+      if (!changeRealityModelAppearanceOverrides(selectedView, overrides, index)) return true;
       const target = translate(index < 0 ? "targets.allRealityModels" : "targets.realityModel", { index });
       report(change, target, value);
       return true;

@@ -57,7 +57,7 @@ export class SkySphereTool extends DisplayStyleTool {
 }
 
 /**
- * Shows how the view is drawn as JSON, which `ApplyRenderingStyleTool` takes. Those of all=1 varnix=1 project=1 map=1
+ * Shows how the view is drawn as JSON, which `ApplyRenderingStyleTool` takes. Those of all=1 inModel=1 project=1 map=1
  * drawingAids=1 say what else goes into it; copy=1 puts it on the clipboard, and quote=1 makes it one argument of a key-in.
  */
 export class SaveRenderingStyleTool extends DisplayStyleTool {

@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
+import { PropertyEditorParamTypes } from "#frontend/property/PropertyDescription.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { initializeBars } from "#ui/bars/initializeBars.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
@@ -13,7 +14,15 @@ import { ToolSettingsWidgetContent } from "./ToolSettingsWidgetContent.tsx";
 class RouteTool extends PrimitiveTool {
   static override toolId = "Route";
   readonly width = new DialogProperty<number>({ name: "width", displayLabel: "Width", typename: "number" }, 3);
-  readonly isClosed = new DialogProperty({ name: "closed", displayLabel: "Closed", typename: "boolean" }, false);
+  readonly isClosed = new DialogProperty(
+    {
+      name: "closed",
+      displayLabel: "Closed",
+      typename: "boolean",
+      editor: { params: [{ type: PropertyEditorParamTypes.SuppressEditorLabel, suppressLabelPlaceholder: true }] },
+    },
+    false,
+  );
   readonly taken: unknown[] = [];
   hasWidth = true;
 
@@ -65,6 +74,7 @@ test("what people enter reaches the tool, and what the tool changes reaches them
   tool.syncToolSettingsProperties([tool.width.syncItem, tool.isClosed.syncItem]);
   await expect.element(width).toHaveValue("6");
   await expect.element(screen.getByLabelText("Closed")).toBeDisabled();
+  expect(screen.getByText("Closed").element().clientWidth, "only for screen readers").toBe(1);
 
   tool.hasWidth = false;
   tool.reloadToolSettingsProperties();

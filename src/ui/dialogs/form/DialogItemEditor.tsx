@@ -1,8 +1,10 @@
 import { useContext, useMemo } from "react";
 import type { BaseDialogItem, DialogItem } from "#frontend/property/DialogItem.ts";
+import { PropertyEditorParamTypes } from "#frontend/property/PropertyDescription.ts";
 import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
 import type { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
+import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { SvgLock, SvgLockUnlocked } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
@@ -55,14 +57,21 @@ function isSettingValue(value: unknown): value is string | number | boolean | Da
 /** Says what a setting is, with the lock that holds its value, if it has one. */
 export function EditorLabel({ uiDataProvider, item }: DialogItemProps) {
   const { isDisabled } = useDialogItem(uiDataProvider, item);
-  const { name, displayLabel } = item.property;
+  const { name, displayLabel, editor } = item.property;
+  const suppression = editor?.params?.find((params) => params.type === PropertyEditorParamTypes.SuppressEditorLabel);
   const { hasLocksInEditors } = useContext(FormOptionsContext);
   return (
     <>
       {item.lockProperty && !hasLocksInEditors && (
         <LockEditor uiDataProvider={uiDataProvider} item={item.lockProperty} />
       )}
-      <label htmlFor={name} className="uifw-editor-label" data-disabled={isDisabled || undefined}>
+      <label
+        htmlFor={name}
+        // Screen readers name the editor by it all the same.
+        className={joinClasses("uifw-editor-label", suppression?.suppressLabelPlaceholder && "dxu-visually-hidden")}
+        data-suppressed={suppression !== undefined || undefined}
+        data-disabled={isDisabled || undefined}
+      >
         {displayLabel || name}
       </label>
     </>
