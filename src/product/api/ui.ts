@@ -19,7 +19,23 @@ export { MemoryPanel } from "#features/developer/panels/MemoryPanel.ts";
 export { CategoriesTreeComponent, defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
 export { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
 export { ViewDisplayWidget, type ViewDisplayWidgetProps } from "#features/panels/display/ViewDisplayWidget.tsx";
+export { createPredicateBasedHierarchyDefinition } from "#features/panels/hierarchy/definition/createPredicateBasedHierarchyDefinition.ts";
+export type {
+  HierarchyDefinition,
+  HierarchyLevelDefinition,
+  HierarchyNodesDefinition,
+} from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
+export {
+  createNodesQueryClauseFactory,
+  type NodeSelectClauseProps,
+} from "#features/panels/hierarchy/definition/NodesQueryClauseFactory.ts";
+export { HierarchyFilteringPath } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
+export { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
 export { compareHierarchyNodeKeys } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
+export type { HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
+export { createVarnixHierarchyProvider } from "#features/panels/hierarchy/provider/VarnixHierarchyProviderImpl.ts";
+export { RowsLimitExceededError } from "#features/panels/hierarchy/reading/RowsLimitExceededError.ts";
+export { createVarnixAccess, type VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 export {
   defineModelsTree,
   ModelsTreeComponent,
@@ -32,9 +48,13 @@ export {
 } from "#features/panels/properties/PropertyGridComponent.tsx";
 export type { PreferencesStorage } from "#features/panels/properties/useEmptyValuesSetting.ts";
 export { SelectionTable, type SelectionTableProps } from "#features/panels/table/SelectionTable.tsx";
+export { FilterLimitExceededError, findInstancesByLabel } from "#features/panels/tree/findInstancesByLabel.ts";
 export { createTreeWidget } from "#features/panels/tree/widget/createTreeWidget.tsx";
 export type { SelectableTreeContentProps } from "#features/panels/tree/widget/SelectableTreeContent.tsx";
 export type { TreeDefinition, TreeRenderProps } from "#features/panels/tree/widget/TreeDefinition.ts";
+export { HierarchyTree, type HierarchyTreeProps } from "#features/panels/visibility/HierarchyTree.tsx";
+export type { VisibilityHandler } from "#features/panels/visibility/VisibilityHandler.ts";
+export type { VisibilityStatus } from "#features/panels/visibility/VisibilityStatus.ts";
 export { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 export { Content } from "#features/presentation/content/Content.ts";
 export { Descriptor } from "#features/presentation/content/Descriptor.ts";

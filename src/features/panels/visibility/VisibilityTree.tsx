@@ -13,7 +13,10 @@ import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierar
 import { type LevelFilterSource, useLevelFilter } from "#features/panels/tree/filter/useLevelFilter.tsx";
 import { formatNumber } from "#features/panels/tree/formatNumber.ts";
 import type { SelectionMode } from "#features/panels/tree/select/getSelectionAction.ts";
-import { useUnifiedTreeSelection } from "#features/panels/tree/select/useUnifiedTreeSelection.ts";
+import {
+  type UnifiedTreeSelectionProps,
+  useUnifiedTreeSelection,
+} from "#features/panels/tree/select/useUnifiedTreeSelection.ts";
 import { isTreeModelHierarchyNode, type TreeModelHierarchyNode } from "#features/panels/tree/state/TreeModel.ts";
 import { TreeHeader, type TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
 import { TreeRenderer } from "#features/panels/tree/TreeRenderer.tsx";
@@ -45,11 +48,14 @@ export interface VisibilityTreeProps {
   readonly sourceName: string;
   /** The model, or whatever else the tree is about. Later trees of the same name begin with what was open in this one. */
   readonly owner: object;
-  readonly searchLabel: string;
+  /** There is no search without it. */
+  readonly searchLabel?: string;
   /** `undefined` until it is known what the tree is about. */
   readonly getHierarchyProvider: ((filtering?: HierarchyFilter) => HierarchyProvider) | undefined;
-  readonly createVisibilityHandler: (() => VisibilityHandler) | undefined;
+  /** There are no eyes without it. */
+  readonly createVisibilityHandler?: (() => VisibilityHandler) | undefined;
   readonly selectionStorage: SelectionStorage;
+  readonly createSelectableForGenericNode?: UnifiedTreeSelectionProps["createSelectableForGenericNode"];
   readonly selectionMode?: SelectionMode;
   readonly search: TreeFiltering;
   /** Leaves only some nodes in the tree: those that people look for, or others. */
@@ -65,7 +71,7 @@ export interface VisibilityTreeProps {
   readonly ref?: Ref<VisibilityTreeHandle>;
 }
 
-/** A tree with a search above it, whose eyes say what the view shows, and change that. */
+/** A tree that can have a search above it, and eyes that say what the view shows, and change that. */
 export function VisibilityTree(props: VisibilityTreeProps) {
   const {
     label,
@@ -73,6 +79,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
     searchLabel,
     getHierarchyProvider,
     selectionStorage,
+    createSelectableForGenericNode,
     selectionMode,
     search,
     onFilterChanged,
@@ -89,7 +96,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
     onLoad: telemetry.onPerformanceMeasured,
   });
   const { rows, actions, isFiltered } = tree;
-  const selection = useUnifiedTreeSelection({ sourceName, selectionStorage });
+  const selection = useUnifiedTreeSelection({ sourceName, selectionStorage, createSelectableForGenericNode });
   const { getStatus, changeVisibility } = useHierarchyVisibility(props.createVisibilityHandler);
   const levelFilter = useLevelFilter(isFiltered ? undefined : props.levelFilterSource, actions, () =>
     telemetry.onFeatureUsed({ featureId: "hierarchy-level-filtering" }),
@@ -151,18 +158,22 @@ export function VisibilityTree(props: VisibilityTreeProps) {
         density={props.density}
         buttons={props.buttons}
         menu={menu}
-        filteringProps={{
-          label: searchLabel,
-          onFilterStart: (text) => {
-            telemetry.onFeatureUsed({ featureId: "filtering" });
-            search.applyFilter(text);
-          },
-          onFilterClear: search.clearFilter,
-          onSelectedChanged: (index) => search.setActiveMatchIndex(index - 1),
-          resultCount: isSearching ? matches.length : undefined,
-          selectedIndex: search.activeMatchIndex + 1,
-          isDisabled: props.isSearchDisabled,
-        }}
+        filteringProps={
+          searchLabel === undefined
+            ? undefined
+            : {
+                label: searchLabel,
+                onFilterStart: (text) => {
+                  telemetry.onFeatureUsed({ featureId: "filtering" });
+                  search.applyFilter(text);
+                },
+                onFilterClear: search.clearFilter,
+                onSelectedChanged: (index) => search.setActiveMatchIndex(index - 1),
+                resultCount: isSearching ? matches.length : undefined,
+                selectedIndex: search.activeMatchIndex + 1,
+                isDisabled: props.isSearchDisabled,
+              }
+        }
       />
       {isEmpty ? (
         <p className="tw-no-data" role="status">
@@ -189,7 +200,9 @@ export function VisibilityTree(props: VisibilityTreeProps) {
             <>
               {levelFilter.renderButtons(node)}
               <NodeCount node={node} />
-              <EyeButton status={getStatus(node)} onChange={(isShown) => change(node, isShown)} />
+              {props.createVisibilityHandler && (
+                <EyeButton status={getStatus(node)} onChange={(isShown) => change(node, isShown)} />
+              )}
             </>
           )}
           getFilterOpener={levelFilter.getOpener}
