@@ -1,13 +1,12 @@
-import { useCallback, useMemo, useState, useSyncExternalStore } from "react";
+import { useCallback, useEffect, useMemo, useState, useSyncExternalStore } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { HierarchyFilteringPath } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
 import type { HierarchyFilter } from "#features/panels/hierarchy/HierarchyProvider.ts";
-import { createVarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
+import { type CreateVarnixAccessProps, createVarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 import { FilterLimitExceededError } from "#features/panels/tree/findInstancesByLabel.ts";
 import type { TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
 import { useFiltering } from "#features/panels/tree/useFiltering.ts";
-import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts";
 import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
 import {
   type CategoryInfo,
@@ -17,9 +16,7 @@ import {
 } from "#features/panels/visibility/displayCategories.ts";
 import { getContentCounts } from "#features/panels/visibility/sharedCounts.ts";
 import { createProviderFactory, useTreeContent } from "#features/panels/visibility/useTreeContent.ts";
-import { VisibilityTree } from "#features/panels/visibility/VisibilityTree.tsx";
-import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
-import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { VisibilityTree, type VisibilityTreeProps } from "#features/panels/visibility/VisibilityTree.tsx";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
 import { SvgVisibilityHalf, SvgVisibilityHide, SvgVisibilityShow } from "#ui/kit/icons/icons.tsx";
 import { createCategoriesTreeDefinition, findCategoriesTreePaths } from "./CategoriesTreeDefinition.ts";
@@ -31,21 +28,23 @@ import {
 import { CategoriesVisibilityHandler } from "./CategoriesVisibilityHandler.ts";
 import { type CategoriesViewType, getCategoryClasses } from "./categoryClasses.ts";
 
-export interface CategoriesTreeProps {
-  readonly varnix: VarnixConnection;
+export interface CategoriesTreeProps
+  extends CreateVarnixAccessProps,
+    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "density"> {
   readonly activeView: Viewport;
-  readonly selectionStorage: SelectionStorage;
   readonly hierarchyConfig?: CategoriesTreeHierarchyConfig;
-  readonly density?: TreeDensity;
+  /** Called with the categories that the tree is filtered to, or nothing when it shows all. */
+  readonly onCategoriesFiltered?: (categories: ReadonlySet<Id64String> | undefined) => void;
 }
 
 /** The categories of what a view can show. */
 export function CategoriesTree(props: CategoriesTreeProps) {
   const { varnix, activeView, selectionStorage, hierarchyConfig = defaultCategoriesTreeHierarchyConfig } = props;
+  const { getSchemaContext, hierarchyLevelSizeLimit, onCategoriesFiltered } = props;
   const { translate } = useTreeWidgetTranslation();
   const viewType = useViewType(activeView);
   const load = useCallback(async () => {
-    const varnixAccess = createVarnixAccess({ varnix });
+    const varnixAccess = createVarnixAccess({ varnix, getSchemaContext, hierarchyLevelSizeLimit });
     const counts = getContentCounts(varnix, getCategoryClasses(viewType).element);
     const idsCache = await CategoriesTreeIdsCache.load({
       queryExecutor: varnixAccess,
@@ -55,7 +54,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
     });
     const definition = createCategoriesTreeDefinition({ varnixAccess, idsCache });
     return { varnixAccess, idsCache, getHierarchyProvider: createProviderFactory(varnixAccess, definition) };
-  }, [varnix, viewType, hierarchyConfig]);
+  }, [varnix, getSchemaContext, hierarchyLevelSizeLimit, viewType, hierarchyConfig]);
   const content = useTreeContent(varnix, load);
   const search = useFiltering();
   const { filter } = search;
@@ -73,6 +72,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
       setFilteredCategories(content && filtering && getFilteredCategories(filtering, content.idsCache)),
     [content],
   );
+  useEffect(() => onCategoriesFiltered?.(filteredCategories), [filteredCategories, onCategoriesFiltered]);
   return (
     <VisibilityTree
       label={translate("categoriesTree.label")}
@@ -82,6 +82,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
       getHierarchyProvider={content?.getHierarchyProvider}
       createVisibilityHandler={createVisibilityHandler}
       selectionStorage={selectionStorage}
+      selectionMode={props.selectionMode}
       density={props.density}
       search={search}
       getFilteredPaths={getFilteredPaths}

@@ -1,21 +1,25 @@
 import { Focus, ListTree } from "lucide-react";
-import { useCallback, useMemo, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { HierarchyFilteringPath } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
 import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
 import type { HierarchyFilter } from "#features/panels/hierarchy/HierarchyProvider.ts";
 import { FilterLimitExceededError } from "#features/panels/tree/findInstancesByLabel.ts";
 import { useFocusedKeys, useForeignSelectionChange } from "#features/panels/tree/select/useForeignSelection.ts";
 import type { TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
 import { useFiltering } from "#features/panels/tree/useFiltering.ts";
-import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts";
 import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
-import { VisibilityTree, type VisibilityTreeHandle } from "#features/panels/visibility/VisibilityTree.tsx";
+import { joinFilters } from "#features/panels/visibility/useTreeContent.ts";
+import type { VisibilityHandler } from "#features/panels/visibility/VisibilityHandler.ts";
+import {
+  VisibilityTree,
+  type VisibilityTreeHandle,
+  type VisibilityTreeProps,
+} from "#features/panels/visibility/VisibilityTree.tsx";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { Selectables } from "#features/presentation/selection/Selectables.ts";
-import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
-import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
 import { createChildrenRuleset } from "./createChildrenRuleset.ts";
@@ -23,19 +27,28 @@ import { createSelectionPaths, findModelsTreePaths, toFilteringPaths } from "./c
 import { getFilteredModels } from "./getFilteredModels.ts";
 import { defaultModelsTreeHierarchyConfig, type ModelsTreeHierarchyConfig } from "./ModelsTreeHierarchyConfig.ts";
 import { ModelsTreeVisibilityHandler } from "./ModelsTreeVisibilityHandler.ts";
-import { useModelsTree } from "./useModelsTree.ts";
+import { type CreateInstanceKeyPaths, type UseModelsTreeProps, useModelsTree } from "./useModelsTree.ts";
 import { useModelsTreeButtons } from "./useModelsTreeButtons.tsx";
 
 const SvgFocus = createLineIcon(Focus);
 const SvgShowInTree = createLineIcon(ListTree);
 
-export interface ModelsTreeProps {
-  readonly varnix: VarnixConnection;
+export interface ModelsTreeProps
+  extends Omit<UseModelsTreeProps, "hierarchyConfig">,
+    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "selectionPredicate" | "density"> {
   /** The view that the eyes are about; without it there are none. */
   readonly activeView?: Viewport;
-  readonly selectionStorage: SelectionStorage;
   readonly hierarchyConfig?: ModelsTreeHierarchyConfig;
-  readonly density?: TreeDensity;
+  /** Finds what people look for. The tree looks at labels without it. */
+  readonly getFilteredPaths?: (props: {
+    readonly createInstanceKeyPaths: CreateInstanceKeyPaths;
+    readonly filter: string;
+    readonly signal: AbortSignal;
+  }) => Promise<readonly HierarchyFilteringPath[]>;
+  /** Called with the models that the tree is filtered to, or nothing when it shows all. */
+  readonly onModelsFiltered?: (models: readonly Id64String[] | undefined) => void;
+  /** Changes what the eyes say and do. Keep this and the other functions the same between renders. */
+  readonly wrapVisibilityHandler?: (handler: VisibilityHandler) => VisibilityHandler;
 }
 
 const sourceName = "Models tree";
@@ -43,8 +56,9 @@ const sourceName = "Models tree";
 /** The models of a connection with their categories and elements. */
 export function ModelsTree(props: ModelsTreeProps) {
   const { varnix, activeView, selectionStorage, hierarchyConfig = defaultModelsTreeHierarchyConfig } = props;
+  const { getFilteredPaths: findPaths, onModelsFiltered, wrapVisibilityHandler } = props;
   const { translate } = useTreeWidgetTranslation();
-  const content = useModelsTree(varnix, hierarchyConfig);
+  const content = useModelsTree({ ...props, hierarchyConfig });
   const search = useFiltering();
   const { filter } = search;
   const varnixKey = createVarnixKey(varnix);
@@ -54,20 +68,31 @@ export function ModelsTree(props: ModelsTreeProps) {
 
   const getFilteredPaths = useMemo(() => {
     if (!content) return undefined;
-    if (focusedKeys) return async () => toFilteringPaths(await createSelectionPaths(content, focusedKeys));
-    return filter !== "" && !isFocused ? () => findModelsTreePaths(content, filter) : undefined;
-  }, [content, filter, focusedKeys, isFocused]);
+    const createInstanceKeyPaths: CreateInstanceKeyPaths = async (keys) =>
+      toFilteringPaths(await createSelectionPaths(content, keys));
+    if (focusedKeys) return () => createInstanceKeyPaths(focusedKeys);
+    if (filter === "" || isFocused) return undefined;
+    return (signal: AbortSignal) =>
+      findPaths?.({ createInstanceKeyPaths, filter, signal }) ?? findModelsTreePaths(content, filter);
+  }, [content, filter, focusedKeys, isFocused, findPaths]);
   const createVisibilityHandler = useMemo(() => {
     const idsCache = content?.idsCache;
-    return idsCache && activeView && (() => new ModelsTreeVisibilityHandler({ viewport: activeView, idsCache }));
-  }, [content, activeView]);
+    if (!idsCache || !activeView) return undefined;
+    return () => {
+      const handler = new ModelsTreeVisibilityHandler({ viewport: activeView, idsCache });
+      return wrapVisibilityHandler?.(handler) ?? handler;
+    };
+  }, [content, activeView, wrapVisibilityHandler]);
 
   const [filteredModels, setFilteredModels] = useState<readonly Id64String[]>();
   const onFilterChanged = useCallback(
-    (filtering: HierarchyFilter | undefined) =>
-      setFilteredModels(content && filtering && getFilteredModels(filtering.paths, content.idsCache)),
+    (filtering: HierarchyFilter | undefined) => {
+      const filter = joinFilters(content?.part, filtering);
+      setFilteredModels(content && filter && getFilteredModels(filter.paths, content.idsCache));
+    },
     [content],
   );
+  useEffect(() => onModelsFiltered?.(filteredModels), [filteredModels, onModelsFiltered]);
   const displayButtons = useModelsTreeButtons({ varnix, viewport: activeView, filteredModels });
 
   const levelFilterSource = useMemo(
@@ -121,6 +146,8 @@ export function ModelsTree(props: ModelsTreeProps) {
       getHierarchyProvider={content?.getHierarchyProvider}
       createVisibilityHandler={createVisibilityHandler}
       selectionStorage={selectionStorage}
+      selectionMode={props.selectionMode}
+      selectionPredicate={props.selectionPredicate}
       density={props.density}
       levelFilterSource={levelFilterSource}
       search={search}

@@ -18,7 +18,14 @@ export interface HierarchyTreeProps
   extends CreateVarnixAccessProps,
     Pick<
       VisibilityTreeProps,
-      "label" | "selectionStorage" | "selectionMode" | "createSelectableForGenericNode" | "buttons" | "menu" | "density"
+      | "label"
+      | "selectionStorage"
+      | "selectionMode"
+      | "selectionPredicate"
+      | "createSelectableForGenericNode"
+      | "buttons"
+      | "menu"
+      | "density"
     > {
   /** Says which nodes the tree has. Keep this and the other functions the same between renders. */
   readonly getHierarchyDefinition: (varnixAccess: VarnixAccess) => HierarchyDefinition;

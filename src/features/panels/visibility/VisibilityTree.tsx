@@ -42,7 +42,8 @@ export interface VisibilityTreeHandle {
   reveal(path: readonly Id64String[]): Promise<void>;
 }
 
-export interface VisibilityTreeProps {
+export interface VisibilityTreeProps
+  extends Pick<UnifiedTreeSelectionProps, "createSelectableForGenericNode" | "selectionPredicate"> {
   readonly label: string;
   /** Names the tree as the source of what people select in it. */
   readonly sourceName: string;
@@ -55,7 +56,6 @@ export interface VisibilityTreeProps {
   /** There are no eyes without it. */
   readonly createVisibilityHandler?: (() => VisibilityHandler) | undefined;
   readonly selectionStorage: SelectionStorage;
-  readonly createSelectableForGenericNode?: UnifiedTreeSelectionProps["createSelectableForGenericNode"];
   readonly selectionMode?: SelectionMode;
   readonly search: TreeFiltering;
   /** Leaves only some nodes in the tree: those that people look for, or others. */
@@ -79,7 +79,6 @@ export function VisibilityTree(props: VisibilityTreeProps) {
     searchLabel,
     getHierarchyProvider,
     selectionStorage,
-    createSelectableForGenericNode,
     selectionMode,
     search,
     onFilterChanged,
@@ -96,7 +95,13 @@ export function VisibilityTree(props: VisibilityTreeProps) {
     onLoad: telemetry.onPerformanceMeasured,
   });
   const { rows, actions, isFiltered } = tree;
-  const selection = useUnifiedTreeSelection({ sourceName, selectionStorage, createSelectableForGenericNode });
+  const { createSelectableForGenericNode, selectionPredicate } = props;
+  const selection = useUnifiedTreeSelection({
+    sourceName,
+    selectionStorage,
+    createSelectableForGenericNode,
+    selectionPredicate,
+  });
   const { getStatus, changeVisibility } = useHierarchyVisibility(props.createVisibilityHandler);
   const levelFilter = useLevelFilter(isFiltered ? undefined : props.levelFilterSource, actions, () =>
     telemetry.onFeatureUsed({ featureId: "hierarchy-level-filtering" }),

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { HierarchyDefinition } from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
+import { joinHierarchyFilteringPaths } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
 import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
 import { createVarnixHierarchyProvider } from "#features/panels/hierarchy/provider/VarnixHierarchyProviderImpl.ts";
 import type { VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
@@ -31,15 +32,29 @@ export function useTreeContent<T>(varnix: VarnixConnection, load: () => Promise<
   return state.content;
 }
 
-/** Returns what makes the providers of a tree, whose groups speak the user's language. */
+/**
+ * Returns what makes the providers of a tree, whose groups speak the user's language. `part` leaves only some ways in the
+ * tree, whatever people look for.
+ */
 export function createProviderFactory(
   varnixAccess: VarnixAccess,
   hierarchyDefinition: HierarchyDefinition,
+  part?: HierarchyFilter,
 ): GetHierarchyProvider {
   const localizedStrings = {
     other: TreeWidget.translate("presentation-hierarchies.other"),
     unspecified: TreeWidget.translate("presentation-hierarchies.unspecified"),
   };
-  return (filtering) =>
-    createVarnixHierarchyProvider({ varnixAccess, hierarchyDefinition, localizedStrings, filtering });
+  return (filter) => {
+    const filtering = joinFilters(part, filter);
+    return createVarnixHierarchyProvider({ varnixAccess, hierarchyDefinition, localizedStrings, filtering });
+  };
+}
+
+/** Returns what is left of a tree when both are applied. */
+export function joinFilters(
+  part: HierarchyFilter | undefined,
+  filter: HierarchyFilter | undefined,
+): HierarchyFilter | undefined {
+  return part && filter ? { paths: joinHierarchyFilteringPaths(part.paths, filter.paths) } : (part ?? filter);
 }

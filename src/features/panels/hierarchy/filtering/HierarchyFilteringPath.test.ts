@@ -1,5 +1,10 @@
 import { expect, test } from "vitest";
-import { type FilterTargetAutoExpand, HierarchyFilteringPathOptions, shouldExpand } from "./HierarchyFilteringPath.ts";
+import {
+  type FilterTargetAutoExpand,
+  HierarchyFilteringPathOptions,
+  joinHierarchyFilteringPaths,
+  shouldExpand,
+} from "./HierarchyFilteringPath.ts";
 
 test.each<[FilterTargetAutoExpand | undefined, FilterTargetAutoExpand | undefined, FilterTargetAutoExpand | undefined]>(
   [
@@ -25,4 +30,18 @@ test.each<[FilterTargetAutoExpand | undefined, boolean]>([
   [{ depth: 2, includeGroupingNodes: true }, false],
 ])("a node below another one and its group, by %j: %s", (autoExpand, expected) => {
   expect(shouldExpand(autoExpand, { inPath: 1, inHierarchy: 2 })).toBe(expected);
+});
+
+test("a search in a part of a tree finds what lies in it, and the part itself", () => {
+  const toPath = (text: string) => text.split("/").map((id) => ({ id }));
+  const part = ["House/Roof", "House/Walls/North", "House/Walls/South"].map(toPath);
+  const options = { autoExpand: true };
+  const find = (...found: string[]) =>
+    joinHierarchyFilteringPaths(
+      part,
+      found.map((text) => ({ path: toPath(text), options })),
+    );
+  const expectPaths = (...paths: string[]) => paths.map((text) => ({ path: toPath(text), options }));
+  expect(find("House/Roof/Tile", "House/Cellar", "Garden")).toEqual(expectPaths("House/Roof/Tile"));
+  expect(find("House/Walls", "House/Walls/North")).toEqual(expectPaths("House/Walls/North", "House/Walls/South"));
 });

@@ -45,6 +45,27 @@ export const HierarchyFilteringPath = {
     "path" in path ? path : { path },
 } as const;
 
+/** Returns the paths of a filter as far as they are in a part of a tree, which has paths of its own. */
+export function joinHierarchyFilteringPaths(
+  part: readonly HierarchyFilteringPath[],
+  filter: readonly HierarchyFilteringPath[],
+): HierarchyFilteringPath[] {
+  const partPaths = part.map((path) => HierarchyFilteringPath.normalize(path).path);
+  const joined = new Map<HierarchyNodeIdentifiersPath, HierarchyFilteringPath>();
+  for (const { path, options } of filter.map(HierarchyFilteringPath.normalize))
+    for (const partPath of partPaths) {
+      const [shorter, longer] = path.length > partPath.length ? [partPath, path] : [path, partPath];
+      if (shorter.every((step, index) => isSameNode(step, longer[index])))
+        joined.set(longer, { path: longer, options });
+    }
+  return [...joined.values()];
+}
+
+function isSameNode(a: HierarchyNodeIdentifier, b: HierarchyNodeIdentifier): boolean {
+  const getClassName = (node: HierarchyNodeIdentifier) => ("className" in node ? node.className : undefined);
+  return a.id === b.id && getClassName(a) === getClassName(b);
+}
+
 export const HierarchyFilteringPathOptions = {
   /** The wish for two paths that lead to the same node: the one that shows more, where both count the same way. */
   mergeAutoExpandOptions(

@@ -1,4 +1,5 @@
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { HierarchyDefinition } from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
 import { FilteringHierarchyDefinition } from "#features/panels/hierarchy/filtering/FilteringHierarchyDefinition.ts";
 import type { GroupingTexts } from "#features/panels/hierarchy/grouping/NodeGroup.ts";
@@ -10,6 +11,7 @@ import type {
   HierarchyFilter,
   HierarchyProvider,
 } from "#features/panels/hierarchy/HierarchyProvider.ts";
+import { HierarchyLoggerCategory } from "#features/panels/hierarchy/reading/hierarchyLoggerCategories.ts";
 import type { VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 import type { ValueFormatter } from "#features/presentation/access/ConcatenatedValue.ts";
 import { createDefaultValueFormatter } from "#features/presentation/access/createDefaultValueFormatter.ts";
@@ -58,7 +60,8 @@ class VarnixHierarchyProviderImpl implements HierarchyProvider {
     this.filter = props.filtering;
     this.levels = this.createLevels();
     this.stopListening = props.varnixChanged?.addListener(() => {
-      this.startAnew();
+      this.endReading();
+      this.startAnew("Data source changed");
       this.hierarchyChanged.raiseEvent();
     });
   }
@@ -71,7 +74,8 @@ class VarnixHierarchyProviderImpl implements HierarchyProvider {
   setHierarchyFilter(filter?: HierarchyFilter): void {
     if (filter || this.filter) {
       this.filter = filter;
-      this.startAnew();
+      if (filter) this.endReading();
+      this.startAnew(filter ? "Hierarchy filter set" : "Hierarchy filter reset");
     }
     this.hierarchyChanged.raiseEvent({ filterChange: { newFilter: filter } });
   }
@@ -84,9 +88,13 @@ class VarnixHierarchyProviderImpl implements HierarchyProvider {
     return iterate(this.levels.getInstanceKeys(props), this.lifetime.signal);
   }
 
-  private startAnew(): void {
+  private endReading(): void {
     this.lifetime.abort();
     this.lifetime = new AbortController();
+  }
+
+  private startAnew(reason: string): void {
+    Logger.logTrace(HierarchyLoggerCategory.Provider, reason);
     this.levels = this.createLevels();
   }
 

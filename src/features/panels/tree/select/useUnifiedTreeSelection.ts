@@ -17,11 +17,13 @@ export interface UnifiedTreeSelectionProps {
   readonly selectionStorage: SelectionStorage;
   /** What a node stands for that has no instances; nothing without this. */
   readonly createSelectableForGenericNode?: (node: TreeModelHierarchyNode) => Selectable;
+  /** Says which nodes people can select; all without this. Keep it the same between renders. */
+  readonly selectionPredicate?: (node: HierarchyNode) => boolean;
 }
 
 /** Connects a tree with the selection that all parts of the page share. Returns a new object after each change. */
 export function useUnifiedTreeSelection(props: UnifiedTreeSelectionProps): TreeSelection {
-  const { sourceName, selectionStorage, createSelectableForGenericNode } = props;
+  const { sourceName, selectionStorage, createSelectableForGenericNode, selectionPredicate } = props;
   const [change, setChange] = useState<object>();
   useEffect(
     () => selectionStorage.selectionChangeEvent.addListener((args) => args.level === 0 && setChange(args)),
@@ -29,8 +31,8 @@ export function useUnifiedTreeSelection(props: UnifiedTreeSelectionProps): TreeS
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: the storage has changed
   return useMemo(
-    () => createTreeSelection({ sourceName, selectionStorage, createSelectableForGenericNode }),
-    [sourceName, selectionStorage, createSelectableForGenericNode, change],
+    () => createTreeSelection({ sourceName, selectionStorage, createSelectableForGenericNode, selectionPredicate }),
+    [sourceName, selectionStorage, createSelectableForGenericNode, selectionPredicate, change],
   );
 }
 
@@ -38,6 +40,7 @@ export function createTreeSelection({
   sourceName: source,
   selectionStorage,
   createSelectableForGenericNode,
+  selectionPredicate = () => true,
 }: UnifiedTreeSelectionProps): TreeSelection {
   const getSelectables = (node: TreeModelHierarchyNode) =>
     groupNodeSelectablesByVarnixKey(node, createSelectableForGenericNode);
@@ -51,7 +54,7 @@ export function createTreeSelection({
     },
     selectNodes(nodes, changeType) {
       const byModel = new Map<string, Selectable[]>();
-      for (const node of nodes)
+      for (const node of nodes.filter(({ nodeData }) => selectionPredicate(nodeData)))
         for (const [varnixKey, selectables] of getSelectables(node)) {
           const known = byModel.get(varnixKey);
           if (known) known.push(...selectables);
