@@ -1,5 +1,6 @@
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { Tile } from "./Tile.ts";
 import type { TileUser } from "./TileUser.ts";
 
@@ -15,7 +16,7 @@ export interface TileGeometryCollectorOptions {
 
 /** Collects the geometry of loaded tiles within a range, and has the missing ones loaded. */
 export class TileGeometryCollector {
-  readonly polyfaces: object[] = [];
+  readonly polyfaces: IndexedPolyface[] = [];
   protected readonly _options: TileGeometryCollectorOptions;
   private readonly missing = new Set<Tile>();
   private isLoading = false;

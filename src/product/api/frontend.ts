@@ -461,6 +461,7 @@ export {
 } from "#frontend/services/ToolAssistance.ts";
 export { UiAdmin } from "#frontend/services/UiAdmin.ts";
 export { readGltfGraphics, readGltfTemplate } from "#frontend/tiles/gltf/readGltfTemplate.ts";
+export { TileGeometryCollector, type TileGeometryCollectorOptions } from "#frontend/tiles/TileGeometryCollector.ts";
 export { CurrentInputState } from "#frontend/tools/CurrentInputState.ts";
 export { drawLocateCursor } from "#frontend/tools/drawLocateCursor.ts";
 export { EditManipulator } from "#frontend/tools/EditManipulator.ts";

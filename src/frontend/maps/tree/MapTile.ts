@@ -11,13 +11,16 @@ import { type CornerShifts, GroundProjection } from "#frontend/maps/ground/Groun
 import type { MercatorArea } from "#frontend/maps/imagery/ImageryTree.ts";
 import type { TerrainMesh } from "#frontend/maps/terrain/TerrainSource.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
+import { RealityMeshParams } from "#frontend/render/RealityMeshParams.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { DrapedPicture, RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { RealityTile, type RealityTileParams } from "#frontend/tiles/reality/RealityTile.ts";
+import type { RealityTileGeometry } from "#frontend/tiles/reality/RealityTileLoader.ts";
 import type { TraversalDetails } from "#frontend/tiles/reality/TraversalDetails.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import type { TileGeometryCollector } from "#frontend/tiles/TileGeometryCollector.ts";
 import { EllipsoidPatch } from "#geometry/ellipsoid/EllipsoidPatch.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Constant } from "#geometry/foundation/Constant.ts";
@@ -58,6 +61,7 @@ export class MapTile extends RealityTile {
   private mesh: RenderGeometry | undefined;
   /** What the mesh is relative to: far from the project its points would have too few digits. */
   private meshOrigin = Point3d.createZero();
+  private triangles: RealityTileGeometry | undefined;
   private pictures: readonly DrapedPicture[] = [];
   private drawnPictures: readonly DrapedPicture[] | undefined;
 
@@ -165,8 +169,12 @@ export class MapTile extends RealityTile {
   }
 
   /** Below a tile without known heights there would be too many others in sight, or too few. */
+  private get hasCertainChildren(): boolean {
+    return this.isFlat || this.quadId.level < 0 || this.ownHeightRange !== undefined;
+  }
+
   override selectRealityChildren(context: SceneContext, args: TileDrawArgs, details: TraversalDetails): void {
-    if (this.isFlat || this.quadId.level < 0 || this.ownHeightRange) {
+    if (this.hasCertainChildren) {
       super.selectRealityChildren(context, args, details);
       return;
     }
@@ -250,6 +258,24 @@ export class MapTile extends RealityTile {
     this.mesh = system.createRealityMesh(params);
   }
 
+  /** The triangles of the ground in the coordinates of the model, without what hides cracks. */
+  override get geometry(): RealityTileGeometry | undefined {
+    const { loader } = this.tree;
+    const mesh = this.terrainMesh ?? (this.isFlat ? loader.createFlatMesh(this.quadId) : undefined);
+    if (!mesh || this.triangles) return this.triangles;
+    const { rectangle, projection } = this;
+    const { exaggeration } = loader;
+    const { params, origin } = createTileMesh(mesh, { rectangle, projection, exaggeration, skirtHeight: 0, width: 1 });
+    const polyface = RealityMeshParams.toPolyface(params, { transform: Transform.createTranslation(origin) });
+    this.triangles = { polyfaces: polyface ? [polyface] : [] };
+    return this.triangles;
+  }
+
+  override collectTileGeometry(collector: TileGeometryCollector): void {
+    if (this.hasCertainChildren) super.collectTileGeometry(collector);
+    else if (collector.collectTile(this) !== "reject") collector.addMissingTile(this);
+  }
+
   override drawGraphics(args: TileDrawArgs): void {
     if (this.isFlat && !this.mesh) {
       this.setMesh(this.tree.loader.createFlatMesh(this.quadId), AppServices.renderSystem);
@@ -307,6 +333,7 @@ export class MapTile extends RealityTile {
     this.mesh?.dispose();
     this.mesh = undefined;
     this.terrainMesh = undefined;
+    this.triangles = undefined;
     this.drawnPictures = undefined;
   }
 

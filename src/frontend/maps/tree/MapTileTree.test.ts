@@ -5,6 +5,7 @@ import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -17,10 +18,12 @@ import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
+import { TileGeometryCollector } from "#frontend/tiles/TileGeometryCollector.ts";
 import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { MapServer } from "#testing/MapServer.ts";
 import { MapTile } from "./MapTile.ts";
 
@@ -178,6 +181,28 @@ describe("terrain", () => {
         const truth = getHeight((longitude * 180) / Math.PI, (latitude * 180) / Math.PI);
         expect(Math.abs(height - truth)).toBeLessThan(1);
       }
+    }
+  });
+
+  test("has triangles for whoever lays something on it", async () => {
+    const { view, viewport } = await openMap();
+    view.displayStyle.changeBackgroundMapProps({ applyTerrain: true });
+    const [map] = viewport.mapTileTreeRefs;
+    const range = Range3d.create({ x: -300, y: -300, z: -1000 }, { x: 300, y: 300, z: 1000 });
+    const collect = () => {
+      const collector = new TileGeometryCollector({ user: viewport, chordTolerance: 2, range });
+      map.collectTileGeometry(collector);
+      collector.requestMissingTiles();
+      AppServices.tileAdmin.process();
+      return collector;
+    };
+    await vi.waitUntil(() => collect().isAllGeometryLoaded, { timeout: 60_000, interval: 10 });
+    const points = collect().polyfaces.flatMap((polyface) => polyface.data.point.getPoint3dArray());
+    expect(Range3d.createArray(points).xLength()).toBeGreaterThan(600);
+    const ground = view.displayStyle.getBackgroundMapGeometry();
+    for (const point of points) {
+      const { longitudeDegrees, latitudeDegrees, height = 0 } = expectDefined(ground?.dbToCartographic(point));
+      expect(Math.abs(height - MapServer.ground.getHeight(longitudeDegrees, latitudeDegrees))).toBeLessThan(2);
     }
   });
 });

@@ -18,6 +18,7 @@ import { MaskingModels } from "#frontend/tiles/model/MaskingModels.ts";
 import { PlanarClassification } from "#frontend/tiles/PlanarClassification.ts";
 import type { SceneContext, SceneLayer } from "#frontend/tiles/SceneContext.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
+import type { TileGeometryCollector } from "#frontend/tiles/TileGeometryCollector.ts";
 import { type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import {
@@ -148,6 +149,11 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     if (args && this.role === "background")
       args.secondaryClassifiers = this.modelLayers.collectLayers(context, args.tree.modelId);
     return args;
+  }
+
+  /** What is laid on the ground, or over models, follows the same one. */
+  override collectTileGeometry(collector: TileGeometryCollector): void {
+    if (this.isShown && this.role === "background") this._collectTileGeometry(collector);
   }
 
   private prepareTree(tree: MapTileTree, context: SceneContext): void {
