@@ -130,6 +130,7 @@ for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridMan
 Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
 const { mapLayerFormatRegistry } = VarnixApp;
 mapLayerFormatRegistry.servers.openRoute = LumaroIpcApp.callRoot.allowMapServer;
+mapLayerFormatRegistry.servers.openSignInPage = LumaroIpcApp.callRoot.signInAtMapServer;
 LumaroIpcApp.rootProcessEvents.onLumaroApiKeysChanged(({ bingMapsKey = "" }) => {
   mapLayerFormatRegistry.setAccessKey("BingMaps", { key: "key", value: bingMapsKey });
 });

@@ -97,6 +97,11 @@ export interface FrontendToRootMethods {
    * path to ask: the address follows as `?url=`.
    */
   allowMapServer(origin: string): Promise<string>;
+  /**
+   * Shows the sign-in page of a server of maps in the person's browser. Resolves to the address at which the browser
+   * comes back.
+   */
+  signInAtMapServer(page: string): Promise<string>;
   /** The recent projects, the latest first. */
   getCachedDaxels(): Promise<DaxelCacheEntry[]>;
   /** The recent models of a project, the latest first. */

@@ -229,6 +229,18 @@ export { Uint32Map } from "#core/ids/Uint32Map.ts";
 export { Uint32Set } from "#core/ids/Uint32Set.ts";
 export { Logger } from "#core/logging/Logger.ts";
 export { StopWatch } from "#core/time/StopWatch.ts";
+export { ArcGisAccessClient, type ArcGisAccessClientOptions } from "#features/maps/access/ArcGisAccessClient.ts";
+export {
+  createGoogleMapsMapLayerFormat,
+  type GoogleMapsOptions,
+} from "#features/maps/formats/google/GoogleMapsMapLayerFormat.ts";
+export {
+  BaseGoogleMapsSession,
+  type GoogleMapsRequest,
+  GoogleMapsSessionManager,
+  type GoogleMapsSessionOptions,
+} from "#features/maps/formats/google/GoogleMapsSession.ts";
+export { MapFeatureInfoTool, type MapFeatureInfoToolData } from "#features/maps/info/MapFeatureInfoTool.ts";
 export { VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
 export { ViewClipByElementTool } from "#frontend/clip/ViewClipByElementTool.ts";
 export { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";

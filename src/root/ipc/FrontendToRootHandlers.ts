@@ -22,6 +22,7 @@ import type { ProfileInvocation } from "#root/profiles/ProfileInvocation.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { isAnnounced, markAnnounced } from "#root/settings/announcements.ts";
+import { signInAtMapServer } from "#root/signin/signInAtMapServer.ts";
 import { recordStartupMetric } from "#root/telemetry/recordStartupMetric.ts";
 import { postTelemetry, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
 import { isThemePreference } from "#root/windows/windowSettings.ts";
@@ -222,6 +223,10 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
 
   async allowMapServer(origin: string): Promise<string> {
     return mapServerRoute.allow(expectText("origin", origin));
+  }
+
+  signInAtMapServer(page: string): Promise<string> {
+    return signInAtMapServer(expectText("page", page));
   }
 
   getCachedDaxels(): Promise<DaxelCacheEntry[]> {

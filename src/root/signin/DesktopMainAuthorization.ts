@@ -13,6 +13,7 @@ import {
   type StoredSignIn,
   signInLogCategory,
 } from "./RefreshTokenStore.ts";
+import { waitForResponse } from "./waitForResponse.ts";
 
 export const defaultExpiryBufferInSeconds = 600;
 
@@ -46,7 +47,6 @@ export interface TokenResponse {
 }
 
 const discovery = new OidcDiscovery();
-const signInTimeoutMs = 10 * 60_000;
 
 /** Loaded when it is first needed: many starts never ask a provider. */
 const loadClient = () => import("openid-client");
@@ -312,16 +312,6 @@ export class DesktopMainAuthorization {
     DesktopMainAuthorization.onUserStateChanged.raiseEvent(accessToken);
     this.onUserStateChanged.raiseEvent(accessToken);
   }
-}
-
-/** Rejects when the attempt is given up, or takes too long. */
-function waitForResponse(events: DesktopAuthorizationEvents, signal?: AbortSignal): Promise<URL> {
-  const end = AbortSignal.any([AbortSignal.timeout(signInTimeoutMs), ...(signal ? [signal] : [])]);
-  return new Promise((resolve, reject) => {
-    events.onAuthorizationResponse.addOnce(resolve);
-    end.addEventListener("abort", () => reject(end.reason), { once: true });
-    if (end.aborted) reject(end.reason);
-  });
 }
 
 /** `undefined` when nobody is signed in. Sign-ins of earlier versions have no id. */

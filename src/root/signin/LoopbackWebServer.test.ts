@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { get } from "node:http";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { LoopbackWebServer } from "./LoopbackWebServer.ts";
+import { signInAtMapServer } from "./signInAtMapServer.ts";
 
 let redirectUri: URL;
 
@@ -20,4 +21,15 @@ test.each([
   const [response] = await once(get({ host, port, path, headers }), "response");
   response.resume();
   expect(response.statusCode).toBe(status);
+});
+
+test("a server of maps sends the browser back with its answer", async () => {
+  let shown: Promise<Response> | undefined;
+  const answer = await signInAtMapServer("https://maps.test/authorize?client_id=lumaro&state=42", async (page) => {
+    const { searchParams } = new URL(page);
+    shown = fetch(`${searchParams.get("redirect_uri")}?state=${searchParams.get("state")}&code=secret`);
+  });
+  expect(answer).toBe(`${redirectUri}?state=42&code=secret`);
+  expect((await shown)?.status).toBe(200);
+  await expect(signInAtMapServer("file:///etc/passwd?state=42")).rejects.toThrow(TypeError);
 });

@@ -15,13 +15,16 @@ let end: NodeJS.Timeout | undefined;
 /** Receives the browser that comes back from the identity provider, and shows how the sign-in went. */
 export const LoopbackWebServer = {
   authorizationState: new AuthorizationState(),
+  /** Where browsers come back to unless an attempt says otherwise. All attempts have one server. */
+  redirectUris: ["http://127.0.0.1/signin-callback"] as readonly string[],
 
   /** Listens at the first of the addresses that is free, and returns it. Without a port, any will do. */
-  async start(redirectUris: readonly string[]): Promise<string> {
+  async start(redirectUris?: readonly string[]): Promise<string> {
     clearTimeout(end);
     if (current) return current.redirectUri;
     let reason: unknown;
-    for (const address of redirectUris) {
+    const addresses = redirectUris ?? LoopbackWebServer.redirectUris;
+    for (const address of addresses) {
       const url = URL.parse(address);
       if (url?.protocol !== "http:" || !/^(127\.0\.0\.1|localhost|\[::1\])$/.test(url.hostname)) continue;
       const server = createServer((request, response) => receive(request, response, url.pathname));
@@ -37,7 +40,7 @@ export const LoopbackWebServer = {
         reason = error;
       }
     }
-    throw new Error(`No browser can come back from the sign-in to ${redirectUris.join(" or ")}`, { cause: reason });
+    throw new Error(`No browser can come back from the sign-in to ${addresses.join(" or ")}`, { cause: reason });
   },
 
   /** Call it when an attempt has ended. */

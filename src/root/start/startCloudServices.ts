@@ -16,6 +16,7 @@ import { ProductSettingsClient } from "#root/settings/ProductSettingsClient.ts";
 import { ServiceKeys } from "#root/settings/ServiceKeys.ts";
 import { readServiceAddresses } from "#root/settings/serviceAddresses.ts";
 import { DesktopMainAuthorization } from "#root/signin/DesktopMainAuthorization.ts";
+import { LoopbackWebServer } from "#root/signin/LoopbackWebServer.ts";
 import { LumaroDesktopAuthorizationClient } from "#root/signin/LumaroDesktopAuthorizationClient.ts";
 import { isLocalProvider } from "#root/signin/OidcDiscovery.ts";
 import { openBrowser } from "#root/signin/openBrowser.ts";
@@ -90,6 +91,7 @@ function shareServiceKeys({ settings: baseUrl }: ServiceAddresses, { getAccessTo
 }
 
 function createSignInService(addresses: ServiceAddresses): SignInService {
+  LoopbackWebServer.redirectUris = addresses.redirectUris;
   const client = new LumaroDesktopAuthorizationClient({
     clientId: addresses.clientId,
     scopes: addresses.scopes,

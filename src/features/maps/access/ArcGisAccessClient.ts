@@ -20,7 +20,10 @@ export interface ArcGisAccessClientOptions {
   readonly enterpriseClientIds?: readonly ArcGisEnterpriseClientId[];
   /** How long tokens are to live, in minutes. */
   readonly expiration?: number;
-  /** Where the sign-in page sends people back to: an address of this page's origin. */
+  /**
+   * Where the sign-in page sends people back to: an address of this page's origin. In the host they come back to an address
+   * of this machine, "http://127.0.0.1/signin-callback" with a port.
+   */
   readonly redirectUri?: string;
   /** Signs in with the layer's user name and password alone. */
   readonly forceLegacyToken?: boolean;
@@ -61,12 +64,15 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
     }
   }
 
+  getSignIn(mapLayerUrl: URL): (() => Promise<boolean>) | undefined {
+    if (this.options.forceLegacyToken || this.getClientId(mapLayerUrl) === undefined) return undefined;
+    return () => this.signIn(mapLayerUrl);
+  }
+
   /** Resolves to `undefined` when nobody can sign in to the layer's server with this app. */
   async getOAuth2Endpoint(mapLayerUrl: URL, type: ArcGisOAuth2EndpointType): Promise<ArcGisOAuth2Endpoint | undefined> {
     const isArcgisOnline = onlineHost.test(mapLayerUrl.hostname);
-    const clientId = isArcgisOnline
-      ? this.options.arcGisOnlineClientId
-      : this.getMatchingEnterpriseClientId(mapLayerUrl.href);
+    const clientId = this.getClientId(mapLayerUrl);
     if (clientId === undefined) return undefined;
     const restUrl = isArcgisOnline ? onlineRestUrl : await ArcGisUrl.getRestUrlFromGenerateTokenUrl(mapLayerUrl);
     if (!restUrl) return undefined;
@@ -75,6 +81,10 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
   }
 
   // Client ids
+
+  private getClientId({ hostname, href }: URL): string | undefined {
+    return onlineHost.test(hostname) ? this.options.arcGisOnlineClientId : this.getMatchingEnterpriseClientId(href);
+  }
 
   /** Of several that fit, the last one counts. Letter case doesn't. */
   getMatchingEnterpriseClientId(url: string): string | undefined {
@@ -109,9 +119,10 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
    * else browsers don't open windows. Resolves to whether people have signed in.
    */
   async signIn(mapLayerUrl: URL): Promise<boolean> {
+    const { openSignInPage } = AppServices.mapLayerFormatRegistry.servers;
     // Before anything is awaited.
-    const popup = open("about:blank", "_blank", "popup,width=600,height=700");
-    if (!popup) return false;
+    const popup = openSignInPage ? undefined : open("about:blank", "_blank", "popup,width=600,height=700");
+    if (popup === null) return false;
     try {
       const endpoint = await this.getOAuth2Endpoint(mapLayerUrl, ArcGisOAuth2EndpointType.Authorize);
       if (!endpoint) return false;
@@ -121,15 +132,15 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
       const login = new URL(endpoint.getLoginUrl(nonce));
       login.searchParams.set("code_challenge", toBase64Url(new Uint8Array(challenge)));
       login.searchParams.set("code_challenge_method", "S256");
-      popup.location.href = login.href;
-      const answer = await waitForReturn(popup);
+      const answer = popup ? await showPage(popup, login) : URL.parse((await openSignInPage?.(login.href)) ?? "");
       const state = answer?.searchParams.get("state");
       const code = answer?.searchParams.get("code");
       // An answer to another question may come from anybody.
       if (!code || state !== login.searchParams.get("state")) return false;
+      if (!popup) login.searchParams.set("redirect_uri", `${answer?.origin}${answer?.pathname}`);
       return await this.exchangeCode(endpoint, login, code, verifier);
     } finally {
-      popup.close();
+      popup?.close();
     }
   }
 
@@ -152,7 +163,8 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
 }
 
 /** Resolves to the address at which a window has come back to this page's origin; `undefined` when it was closed. */
-function waitForReturn(popup: Window): Promise<URL | undefined> {
+function showPage(popup: Window, page: URL): Promise<URL | undefined> {
+  popup.location.href = page.href;
   return new Promise((resolve) => {
     const timer = setInterval(() => {
       let address: URL | undefined;

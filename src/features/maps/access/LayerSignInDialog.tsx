@@ -1,5 +1,6 @@
 import { type FormEvent, useId, useState } from "react";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
@@ -7,6 +8,7 @@ import {
   type MapLayerImageryProvider,
   MapLayerImageryProviderStatus,
 } from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
+import { reloadLayer } from "#frontend/maps/tree/imageryTreeSupplier.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { Input } from "#ui/kit/input/Input.tsx";
@@ -33,8 +35,29 @@ export function askForCredentials(registry: MapLayerFormatRegistry): () => void 
       close();
       setCredentials(settings, userName, password);
     };
-    UiFramework.dialogs.modal.open(<LayerSignInDialog settings={settings} onSignIn={signIn} onCancel={close} />, id);
+    const address = URL.parse(url);
+    const openPage = address ? registry.getAccessClient(settings.formatId)?.getSignIn?.(address) : undefined;
+    const signInOnPage = async () => {
+      if (!(await openPage?.())) return;
+      close();
+      for (const varnix of new Set(Array.from(AppServices.viewManager, (viewport) => viewport.varnix)))
+        reloadLayer(settings, varnix);
+    };
+    UiFramework.dialogs.modal.open(
+      <LayerSignInDialog
+        settings={settings}
+        onSignIn={signIn}
+        onPageOpen={openPage && (() => signInOnPage().catch(logFailure))}
+        onCancel={close}
+      />,
+      id,
+    );
   });
+}
+
+/** People who have closed the page in the browser can open it again. */
+function logFailure(error: unknown): void {
+  Logger.logWarning("MapLayersFormats.ArcGIS", `Nobody has signed in to a map server: ${error}`);
 }
 
 /** Gives them to the same layer in all views. */
@@ -51,10 +74,12 @@ function setCredentials({ url, formatId }: ImageMapLayerSettings, userName: stri
 interface LayerSignInDialogProps {
   readonly settings: ImageMapLayerSettings;
   readonly onSignIn: (userName: string, password: string) => void;
+  /** Given where people can sign in at the server's own page. */
+  readonly onPageOpen?: (() => void) | undefined;
   readonly onCancel: () => void;
 }
 
-function LayerSignInDialog({ settings, onSignIn, onCancel }: LayerSignInDialogProps) {
+function LayerSignInDialog({ settings, onSignIn, onPageOpen, onCancel }: LayerSignInDialogProps) {
   const [userName, setUserName] = useState(settings.userName ?? "");
   const [password, setPassword] = useState("");
   const form = useId();
@@ -73,6 +98,7 @@ function LayerSignInDialog({ settings, onSignIn, onCancel }: LayerSignInDialogPr
           <Button type="submit" form={form} styleType="high-visibility">
             {translate("Messages.SignIn.signIn")}
           </Button>
+          {onPageOpen && <Button onClick={onPageOpen}>{translate("Messages.SignIn.signInOnPage")}</Button>}
           <Button onClick={onCancel}>{translate("Messages.SignIn.cancel")}</Button>
         </>
       }

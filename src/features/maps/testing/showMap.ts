@@ -3,7 +3,7 @@ import type { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts"
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
-import { MapLayersFormats } from "#features/maps/MapLayersFormats.ts";
+import { MapLayersFormats, type MapLayersFormatsOptions } from "#features/maps/MapLayersFormats.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
@@ -15,9 +15,13 @@ import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
 
 /** Starts the app, and shows layers from above around the corner of the building of the map server, which is at 0, 0. */
 export async function showMap(...layers: ImageMapLayerSettings[]) {
+  return showMapWith({}, ...layers);
+}
+
+export async function showMapWith(options: Partial<MapLayersFormatsOptions>, ...layers: ImageMapLayerSettings[]) {
   await VarnixApp.startup();
   const { mapLayerFormatRegistry: registry } = VarnixApp;
-  await MapLayersFormats.initialize(registry, { localization: new EmptyLocalization() });
+  await MapLayersFormats.initialize(registry, { localization: new EmptyLocalization(), ...options });
   registry.servers.allow(mapServerOrigin);
   const parent = document.createElement("div");
   Object.assign(parent.style, { width: "600px", height: "500px", position: "relative" });

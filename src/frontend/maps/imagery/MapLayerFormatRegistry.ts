@@ -28,6 +28,11 @@ export interface MapLayerAccessClient {
   getAccessToken(params: MapLayerAccessTokenParams): Promise<MapLayerAccessToken | undefined>;
   /** The server has refused the token. */
   invalidateToken?(token: MapLayerAccessToken): boolean;
+  /**
+   * Returns what has people sign in at the server's own page, for servers where they can. Call that while a click is
+   * handled. It resolves to whether they have signed in.
+   */
+  getSignIn?(mapLayerUrl: URL): (() => Promise<boolean>) | undefined;
 }
 
 /** Creates a layer's reference, by which views draw it. */

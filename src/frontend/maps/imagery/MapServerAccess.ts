@@ -18,6 +18,11 @@ export class MapServerAccess {
    * those that refuse pages of other origins. Without it they can't be read.
    */
   openRoute: ((origin: string) => Promise<string>) | undefined;
+  /**
+   * Shows a sign-in page in the person's browser, and resolves to the address at which that comes back: its own one takes
+   * the place of `redirect_uri`. Without it the page opens a window.
+   */
+  openSignInPage: ((page: string) => Promise<string>) | undefined;
 
   private readonly answers = new Map<string, Promise<boolean>>();
   /** By origin, of servers that the page can't read itself. */

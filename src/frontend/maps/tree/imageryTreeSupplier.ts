@@ -17,7 +17,7 @@ export const imageryTreeSupplier: TileTreeSupplier<ImageryTreeId, ImageryMapTile
   async createTileTree({ settings }, varnix) {
     const source = await createImagerySource(settings).catch((error: unknown) => {
       Logger.logWarning(logCategory, `A map layer has to wait for its server: ${error}`, { name: settings.name });
-      setTimeout(() => retry({ settings }, varnix), retryDelay);
+      setTimeout(() => reloadLayer(settings, varnix), retryDelay);
       return undefined;
     });
     const channelName = URL.parse(settings.url)?.hostname ?? "map-layer";
@@ -29,9 +29,10 @@ export const imageryTreeSupplier: TileTreeSupplier<ImageryTreeId, ImageryMapTile
 const retryDelay = 15_000;
 const logCategory = "frontend.maps";
 
-function retry(id: ImageryTreeId, varnix: VarnixConnection): void {
+/** Asks the server of a layer again. */
+export function reloadLayer(settings: ImageMapLayerSettings, varnix: VarnixConnection): void {
   if (!varnix.isOpen) return;
-  varnix.tiles.resetTileTreeOwner(id, imageryTreeSupplier);
+  varnix.tiles.resetTileTreeOwner({ settings }, imageryTreeSupplier);
   AppServices.tileAdmin.notifyUsersOfTree({ varnix });
 }
 
