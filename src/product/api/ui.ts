@@ -941,7 +941,31 @@ export { ThemeProvider, type ThemeProviderProps, ThemeRoot } from "#ui/kit/theme
 export { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 export { type ParentTheme, useParentThemeAndContext } from "#ui/kit/theme/useParentThemeAndContext.ts";
 export { useRootFontSizeWarning } from "#ui/kit/theme/useRootFontSizeWarning.ts";
-export { PreviewHorizontalPanelAlignFeatureProvider } from "#ui/layout/panels/horizontalAlignment.tsx";
+export { Body, type BodyProps } from "#ui/layout/content/Body.tsx";
+export {
+  Header,
+  type HeaderIcon,
+  type HeaderProps,
+  HeaderTopBar,
+  type HeaderTopBarProps,
+} from "#ui/layout/content/Header.tsx";
+export { useTabTransientState } from "#ui/layout/content/WidgetContentRenderers.tsx";
+export { ScrollableWidgetContent, type ScrollableWidgetContentProps } from "#ui/layout/frontstage/WidgetContent.tsx";
+export {
+  WidgetPanelsFrontstage,
+  type WidgetPanelsFrontstageProps,
+} from "#ui/layout/frontstage/WidgetPanelsFrontstage.tsx";
+export { createLayoutStore } from "#ui/layout/LayoutContext.ts";
+export { NineZone, type NineZoneProps } from "#ui/layout/NineZone.tsx";
+export {
+  type PreviewFeatures,
+  PreviewFeaturesProvider,
+  usePreviewFeatures,
+  usePreviewFeaturesStore,
+} from "#ui/layout/previewFeatures.ts";
+export { StandardLayout, type StandardLayoutProps } from "#ui/layout/StandardLayout.tsx";
+export { WidgetAction, type WidgetActionProps } from "#ui/layout/widgets/WidgetAction.tsx";
+export { type KnownWidgetAction, WidgetActions, type WidgetActionsProps } from "#ui/layout/widgets/WidgetActions.tsx";
 export {
   Calculator,
   type CalculatorProps,
@@ -1310,6 +1334,24 @@ export { TimeTracker } from "#ui/stage/frontstage/TimeTracker.ts";
 export { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 export { useSpecificWidgetDef } from "#ui/stage/frontstage/useSpecificWidgetDef.ts";
 export {
+  type AbstractBackstageItem,
+  AbstractStagePanelLocation,
+  type AbstractStatusBarItem,
+  type AbstractToolbarItem,
+  type AbstractWidget,
+  fromAbstractBackstageItem,
+  fromAbstractIcon,
+  fromAbstractStagePanelLocation,
+  fromAbstractStatusBarItem,
+  fromAbstractToolbarItem,
+  fromAbstractWidget,
+  IconHelper,
+  toAbstractBackstageItem,
+  toAbstractStagePanelLocation,
+  toAbstractStatusBarItem,
+  toAbstractToolbarItem,
+} from "#ui/stage/items/abstractItems.ts";
+export {
   type BackstageActionItem,
   type BackstageItem,
   type BackstageStageLauncher,
@@ -1406,6 +1448,7 @@ export {
   selectionContextStateFunc,
   useActiveViewport,
 } from "#ui/stage/state/activeViewport.ts";
+export { createStateContainer } from "#ui/stage/state/createStateContainer.ts";
 export { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 export { useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 export { ReducerRegistry } from "#ui/stage/state/ReducerRegistry.ts";

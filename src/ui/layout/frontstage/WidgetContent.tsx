@@ -18,15 +18,32 @@ export function WidgetContent() {
     () => widgetDef?.restoreTransientState(),
   );
   return (
-    <ScrollableWidgetContent>
+    <ScrollableWidgetContent itemId={tabId} providerId={widgetDef?.initialConfig.providerId}>
       <FailureGuard fallback={<WidgetFallback />}>{widgetDef?.reactNode}</FailureGuard>
     </ScrollableWidgetContent>
   );
 }
 
+export interface ScrollableWidgetContentProps {
+  /** The id of the widget, by which others find its content in the page. */
+  readonly itemId?: string;
+  /** The key of the items provider that the widget comes from. */
+  readonly providerId?: string;
+  readonly children?: ReactNode;
+}
+
 /** Scrolls what is longer than its widget. What scrolls by itself takes the room there is. */
-export function ScrollableWidgetContent({ children }: { readonly children?: ReactNode }) {
-  return <div className="uifw-scrollable-widget-content">{children}</div>;
+export function ScrollableWidgetContent({ itemId, providerId, children }: ScrollableWidgetContentProps) {
+  return (
+    <div
+      className="uifw-scrollable-widget-content"
+      data-item-id={itemId}
+      data-item-type={itemId && "widget"}
+      data-item-provider-id={providerId}
+    >
+      {children}
+    </div>
+  );
 }
 
 function WidgetFallback() {
