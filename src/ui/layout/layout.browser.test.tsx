@@ -94,6 +94,20 @@ test("a tab is dragged below another panel, with what people have typed and scro
   expect(document.querySelector(".nz-drop")).toBeNull();
 });
 
+test("a tab for which there is no room is dragged out of the menu", async () => {
+  const { screen, layout, dispatch } = await show();
+  for (const name of ["Categories", "Drawings", "Changes"]) dispatch(add(name, "right"));
+  await screen.getByRole("button", { name: "More tabs" }).click();
+  const target = screen.getByRole("region", { name: "Views" });
+  await userEvent.dragAndDrop(screen.getByRole("menuitem", { name: "Changes" }), target);
+  const { panels, widgets } = layout.getState();
+  expect(panels.left.widgets.map((id) => widgets[id]?.tabs)).toEqual([
+    ["Model", "Levels"],
+    ["Views", "Changes"],
+  ]);
+  await expect.element(screen.getByRole("menu")).not.toBeInTheDocument();
+});
+
 test("the content keeps its size until the border of a panel is let go", async () => {
   const { screen, view, getNumResizes } = await show();
   const border = screen.getByRole("separator", { name: "Resize the panel: Left panel" });
