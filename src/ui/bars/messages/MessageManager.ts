@@ -25,6 +25,7 @@ export interface DisplayMessageEventArgs {
   readonly message: NotifyMessageDetails;
   readonly options?: ToastOptions;
   readonly settings?: Partial<ToasterSettings>;
+  readonly animateOutToElement?: Element;
   close?: () => void;
 }
 
@@ -60,6 +61,8 @@ export const MessageManager = {
   onActivityMessageCancelledEvent: activity.onCancelled,
 
   activeMessageManager: shownMessages,
+  /** Where messages can be found once their toasts are gone: those move there. The field of the status bar sets it. */
+  animateOutToElement: undefined as Element | undefined,
   messageCenter: center,
 
   /** How many toasts stay that people have to close. */
@@ -108,7 +111,8 @@ export const MessageManager = {
     settings?: Partial<ToasterSettings>,
   ): { readonly close: () => void } | undefined {
     if (message.msgType !== OutputMessageType.Toast && message.msgType !== OutputMessageType.Sticky) return undefined;
-    const args: DisplayMessageEventArgs = { message, options, settings };
+    const { animateOutToElement } = MessageManager;
+    const args: DisplayMessageEventArgs = { message, options, settings, animateOutToElement };
     MessageManager.onDisplayMessage.emit(args);
     return { close: () => args.close?.() };
   },

@@ -38,7 +38,7 @@ function useToasts(): void {
     /** The last message of each kind that nobody has to read. */
     const passing = new Map<ToastCategory, () => void>();
     const stop = MessageManager.onDisplayMessage.addListener((args) => {
-      const { message, options, settings } = args;
+      const { message, options, settings, animateOutToElement: animateOutTo } = args;
       const isSticky = message.msgType === OutputMessageType.Sticky;
       const category = categories[getSeverity(message)];
       if (settings) toaster.setSettings(settings);
@@ -48,6 +48,7 @@ function useToasts(): void {
         {
           type,
           hasCloseButton: true,
+          animateOutTo,
           ...options,
         },
       );

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ActivityMessageDetails } from "#frontend/services/ActivityMessageDetails.ts";
@@ -10,6 +10,7 @@ import {
   OutputMessageType,
 } from "#frontend/services/NotificationManager.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
+import { MessageCenterField } from "#ui/bars/statusBar/fields/MessageCenterField.tsx";
 import { ModalDialogRenderer } from "#ui/dialogs/DialogRenderer.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { AppNotificationManager } from "./AppNotificationManager.ts";
@@ -56,6 +57,30 @@ test("a message is shown once while it is there, and listed once in a row", asyn
   say(closed, Sticky);
   await vi.waitFor(() => expect(getToasts()).toHaveLength(2));
   expect(getRows()).toHaveLength(closed === "Saved" ? 2 : 3);
+});
+
+test("a toast that is closed leads to the field that keeps its message", async () => {
+  const screen = await render(
+    <>
+      <MessageRenderer />
+      <MessageCenterField />
+    </>,
+    { wrapper: ThemeProvider },
+  );
+  const ways: Keyframe[] = [];
+  const observer = new MutationObserver((records) => {
+    for (const node of records.flatMap(({ addedNodes }) => [...addedNodes]))
+      if (node instanceof HTMLElement)
+        for (const { effect } of node.getAnimations()) ways.push((effect as KeyframeEffect).getKeyframes()[1]);
+  });
+  observer.observe(document.body, { childList: true, subtree: true });
+  onTestFinished(() => observer.disconnect());
+  say("Sent", Sticky);
+  const field = screen.getByRole("button", { name: "1 message" });
+  await expect.element(field).toBeVisible();
+  const { left, top } = field.element().getBoundingClientRect();
+  await screen.getByRole("button", { name: "Close" }).click();
+  await vi.waitFor(() => expect(ways).toContainEqual(expect.objectContaining({ left: `${left}px`, top: `${top}px` })));
 });
 
 test("the newest messages that have to be closed stay", async () => {

@@ -5,11 +5,12 @@ import {
   useCallback,
   useContext,
   useEffect,
+  useLayoutEffect,
   useMemo,
   useReducer,
   useRef,
 } from "react";
-import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
+import { getWindow, isHtmlElement } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
@@ -125,7 +126,18 @@ export function Toaster() {
 }
 
 /** One toast. Its time stands still while somebody points at it or has the focus in it. */
-function Toast({ id, content, category, type, hasCloseButton, link, onRemove, domProps, isVisible }: ToastRecord) {
+function Toast({
+  id,
+  content,
+  category,
+  type,
+  hasCloseButton,
+  link,
+  onRemove,
+  animateOutTo,
+  domProps,
+  isVisible,
+}: ToastRecord) {
   const dispatch = useSafeContext(DispatchContext);
   const element = useRef<HTMLDivElement>(null);
   const latestOnRemove = useRef(onRemove);
@@ -160,6 +172,13 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
   }, [remove, isVisible, isPersisting, category]);
 
   useEffect(() => () => latestOnRemove.current?.(), []);
+  useLayoutEffect(() => {
+    const toast = element.current;
+    // The toast is still in the page then.
+    return () => {
+      if (toast && animateOutTo) showWay(toast, animateOutTo);
+    };
+  }, [animateOutTo]);
 
   const Icon = icons[category];
   const { translate } = useTranslation();
@@ -199,4 +218,23 @@ function Toast({ id, content, category, type, hasCloseButton, link, onRemove, do
       )}
     </div>
   );
+}
+
+/** Moves an empty box from a toast that goes to where its message is kept. */
+function showWay(toast: HTMLElement, target: Element): void {
+  const view = getWindow(toast);
+  const [from, to] = [toast, target].map((element) => element.getBoundingClientRect());
+  if (to.width === 0 || view.matchMedia("(prefers-reduced-motion: reduce)").matches) return;
+  const box = toast.ownerDocument.createElement("div");
+  box.className = "dxu-toast-way";
+  Object.assign(box.style, toPixels(from));
+  toast.closest(".dxu-toast-wrapper")?.after(box);
+  const remove = () => box.remove();
+  box
+    .animate([{}, { ...toPixels(to), opacity: 0 }], { duration: 150, easing: "ease-in" })
+    .finished.then(remove, remove);
+}
+
+function toPixels({ left, top, width, height }: DOMRect) {
+  return { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` };
 }

@@ -9,6 +9,8 @@ export interface ToastOptions {
   /** An action shown on the toast. */
   readonly link?: { readonly title: string; readonly onClick: () => void };
   readonly onRemove?: () => void;
+  /** Where the toast can be found afterwards: it is seen to go there. */
+  readonly animateOutTo?: Element;
   readonly domProps?: { readonly toastProps?: HTMLAttributes<HTMLDivElement> };
 }
 

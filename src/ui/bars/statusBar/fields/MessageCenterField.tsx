@@ -21,11 +21,15 @@ export function MessageCenterField() {
   const messages = useSyncExternalStore(subscribe, () => messageCenter.messages);
   const activity = useActivityMessage();
   return (
-    <StatusBarIndicator popup={<MessageList />}>
+    <StatusBarIndicator ref={leadMessagesHere} popup={<MessageList />}>
       {activity ? <ProgressRadial size="x-small" value={activity.percentage} /> : <SvgMessages />}
       {translate("messageCenter.count", { count: messages.length })}
     </StatusBarIndicator>
   );
+}
+
+function leadMessagesHere(field: Element | null): void {
+  MessageManager.animateOutToElement = field ?? undefined;
 }
 
 /** What people were told, the newest message first. */
