@@ -1,4 +1,4 @@
-import type { ReactNode, Ref } from "react";
+import { type ReactNode, type Ref, useEffect } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { type PanelSide, panelSides } from "#ui/stage/nineZone/NineZoneState.ts";
@@ -24,16 +24,11 @@ export interface StandardLayoutProps {
 /** Divides the screen into the content, the panels around it, the tool settings and the status bar. */
 export function StandardLayout({ children, contentRef, centerContent, toolSettings, statusBar }: StandardLayoutProps) {
   const { contentAlwaysMaxSize } = usePreviewFeatures();
-  const isMaximized = useMaximizedWidgetStore(({ id }) => id !== undefined);
+  useEndOfMaximizing();
   return (
     <div
       ref={useRegionKeys()}
-      className={joinClasses(
-        "nz-standardLayout",
-        ...usePinnedPanels(),
-        contentAlwaysMaxSize && "nz-content-max",
-        isMaximized && "nz-has-maximized",
-      )}
+      className={joinClasses("nz-standardLayout", ...usePinnedPanels(), contentAlwaysMaxSize && "nz-content-max")}
     >
       <div ref={useRefs(contentRef)} className="nz-appContent" data-nz-region>
         {children}
@@ -67,6 +62,16 @@ function PanelRegion({ side }: { readonly side: PanelSide }) {
       <WidgetPanelProvider side={side} />
     </div>
   );
+}
+
+/** A maximized widget that goes, with its last tab or its screen, has its usual size when it comes back. */
+function useEndOfMaximizing(): void {
+  const { id, setId } = useMaximizedWidgetStore();
+  const isGone = useLayout(({ widgets }) => id !== undefined && !widgets[id]);
+  useEffect(() => {
+    if (isGone) setId(undefined);
+  }, [isGone, setId]);
+  useEffect(() => () => setId(undefined), [setId]);
 }
 
 /** Returns a class name for each pinned panel. */

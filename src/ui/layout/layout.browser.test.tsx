@@ -11,6 +11,7 @@ import { getWidgetPanelSectionId } from "#ui/stage/nineZone/panels.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { createLayoutStore, useTabId } from "./LayoutContext.ts";
 import { NineZone } from "./NineZone.tsx";
+import { usePreviewFeaturesStore } from "./previewFeatures.ts";
 import { StandardLayout } from "./StandardLayout.tsx";
 
 function add(id: string, side: PanelSide, index = 0): LayoutAction {
@@ -180,4 +181,18 @@ test("a floating panel is moved and resized, and stays within a window that beco
   await expect.poll(() => widget.element().getBoundingClientRect().bottom).toBeLessThanOrEqual(500);
   await page.viewport(1200, 700);
   await expect.poll(() => getPlace()[1]).toBe(400);
+});
+
+test("a panel that is maximized in one screen isn't in the next", async () => {
+  const { setPreviewFeatures } = usePreviewFeaturesStore.getState();
+  setPreviewFeatures({ enableMaximizedPanelWidget: true });
+  onTestFinished(() => setPreviewFeatures({}));
+  const { screen } = await show();
+  const getWidth = () => widthOf(screen.getByRole("region", { name: "Right panel" }).element());
+  const before = getWidth();
+  await screen.getByRole("region", { name: "Right panel" }).getByRole("button", { name: "Maximize" }).click();
+  await expect.poll(getWidth).toBe(1200);
+  await screen.unmount();
+  const next = await show();
+  expect(widthOf(next.screen.getByRole("region", { name: "Right panel" }).element())).toBe(before);
 });
