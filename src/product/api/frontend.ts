@@ -241,6 +241,7 @@ export {
   type GoogleMapsSessionOptions,
 } from "#features/maps/formats/google/GoogleMapsSession.ts";
 export { MapFeatureInfoTool, type MapFeatureInfoToolData } from "#features/maps/info/MapFeatureInfoTool.ts";
+export type { MapLayerFeature, MapSubLayerFeatureInfo } from "#features/maps/readers/toFeatureInfo.ts";
 export { VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
 export { ViewClipByElementTool } from "#frontend/clip/ViewClipByElementTool.ts";
 export { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";

@@ -49,9 +49,22 @@ export {
 export type { PreferencesStorage } from "#features/panels/properties/useEmptyValuesSetting.ts";
 export { SelectionTable, type SelectionTableProps } from "#features/panels/table/SelectionTable.tsx";
 export { FilterLimitExceededError, findInstancesByLabel } from "#features/panels/tree/findInstancesByLabel.ts";
+export type { TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
 export { createTreeWidget } from "#features/panels/tree/widget/createTreeWidget.tsx";
 export type { SelectableTreeContentProps } from "#features/panels/tree/widget/SelectableTreeContent.tsx";
 export type { TreeDefinition, TreeRenderProps } from "#features/panels/tree/widget/TreeDefinition.ts";
+export {
+  enableCategoryDisplay,
+  invertAllCategories,
+  loadCategoriesFromViewport,
+} from "#features/panels/visibility/displayCategories.ts";
+export {
+  areAllModelsVisible,
+  hideAllModels,
+  invertAllModels,
+  showAllModels,
+  toggleModels,
+} from "#features/panels/visibility/displayModels.ts";
 export { HierarchyTree, type HierarchyTreeProps } from "#features/panels/visibility/HierarchyTree.tsx";
 export type { VisibilityHandler } from "#features/panels/visibility/VisibilityHandler.ts";
 export type { VisibilityStatus } from "#features/panels/visibility/VisibilityStatus.ts";

@@ -30,7 +30,7 @@ import { type CategoriesViewType, getCategoryClasses } from "./categoryClasses.t
 
 export interface CategoriesTreeProps
   extends CreateVarnixAccessProps,
-    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "density"> {
+    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "menu" | "density"> {
   readonly activeView: Viewport;
   readonly hierarchyConfig?: CategoriesTreeHierarchyConfig;
   /** Called with the categories that the tree is filtered to, or nothing when it shows all. */
@@ -87,7 +87,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
       search={search}
       getFilteredPaths={getFilteredPaths}
       onFilterChanged={onFilterChanged}
-      menu={useCategoriesTreeButtons(activeView, filteredCategories)}
+      menu={[...useCategoriesTreeButtons(activeView, filteredCategories), ...(props.menu ?? [])]}
       getNoDataMessage={(error) => {
         if (error instanceof FilterLimitExceededError)
           return translate("categoriesTree.filtering.tooManyFilterMatches");

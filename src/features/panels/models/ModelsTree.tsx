@@ -35,7 +35,7 @@ const SvgShowInTree = createLineIcon(ListTree);
 
 export interface ModelsTreeProps
   extends Omit<UseModelsTreeProps, "hierarchyConfig">,
-    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "selectionPredicate" | "density"> {
+    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "selectionPredicate" | "menu" | "density"> {
   /** The view that the eyes are about; without it there are none. */
   readonly activeView?: Viewport;
   readonly hierarchyConfig?: ModelsTreeHierarchyConfig;
@@ -135,6 +135,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       onClick: () => revealSelected(selectionStorage.getSelection({ varnixKey })),
     },
     ...displayButtons,
+    ...(props.menu ?? []),
   ];
   return (
     <VisibilityTree

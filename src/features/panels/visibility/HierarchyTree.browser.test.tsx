@@ -43,6 +43,7 @@ test("an app lists its own nodes, finds them, and has what people select", async
     <ThemeProvider style={{ display: "flex", height: 400, width: 300 }}>
       <HierarchyTree
         varnix={BlankConnection.create({ name: "Town" })}
+        id="streets"
         label="Streets"
         selectionStorage={selectionStorage}
         createSelectableForGenericNode={({ label }) => ({

@@ -10,12 +10,14 @@ import {
 } from "#features/panels/hierarchy/VarnixAccess.ts";
 import { FilterLimitExceededError } from "#features/panels/tree/findInstancesByLabel.ts";
 import { useFiltering } from "#features/panels/tree/useFiltering.ts";
+import { TelemetryContextProvider, type TelemetryListener } from "#features/panels/tree/widget/TelemetryContext.tsx";
 import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
 import { createProviderFactory, useTreeContent } from "./useTreeContent.ts";
 import { VisibilityTree, type VisibilityTreeProps } from "./VisibilityTree.tsx";
 
 export interface HierarchyTreeProps
   extends CreateVarnixAccessProps,
+    TelemetryListener,
     Pick<
       VisibilityTreeProps,
       | "label"
@@ -23,10 +25,13 @@ export interface HierarchyTreeProps
       | "selectionMode"
       | "selectionPredicate"
       | "createSelectableForGenericNode"
+      | "getIcon"
       | "buttons"
       | "menu"
       | "density"
     > {
+  /** Names the tree in reports, and as the source of what people select in it. */
+  readonly id: string;
   /** Says which nodes the tree has. Keep this and the other functions the same between renders. */
   readonly getHierarchyDefinition: (varnixAccess: VarnixAccess) => HierarchyDefinition;
   /** Finds the ways to the nodes that people look for. There is no search without it. */
@@ -42,7 +47,20 @@ export interface HierarchyTreeProps
 }
 
 /** A tree of a model with whatever nodes an app wants. */
-export function HierarchyTree({
+export function HierarchyTree({ onPerformanceMeasured, onFeatureUsed, ...tree }: HierarchyTreeProps) {
+  return (
+    <TelemetryContextProvider
+      componentIdentifier={tree.id}
+      onPerformanceMeasured={onPerformanceMeasured}
+      onFeatureUsed={onFeatureUsed}
+    >
+      <Tree key={tree.varnix.key} {...tree} />
+    </TelemetryContextProvider>
+  );
+}
+
+function Tree({
+  id,
   varnix,
   getSchemaContext,
   hierarchyLevelSizeLimit,
@@ -50,7 +68,7 @@ export function HierarchyTree({
   findPaths,
   getLevelRuleset,
   ...tree
-}: HierarchyTreeProps) {
+}: Omit<HierarchyTreeProps, keyof TelemetryListener>) {
   const { translate } = useTreeWidgetTranslation();
   const load = useCallback(async () => {
     const varnixAccess = createVarnixAccess({ varnix, getSchemaContext, hierarchyLevelSizeLimit });
@@ -74,7 +92,7 @@ export function HierarchyTree({
   return (
     <VisibilityTree
       {...tree}
-      sourceName={tree.label}
+      sourceName={id}
       owner={varnix}
       searchLabel={findPaths && translate("modelsTree.searchBox")}
       getHierarchyProvider={content?.getHierarchyProvider}

@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
 import type { HierarchyFilter, HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
 import { type LevelFilterSource, useLevelFilter } from "#features/panels/tree/filter/useLevelFilter.tsx";
 import { formatNumber } from "#features/panels/tree/formatNumber.ts";
@@ -28,6 +29,7 @@ import { useTelemetryContext } from "#features/panels/tree/widget/TelemetryConte
 import type { TreeDensity } from "#features/panels/tree/widget/TreeDefinition.ts";
 import { useTreeWidgetTranslation } from "#features/panels/treeWidgetTexts.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+import type { IconSpec } from "#ui/kit/icons/IconSpec.ts";
 import { SvgFilterHollow } from "#ui/kit/icons/icons.tsx";
 import { HighlightedText } from "#ui/property/text/HighlightedText.tsx";
 import { DelayedSpinner } from "#ui/tree/Loader.tsx";
@@ -61,9 +63,12 @@ export interface VisibilityTreeProps
   /** Leaves only some nodes in the tree: those that people look for, or others. */
   readonly getFilteredPaths?: GetFilteredPaths;
   readonly isSearchDisabled?: boolean;
+  /** Returns what stands before a label. Without it, that is the picture whose name is in `extendedData.imageId`. */
+  readonly getIcon?: (node: HierarchyNode) => IconSpec;
   readonly getNoDataMessage: (error: unknown) => ReactNode;
   readonly onFilterChanged?: (filtering: HierarchyFilter | undefined) => void;
   readonly buttons?: readonly TreeHeaderButton[];
+  /** Further commands in the menu above the tree. */
   readonly menu?: readonly TreeHeaderButton[];
   readonly density?: TreeDensity;
   /** Lets people filter the levels of the tree. Searches take no other filters. */
@@ -193,7 +198,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
           actions={actions}
           selection={selection}
           selectionMode={selectionMode}
-          getIcon={({ nodeData }) => getIcon(nodeData)}
+          getIcon={({ nodeData }) => (props.getIcon ?? getIcon)(nodeData)}
           renderLabel={(node) => (
             <HighlightedText
               text={node.label}
@@ -230,7 +235,7 @@ function NodeCount({ node: { nodeData } }: { readonly node: TreeModelHierarchyNo
   return typeof count === "number" && <span className="tw-count">{formatNumber(count)}</span>;
 }
 
-function getIcon(node: TreeModelHierarchyNode["nodeData"]): string {
+function getIcon(node: HierarchyNode): string {
   if ("groupedInstanceKeys" in node) return "icon-ento-class";
   const { imageId } = node.extendedData ?? {};
   return typeof imageId === "string" ? imageId : "";
