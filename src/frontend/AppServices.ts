@@ -58,6 +58,10 @@ export const AppServices = {
     return expectService("quantityFormatter");
   },
 
+  get hasFormatsProvider(): boolean {
+    return services.formatsProvider !== undefined;
+  },
+
   /** The formats of kinds of quantity. */
   get formatsProvider(): FormatsProvider {
     return expectService("formatsProvider");

@@ -8,8 +8,8 @@ import type { Field } from "#features/presentation/content/fields.ts";
 import { findField } from "#features/presentation/content/records/findField.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
+import { listenToFormats } from "#features/presentation/requests/listenToFormats.ts";
 import { RulesetRegistrationHelper } from "#features/presentation/requests/RulesetRegistrationHelper.ts";
-import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { PropertyDescription } from "#frontend/property/PropertyDescription.ts";
 import { createDiagnosticsOptions, type DiagnosticsProps } from "./createDiagnosticsOptions.ts";
@@ -107,7 +107,7 @@ export class ContentDataProvider implements Disposable {
   invalidateCache({ descriptor, descriptorConfiguration, content, size, formatting }: CacheInvalidationProps): void {
     if (descriptor) this.defaultDescriptor.clear();
     if (descriptor || descriptorConfiguration) this.configuredDescriptor.clear();
-    // The backend writes the texts, so they come anew with the content.
+    // Most texts are written by the backend, so all come anew with the content.
     if (content || size || formatting) this.contentAndSize.clear();
   }
 
@@ -130,9 +130,7 @@ export class ContentDataProvider implements Disposable {
         if (id === this.rulesetId) this.invalidateCache(all);
       }),
       presentation.vars(this.rulesetId).onVariableChanged.addListener(() => this.invalidateCache(all)),
-      AppServices.quantityFormatter.onActiveFormattingUnitSystemChanged.addListener(() =>
-        this.invalidateCache({ formatting: true }),
-      ),
+      listenToFormats(() => this.invalidateCache({ formatting: true })),
     );
   }
 

@@ -14,6 +14,8 @@ import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
+import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
+import { FormatSetFormatsProvider } from "#schema/formats/FormatSetFormatsProvider.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import type { PropertyData } from "#ui/property/grid/PropertyData.ts";
 import { PresentationPropertyDataProvider } from "./PresentationPropertyDataProvider.ts";
@@ -110,4 +112,22 @@ test("finds where a navigation property may lead", async () => {
   expect(await findLabels()).toEqual(expect.arrayContaining(["Walls", "Windows"]));
   expect(await findLabels("WALL")).toEqual(["Walls"]);
   expect(await findLabels('" OR DisplayLabel <> "'), "a quotation mark is only a part of the text").toEqual([]);
+});
+
+test("writes quantities in the formats that the app has for them", async () => {
+  const formatSet: FormatSet = { unitSystem: "metric", formats: {} };
+  const formatsProvider = new FormatSetFormatsProvider({ formatSet });
+  AppServices.set({ formatsProvider });
+  onTestFinished(() => AppServices.set({ formatsProvider: undefined }));
+  const provider = await createProvider("Wall 1.1");
+  const category = "SampleBuilding.Dimensions";
+  const [{ property: length }] = (await provider.getData()).records[category];
+  formatsProvider.addFormat(String(length.kindOfQuantityName), {
+    type: "Decimal",
+    precision: 1,
+    formatTraits: ["showUnitLabel"],
+    uomSeparator: " ",
+    composite: { units: [{ name: "Units.CM", label: "cm" }] },
+  });
+  expect(listTexts(await provider.getData(), category)).toEqual({ Length: "560 cm", Thickness: "300 mm" });
 });

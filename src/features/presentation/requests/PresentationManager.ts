@@ -24,6 +24,7 @@ import { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
 import { collect } from "#features/presentation/access/collect.ts";
 import { Content, type Item } from "#features/presentation/content/Content.ts";
 import { createElementPropertiesBuilder } from "#features/presentation/content/createElementPropertiesBuilder.ts";
+import { createItemFormatter } from "#features/presentation/content/createItemFormatter.ts";
 import { Descriptor, SelectClassInfo } from "#features/presentation/content/Descriptor.ts";
 import type { ElementProperties } from "#features/presentation/content/ElementProperties.ts";
 import { type InstanceKey, Key, type NodeKey } from "#features/presentation/keys/Key.ts";
@@ -223,7 +224,9 @@ export class PresentationManager implements Disposable {
       descriptor ??= Descriptor.fromJSON(this.localizer.localize(page?.descriptor));
       return page;
     });
-    return descriptor && { ...response, items: readItems(response.items), descriptor };
+    if (!descriptor) return undefined;
+    const format = await createItemFormatter(descriptor.fields, varnix, request.unitSystem);
+    return { ...response, items: readItems(response.items, format), descriptor };
   }
 
   /** All records of a page. */
@@ -370,12 +373,15 @@ export class PresentationManager implements Disposable {
   }
 }
 
-async function* readItems(items: AsyncIterable<Item | MergedItemProps>): AsyncGenerator<Item, void, undefined> {
+async function* readItems(
+  items: AsyncIterable<Item | MergedItemProps>,
+  format = (item: Item): Item => item,
+): AsyncGenerator<Item, void, undefined> {
   for await (const item of items) {
-    if ("primaryKeys" in item) yield item;
+    if ("primaryKeys" in item) yield format(item);
     else {
       const { instanceKeys, ...merged } = item;
-      yield { ...merged, primaryKeys: listInstanceKeys(instanceKeys) };
+      yield format({ ...merged, primaryKeys: listInstanceKeys(instanceKeys) });
     }
   }
 }

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
 import { getRulesetId } from "#features/presentation/requests/getRulesetId.ts";
-import { AppServices } from "#frontend/AppServices.ts";
+import { listenToFormats } from "#features/presentation/requests/listenToFormats.ts";
 import { createRowsLoader, type RowsLoader, type RowsPage, type RowsSource } from "./createRowsLoader.ts";
 import type { TableRowDefinition } from "./RowsBuilder.ts";
 
@@ -78,7 +78,7 @@ function listenToChanges(varnixKey: string, ruleset: UseRowsProps["ruleset"], on
     Presentation.presentation.onVarnixContentChanged.addListener((args) => {
       if (args.rulesetId === id && args.varnixKey === varnixKey) onChanged();
     }),
-    AppServices.quantityFormatter.onActiveFormattingUnitSystemChanged.addListener(onChanged),
+    listenToFormats(onChanged),
   ];
   return () => {
     for (const remove of listeners) remove();
