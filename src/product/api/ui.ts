@@ -1,6 +1,16 @@
 // What apps in the page import from "@lumaro/ui": the controls of the host, its screens, panels, toolbars and fields, and
 // what is known of models.
 
+export {
+  ContentFlags,
+  DefaultContentDisplayTypes,
+  type DescriptorOverrides,
+} from "#common/presentation/DescriptorProps.ts";
+export type { InstanceFilterDefinition } from "#common/presentation/InstanceFilterDefinition.ts";
+export type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
+export { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
+export type { Ruleset } from "#common/presentation/Ruleset.ts";
+export { type RulesetVariable, VariableValueTypes } from "#common/presentation/RulesetVariable.ts";
 export { collectStatisticsForSelectedTiles } from "#features/developer/panels/collectStatisticsForSelectedTiles.ts";
 export {
   createButton,
@@ -68,13 +78,52 @@ export {
 export { HierarchyTree, type HierarchyTreeProps } from "#features/panels/visibility/HierarchyTree.tsx";
 export type { VisibilityHandler } from "#features/panels/visibility/VisibilityHandler.ts";
 export type { VisibilityStatus } from "#features/panels/visibility/VisibilityStatus.ts";
+export { ConcatenatedValue, formatConcatenatedValue } from "#features/presentation/access/ConcatenatedValue.ts";
+export { createDefaultValueFormatter } from "#features/presentation/access/createDefaultValueFormatter.ts";
 export { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
+export { createCachingEntoClassHierarchyInspector } from "#features/presentation/access/EntoClassHierarchyInspector.ts";
+export { createEntoSchemaProvider } from "#features/presentation/access/EntoSchemaProvider.ts";
+export { createEntoSqlQueryExecutor } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
+export {
+  createDefaultInstanceLabelSelectClauseFactory,
+  createFundoInstanceLabelSelectClauseFactory,
+} from "#features/presentation/access/InstanceLabelSelectClauseFactory.ts";
+export { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
+export {
+  createConcatenatedValueJsonSelector,
+  createConcatenatedValueStringSelector,
+  createNullableSelector,
+  createRawPrimitiveValueSelector,
+  createRawPropertyValueSelector,
+} from "#features/presentation/access/valueSelectors.ts";
 export { Content } from "#features/presentation/content/Content.ts";
+export type { ContentVisitor } from "#features/presentation/content/ContentVisitor.ts";
+export { createContentTraverser } from "#features/presentation/content/createContentTraverser.ts";
 export { Descriptor } from "#features/presentation/content/Descriptor.ts";
+export { createFieldHierarchies, type FieldHierarchy } from "#features/presentation/content/fieldHierarchies.ts";
+export {
+  NavigationPropertyEditorContext,
+  useNavigationPropertyEditorContextProviderProps,
+} from "#features/presentation/editors/NavigationPropertyTargetEditor.tsx";
+export { SchemaMetadataContextProvider } from "#features/presentation/editors/SchemaMetadataContext.tsx";
+export { FavoritePropertiesScope } from "#features/presentation/favorites/FavoritePropertiesManager.ts";
+export {
+  createFavoritePropertiesStorage,
+  DefaultFavoritePropertiesStorageTypes,
+  type IFavoritePropertiesStorage,
+} from "#features/presentation/favorites/FavoritePropertiesStorage.ts";
 export {
   PresentationInstanceFilterBuilder,
   type PresentationInstanceFilterBuilderProps,
 } from "#features/presentation/filter/builder/PresentationInstanceFilterBuilder.tsx";
+export {
+  type PresentationInstanceFilteringProps,
+  usePresentationInstanceFilteringProps,
+} from "#features/presentation/filter/builder/usePresentationInstanceFilteringProps.tsx";
+export {
+  fromComponentsPropertyFilter,
+  toComponentsPropertyFilter,
+} from "#features/presentation/filter/convert/componentsFilters.ts";
 export { createInstanceFilterDefinition } from "#features/presentation/filter/definition/createInstanceFilterDefinition.ts";
 export type { PresentationInstanceFilterPropertiesSource } from "#features/presentation/filter/dialog/FilterDialogContent.tsx";
 export {
@@ -90,18 +139,44 @@ export { createSchemaClasses } from "#features/presentation/filter/properties/na
 export { Key, NodeKey } from "#features/presentation/keys/Key.ts";
 export { KeySet } from "#features/presentation/keys/KeySet.ts";
 export { Presentation } from "#features/presentation/Presentation.ts";
-export { PresentationPropertyDataProvider } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
+export {
+  ContentDataProvider,
+  type ContentDataProviderProps,
+} from "#features/presentation/properties/ContentDataProvider.ts";
+export {
+  DEFAULT_PROPERTY_GRID_RULESET,
+  PresentationPropertyDataProvider,
+} from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
+export { usePropertyDataProviderWithUnifiedSelection } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
 export { consoleDiagnosticsHandler } from "#features/presentation/requests/consoleDiagnosticsHandler.ts";
+export { PresentationError } from "#features/presentation/requests/PresentationError.ts";
+export { computeSelection } from "#features/presentation/selection/computeSelection.ts";
+export { type HiliteSetProvider, HiliteSetProviderImpl } from "#features/presentation/selection/HiliteSetProvider.ts";
 export { getKeysForSelection } from "#features/presentation/selection/nodeSelectables.ts";
 export { Selectables } from "#features/presentation/selection/Selectables.ts";
-export type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+export { SelectionHandler, type SelectionHandlerProps } from "#features/presentation/selection/SelectionHandler.ts";
+export { SelectionChangeType } from "#features/presentation/selection/SelectionManager.ts";
+export { createStorage, type SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+export {
+  UnifiedSelectionContextProvider,
+  UnifiedSelectionStorageContext,
+  useUnifiedSelectionContext,
+} from "#features/presentation/selection/UnifiedSelectionContext.tsx";
 export { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
+export {
+  ViewportSelectionHandlerContext,
+  viewWithUnifiedSelection,
+} from "#features/presentation/selection/viewWithUnifiedSelection.tsx";
 export type { TableCellDefinition, TableRowDefinition } from "#features/presentation/table/RowsBuilder.ts";
 export { TableCellRenderer } from "#features/presentation/table/TableCellRenderer.tsx";
 export type { TableColumnDefinition } from "#features/presentation/table/useColumns.ts";
 export { usePresentationTable } from "#features/presentation/table/usePresentationTable.ts";
 export { useUnifiedSelectionKeys } from "#features/presentation/table/useUnifiedSelectionKeys.ts";
 export { createTreeNodeItem, customizeTreeNodeItem } from "#features/presentation/tree/createTreeNodeItem.ts";
+export {
+  PresentationTreeNodeRenderer,
+  type PresentationTreeNodeRendererProps,
+} from "#features/presentation/tree/filter/PresentationTreeNodeRenderer.tsx";
 export {
   PresentationTree,
   type PresentationTreeProps,
