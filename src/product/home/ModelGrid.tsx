@@ -3,6 +3,7 @@ import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
 import { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
 import { SharedModelTile } from "./SharedModelTile.tsx";
+import { isLeftModel } from "./tileFocus.ts";
 import "./ModelGrid.css";
 
 export interface ModelGridProps {
@@ -24,7 +25,7 @@ const pictureRatio = 1.9;
 export function ModelGrid({ varnixs, label, onEndReached, children }: ModelGridProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const [observe, width] = useContainerWidth<HTMLUListElement>();
-  const [focused, setFocused] = useState(-1);
+  const [focused, setFocused] = useState(() => varnixs.findIndex(({ id }) => isLeftModel(id)));
   const columns = Math.max(Math.floor((width + gap) / (minTileWidth + gap)), 1);
   const tileWidth = (width - (columns - 1) * gap) / columns;
   const rowHeight = Math.ceil(tileWidth / pictureRatio) + textHeight + gap;

@@ -1,9 +1,11 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useCallback } from "react";
 import { SvgModel } from "#ui/kit/icons/icons.tsx";
 import { text } from "./texts.ts";
+import { focusLeftModel } from "./tileFocus.ts";
 import "./ModelTile.css";
 
 export interface ModelTileProps {
+  readonly id: string;
   readonly name: string;
   readonly description?: string;
   /** What else people may want to know of it. */
@@ -23,6 +25,7 @@ export interface ModelTileProps {
 
 /** A model to open, with its picture and where it is. */
 export function ModelTile({
+  id,
   name,
   description,
   title,
@@ -36,7 +39,13 @@ export function ModelTile({
   const canOpen = onOpen !== undefined && !isAway;
   return (
     <article className="model-tile" data-away={isAway || undefined} data-has-action={Boolean(action) || undefined}>
-      <button type="button" title={title} aria-disabled={!canOpen || undefined} onClick={canOpen ? onOpen : undefined}>
+      <button
+        ref={useCallback((tile: HTMLElement | null) => focusLeftModel(id, tile), [id])}
+        type="button"
+        title={title}
+        aria-disabled={!canOpen || undefined}
+        onClick={canOpen ? onOpen : undefined}
+      >
         <span className="picture" data-action={canOpen ? text("open") : undefined}>
           {picture ? <img src={picture} alt="" /> : <SvgModel className="placeholder" />}
         </span>

@@ -22,6 +22,7 @@ export function SamplesScreen() {
       <p className="facts">{text("samples.hint")}</p>
       <div className="model-grid">
         <ModelTile
+          id={sampleModelName}
           name={name}
           description={text("samples.building")}
           picture="/images/SampleBuilding.jpg"

@@ -35,6 +35,7 @@ export function SharedModelTile({ varnix }: { readonly varnix: VarnixRecord }) {
   };
   return (
     <ModelTile
+      id={id}
       name={name}
       title={description ?? undefined}
       description={useLastChange(varnix)}

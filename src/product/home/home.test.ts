@@ -113,7 +113,7 @@ test("the units that somebody sets for their project hold for the others, unless
     );
   await click(ann, "Sample Project");
   await click(ann, "Settings");
-  await choose("tab", "For everybody in the project");
+  await choose("tab", "Sample Project");
   await choose("combobox", "Metric");
   await choose("option", "Imperial");
   await waitForText(ann, "Set by Local User");
@@ -124,7 +124,7 @@ test("the units that somebody sets for their project hold for the others, unless
   await choose("tab", "Units");
   await ann.page.evaluate("document.querySelector('[name=uifw-unit-system]').click()");
   await expectUnits(ann, "metric");
-  await choose("tab", "For everybody in the project");
+  await choose("tab", "Sample Project");
   await click(ann, "Use the shared one");
   await expectUnits(ann, "imperial");
 }, 300_000);

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import type { HomeParts } from "#product/MainScreen.tsx";
 import type { ModelView } from "#product/model/useModel.ts";
@@ -15,6 +16,7 @@ import { registerHomeScreens } from "./homeScreens.tsx";
 import { followUserOfLists } from "./lists.ts";
 import { samplesFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
+import { noteLeftModel } from "./tileFocus.ts";
 import { useIsWelcome } from "./useIsWelcome.ts";
 
 /** Offers home, and leads there when no model is open. */
@@ -23,6 +25,7 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
   const isShown = active !== undefined && active.usage !== StageUsage.General;
   const daxel = useAppState((state) => state.daxel);
   const isWelcome = useIsWelcome();
+  const isUserKnown = useAppState((state) => state.isUserKnown);
   useEffect(registerHomeScreens, []);
   useEffect(followUserOfLists, []);
   const isModelThere = contents !== undefined || isOpening;
@@ -37,14 +40,16 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
     place: isSample ? text("samples.title") : (daxel?.name ?? text("home")),
     onOpen: () => {
       noteHomecoming();
+      noteLeftModel(isSample ? sampleModelName : contents?.connection?.varnixId);
       showHome(isSample ? samplesFrontstageId : undefined);
     },
-    sidebar: !isWelcome && <HomeSidebar />,
+    // People who are asked to sign in see nothing else, not even at first.
+    sidebar: isUserKnown && !isWelcome && <HomeSidebar />,
     account: (
       <>
         <UpdateReady />
         <HelpMenu />
-        {!(isWelcome && isShown) && getCloudClients() && <AccountMenu />}
+        {isUserKnown && !(isWelcome && isShown) && getCloudClients() && <AccountMenu />}
       </>
     ),
   };

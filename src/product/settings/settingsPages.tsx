@@ -36,24 +36,32 @@ const isHidden = (name: string) => getCachedStartupOptions().settingsEditor?.hid
 export const settingsPages: SettingsTabsProvider = {
   id: "lumaro:settings",
   getSettingEntries: () => [
-    getUiSettingsManagerEntry(10, {
-      children: (
-        <>
-          {!isHidden(LANGUAGE_PREFERENCE_NAME) && <LanguageSetting />}
-          {!isHidden(FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME) && <GraphicsSetting />}
-        </>
-      ),
-      hiddenSettings: [
-        ...(isHidden(THEME_PREFERENCE_NAME) ? (["colors"] as const) : []),
-        ...(isHidden(AUTO_HIDE_UI_PREFERENCE_NAME) ? (["toolbars"] as const) : []),
-        ...(isHidden(AUTO_COLLAPSE_PANELS_PREFERENCE_NAME) ? (["panels"] as const) : []),
-      ],
-    }),
-    { ...getQuantityFormatsSettingsManagerEntry(20), page: <UnitsPage /> },
-    ...getPermissionsEntry(),
+    forUser(
+      getUiSettingsManagerEntry(10, {
+        children: (
+          <>
+            {!isHidden(LANGUAGE_PREFERENCE_NAME) && <LanguageSetting />}
+            {!isHidden(FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME) && <GraphicsSetting />}
+          </>
+        ),
+        hiddenSettings: [
+          ...(isHidden(THEME_PREFERENCE_NAME) ? (["colors"] as const) : []),
+          ...(isHidden(AUTO_HIDE_UI_PREFERENCE_NAME) ? (["toolbars"] as const) : []),
+          ...(isHidden(AUTO_COLLAPSE_PANELS_PREFERENCE_NAME) ? (["panels"] as const) : []),
+        ],
+      }),
+    ),
+    forUser({ ...getQuantityFormatsSettingsManagerEntry(20), page: <UnitsPage /> }),
+    ...getPermissionsEntry().map(forUser),
     ...(["project", "organization"] as const).flatMap((scope) => getSharedSettingsEntry(scope) ?? []),
   ],
 };
+
+/** What a tooltip would say, people read in the tab and beside it. */
+const forUser = ({ tooltip: _, ...entry }: SettingsTabEntry): SettingsTabEntry => ({
+  ...entry,
+  group: text("shared.user"),
+});
 
 /** The units that people use themselves. Those of their project are the default. */
 function UnitsPage() {
@@ -105,7 +113,7 @@ function getSharedSettingsEntry(scope: SettingsScope): SettingsTabEntry | undefi
     itemPriority: isProject ? 30 : 40,
     tabId: `lumaro:${scope}`,
     label: subject.name,
-    subLabel: text(`shared.${scope}`),
+    group: text(`shared.${scope}`),
     icon: isProject ? <SvgFolder /> : <SvgViewLayouts />,
     page: <SharedSettingsPage scope={scope} />,
   };

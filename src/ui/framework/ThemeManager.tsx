@@ -41,7 +41,8 @@ export function ThemeManager({ theme: ownTheme, children }: ThemeManagerProps) {
       as={Root}
       theme={kitThemes.get(theme) ?? "inherit"}
       themeOptions={{
-        highContrast: highContrastThemes.has(theme),
+        // The system's colours come with its contrast.
+        highContrast: theme === ColorTheme.System ? undefined : highContrastThemes.has(theme),
         applyBackground: true,
         synchronizeThemeToRoot: true,
       }}

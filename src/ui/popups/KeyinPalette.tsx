@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import { ParseAndRunResult } from "#frontend/tools/ToolRegistry.ts";
+import { KeyinParseError, ParseAndRunResult } from "#frontend/tools/ToolRegistry.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { FilteredText } from "#ui/kit/frame/FilteredText.tsx";
 import { SvgSearch } from "#ui/kit/icons/icons.tsx";
@@ -37,6 +37,9 @@ export function KeyinPalette({ keyins, onItemExecuted, onClose }: KeyinPalettePr
   const history = useHistory();
   const commands = useMemo(() => listCommands(keyins), [keyins]);
   const found = useMemo(() => findCommands(commands, typed, history), [commands, typed, history]);
+  const hasFound = found.length > 0;
+  // With words after its name a command isn't in the list, but can be run.
+  const isUnknown = !hasFound && getError(typed) === KeyinParseError.ToolNotFound;
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -86,9 +89,9 @@ export function KeyinPalette({ keyins, onItemExecuted, onClose }: KeyinPalettePr
         <input
           role="combobox"
           aria-label={translate("keyinbrowser.label")}
-          aria-expanded={found.length > 0}
+          aria-expanded={hasFound}
           aria-controls={`${id}-list`}
-          aria-activedescendant={found.length > 0 ? `${id}-${marked}` : undefined}
+          aria-activedescendant={hasFound ? `${id}-${marked}` : undefined}
           aria-autocomplete="list"
           placeholder={translate("keyinbrowser.label")}
           autoComplete="off"
@@ -122,16 +125,28 @@ export function KeyinPalette({ keyins, onItemExecuted, onClose }: KeyinPalettePr
         </StatusMessage>
       )}
       <footer>
-        <span>
-          <kbd>↑</kbd> <kbd>↓</kbd> {translate("keyinbrowser.choose")}
+        {hasFound && (
+          <span>
+            <kbd>↑</kbd> <kbd>↓</kbd> {translate("keyinbrowser.choose")}
+          </span>
+        )}
+        {!isUnknown && (
+          <span>
+            <kbd>Enter</kbd> {translate("keyinbrowser.run")}
+          </span>
+        )}
+        <span role="status">
+          {hasFound && translate("keyinbrowser.count", { count: found.length })}
+          {isUnknown && failure === undefined && translate("keyinbrowser.unknown", { keyin: typed.trim() })}
         </span>
-        <span>
-          <kbd>Enter</kbd> {translate("keyinbrowser.run")}
-        </span>
-        <span role="status">{translate("keyinbrowser.count", { count: found.length })}</span>
       </footer>
     </div>
   );
+}
+
+function getError(keyin: string): KeyinParseError | undefined {
+  const parsed = VarnixApp.tools.parseKeyin(keyin);
+  return parsed.ok ? undefined : parsed.error;
 }
 
 function CommandIcon({ toolClass }: FoundCommand) {

@@ -51,7 +51,9 @@ test("a command is found by the beginnings of its words, and run by the keyboard
   const screen = await show();
   VarnixApp.uiAdmin.showKeyinPalette();
   await expect.element(screen.getByRole("combobox")).toHaveFocus();
-  await userEvent.keyboard("ll{Enter}");
+  await userEvent.keyboard("lx");
+  await expect.element(screen.getByRole("status")).toMatchTextContent("There is no command “lx”");
+  await userEvent.keyboard("{Backspace}l{Enter}");
   await vi.waitFor(() => expect(run).toHaveBeenCalledWith());
   await expect.element(screen.getByRole("dialog")).not.toBeInTheDocument();
   VarnixApp.uiAdmin.showKeyinPalette();

@@ -46,7 +46,9 @@ export class ViewedContentChanges {
   hideModels(models: Iterable<Id64String>): void {
     const hidden = new Set(models);
     if (hidden.size === 0) return;
-    this.content.viewport.changeModelDisplay(hidden, false);
+    const { viewport } = this.content;
+    viewport.changeModelDisplay(hidden, false);
+    HideIsolateEmphasizeManager.updateModelOverride(viewport, hidden);
     this.hideModels(Array.from(hidden, (model) => this.content.counts.getDetailModels(model)).flat());
   }
 

@@ -5,6 +5,7 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { EmphasizeElements } from "#frontend/viewport/EmphasizeElements.ts";
+import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { HideIsolateEmphasizeAction, HideIsolateEmphasizeActionHandler } from "./HideIsolateEmphasizeActionHandler.ts";
 import { HideIsolateEmphasizeManager } from "./HideIsolateEmphasizeManager.ts";
@@ -77,6 +78,20 @@ test.each<[name: string, run: () => Promise<void>, shown: string]>([
   await manager.processClearOverrideCategories();
   expect(getShown().split(" ").toSorted()).toEqual(everything.split(" ").toSorted());
   expect(manager.areFeatureOverridesActive(viewport)).toBe(false);
+});
+
+test("what people hid in a list comes back with the rest", async () => {
+  const { Override } = PerModelCategoryVisibility;
+  viewport.changeModelDisplay(structure, false);
+  HideIsolateEmphasizeManager.updateModelOverride(viewport, [structure]);
+  viewport.perModelCategoryVisibility.setOverride(services, [pipes], Override.Hide);
+  viewport.perModelCategoryVisibility.setOverride(services, [doors], Override.Show);
+  await manager.processClearOverrideModels();
+  expect(manager.areFeatureOverridesActive(viewport)).toBe(true);
+  await manager.processClearOverrideCategories();
+  expect(manager.areFeatureOverridesActive(viewport)).toBe(false);
+  expect([...viewport.perModelCategoryVisibility]).toEqual([{ modelId: services, categoryId: doors, visible: true }]);
+  viewport.perModelCategoryVisibility.clearOverrides();
 });
 
 test("a selected category is isolated by its sub-categories, and emphasized in place of what was before", async () => {

@@ -5,6 +5,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { EmphasizeElements } from "#frontend/viewport/EmphasizeElements.ts";
+import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { FeatureOverrideProvider } from "#frontend/viewport/ViewportFeatures.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
@@ -166,7 +167,7 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
     note(hiddenCategories, view, categoryIds);
   }
 
-  static isOverrideModels({ view }: ScreenViewport): boolean {
+  static isOverrideModels({ view }: Pick<ScreenViewport, "view">): boolean {
     return (
       hiddenModels
         .get(view)
@@ -175,8 +176,9 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
     );
   }
 
-  static isOverrideCategories({ view }: ScreenViewport): boolean {
+  static isOverrideCategories({ view, perModelCategoryVisibility }: ScreenViewport): boolean {
     return (
+      Iterator.from(perModelCategoryVisibility).some(({ visible }) => !visible) ||
       hiddenCategories
         .get(view)
         ?.values()
@@ -194,6 +196,10 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
     const categoryIds = hiddenCategories.get(viewport.view);
     hiddenCategories.delete(viewport.view);
     if (categoryIds) viewport.changeCategoryDisplay(categoryIds, true);
+    const { perModelCategoryVisibility } = viewport;
+    for (const { modelId, categoryId, visible } of [...perModelCategoryVisibility])
+      if (!visible)
+        perModelCategoryVisibility.setOverride(modelId, categoryId, PerModelCategoryVisibility.Override.None);
   }
 
   // The commands

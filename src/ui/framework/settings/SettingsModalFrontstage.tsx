@@ -41,7 +41,11 @@ function SettingsPages({ initialTabId }: { readonly initialTabId: string | undef
   const [query, setQuery] = useState("");
   // Another number means that tabs have come or gone.
   useSyncExternalStore(subscribe, () => settingsManager.providers.length);
-  const tabs = settingsManager.getSettingEntries(frontstageDef?.id ?? "", frontstageDef?.usage ?? "");
+  const entries = settingsManager.getSettingEntries(frontstageDef?.id ?? "", frontstageDef?.usage ?? "");
+  // Where the application groups its own tabs, those of apps get a heading, too.
+  const tabs = entries.some(({ group }) => group)
+    ? entries.map((entry) => ({ group: translate("settings.apps"), ...entry }))
+    : entries;
   if (tabs.length === 0) return <p>{translate("settings.noSettingsAvailable")}</p>;
   return (
     <div className="uifw-settings">

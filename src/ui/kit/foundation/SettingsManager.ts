@@ -10,6 +10,8 @@ export interface SettingsTabEntry {
   readonly tabId: string;
   readonly label: string;
   readonly subLabel?: string;
+  /** A heading over this tab and all others with the same text, such as whom they hold for. */
+  readonly group?: string;
   readonly page: ReactElement;
   readonly isDisabled?: Conditional<boolean>;
   readonly icon?: string | ReactElement;

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { Fragment, useEffect } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
 import type { SettingsManager, SettingsTabEntry } from "#ui/kit/foundation/SettingsManager.ts";
@@ -68,31 +68,46 @@ export function SettingsContainer({
       className={joinClasses("core-settings-container", className)}
     >
       <TabList>
-        {tabs.map(({ tabId, label, subLabel, icon, tooltip, isDisabled }) => {
-          const tab = (
-            <Tab key={tabId} value={tabId} disabled={isDisabled === true}>
-              {icon && (
-                <TabIcon>
-                  <SpecIcon iconSpec={icon} />
-                </TabIcon>
+        {Array.from(
+          Map.groupBy(tabs, ({ group }) => group),
+          ([group, entries]) => (
+            <Fragment key={group ?? ""}>
+              {group && (
+                <span className="core-settings-group" aria-hidden>
+                  {group}
+                </span>
               )}
-              <TabLabel>{label}</TabLabel>
-              {subLabel && <TabDescription>{subLabel}</TabDescription>}
-            </Tab>
-          );
-          return tooltip ? (
-            <Tooltip key={tabId} content={tooltip} placement="right">
-              {tab}
-            </Tooltip>
-          ) : (
-            tab
-          );
-        })}
+              {entries.map((entry) => (
+                <SettingsTab key={entry.tabId} {...entry} />
+              ))}
+            </Fragment>
+          ),
+        )}
       </TabList>
       <TabsPanel value={active.tabId}>
         <h2>{active.label}</h2>
         {active.page}
       </TabsPanel>
     </TabsWrapper>
+  );
+}
+
+function SettingsTab({ tabId, label, subLabel, group, icon, tooltip, isDisabled }: SettingsTabEntry) {
+  const tab = (
+    <Tab value={tabId} disabled={isDisabled === true} aria-description={group}>
+      {icon && (
+        <TabIcon>
+          <SpecIcon iconSpec={icon} />
+        </TabIcon>
+      )}
+      <TabLabel>{label}</TabLabel>
+      {subLabel && <TabDescription>{subLabel}</TabDescription>}
+    </Tab>
+  );
+  if (!tooltip) return tab;
+  return (
+    <Tooltip content={tooltip} placement="right">
+      {tab}
+    </Tooltip>
   );
 }

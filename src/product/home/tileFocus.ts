@@ -1,0 +1,18 @@
+let leftId: string | undefined;
+
+/** Notes which model people go home from. Its tile gets the focus there. */
+export function noteLeftModel(id: string | undefined): void {
+  leftId = id;
+}
+
+export function isLeftModel(id: string): boolean {
+  return id === leftId;
+}
+
+/** Focuses the tile of the model that people have left, once, unless they are at something else already. */
+export function focusLeftModel(id: string, tile: HTMLElement | null): void {
+  if (!tile || id !== leftId) return;
+  leftId = undefined;
+  const { activeElement, body } = tile.ownerDocument;
+  if (!activeElement || activeElement === body) tile.focus();
+}
