@@ -22,7 +22,7 @@ export function SamplesScreen() {
       <p className="facts">{text("samples.hint")}</p>
       <div className="model-grid">
         <ModelTile
-          id={sampleModelName}
+          id={name}
           name={name}
           description={text("samples.building")}
           picture="/images/SampleBuilding.jpg"

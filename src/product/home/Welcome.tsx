@@ -29,6 +29,9 @@ export function Welcome() {
 function SignedOut() {
   const hasFailed = useSignIn((state) => state.hasFailed);
   const copyCount = useLocalModels(({ copies }) => copies.size);
+  const unsentCount = useLocalModels(({ copies }) =>
+    copies.values().reduce((sum, { changedElementCount }) => sum + changedElementCount, 0),
+  );
   useEffect(() => void refreshLocalModels(), []);
   return (
     <Question
@@ -44,7 +47,10 @@ function SignedOut() {
           <Button size="large" onClick={workOffline}>
             {text("welcome.offline")}
           </Button>
-          <p className="note">{text("welcome.modelsHere", { count: copyCount })}</p>
+          <p className="note">
+            {text("welcome.modelsHere", { count: copyCount })}{" "}
+            {unsentCount > 0 && text("welcome.unsent", { count: unsentCount })}
+          </p>
         </>
       ) : (
         <>

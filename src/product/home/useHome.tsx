@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { sampleModelName } from "#common/host/sampleModelName.ts";
+
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import type { HomeParts } from "#product/MainScreen.tsx";
 import type { ModelView } from "#product/model/useModel.ts";
@@ -17,6 +17,7 @@ import { followUserOfLists } from "./lists.ts";
 import { samplesFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
 import { noteLeftModel } from "./tileFocus.ts";
+import { sampleName } from "./useCopySample.ts";
 import { useIsWelcome } from "./useIsWelcome.ts";
 
 /** Offers home, and leads there when no model is open. */
@@ -40,7 +41,7 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
     place: isSample ? text("samples.title") : (daxel?.name ?? text("home")),
     onOpen: () => {
       noteHomecoming();
-      noteLeftModel(isSample ? sampleModelName : contents?.connection?.varnixId);
+      noteLeftModel(isSample ? sampleName : contents?.connection?.varnixId);
       showHome(isSample ? samplesFrontstageId : undefined);
     },
     // People who are asked to sign in see nothing else, not even at first.

@@ -11,6 +11,7 @@ export const componentTexts = {
   "editor.notANumber": "This is not a number",
   "editor.tooShort": "Type at least {{count}} characters",
   "editor.notAnInteger": "This must be a whole number",
+  "editor.outOfRange": "Type a number from {{minimum}} to {{maximum}}",
   "editor.refused": "This value can't be used here",
   "property.differsHint": "The selected elements have different values",
   "property.showMore": "Show more",

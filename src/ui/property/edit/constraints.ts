@@ -14,7 +14,12 @@ export function applyNumericConstraints({ value, min = -Infinity, max = Infinity
 
 /** What is wrong with a value that can't be kept; the name is that of a text. */
 export type EditorFault =
-  { readonly name: "notANumber" | "notAnInteger" } | { readonly name: "tooShort"; readonly count: number };
+  | { readonly name: "notANumber" | "notAnInteger" }
+  | { readonly name: "tooShort"; readonly count: number }
+  | { readonly name: "outOfRange"; readonly minimum: number; readonly maximum: number };
+
+/** What fits into the 32 bits of a whole number. */
+const [minInteger, maxInteger] = [-(2 ** 31), 2 ** 31 - 1];
 
 /** Finds what keeps a value from being committed. An emptied field is no fault: it takes the value away. */
 export function findFault(metadata: EditorMetadata, value: EditorValue | undefined): EditorFault | undefined {
@@ -22,7 +27,10 @@ export function findFault(metadata: EditorMetadata, value: EditorValue | undefin
   if (isNumericValue(value)) {
     const { rawValue, displayValue } = value;
     if (rawValue === undefined) return displayValue.trim() === "" ? undefined : { name: "notANumber" };
-    return metadata.isInteger && !Number.isInteger(rawValue) ? { name: "notAnInteger" } : undefined;
+    if (!metadata.isInteger) return undefined;
+    if (!Number.isInteger(rawValue)) return { name: "notAnInteger" };
+    const { minimumValue: minimum = minInteger, maximumValue: maximum = maxInteger } = metadata.constraints ?? {};
+    return rawValue < minimum || rawValue > maximum ? { name: "outOfRange", minimum, maximum } : undefined;
   }
   const { minimumLength = 0 } = metadata.constraints ?? {};
   if (!isTextValue(value) || value.value === "" || value.value.length >= minimumLength) return undefined;
