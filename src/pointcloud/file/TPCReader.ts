@@ -88,7 +88,10 @@ export class TPCReader {
     const mask = createAttributeMask(readers, request);
     request.numTransactions++;
     request.dataSize = request.dataSize.addInt(fileContents.length);
-    return readTilePoints(tileIndex, request, readers, mask, fileContents);
+    const start = ASystem.time();
+    const points = readTilePoints(tileIndex, request, readers, mask, fileContents);
+    request.readTime = request.readTime.addInt(Math.round(1000 * (ASystem.time() - start)));
+    return points;
   }
 
   /** Returns a reader of some of the levels, over the same file. */

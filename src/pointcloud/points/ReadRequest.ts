@@ -18,6 +18,8 @@ export class ReadRequest {
   // Counted while reading.
   numTransactions = 0;
   dataSize = ALong.ZERO;
+  /** In milliseconds. */
+  readTime = ALong.ZERO;
 
   static create(readColor: boolean, readIntensity: boolean, readWeight: boolean, thinning: number): ReadRequest {
     const request = new ReadRequest();
