@@ -12,5 +12,6 @@ export { agentTools } from "#product/models/agentTools.ts";
 export { sanitizeInput } from "#product/page/trustedTypes.ts";
 export type { ApplicationEventHandler, ApplicationEventType } from "#product/state/applicationEvents.ts";
 export { type StartupOptions, setStartupOptions } from "#product/state/startupOptions.ts";
+export type { Announcement } from "#product/state/useAnnouncements.ts";
 export type { SidebarItem } from "#product/state/useSidebarState.ts";
 export type { AppScreen } from "#product/viewer/appScreens.ts";

@@ -8,6 +8,7 @@ import {
   type ApplicationEventType,
   addApplicationEventHandler,
 } from "#product/state/applicationEvents.ts";
+import { type Announcement, announce } from "#product/state/useAnnouncements.ts";
 import { getSharedSetting, useSharedSettings } from "#product/state/useSharedSettings.ts";
 import { type SidebarItem, useSidebarState } from "#product/state/useSidebarState.ts";
 import { type AppScreen, useAppScreens } from "#product/viewer/appScreens.ts";
@@ -33,6 +34,12 @@ export const host = {
     getAppId(screen.id);
     UiFramework.frontstages.addFrontstage(createModelScreen(screen.id));
     useAppScreens.setState(({ screens }) => ({ screens: [...screens.filter(({ id }) => id !== screen.id), screen] }));
+  },
+
+  /** Tells people something above their projects, such as what is new in the app. Once they dismiss it, it never comes back. */
+  announce(announcement: Announcement): Promise<void> {
+    getAppId(announcement.id);
+    return announce(announcement);
   },
 
   /** Lets the app call the methods that its backend part has handed to `host.handle` for this channel. */

@@ -4,9 +4,11 @@ import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { describeFailure, reportFailure } from "#product/logging/reportFailure.ts";
+import { dismissAnnouncement, useAnnouncements } from "#product/state/useAnnouncements.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
+import { Banner } from "#ui/kit/frame/Banner.tsx";
 import { SvgAdd, SvgLocation, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
@@ -28,6 +30,7 @@ export function ProjectModels() {
   const canWrite = useAppState(({ daxelPermissions }) => daxelPermissions.includes("varnixs_write"));
   const canRead = useAppState(({ daxelPermissions }) => daxelPermissions.includes("varnixs_read"));
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const announcements = useAnnouncements((state) => state.announcements);
   const daxelId = daxel?.daxelId;
   useEffect(() => {
     if (daxelId === undefined) return;
@@ -40,6 +43,16 @@ export function ProjectModels() {
   const right = canWrite ? "canEdit" : canRead ? "canRead" : undefined;
   return (
     <section className="home-main" aria-labelledby="project">
+      {announcements.map((announcement) => (
+        <Banner
+          key={announcement.id}
+          className="announcement"
+          tone="accent"
+          label={announcement.label}
+          message={announcement.message}
+          onDismiss={() => dismissAnnouncement(announcement)}
+        />
+      ))}
       <div className="home-title">
         <h2 id="project">{daxel.name}</h2>
         <FavoriteButton kind="daxels" id={daxel.daxelId} name={daxel.name} transparent />

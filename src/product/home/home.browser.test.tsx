@@ -23,13 +23,19 @@ const daxels = ["Harbour crossing", "Ring road"].map((displayName, i) => ({
   modelCount: 9,
 }));
 
-/** The root, which knows nothing but a token. */
+/** The announcements that people have dismissed. */
+const dismissed: string[] = [];
+
+/** The root, which knows little but a token. */
 const bridge: HostBridge = {
   _rootProcess: {
     initOptions: { env: {}, services: getLocalServiceAddresses("https://api.example") } as never,
-    invoke: async (name) =>
+    invoke: async (name, ...args) => {
+      if (name === "onUserInteractionWithAnnouncement") dismissed.push(String(args[0]));
+      if (name === "hasUserInteractedWithAnnouncement") return { result: dismissed.includes(String(args[0])) };
       // Nobody comes back from the browser.
-      name === "signIn" ? new Promise(() => {}) : { result: name === "getAccessToken" ? "Bearer abc" : [] },
+      return name === "signIn" ? new Promise(() => {}) : { result: name === "getAccessToken" ? "Bearer abc" : [] };
+    },
     addListener: () => () => {},
     onHandshake: () => () => {},
   },
@@ -184,4 +190,17 @@ test("people who work offline are told where their sign-in goes on", async () =>
   await expect.element(screen.getByRole("heading", { name: "Projects" })).toBeVisible();
   void signIn();
   await expect.element(screen.getByText("Go on in your browser")).toBeVisible();
+});
+
+test("an app's announcement stands above the models until somebody dismisses it, and stays away then", async () => {
+  const { announce } = await import("#product/state/useAnnouncements.ts");
+  const news = { id: "inspections:photos", label: "New", message: "Notes can have photos now." };
+  await announce(news);
+  const screen = await show();
+  const message = screen.getByText(news.message);
+  await expect.element(message).toBeVisible();
+  await screen.getByRole("button", { name: "Close" }).click();
+  await expect.element(message).not.toBeInTheDocument();
+  await announce(news);
+  await expect.element(message).not.toBeInTheDocument();
 });
