@@ -163,6 +163,14 @@ export class PresentationManager implements Disposable {
     return this.stream(options, (paging) => this.requests.request(varnix, "getPagedNodes", { ...request, paging }));
   }
 
+  /** All nodes of a page, with the number of those on all pages. */
+  async getNodesAndCount(
+    options: HierarchyRequestOptions & PagedOptions,
+  ): Promise<{ readonly nodes: readonly NodeProps[]; readonly count: number }> {
+    const { items, total } = await this.getNodesIterator(options);
+    return { nodes: await collect(items), count: total };
+  }
+
   async getNodesCount(options: HierarchyRequestOptions): Promise<number> {
     const { varnix, ...request } = this.toRequest(options);
     return (await this.requests.request(varnix, "getNodesCount", request)) ?? 0;
