@@ -757,8 +757,15 @@ export {
   ColorSwatch,
   type ColorSwatchProps,
 } from "#ui/kit/input/ColorPicker.tsx";
+export { ColorPickerPopover, type ColorPickerPopoverProps } from "#ui/kit/input/ColorPickerPopover.tsx";
 export { ComboBox, type ComboBoxProps } from "#ui/kit/input/ComboBox.tsx";
 export { DatePicker, type DatePickerProps, getDayClass } from "#ui/kit/input/DatePicker.tsx";
+export {
+  DebounceSearchBox,
+  type DebounceSearchBoxProps,
+  DebounceSearchInput,
+  type DebounceSearchInputProps,
+} from "#ui/kit/input/DebounceSearchBox.tsx";
 export {
   defaultCombinedRenderer,
   isInDateRange,

@@ -4,11 +4,11 @@ import { parseLatLong } from "#features/provisioning/geo/parseLatLong.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { usePlaces, useProvisioning } from "#features/provisioning/queries/useQueries.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { useDebounced } from "#ui/kit/foundation/useDebounced.ts";
 import { ComboBox } from "#ui/kit/input/ComboBox.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
 import { selectText } from "./selectText.ts";
 import { TextField } from "./TextField.tsx";
-import { useDebounced } from "./useDebounced.ts";
 
 export interface Place {
   /** "" when it has none. */

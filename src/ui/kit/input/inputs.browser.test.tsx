@@ -9,6 +9,7 @@ import { ButtonGroup } from "./ButtonGroup.tsx";
 import { ColorPicker } from "./ColorPicker.tsx";
 import { ComboBox } from "./ComboBox.tsx";
 import { DatePicker } from "./DatePicker.tsx";
+import { DebounceSearchBox } from "./DebounceSearchBox.tsx";
 import { cutToPrecision, defaultCombinedRenderer, isInDateRange, setMeridiem } from "./dates.ts";
 import { FileUploadCard } from "./FileUpload.tsx";
 import { TextInput } from "./Input.tsx";
@@ -382,4 +383,27 @@ test.each([
   ["Home", 2, 0],
 ])("%s goes from option %i to %i, past the one between that is disabled", (key, from, to) => {
   expect(processKeyboardNavigation([{}, { disabled: true }, {}], from, key)).toEqual([to, true]);
+});
+
+function OwnedSearch({ onValueChanged }: { readonly onValueChanged: (text: string) => void }) {
+  const [value, setValue] = useState("");
+  const change = (text: string) => {
+    onValueChanged(text);
+    setValue(text);
+  };
+  return <DebounceSearchBox inputProps={{ "aria-label": "Find", value }} onValueChanged={change} />;
+}
+
+test("a search field tells its text once, when somebody pauses, and gives it up", async () => {
+  const onValueChanged = vi.fn();
+  const screen = await render(<OwnedSearch onValueChanged={onValueChanged} />);
+  const field = screen.getByRole("searchbox", { name: "Find" });
+  const set = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value")?.set;
+  for (const text of ["w", "wa", "wal"]) {
+    set?.call(field.element(), text);
+    field.element().dispatchEvent(new Event("input", { bubbles: true }));
+  }
+  await screen.getByRole("button", { name: "Clear" }).click();
+  await expect.element(field).toHaveValue("");
+  expect(onValueChanged.mock.calls.slice(0, 3)).toEqual([[""], ["wal"], [""]]);
 });
