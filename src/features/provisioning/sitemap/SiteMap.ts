@@ -26,7 +26,6 @@ import type {
 import type { MapLayer } from "./model/MapLayer.ts";
 import { addDefaultPin, drawPicture, loadMapImage } from "./pins/mapImages.ts";
 import { PinController } from "./pins/PinController.ts";
-import { SymbolLayer } from "./pins/SymbolLayer.ts";
 import { ThumbnailLayer } from "./pins/ThumbnailLayer.ts";
 import { KeptValues } from "./store/KeptValues.ts";
 import { ProjectBoundaryStore } from "./store/ProjectBoundaryStore.ts";
@@ -77,6 +76,8 @@ export class SiteMap {
   private readonly signal: AbortSignal;
   /** The layers whose colour is one of the theme, by their ids. */
   private readonly themed = new Map<string, { readonly layer: GeoJsonLayer; readonly color: keyof MapColors }>();
+  /** Those on the map, and those on their way to it. */
+  private readonly images = new Map<string, Promise<boolean>>();
   /** The layers of the map service, asked for before there was a map. */
   private early: Promise<readonly LayerProvider[]> | undefined;
 
@@ -210,21 +211,16 @@ export class SiteMap {
     this.signal.throwIfAborted();
     const image = hasImage ? pinImage : defaultPin;
     const { source } = this.pins;
-    const layer = new SymbolLayer(this.map, source, { id, zIndex, image });
     this.pins.addLayer(id, image);
-    source.setPins(
-      id,
-      records.map((record) => ({ kind: "symbol", layerId: id, record })),
-      true,
-    );
+    source.setPins(id, records, image, zIndex);
     return {
       setVisible: (isVisible) => {
-        layer.setVisible(isVisible);
+        source.setVisible(id, isVisible);
         if (!isVisible) this.pins.closeLayer(id);
       },
       dispose: () => {
         this.pins.removeLayer(id);
-        layer.dispose();
+        source.remove(id);
       },
     };
   }
@@ -275,8 +271,18 @@ export class SiteMap {
     };
   }
 
-  /** Returns whether the map has the picture then. */
+  /** Returns whether the map has the picture then. Layers may share one. */
   private async loadImage(id: string, height: number): Promise<boolean> {
+    const known = this.images.get(id);
+    if (known) return known;
+    const loading = this.addImage(id, height);
+    this.images.set(id, loading);
+    // The next one who wants it may have more luck.
+    if (!(await loading)) this.images.delete(id);
+    return loading;
+  }
+
+  private async addImage(id: string, height: number): Promise<boolean> {
     const { control } = this.map;
     try {
       const picture = await this.archive.getPicture(id);

@@ -8,11 +8,11 @@ import type { MapColors } from "#features/provisioning/sitemap/layers/readMapCol
 import type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
 import { type ExtendedMap, maxFitZoom } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { SiteMapStore } from "#features/provisioning/sitemap/store/SiteMapState.ts";
+import { addPinLayers, pinLayerId } from "./addPinLayers.ts";
 import { bubbleLayerId, bubbleRadius, ClusterLayer } from "./ClusterLayer.ts";
 import type { MapPin } from "./MapPin.ts";
 import { PinDataSource } from "./PinDataSource.ts";
 import { PinMark } from "./PinMark.ts";
-import { getMainLayerId } from "./SymbolLayer.ts";
 
 /** A bubble with more pins is divided by zooming, not paged through. */
 const maxPaged = 25;
@@ -55,6 +55,7 @@ export class PinController {
     const { map, store, colors } = props;
     this.props = props;
     this.source = new PinDataSource(map);
+    addPinLayers(map);
     this.clusters = new ClusterLayer(map, colors);
     this.mark = new PinMark(map, colors);
     const { control } = map;
@@ -215,9 +216,7 @@ export class PinController {
   }
 
   private query(box?: [PointLike, PointLike]): MapGeoJSONFeature[] {
-    const { control } = this.props.map;
-    const layers = [bubbleLayerId, ...[...this.images.keys()].map(getMainLayerId)].filter((id) => control.getLayer(id));
-    return control.queryRenderedFeatures(box, { layers });
+    return this.props.map.control.queryRenderedFeatures(box, { layers: [bubbleLayerId, pinLayerId] });
   }
 
   private toDrawnPin({ properties, geometry }: MapGeoJSONFeature): DrawnPin | undefined {

@@ -1,4 +1,5 @@
 import type { GeoJSONSource } from "maplibre-gl";
+import type { PinRecord } from "#clients/site/siteRecords.ts";
 import { type ExtendedMap, maxMapZoom } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { MapPin } from "./MapPin.ts";
 
@@ -22,16 +23,16 @@ export class PinDataSource {
     this.source = map.addSource(pinSourceId, { ...clustering, clusterRadius });
   }
 
-  /** Takes the place of what the layer had. */
-  setPins(layerId: string, pins: readonly (MapPin & { readonly kind: "symbol" })[], isVisible: boolean): void {
+  /** Takes the place of what the layer had. `image` is the id of the pins' picture on the map. */
+  setPins(layerId: string, records: readonly PinRecord[], image: string, zIndex: number): void {
     this.forget(layerId);
-    const features = pins.map((pin): GeoJSON.Feature => {
-      const { id, location, upperLeftIconId: left, upperRightIconId: right } = pin.record;
-      this.pins.set(id, pin);
+    const features = records.map((record): GeoJSON.Feature => {
+      const { id, location, upperLeftIconId: left, upperRightIconId: right } = record;
+      this.pins.set(id, { kind: "symbol", layerId, record });
       const geometry: GeoJSON.Point = { type: "Point", coordinates: [location.longitude, location.latitude] };
-      return { type: "Feature", properties: { pinId: id, layerId, left, right }, geometry };
+      return { type: "Feature", properties: { pinId: id, image, left, right, zIndex }, geometry };
     });
-    this.layers.set(layerId, { features, isVisible });
+    this.layers.set(layerId, { features, isVisible: true });
     this.update();
   }
 
