@@ -14,7 +14,7 @@ import { SvgAdd, SvgFolder } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { useAllowsDaxelCreation } from "./daxelProvisioning.ts";
-import { addToRecents, loadFavorites } from "./favorites.ts";
+import { addToRecents, useLoadedFavorites } from "./favorites.ts";
 import { SvgAlert } from "./icons.tsx";
 import { daxelList, filterDaxels } from "./lists.ts";
 import { loadDialogs, ProjectRuns } from "./ProjectRuns.tsx";
@@ -106,7 +106,7 @@ function useFirstChoice(): void {
     setLooked(true);
     if (!useAppState.getState().daxel && items.length > 0) void DaxelService.setDaxel(toDaxel(items[0]));
   }, [hasLooked, query, status, items]);
-  useEffect(() => void loadFavorites("daxels"), []);
+  useLoadedFavorites("daxels");
 }
 
 function NextPage() {

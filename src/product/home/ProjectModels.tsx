@@ -15,7 +15,7 @@ import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
 import { DropdownButton } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { FavoriteButton } from "./FavoriteButton.tsx";
-import { loadFavorites } from "./favorites.ts";
+import { useLoadedFavorites } from "./favorites.ts";
 import { SvgRefresh, SvgUsers } from "./icons.tsx";
 import { type VarnixOrder, varnixList, varnixOrders } from "./lists.ts";
 import { ModelGrid } from "./ModelGrid.tsx";
@@ -37,8 +37,8 @@ export function ProjectModels() {
     if (varnixList.state.query.daxelId === daxelId) void varnixList.refresh();
     else varnixList.setQuery({ ...varnixList.state.query, daxelId, searchText: "" });
     varnixList.start();
-    void loadFavorites("varnixs", daxelId);
   }, [daxelId]);
+  useLoadedFavorites("varnixs", daxelId);
   if (!daxel) return <section className="home-main" />;
   const right = canWrite ? "canEdit" : canRead ? "canRead" : undefined;
   return (

@@ -1,6 +1,9 @@
+import { useEffect } from "react";
 import { create } from "zustand";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 
 type Kind = "daxels" | "varnixs";
 
@@ -12,8 +15,17 @@ export const useFavorites = create<Readonly<Record<Kind, ReadonlySet<string>>>>(
 
 const getMarks = (kind: Kind) => getCloudClients()?.[kind === "daxels" ? "projectMarks" : "modelMarks"];
 
-/** Reads them anew; with models, those of one project. Without a network they stay as they are. */
-export async function loadFavorites(kind: Kind, daxelId?: string): Promise<void> {
+/** Loads them when people come here, sign in or are online again; with models, those of one project. */
+export function useLoadedFavorites(kind: Kind, daxelId?: string): void {
+  const canLoad = useAuthorizationState(({ accessToken }) => accessToken !== "");
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const isWanted = canLoad && !isOffline && (kind === "daxels" || daxelId !== undefined);
+  useEffect(() => {
+    if (isWanted) void loadFavorites(kind, daxelId);
+  }, [isWanted, kind, daxelId]);
+}
+
+async function loadFavorites(kind: Kind, daxelId: string | undefined): Promise<void> {
   try {
     const ids = await getMarks(kind)?.listFavorites(daxelId);
     if (ids) useFavorites.setState({ [kind]: new Set(ids) });

@@ -9,6 +9,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { loadTexts } from "#product/texts.ts";
@@ -62,7 +63,7 @@ const realFetch = globalThis.fetch.bind(globalThis);
 function answer(url: URL): Response {
   const read = (name: string) => Number(url.searchParams.get(name));
   if (url.pathname.startsWith("/daxels/favorites") || url.pathname.startsWith("/varnixs/favorites"))
-    return Response.json({ daxels: [], varnixs: [] });
+    return Response.json({ daxels: [{ id: daxelId }], varnixs: [] });
   if (url.pathname === "/daxels/" || url.pathname.startsWith("/daxels/recents"))
     return Response.json({
       daxels: daxels
@@ -180,6 +181,18 @@ test("once people have signed out, nothing is left of what only they may see", a
   useAppState.setState({ user: undefined });
   expect(lists.daxelList.state.items).toEqual([]);
   stopFollowing();
+});
+
+test("favourites come with the token, which people get a moment after their name", async () => {
+  const { useFavorites } = await import("./favorites.ts");
+  useFavorites.setState({ daxels: new Set() });
+  useAuthorizationState.setState({ accessToken: "" });
+  varnixCount = 3;
+  const screen = await show();
+  await expect.element(screen.getByText("Model 2")).toBeVisible();
+  expect(useFavorites.getState().daxels.size).toBe(0);
+  useAuthorizationState.setState({ accessToken: "Bearer abc" });
+  await expect.element(screen.getByRole("button", { name: /^Remove Harbour crossing/ })).toBeVisible();
 });
 
 test("people who work offline are told where their sign-in goes on", async () => {
