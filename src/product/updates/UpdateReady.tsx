@@ -1,13 +1,16 @@
+import { ArrowDownToLine } from "lucide-react";
 import { useEffect, useState } from "react";
 import { lumaroAppId, type PlannedAppUpdate } from "#common/host/AppUpdates.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
 import { restartForUpdate } from "./restartForUpdate.ts";
 import "./UpdateReady.css";
 
+const SvgUpdate = createLineIcon(ArrowDownToLine);
 const { callRoot, rootProcessEvents } = LumaroIpcApp;
 const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumaro:updateReady.${key}`);
 
@@ -19,7 +22,12 @@ export function UpdateReady() {
   const close = () => setOpen(false);
   return (
     <>
-      <Button styleType="borderless" aria-haspopup="dialog" onClick={() => setOpen(true)}>
+      <Button
+        styleType="borderless"
+        startIcon={<SvgUpdate fill="var(--dxu-accent)" />}
+        aria-haspopup="dialog"
+        onClick={() => setOpen(true)}
+      >
         {translate("title")}
       </Button>
       <StandardDialog
@@ -42,14 +50,14 @@ export function UpdateReady() {
           </>
         }
       >
-        <p>{translate("detail")}</p>
+        {translate("detail")}
         <ul className="planned-updates">
           {updates.map(({ appId, appName, installedVersion, newVersion, newDisplayVersion, releaseNotesUrl }) => (
             <li key={appId}>
               <strong>{appName}</strong> {installedVersion && `${installedVersion} → `}
               {newDisplayVersion ?? newVersion}
               {releaseNotesUrl && (
-                <a href={releaseNotesUrl} target="_blank" rel="noreferrer">
+                <a className="dxu-anchor" href={releaseNotesUrl} target="_blank" rel="noreferrer">
                   {translate("whatsNew")}
                 </a>
               )}
