@@ -109,6 +109,20 @@ test("profiles sign in and out with each other, and go on with whoever comes", a
   expect(await second.getAccessToken()).toMatch(/^Bearer ben-/);
 });
 
+test("the token comes before the user, for whom the services are asked at once, and goes after them", async () => {
+  const profile = startProfile();
+  const told: string[] = [];
+  profile.authorization.onUserStateChanged.addListener((token) => told.push(token ? "token" : "no token"));
+  profile.onUserChanged.addListener((user) => told.push(user ? "user" : "no user"));
+  await profile.trySigningIn();
+  await vi.waitUntil(() => told.includes("user"));
+  await profile.signOut();
+  expect([told.slice(0, 2), told.slice(-2)]).toEqual([
+    ["token", "user"],
+    ["no user", "no token"],
+  ]);
+});
+
 test("a refresh token stays good when the answer brings no new one", async () => {
   provider.lifetime = 0;
   provider.keepsRefreshToken = true;

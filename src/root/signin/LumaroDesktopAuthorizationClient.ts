@@ -112,6 +112,8 @@ export class LumaroDesktopAuthorizationClient {
       this.setUser(undefined);
       return;
     }
+    // Others learn of the token first: who hears of the user asks the services at once.
+    await undefined;
     // The name follows.
     if (this.userId && this.userId !== this.user?.id) this.setUser({ id: this.userId });
     const user = await this.authorization.fetchUser();

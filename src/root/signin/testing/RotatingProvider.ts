@@ -71,7 +71,15 @@ export class RotatingProvider {
       send(400, { error: "invalid_grant" });
       return;
     }
-    const tokens = { access_token: `${user}-${++this.count}`, token_type: "bearer", expires_in: this.lifetime };
+    const now = Math.floor(Date.now() / 1000);
+    const claims = { iss: this.issuer, aud: "lumaro", sub: user, iat: now, exp: now + 600 };
+    const tokens = {
+      access_token: `${user}-${++this.count}`,
+      token_type: "bearer",
+      expires_in: this.lifetime,
+      // It comes from the provider itself, so nobody checks the signature.
+      id_token: [{ alg: "RS256" }, claims, "signature"].map(encode).join("."),
+    };
     if (used && this.keepsRefreshToken) {
       send(200, tokens);
       return;
@@ -81,4 +89,8 @@ export class RotatingProvider {
     this.refreshTokens.set(refreshToken, user);
     send(200, { ...tokens, refresh_token: refreshToken });
   }
+}
+
+function encode(part: unknown): string {
+  return Buffer.from(JSON.stringify(part)).toString("base64url");
 }
