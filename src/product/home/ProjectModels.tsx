@@ -31,6 +31,8 @@ export function ProjectModels() {
   const canRead = useAppState(({ daxelPermissions }) => daxelPermissions.includes("varnixs_read"));
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const announcements = useAnnouncements((state) => state.announcements);
+  // The list has the button then.
+  const isEmpty = isWithoutModels(usePagedList(varnixList));
   const daxelId = daxel?.daxelId;
   useEffect(() => {
     if (daxelId === undefined) return;
@@ -66,17 +68,7 @@ export function ProjectModels() {
         >
           {text("projects.settings")}
         </Button>
-        {canWrite && (
-          <Button
-            styleType="high-visibility"
-            startIcon={<SvgAdd />}
-            aria-disabled={isOffline || undefined}
-            title={isOffline ? text("needsConnection") : undefined}
-            onClick={() => !isOffline && showHome(newModelFrontstageId)}
-          >
-            {text("createVarnix.title")}
-          </Button>
-        )}
+        {canWrite && !isEmpty && <NewModelButton />}
       </div>
       <p className="facts">
         {daxel.number && <span>{daxel.number}</span>}
@@ -88,19 +80,44 @@ export function ProjectModels() {
         )}
       </p>
       {isOffline && <Alert className="offline">{text("offlineHint")}</Alert>}
-      <ModelsOfProject key={daxel.daxelId} daxel={daxel} />
+      <ModelsOfProject key={daxel.daxelId} daxel={daxel} canWrite={canWrite} />
     </section>
   );
 }
 
-function ModelsOfProject({ daxel }: { readonly daxel: Daxel }) {
-  const { query, status, items, totalCount, error } = usePagedList(varnixList);
+function NewModelButton() {
+  const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  return (
+    <Button
+      styleType="high-visibility"
+      startIcon={<SvgAdd />}
+      aria-disabled={isOffline || undefined}
+      title={isOffline ? text("needsConnection") : undefined}
+      onClick={() => !isOffline && showHome(newModelFrontstageId)}
+    >
+      {text("createVarnix.title")}
+    </Button>
+  );
+}
+
+/** Whether the chosen project has no model, rather than none that people look for. */
+function isWithoutModels({ query, status, items }: typeof varnixList.state): boolean {
+  return status === PagedListStatus.Complete && items.length === 0 && query.searchText.trim() === "";
+}
+
+interface ModelsOfProjectProps {
+  readonly daxel: Daxel;
+  readonly canWrite: boolean;
+}
+
+function ModelsOfProject({ daxel, canWrite }: ModelsOfProjectProps) {
+  const list = usePagedList(varnixList);
+  const { query, status, items, totalCount, error } = list;
   const isGone = query.daxelId === daxel.daxelId && status === PagedListStatus.FetchFailed && isNotFound(error);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is told once
   useEffect(() => {
     if (isGone) loadDialogs().then(({ leaveGoneProject }) => leaveGoneProject(daxel), reportFailure);
   }, [isGone]);
-  const isSearch = query.searchText.trim() !== "";
   if (status === PagedListStatus.FetchFailed && items.length === 0)
     return (
       <Nothing
@@ -114,8 +131,14 @@ function ModelsOfProject({ daxel }: { readonly daxel: Daxel }) {
         }
       />
     );
-  if (status === PagedListStatus.Complete && items.length === 0 && !isSearch)
-    return <Nothing heading={text("models.none")} description={text("models.noneHint")} />;
+  if (isWithoutModels(list))
+    return (
+      <Nothing
+        heading={text("models.none")}
+        description={text(canWrite ? "models.makeFirst" : "models.noneHint")}
+        actions={canWrite && <NewModelButton />}
+      />
+    );
   return (
     <>
       <div className="models-bar">

@@ -4,9 +4,10 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
 import { ZoomControl } from "./controls/ZoomControl.tsx";
 import { drawCornerBrackets } from "./drawCornerBrackets.ts";
+import { followTheme } from "./followTheme.ts";
 import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
 import { createGroundStyle, Ground } from "./layers/Ground.ts";
-import { readMapColors } from "./layers/readMapColors.ts";
+import { type MapColors, readMapColors } from "./layers/readMapColors.ts";
 import { toPolygon } from "./layers/toPolygon.ts";
 import { ExtendedMap } from "./model/ExtendedMap.ts";
 import "./GeoIndexingServiceMap.css";
@@ -34,32 +35,37 @@ export interface ExtentMapProps {
 export function ExtentMap({ label, places, boundary, onExtentChange, children }: ExtentMapProps) {
   const container = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLCanvasElement>(null);
-  const [map, setMap] = useState<ExtendedMap>();
+  const [{ map, setColors }, setDrawn] = useState<Partial<DrawnMap>>({});
   const latest = useRef({ boundary, onExtentChange });
   latest.current = { boundary, onExtentChange };
   useEffect(() => {
     const { current: element } = container;
     if (!element) return;
     const ending = new AbortController();
-    createMap(element, ending.signal, latest.current.boundary).then(setMap, (error: unknown) => {
+    createMap(element, ending.signal, latest.current.boundary).then(setDrawn, (error: unknown) => {
       if (!ending.signal.aborted) UnexpectedErrors.handle(error);
     });
     return () => ending.abort();
   }, []);
   useEffect(() => {
-    if (!map) return;
+    if (!map || !setColors) return;
     const { control } = map;
     const tell = () => latest.current.onExtentChange(readExtent(map));
     const draw = () => {
       if (frame.current) drawFrame(frame.current, readMapColors(control.getContainer()).accent);
     };
     const subscriptions = [control.on("moveend", tell), control.on("resize", draw)];
+    const stopFollowing = followTheme(control.getContainer(), () => {
+      setColors(readMapColors(control.getContainer()));
+      draw();
+    });
     draw();
     tell();
     return () => {
+      stopFollowing();
       for (const subscription of subscriptions) subscription.unsubscribe();
     };
-  }, [map]);
+  }, [map, setColors]);
   useEffect(() => {
     if (!map) return;
     const { clientWidth, clientHeight } = map.control.getContainer();
@@ -81,20 +87,29 @@ export function ExtentMap({ label, places, boundary, onExtentChange, children }:
   );
 }
 
+interface DrawnMap {
+  readonly map: ExtendedMap;
+  readonly setColors: (colors: MapColors) => void;
+}
+
 async function createMap(
   container: HTMLElement,
   signal: AbortSignal,
   boundary?: ProjectBoundaryDto,
-): Promise<ExtendedMap> {
+): Promise<DrawnMap> {
   const colors = readMapColors(container);
   const map = await ExtendedMap.create(
     { container, style: createGroundStyle(colors), center: [10, 30], zoom: 1.5 },
     signal,
   );
-  new Ground(map, colors, signal);
-  if (boundary)
-    new GeoJsonLayer(map, "boundary", 1, { strokeColor: colors.accent }).setData(toPolygon(boundary.coordinates));
-  return map;
+  const ground = new Ground(map, colors, signal);
+  const outline = boundary && new GeoJsonLayer(map, "boundary", 1, { strokeColor: colors.accent });
+  if (boundary) outline?.setData(toPolygon(boundary.coordinates));
+  const setColors = (changed: MapColors) => {
+    ground.setColors(changed);
+    outline?.setStrokeColor(changed.accent);
+  };
+  return { map, setColors };
 }
 
 function readExtent({ control }: ExtendedMap): LowAndHighXY {

@@ -13,6 +13,7 @@ import { MyLocationControl } from "./controls/MyLocationControl.tsx";
 import { OfflineIndicator } from "./controls/OfflineIndicator.tsx";
 import { ZoomControl } from "./controls/ZoomControl.tsx";
 import { BoundaryDrawing } from "./drawing/BoundaryDrawing.ts";
+import { followTheme } from "./followTheme.ts";
 import { readMapColors } from "./layers/readMapColors.ts";
 import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
 import type { LayerProvider } from "./model/LayerProvider.ts";
@@ -248,11 +249,7 @@ function useStaticZooming(siteMap: SiteMap | undefined, isOn = false): void {
 /** The map's own colours follow the theme around it. */
 function useTheme(siteMap: SiteMap | undefined): void {
   useEffect(() => {
-    const marked = siteMap?.map.control.getContainer().closest("[data-dxu-theme]");
-    if (!siteMap || !marked) return;
-    const observer = new MutationObserver(() => siteMap.updateColors());
-    observer.observe(marked, { attributeFilter: ["data-dxu-theme", "data-dxu-contrast"] });
-    return () => observer.disconnect();
+    return siteMap && followTheme(siteMap.map.control.getContainer(), () => siteMap.updateColors());
   }, [siteMap]);
 }
 
