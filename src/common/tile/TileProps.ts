@@ -34,6 +34,8 @@ export interface VarnixTileTreeProps {
   /** Changes whenever something else does that tiles show, such as the colour of a sub-category. */
   readonly contentIdQualifier?: string;
   readonly maxInitialTilesToSkip?: number;
+  /** Where the tree has tiles, as the bytes of a `TreeOutline`. */
+  readonly outline?: Uint8Array;
   /** Around the elements that each timeline of a render schedule moves. */
   readonly transformNodeRanges?: readonly (Range3dProps & { readonly id: number })[];
 }

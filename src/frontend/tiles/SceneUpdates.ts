@@ -50,6 +50,7 @@ export class SceneUpdates {
     if (!AppServices.hasRenderSystem) return;
     const { renderSystem, tileAdmin } = AppServices;
     const viewports = [...this.viewports];
+    const completeViewports = new Set<SceneViewport>();
     this.viewports.clear();
     for (const viewport of viewports) {
       // One that is disposed of shows no model any more.
@@ -58,6 +59,7 @@ export class SceneUpdates {
       const context = new SceneContext(viewport, renderSystem, tileAdmin);
       for (const reference of viewport.getTileTreeRefs?.() ?? []) reference.addToScene(context);
       context.finish();
+      if (!context.hasMissingTiles) completeViewports.add(viewport);
       viewport.onTilesChosen?.();
       const { ready: after, external } = tileAdmin.getTilesForUser(viewport) ?? {};
       const progress = this.getProgress(viewport);
@@ -68,7 +70,10 @@ export class SceneUpdates {
       if (!after?.size && !external?.ready) progress.hasChanged = false;
     }
     tileAdmin.process();
-    for (const viewport of viewports) this.draw(viewport, tileAdmin.getNumRequestsForUser(viewport) === 0);
+    for (const viewport of viewports) {
+      const isIdle = tileAdmin.getNumRequestsForUser(viewport) === 0;
+      this.draw(viewport, isIdle, isIdle || completeViewports.has(viewport));
+    }
   }
 
   private getProgress(viewport: SceneViewport): Progress {
@@ -86,9 +91,13 @@ export class SceneUpdates {
     return progress;
   }
 
-  private draw(viewport: SceneViewport, isComplete: boolean): void {
+  /**
+   * @param isIdle whether nothing more is being loaded
+   * @param isComplete whether all is there that the view shows
+   */
+  private draw(viewport: SceneViewport, isIdle: boolean, isComplete: boolean): void {
     const progress = this.getProgress(viewport);
-    if (!progress.hasChanged && !isComplete) return;
+    if (!progress.hasChanged && !isIdle) return;
     const pause = Math.max(minPause, progress.frameDuration * pausePerFrame);
     const remaining = isComplete || progress.isAwaited ? 0 : progress.lastUpdate + pause - performance.now();
     clearTimeout(progress.timer);

@@ -2,6 +2,7 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { computeChildTileProps, computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
 import type { TileProps } from "#common/tile/TileProps.ts";
+import { noNode, OutlineKind, rootNode } from "#common/tile/TreeOutline.ts";
 import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { TileTreeLoadStatus } from "#frontend/connection/TileTreeRegistry.ts";
 import type { GraphicBuilder } from "#frontend/render/GraphicBuilder.ts";
@@ -47,13 +48,34 @@ export class VarnixTile extends Tile {
   private reach: Range3d | undefined;
   /** How many times finer it would have to be for the view that last wanted more. */
   private missingDetail = 2;
+  /** Its number in the tree's outline. */
+  private readonly node: number;
 
   constructor(params: VarnixTileParams, tree: VarnixTileTree) {
     super(params, tree);
     this._sizeMultiplier = params.sizeMultiplier;
+    this.node = params.parent ? (params.parent as VarnixTile).findChildNode(params.contentId) : rootNode;
+    this.applyOutline();
     const { minimumSpatialTolerance } = tree.tileAdmin;
     if (this.isLeaf || this.isReady || !tree.is3d || minimumSpatialTolerance <= 0) return;
     if (computeTileChordTolerance(this, true, tree.tileScreenSize) <= minimumSpatialTolerance) this._isLeaf = true;
+  }
+
+  /** Takes over what is known before the content is loaded. */
+  private applyOutline(): void {
+    const { node, tree } = this;
+    if (!tree.outline || node === noNode || this.isReady) return;
+    const kind = tree.outline.getKind(node);
+    if (kind === OutlineKind.Divided) this.emptySubRangeMask = tree.outline.getEmptySubRangeMask(node);
+    if (kind === OutlineKind.Refined) this._sizeMultiplier = 1;
+    if (this.parent) this._contentRange = tree.outline.readContentRange(node, this.range);
+  }
+
+  private findChildNode(contentId: string): number {
+    const { outline } = this.tree;
+    if (!outline || this.node === noNode) return noNode;
+    const { i, j, k } = this.tree.contentIdProvider.parse(contentId);
+    return outline.findChild(this.node, i % 2, j % 2, k % 2);
   }
 
   get varnixTree(): VarnixTileTree {
@@ -205,8 +227,11 @@ export class VarnixTile extends Tile {
   private selectInstead(selected: Tile[], args: TileDrawArgs): boolean {
     if (this.mayBeSkipped(args)) {
       this.loadChildren();
+      const numSelected = selected.length;
       const areReady = this.selectAll(this.children, selected, args);
-      if (!areReady && args.isInHaste) args.insertMissing(this);
+      // The first tile shows all of the model until the others are there.
+      if (!areReady && !this.parent) selected.length = numSelected;
+      if (!areReady && (args.isInHaste || !this.parent)) args.insertMissing(this);
       else args.preloadLater(this);
       return areReady;
     }
@@ -222,6 +247,11 @@ export class VarnixTile extends Tile {
 
   /** Whether to load the tiles below this one first, as it is far too coarse. Only content tells where there is nothing. */
   private mayBeSkipped(args: TileDrawArgs): boolean {
+    const { outline } = this.tree;
+    if (outline && this.node !== noNode && outline.getKind(this.node) !== OutlineKind.Unknown) {
+      this.missingDetail = args.getBoxPixelSize(this) / this._maximumSize;
+      return this.missingDetail > 1;
+    }
     const { parent } = this;
     const isNearContent = parent && !this.hasSizeMultiplier && (parent.isReady || parent.parent?.isReady);
     return isNearContent === true && args.getBoxPixelSize(this) > skippedCoarseness * this._maximumSize;

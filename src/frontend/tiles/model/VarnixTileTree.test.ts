@@ -18,6 +18,7 @@ import type {
   TileContentRequestProps,
   VarnixTileTreeProps,
 } from "#common/tile/TileProps.ts";
+import { OutlineKind, TreeOutlineWriter } from "#common/tile/TreeOutline.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64 } from "#core/ids/Id64.ts";
@@ -59,12 +60,21 @@ class TestTiles extends VarnixTileRpcInterface {
   static requested: string[] = [];
   static isFailing = (_contentId: string) => false;
   static isEmpty = (_contentId: string) => false;
+  static outline: Uint8Array | undefined;
 
   override async requestTileTreeProps(_model: VarnixRpcProps, id: string): Promise<VarnixTileTreeProps> {
     const range = modelRange.toJSON();
     const location = [0, 1, 2].map((row) => [0, 1, 2, 3].map((column) => (row === column ? 1 : 0)));
     const rootTile = { contentId: "-1-0-0-0-0-1", range, maximumSize: 512 };
-    return { id, rootTile, location, formatVersion: 0x40000, tileScreenSize: 512, geometryGuid: "a" };
+    return {
+      id,
+      rootTile,
+      location,
+      formatVersion: 0x40000,
+      tileScreenSize: 512,
+      geometryGuid: "a",
+      outline: TestTiles.outline,
+    };
   }
 
   override async generateTileContent(): Promise<TileContentSource> {
@@ -148,6 +158,7 @@ beforeEach(() => {
   startAdmin();
   TestTiles.requested = [];
   TestTiles.isFailing = TestTiles.isEmpty = () => false;
+  TestTiles.outline = undefined;
   varnix = BlankConnection.create({ name: "test" });
 });
 
@@ -186,6 +197,23 @@ describe("the tiles of a model", () => {
     });
     expect(TestTiles.requested).toContain("-1-1-0-0-0-1");
     expect(drawn.filter((batch) => !TestBatch.alive.has(batch))).toEqual([]);
+  });
+
+  test("are loaded without those above them when the backend has said where they are", async () => {
+    const writer = new TreeOutlineWriter();
+    const range = modelRange.clone();
+    // One tile a level, down to one that isn't divided any more.
+    for (let depth = 0; depth < 4; depth++) {
+      const node = writer.add(range, range);
+      const half = depth === 2 ? 1 : 0;
+      writer.setKind(node, depth < 3 ? OutlineKind.Divided : OutlineKind.Refined, half ? 0x80 : 1);
+      halveTileRange(range, half, half, half, false);
+    }
+    TestTiles.outline = writer.finish();
+    const reference = createReference();
+    const viewport = createViewport([12, 12, 12], 8);
+    await vi.waitUntil(() => drawFrame(viewport, reference).includes("-1-3-1-1-1-1"));
+    expect(TestTiles.requested.slice(0, 2)).toEqual(["-1-0-0-0-0-1", "-1-3-1-1-1-1"]);
   });
 
   test("are drawn where an animation has moved their elements to", async () => {

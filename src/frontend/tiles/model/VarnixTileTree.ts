@@ -5,6 +5,7 @@ import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { defaultTileScreenSize } from "#common/tile/childTiles.ts";
 import { defaultTileOptions, getMaximumMajorTileFormatVersion } from "#common/tile/TileOptions.ts";
 import type { TileProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { TreeOutline } from "#common/tile/TreeOutline.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { GraphicalEditingScope } from "#frontend/connection/GraphicalEditingScope.ts";
@@ -38,6 +39,7 @@ export interface VarnixTileTreeParams extends TileTreeParams {
   readonly geometryGuid: string | undefined;
   readonly tileScreenSize: number;
   readonly contentRange: Range3d | undefined;
+  readonly outline: TreeOutline | undefined;
   readonly options: VarnixTileTreeOptions;
 }
 
@@ -58,6 +60,7 @@ export function varnixTileTreeParamsFromJSON(
     geometryGuid,
     location: Transform.fromJSON(props.location),
     tileScreenSize: props.tileScreenSize ?? defaultTileScreenSize,
+    outline: props.outline && new TreeOutline(props.outline),
     contentRange: props.contentRange && Range3d.fromJSON(props.contentRange),
     priority: options.batchType === BatchType.Primary ? TileLoadPriority.Primary : TileLoadPriority.Classifier,
     varnix,
@@ -82,6 +85,8 @@ export class VarnixTileTree extends TileTree {
   readonly contentIdProvider: ContentIdProvider;
   readonly tileScreenSize: number;
   readonly options: VarnixTileTreeOptions;
+  /** Where it has tiles, as far as that is known before they are loaded. */
+  readonly outline: TreeOutline | undefined;
   /** The classifiers of map layers that are draped onto the model, by the index of the layer. */
   layerClassifiers: ReadonlyMap<number, object> | undefined;
   /** That of the root tile, which was asked for together with the tree. The tile takes it once. */
@@ -97,6 +102,7 @@ export class VarnixTileTree extends TileTree {
     const { options } = params;
     this.params = params;
     this.options = options;
+    this.outline = params.outline;
     this.tileScreenSize = params.tileScreenSize;
     this.contentIdProvider = ContentIdProvider.create(
       options.allowInstancing,

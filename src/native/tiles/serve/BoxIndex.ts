@@ -280,6 +280,22 @@ export class BoxIndex {
     });
   }
 
+  /**
+   * Low x, y, z, high x, y, z of each box.
+   * @param omitted ids, in the form of two numbers in one
+   */
+  getBoxes(omitted: ReadonlySet<number>): Float64Array {
+    const { count, center } = this.data;
+    const boxes = new Float64Array(6 * count);
+    let at = 0;
+    for (let box = 0; box < count; box++) {
+      if (omitted.has(this.idOf(box))) continue;
+      const from = wordsPerBox * box;
+      for (let i = 0; i < 6; i++) boxes[at++] = this.floats[from + i] + center[i % 3];
+    }
+    return boxes.subarray(0, at);
+  }
+
   private idOf(box: number): number {
     // Those of the highest copies of a model lose bits: what changes there may be taken for another change.
     return this.words[wordsPerBox * box + 7] * 2 ** 32 + this.words[wordsPerBox * box + 6];

@@ -1,4 +1,5 @@
 import { availableParallelism } from "node:os";
+import { BatchType } from "#common/render/BatchType.ts";
 import { ContentIdProvider, parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileProps, defaultTileScreenSize } from "#common/tile/childTiles.ts";
 import { ContentFlags, contentFlagsFromId, defaultTileOptions } from "#common/tile/TileOptions.ts";
@@ -99,6 +100,7 @@ export class TileGenerator {
     const model = await this.readModel(modelId, true);
     const { state, contentRange } = model;
     const isEmpty = contentRange === undefined;
+    const outline = tree.type === BatchType.Primary ? await this.run({ kind: "outline", model }, -1) : undefined;
     return {
       id: treeId,
       formatVersion: vxtlVersion,
@@ -118,6 +120,7 @@ export class TileGenerator {
       geometryGuid: state.geometryGuid,
       contentIdQualifier: state.qualifier,
       maxInitialTilesToSkip: 0,
+      ...(outline && { outline }),
     };
   }
 

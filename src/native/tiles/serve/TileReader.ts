@@ -38,10 +38,11 @@ import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "#native/tiles/build/TileElement.ts";
 import { readLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
-import { identityMatrix, toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
+import { identityMatrix, multiplyMatrices, toMatrix3x4, toTransform } from "#native/tiles/shapes/Shape.ts";
 import { BoxIndex, type BoxSelection } from "./BoxIndex.ts";
 import { LargeStreams, largeStreamSize } from "./LargeStreams.ts";
-import type { TileModel } from "./readTileModel.ts";
+import { outlineTree } from "./outlineTree.ts";
+import { findLargeElements, type TileModel } from "./readTileModel.ts";
 import { StreamCache } from "./StreamCache.ts";
 import { enlarge, measureSpacing, standForCrowd } from "./standIns.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";
@@ -132,6 +133,26 @@ export class TileReader {
       emptySubRangeMask,
       isCanceled,
     });
+  }
+
+  /** Where the tree of a model has tiles. Large meshes count by their pieces: most of their boxes is empty. */
+  makeOutline(model: TileModel): Uint8Array<ArrayBuffer> {
+    const { is2d } = model;
+    const index = new BoxIndex(model.index);
+    const pieces: number[] = [];
+    const omitted = new Set<number>();
+    const largeIds = is2d ? [] : findLargeElements(this.connection, index.findLargest(1000));
+    for (const row of this.prepare(elements3dSql).all(`[${largeIds.map(idToInteger)}]`) as unknown as ElementRow[]) {
+      const boxes = findPieces(this.toElement(row));
+      if (!boxes) continue;
+      omitted.add(row[1] * 2 ** 32 + row[0]);
+      for (const { low, high } of boxes) pieces.push(low.x, low.y, low.z, high.x, high.y, high.z);
+    }
+    const elements = index.getBoxes(omitted);
+    const boxes = new Float64Array(elements.length + pieces.length);
+    boxes.set(elements);
+    boxes.set(pieces, elements.length);
+    return outlineTree(boxes, elements.length / 6, findTreeRange(model), is2d);
   }
 
   /** The graphics of one element, as `readElementRow` or a request brought it. */
@@ -321,6 +342,21 @@ export class TileReader {
     }
     return statement;
   }
+}
+
+/** The boxes of what an element shows; `undefined` when not all of it is in pieces. */
+function findPieces({ content, matrix }: TileElement): Range3d[] | undefined {
+  const boxes: Range3d[] = [];
+  for (const body of content.bodies) {
+    const pieces = body.getPieces?.(0);
+    if (!pieces) return undefined;
+    const toTree = toTransform(multiplyMatrices(matrix, body.matrix));
+    for (const { box } of pieces) {
+      const [lowX, highX, lowY, highY, lowZ, highZ] = box;
+      boxes.push(toTree.multiplyRange(new Range3d(lowX, lowY, lowZ, highX, highY, highZ)));
+    }
+  }
+  return content.parts.length === 0 ? boxes : undefined;
 }
 
 /** Contents of which the log says that some of it isn't shown. */

@@ -15,7 +15,7 @@ import { findTileRange, findTreeRange } from "./tileRange.ts";
 const logCategory = "VarnixNative.Tiles";
 
 /** Changes with the form of tiles and of what is stored: files of another version are made anew. */
-const version = 17;
+const version = 18;
 /** After more changed elements, all tiles of a model are made anew. */
 const maxChanges = 2000;
 
@@ -65,6 +65,23 @@ export class TileStore {
       );
       if (db && statSync(this.path).size > this.maxSize) dropOldest(db);
     });
+  }
+
+  readOutline(modelId: Id64String, state: TileModelState): Uint8Array<ArrayBuffer> | undefined {
+    const row = this.attempt((db) =>
+      db?.prepare("SELECT Content,Checksum FROM Outline WHERE Model=? AND State=?").get(modelId, keyOf(state)),
+    );
+    const content = row?.Content as Uint8Array | undefined;
+    return content && row?.Checksum === computeChecksum(content) ? new Uint8Array(content) : undefined;
+  }
+
+  /** Stores where the tree of a model has tiles, in place of what it had before. */
+  writeOutline(modelId: Id64String, state: TileModelState, content: Uint8Array): void {
+    this.attempt((db) =>
+      db
+        ?.prepare("INSERT OR REPLACE INTO Outline(Model,State,Content,Checksum) VALUES(?,?,?,?)")
+        .run(modelId, keyOf(state), content, computeChecksum(content)),
+    );
   }
 
   /** What is kept of a mesh, see `MeshStore`. */
@@ -178,6 +195,8 @@ function open(path: string): DatabaseSync {
       CREATE TABLE IF NOT EXISTS Tile(Number INTEGER PRIMARY KEY, Tree TEXT NOT NULL, Id TEXT NOT NULL, State TEXT NOT NULL,
         Model TEXT NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Tree,Id,State));
       CREATE TABLE IF NOT EXISTS Model(Id TEXT PRIMARY KEY, Props TEXT NOT NULL, Boxes BLOB NOT NULL, Blocks BLOB NOT NULL,
+        Checksum INT NOT NULL);
+      CREATE TABLE IF NOT EXISTS Outline(Model TEXT PRIMARY KEY, State TEXT NOT NULL, Content BLOB NOT NULL,
         Checksum INT NOT NULL);
       CREATE TABLE IF NOT EXISTS Mesh(Number INTEGER PRIMARY KEY, Owner TEXT NOT NULL, Part INT NOT NULL, Level INT NOT NULL,
         Version REAL NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Owner,Part,Level));

@@ -83,7 +83,7 @@ export function readTileModel(
 }
 
 /** @param ids in decimal */
-function findLargeElements(connection: SqliteConnection, ids: readonly string[]): Id64String[] {
+export function findLargeElements(connection: SqliteConnection, ids: readonly string[]): Id64String[] {
   const rows = connection.readRows(
     `SELECT s.Id FROM json_each(?) j CROSS JOIN fundo_Geometry s ON s.Id=j.value WHERE length(s.Stream)>${largeStreamSize}`,
     `[${ids.join()}]`,

@@ -20,10 +20,10 @@ export function computeRootRange(contentRange: Range3d): Range3d {
 }
 
 /** The range of the root tile of one tree of a model, whose elements may reach beyond themselves. */
-export function findTreeRange(model: Pick<TileModel, "rootRange">, tree: VarnixTileTreeId): Range3d {
+export function findTreeRange(model: Pick<TileModel, "rootRange">, tree?: VarnixTileTreeId): Range3d {
   const [lowX, lowY, lowZ, highX, highY, highZ] = model.rootRange;
   const range = new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
-  if (tree.type !== BatchType.Primary && tree.expansion > 0) range.expandInPlace(tree.expansion);
+  if (tree && tree.type !== BatchType.Primary && tree.expansion > 0) range.expandInPlace(tree.expansion);
   return range;
 }
 

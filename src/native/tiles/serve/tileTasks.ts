@@ -13,6 +13,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly known?: TileModel;
     }
   | { readonly kind: "mesh"; readonly elementId: Id64String }
+  | { readonly kind: "outline"; readonly model: TileModel }
   | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string }
   | {
       readonly kind: "graphics";
@@ -25,6 +26,7 @@ export interface TileTaskResults {
   /** "current" when the known one is still right. */
   readonly model: TileModel | "current";
   readonly mesh: undefined;
+  readonly outline: Uint8Array<ArrayBuffer>;
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
   readonly content: GeneratedTile | "stale" | undefined;
   readonly graphics: Uint8Array<ArrayBuffer> | undefined;

@@ -3,7 +3,7 @@ import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
-import { isSameState, readTileModel, readTileModelState } from "./readTileModel.ts";
+import { isSameState, readTileModel, readTileModelState, type TileModel } from "./readTileModel.ts";
 import { TileReader } from "./TileReader.ts";
 import { TileStore } from "./TileStore.ts";
 import type { TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
@@ -42,6 +42,7 @@ class TileFile {
         this.reader.prepareMeshes(task.elementId);
         return { result: undefined };
       }
+      if (task.kind === "outline") return this.makeOutline(task.model);
       if (task.kind === "content") return this.makeContent(task, isCanceled);
       const graphics = this.reader.makeElementGraphics(task.source, task.request);
       return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
@@ -59,8 +60,19 @@ class TileFile {
     const stored = this.store?.readModel(modelId);
     if (stored && isSameState(stored.state, state)) return stored;
     const model = readTileModel(this.connection, modelId, known ?? stored, isCanceled);
-    this.store?.writeModel(model, stored);
+    const { largeElements: _, ...lasting } = model;
+    this.store?.writeModel(lasting, stored);
     return model;
+  }
+
+  private makeOutline(model: TileModel): ThreadResult {
+    const { modelId, state } = model;
+    const stored = this.store?.readOutline(modelId, state);
+    if (stored) return { result: stored, transfer: [stored.buffer] };
+    const outline = this.reader.makeOutline(model);
+    const kept = outline.slice();
+    const afterwards = () => this.store?.writeOutline(modelId, state, kept);
+    return { result: outline, transfer: [outline.buffer], afterwards };
   }
 
   private makeContent(

@@ -1,0 +1,111 @@
+import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import { OutlineKind, TreeOutlineWriter } from "#common/tile/TreeOutline.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+
+/** More tiles aren't worth their bytes: views that come so near ask for the others step by step. */
+const maxNodes = 10_000;
+/** Tiles with fewer elements aren't divided. */
+const fewElements = 200;
+/** How often each box is looked at, on average. With more, most elements lie in one place. */
+const maxLooks = 24;
+
+/** A tile whose boxes are still to be looked through. */
+interface OpenNode {
+  readonly node: number;
+  readonly range: Range3d;
+  /** The indices of the boxes that meet it. */
+  readonly found: Uint32Array;
+}
+
+/**
+ * Finds out where the tiles of a tree show something: the bytes of a `TreeOutline`.
+ * @param boxes low x, y, z, high x, y, z: those of elements, then those of the pieces of large meshes
+ */
+export function outlineTree(
+  boxes: Float64Array,
+  elementCount: number,
+  root: Range3d,
+  is2d: boolean,
+): Uint8Array<ArrayBuffer> {
+  const writer = new TreeOutlineWriter();
+  const all = Uint32Array.from({ length: boxes.length / 6 }, (_, i) => i);
+  let looks = maxLooks * all.length + maxNodes * fewElements;
+  let level: OpenNode[] = [{ node: writer.add(root, root), range: root, found: all }];
+  const room = new Uint32Array(all.length);
+  while (level.length > 0) {
+    const next: OpenNode[] = [];
+    for (const { node, range, found } of level) {
+      if (isFew(boxes, found, elementCount, range)) {
+        writer.setKind(node, OutlineKind.Refined);
+        continue;
+      }
+      looks -= found.length;
+      if (writer.count >= maxNodes || looks < 0) return writer.finish();
+      let childMask = 0;
+      const children = computeChildTileRanges({ range }, { is2d });
+      for (let bit = 0; bit < children.length; bit++) {
+        const [i, j, k] = [bit & 1, (bit >> 1) & 1, bit >> 2];
+        const child = children[is2d ? 2 * i + j : 4 * i + 2 * j + k].range;
+        const contentRange = new Range3d();
+        const count = findWithin(boxes, found, child, room, contentRange);
+        if (count === 0) continue;
+        childMask |= 1 << bit;
+        next.push({ node: writer.add(child, contentRange), range: child, found: room.slice(0, count) });
+      }
+      writer.setKind(node, OutlineKind.Divided, childMask);
+    }
+    level = next;
+  }
+  return writer.finish();
+}
+
+function isFew(boxes: Float64Array, found: Uint32Array, elementCount: number, range: Range3d): boolean {
+  if (found.length > fewElements) return false;
+  // One piece has about as many triangles as so many elements.
+  let pieces = 0;
+  for (const box of found) if (box >= elementCount) pieces += measureShare(boxes, 6 * box, range);
+  return pieces <= 1;
+}
+
+/** Which part of a box lies within a range that it meets. */
+function measureShare(boxes: Float64Array, at: number, { low, high }: Range3d): number {
+  const share = (from: number, to: number, rangeLow: number, rangeHigh: number) =>
+    to > from ? (Math.min(to, rangeHigh) - Math.max(from, rangeLow)) / (to - from) : 1;
+  return (
+    share(boxes[at], boxes[at + 3], low.x, high.x) *
+    share(boxes[at + 1], boxes[at + 4], low.y, high.y) *
+    share(boxes[at + 2], boxes[at + 5], low.z, high.z)
+  );
+}
+
+/** Returns how many boxes meet a range. Their indices go to `met`, and `contentRange` grows by what lies within. */
+function findWithin(
+  boxes: Float64Array,
+  candidates: Uint32Array,
+  { low, high }: Range3d,
+  met: Uint32Array,
+  contentRange: Range3d,
+): number {
+  const { x: lowX, y: lowY, z: lowZ } = low;
+  const { x: highX, y: highY, z: highZ } = high;
+  let [minX, minY, minZ, maxX, maxY, maxZ] = [highX, highY, highZ, lowX, lowY, lowZ];
+  let count = 0;
+  for (let i = 0; i < candidates.length; i++) {
+    const at = 6 * candidates[i];
+    if (boxes[at] > highX || boxes[at + 3] < lowX) continue;
+    if (boxes[at + 1] > highY || boxes[at + 4] < lowY) continue;
+    if (boxes[at + 2] > highZ || boxes[at + 5] < lowZ) continue;
+    met[count++] = candidates[i];
+    if (boxes[at] < minX) minX = boxes[at];
+    if (boxes[at + 1] < minY) minY = boxes[at + 1];
+    if (boxes[at + 2] < minZ) minZ = boxes[at + 2];
+    if (boxes[at + 3] > maxX) maxX = boxes[at + 3];
+    if (boxes[at + 4] > maxY) maxY = boxes[at + 4];
+    if (boxes[at + 5] > maxZ) maxZ = boxes[at + 5];
+  }
+  if (count > 0) {
+    contentRange.extendXYZ(Math.max(minX, lowX), Math.max(minY, lowY), Math.max(minZ, lowZ));
+    contentRange.extendXYZ(Math.min(maxX, highX), Math.min(maxY, highY), Math.min(maxZ, highZ));
+  }
+  return count;
+}
