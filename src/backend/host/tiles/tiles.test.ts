@@ -203,6 +203,35 @@ test("an element with a wrong number in its geometry doesn't hide the others", a
   withEditTxn(db, "Delete it", (txn) => txn.deleteElement(wrong));
 });
 
+test("where all elements have too many triangles for a tile, some are shown everywhere", async () => {
+  const [column] = db.queryEntityIds({ from: "SampleBuilding.Column" });
+  const { category } = db.elements.getElementProps<GeometricElement3dProps>(column);
+  const places = Array.from({ length: 1000 }, (_, i) => [i % 40, Math.floor(i / 40), 0]);
+  // Cubes that are too thick to be left out, several in each place.
+  const geom = Array.from({ length: 81 }, (_, i) => ({
+    box: {
+      origin: [(i % 3) / 3, (Math.floor(i / 3) % 3) / 3, (Math.floor(i / 9) % 3) / 3],
+      baseX: 0.3,
+      baseY: 0.3,
+      height: 0.3,
+    },
+  }));
+  const crowd = withEditTxn(db, "Insert", (txn) => {
+    const model = txn.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: column } });
+    const bbox = { low: [0, 0, 0], high: [1, 1, 1] };
+    for (const origin of places) {
+      const element = { classFullName: "Generic:PhysicalObject", model, category, code: Code.createEmpty(), geom };
+      txn.insertElement({ ...element, placement: { origin, angles: {}, bbox } } as GeometricElement3dProps);
+    }
+    return model;
+  });
+  const props = await rpc.requestTileTreeProps(model, `4_0-E:5_${crowd}`);
+  const { header, elements } = await readTile(props, props.rootTile.contentId);
+  const shown = [...elements.values()].reduce((all, { range }) => all.union(range), new Range3d());
+  expect([header.isLeaf, elements.size < places.length]).toEqual([false, true]);
+  expect([shown.xLength(), shown.yLength()]).toEqual([expect.closeTo(40, -1), expect.closeTo(25, -1)]);
+});
+
 test("tiles are split by the script that their tree names, as it is at the time", async () => {
   const [modelId] = queryModels();
   const sql = "SELECT Id, CategoryId FROM fundo_GeometricElement3d WHERE ModelId=? ORDER BY High_X - Low_X DESC";

@@ -1,14 +1,18 @@
 import type { Surface } from "#native/tiles/shapes/Surface.ts";
 
-/** The bytes before the points: four counts and flags, the first point and the deviation. */
-const headSize = 48;
+/** Before them lie five counts and flags. */
+const numbersAt = 24;
+/** The bytes before the points: counts and flags, the first point and the deviation. */
+const headSize = 56;
 
 /** The bytes that a surface is kept as: its points are 32-bit floats relative to the first one. */
-export function packSurface({ points, triangles, isClosed, shownEdges, deviation = 0 }: Surface): Uint8Array {
+export function packSurface(surface: Surface): Uint8Array {
+  const { points, triangles, isClosed, shownEdges, deviation = 0, firstBareCorner = triangles.length } = surface;
   const indicesAt = headSize + 4 * points.length;
   const bytes = new Uint8Array(indicesAt + 4 * triangles.length + (shownEdges?.length ?? 0));
-  new Uint32Array(bytes.buffer, 0, 4).set([points.length, triangles.length, isClosed ? 1 : 0, shownEdges ? 1 : 0]);
-  new Float64Array(bytes.buffer, 16, 4).set([...points.subarray(0, 3), deviation]);
+  const [closed, edged] = [isClosed ? 1 : 0, shownEdges ? 1 : 0];
+  new Uint32Array(bytes.buffer, 0, 5).set([points.length, triangles.length, closed, edged, firstBareCorner]);
+  new Float64Array(bytes.buffer, numbersAt, 4).set([...points.subarray(0, 3), deviation]);
   const floats = new Float32Array(bytes.buffer, headSize, points.length);
   for (let i = 0; i < points.length; i++) floats[i] = points[i] - points[i % 3];
   new Uint32Array(bytes.buffer, indicesAt, triangles.length).set(triangles);
@@ -20,8 +24,8 @@ export function packSurface({ points, triangles, isClosed, shownEdges, deviation
 export function unpackSurface(stored: Uint8Array): Surface {
   const bytes = stored.byteOffset % 8 === 0 ? stored : stored.slice();
   const { buffer, byteOffset } = bytes;
-  const [pointLength, triangleLength, isClosed, hasEdges] = new Uint32Array(buffer, byteOffset, 4);
-  const origin = new Float64Array(buffer, byteOffset + 16, 4);
+  const [pointLength, triangleLength, isClosed, hasEdges, firstBareCorner] = new Uint32Array(buffer, byteOffset, 5);
+  const origin = new Float64Array(buffer, byteOffset + numbersAt, 4);
   const floats = new Float32Array(buffer, byteOffset + headSize, pointLength);
   const points = new Float64Array(pointLength);
   for (let i = 0; i < points.length; i++) points[i] = floats[i] + origin[i % 3];
@@ -32,6 +36,7 @@ export function unpackSurface(stored: Uint8Array): Surface {
     isClosed: isClosed === 1,
     ...(hasEdges === 1 && { shownEdges: bytes.slice(indicesAt + 4 * triangleLength) }),
     ...(origin[3] > 0 && { deviation: origin[3] }),
+    ...(firstBareCorner < triangleLength && { firstBareCorner }),
   };
 }
 

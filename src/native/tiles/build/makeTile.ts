@@ -38,6 +38,11 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   /** How far elements lie apart that stand for others, as there were too many, in metres. */
   readonly spacing?: number;
   readonly emptySubRangeMask: number;
+  /**
+   * Called when the elements have too many triangles, with the number of those that fit. Returns a tile with fewer ones
+   * that are spread over all of it and stand for the others; `undefined` if those have to wait for its children.
+   */
+  chooseFewer?(count: number): TileContents | undefined;
   /** How many times larger than a pixel the smallest detail is; 1 unless given. */
   readonly coarseness?: number;
   /** How far curves may be off, in metres, unless the size of the tile says it. */
@@ -101,8 +106,13 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
     const isWhole = (isNeverCut || measureSide(element.range) < wholeSize) && isCenterInTile(element.range, range);
     // Neighbours show what of it lies in them all the same: a finer one for this tile would have only its own part.
     if (!isWhole && (isNeverCut || !meetsTile(element.range, range))) continue;
-    if (builder.triangleCount <= maxTriangles) adder.add(element, isWhole);
-    else leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
+    if (builder.triangleCount <= maxTriangles) {
+      adder.add(element, isWhole);
+      continue;
+    }
+    const fewer = leftOutSize === contents.leftOutSize && contents.chooseFewer?.(adder.elementCount);
+    if (fewer) return makeTile(fewer);
+    leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
   }
 
   // Seen larger than this, details would be missed that are twice as large as a pixel.

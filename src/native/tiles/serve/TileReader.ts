@@ -31,7 +31,7 @@ import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
-import { computePixelSize, makeTile, minElementPixels } from "#native/tiles/build/makeTile.ts";
+import { computePixelSize, makeTile, minElementPixels, type TileContents } from "#native/tiles/build/makeTile.ts";
 import { growRange, measureContent } from "#native/tiles/build/measureContent.ts";
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
@@ -53,6 +53,10 @@ const maxElements = 20_000;
 const maxRootElements = 5000;
 /** Tiles with more elements than this have less detail where no graphics card draws them. */
 const denseElements = 1500;
+/** Fewer elements than this don't stand for others: where they have too many triangles, the tile's children show the rest. */
+const minCrowd = 100;
+/** Of the elements that fit into a tile, so many are taken when all of them don't: others may have more triangles. */
+const fittingShare = 0.8;
 /** How many parts are kept in memory. */
 const maxParts = 2000;
 /** How many elements one statement reads. */
@@ -107,13 +111,22 @@ export class TileReader {
     const index = new BoxIndex(model.index);
     const selection = index.select(searched, minSize, maxCount, children);
     const coarseness = allowInstancing ? 1 : computeCoarseness(selection.ownCount);
-    const chosen = coarseness > 1 ? index.select(searched, coarseness * minSize, maxCount, children) : selection;
-    const { leftOutSize, emptySubRangeMask, isCrowded } = chosen;
-    return makeTile({
-      range,
+    const choose = (count: number) => index.select(searched, coarseness * minSize, count, children);
+    const createContents = (chosen: BoxSelection): TileContents => ({
+      ...shared,
       elements: this.readElements(chosen, is2d),
+      leftOutSize: chosen.leftOutSize,
+      spacing: chosen.isCrowded && !is2d ? measureSpacing(range, chosen.ownCount) : undefined,
+      emptySubRangeMask: chosen.emptySubRangeMask,
+      chooseFewer: (count) => {
+        const fewer = Math.floor(fittingShare * count);
+        return is2d || fewer < minCrowd ? undefined : createContents(choose(fewer));
+      },
+    });
+    const shared = {
+      range,
       appearances: this.readAppearances(model.state.qualifier),
-      findPart: (part) => this.readPart(part),
+      findPart: (part: string) => this.readPart(part),
       edges: tree.type === BatchType.Primary ? tree.edges : false,
       hasLayers: tree.type === BatchType.Primary && tree.enforceDisplayPriority,
       sectionCut:
@@ -128,11 +141,9 @@ export class TileReader {
       is2d,
       multiplier: position.multiplier,
       coarseness,
-      leftOutSize,
-      spacing: isCrowded && !is2d ? measureSpacing(range, chosen.ownCount) : undefined,
-      emptySubRangeMask,
       isCanceled,
-    });
+    };
+    return makeTile(createContents(coarseness > 1 ? choose(maxCount) : selection));
   }
 
   /** Where the tree of a model has tiles. Large meshes count by their pieces: most of their boxes is empty. */

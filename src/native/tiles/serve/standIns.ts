@@ -2,9 +2,9 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { TileElement } from "#native/tiles/build/TileElement.ts";
 import { type Matrix3x4, multiplyMatrices, toTransform } from "#native/tiles/shapes/Shape.ts";
 
-/** An element that stands for others which are too small to be seen: larger, about the middle of its box. */
+/** An element that stands for others which are too small to be seen: larger, but on the same ground. */
 export function enlarge(element: TileElement, scale: number): TileElement {
-  const larger = scaleAbout(element.range, [scale, scale, scale]);
+  const larger = scaleOnGround(element.range, [scale, scale, scale]);
   return { ...element, matrix: multiplyMatrices(larger, element.matrix), isStandIn: true };
 }
 
@@ -22,7 +22,7 @@ export function standForCrowd(element: TileElement, count: number): TileElement 
   const thickening = Math.min(count, length / (breadth || length || 1));
   const growth = Math.min(Math.sqrt(count / thickening), maxGrowth);
   const scales = sides.map((side) => (side === length ? growth : growth * thickening));
-  const bulk = scaleAbout(range, scales);
+  const bulk = scaleOnGround(range, scales);
   return { ...element, bulk, range: toTransform(bulk).multiplyRange(range) };
 }
 
@@ -32,6 +32,7 @@ export function measureSpacing(range: Range3d, count: number): number {
   return Math.sqrt(Math.max(x * y, y * z, z * x) / count);
 }
 
-function scaleAbout({ center }: Range3d, [x, y, z]: readonly number[]): Matrix3x4 {
-  return [x, 0, 0, (1 - x) * center.x, 0, y, 0, (1 - y) * center.y, 0, 0, z, (1 - z) * center.z];
+/** About the middle of the lower side: half of what stands on the ground would sink into it otherwise. */
+function scaleOnGround({ center, low }: Range3d, [x, y, z]: readonly number[]): Matrix3x4 {
+  return [x, 0, 0, (1 - x) * center.x, 0, y, 0, (1 - y) * center.y, 0, 0, z, (1 - z) * low.z];
 }

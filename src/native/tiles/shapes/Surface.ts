@@ -1,4 +1,5 @@
 import { MeshoptSimplifier } from "meshoptimizer";
+import { thinOutParts } from "./thinOutParts.ts";
 
 /** Wait for it before a surface is made or simplified. At the top of a module, it would keep the whole backend waiting. */
 export const areSurfacesReady = MeshoptSimplifier.ready;
@@ -14,6 +15,8 @@ export interface Surface {
   readonly shownEdges?: Uint8Array;
   /** How far it is from the one that it was made of, in metres; absent for that one itself. */
   readonly deviation?: number;
+  /** From this entry of `triangles` on, no edges are shown. */
+  readonly firstBareCorner?: number;
 }
 
 /** Simpler surfaces cover at least this share of what they stand for: thin bodies would vanish otherwise. */
@@ -40,18 +43,54 @@ export function createSurface(points: Float64Array, triangles: Uint32Array, show
 /** A box has as many. It keeps its shape above a size in pixels: what lies on it would sink into it, or lines below it shine through. */
 const boxIndices = 36;
 const minBoxPixels = 12;
+/** The simplifier counts in 32 bits: where a surface is larger than this, it would be off by pixels without knowing it. */
+const maxPixels = 4096;
 
 /**
  * A surface with fewer triangles that is off by at most the tolerance; the same one when there is none. What is hardly
  * larger than the tolerance becomes a little body that covers as much.
  */
 export function simplifySurface(surface: Surface, tolerance: number): Surface {
+  const thinned = thinOutParts(surface, tolerance);
+  if (!thinned) return simplifyParts(surface, tolerance);
+  const { rest, strips } = thinned;
+  return rest ? appendStrips(simplifyParts(rest, tolerance), strips) : strips;
+}
+
+function appendStrips(surface: Surface, strips: Surface): Surface {
+  const { points, triangles, shownEdges } = surface;
+  const firstBareCorner = triangles.length;
+  const joined = new Uint32Array(firstBareCorner + strips.triangles.length);
+  joined.set(triangles);
+  joined.set(
+    strips.triangles.map((point) => point + points.length / 3),
+    firstBareCorner,
+  );
+  const { deviation } = strips;
+  return {
+    points: joinArrays(points, strips.points),
+    triangles: joined,
+    isClosed: false,
+    shownEdges,
+    deviation,
+    firstBareCorner,
+  };
+}
+
+function joinArrays(a: Float64Array, b: Float64Array): Float64Array {
+  const joined = new Float64Array(a.length + b.length);
+  joined.set(a);
+  joined.set(b, a.length);
+  return joined;
+}
+
+function simplifyParts(surface: Surface, tolerance: number): Surface {
   const { points, triangles, isClosed } = surface;
   if (triangles.length <= 12) return surface;
   const floats = toFloats(points);
   const area = measureArea(points, triangles);
   const pixels = measureSize(floats) / tolerance;
-  if (triangles.length <= boxIndices && pixels > minBoxPixels) return surface;
+  if (pixels > maxPixels || (triangles.length <= boxIndices && pixels > minBoxPixels)) return surface;
   const leastIndices = 3 * (pixels < 5 ? 4 : 8);
   // What lies on a large surface would sink into it, and neighbours would part.
   const finest = tolerance * Math.min(2, Math.max(64 / pixels, 1 / 8));

@@ -14,7 +14,7 @@ const maxFacetsOfPoint = 64;
  * @param angle between facets that share their vertices at most, in degrees; 0 for those in one plane only
  */
 export function createSurfaceShape(surface: Surface, angle: number): Shape {
-  const { points, triangles, isClosed, shownEdges, deviation } = surface;
+  const { points, triangles, isClosed, deviation } = surface;
   const corners = findCorners(triangles, points.length / 3);
   const facets = computeFacetNormals(points, triangles);
   const vertices = joinCorners(corners, facets, Math.cos((Math.max(angle, flatAngle) * Math.PI) / 180) - 1e-9);
@@ -30,7 +30,7 @@ export function createSurfaceShape(surface: Surface, angle: number): Shape {
     normals,
     normalOfVertex,
     triangles: vertexOfCorner,
-    edges: findEdges(triangles, corners, facets, shownEdges),
+    edges: findEdges(surface, corners, facets),
     silhouettes: new Uint32Array(),
     ...(isClosed && { isClosed }),
     ...(deviation && { deviation }),
@@ -133,13 +133,12 @@ function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosin
 }
 
 function findEdges(
-  triangles: Uint32Array,
+  { triangles, shownEdges, firstBareCorner = triangles.length }: Surface,
   corners: Corners,
   facets: Float64Array,
-  shownEdges: Uint8Array | undefined,
 ): Uint8Array {
   const edges = new Uint8Array(triangles.length);
-  for (let i = 0; i < triangles.length; i++) {
+  for (let i = 0; i < firstBareCorner; i++) {
     if (shownEdges && !shownEdges[i]) continue;
     const facet = Math.floor(i / 3);
     const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);

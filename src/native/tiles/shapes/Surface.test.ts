@@ -1,0 +1,74 @@
+import { beforeAll, describe, expect, test } from "vitest";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { areSurfacesReady, createSurface, type Surface, simplifySurface } from "./Surface.ts";
+
+beforeAll(() => areSurfacesReady);
+
+type Row = readonly (readonly [x: number, y: number, z: number])[];
+
+/** Bars with eight sides, each around points that follow x. */
+function createBars(rows: readonly Row[], radius: number): Surface {
+  const points: number[] = [];
+  const triangles: number[] = [];
+  for (const row of rows) {
+    const first = points.length / 3;
+    const last = first + 8 * (row.length - 1);
+    for (const [x, y, z] of row)
+      for (let side = 0; side < 8; side++)
+        points.push(x, y + radius * Math.cos((side * Math.PI) / 4), z + radius * Math.sin((side * Math.PI) / 4));
+    for (let at = first; at < last; at++) {
+      const next = at % 8 === 7 ? at - 7 : at + 1;
+      triangles.push(at, next, next + 8, at, next + 8, at + 8);
+    }
+    for (let i = 2; i < 8; i++) triangles.push(first, first + i, first + i - 1, last, last + i - 1, last + i);
+  }
+  return createSurface(Float64Array.from(points), Uint32Array.from(triangles));
+}
+
+/** The sum of what each triangle covers of the plane that x and another axis lie in. */
+function measureShadow({ points, triangles }: Surface, axis: 1 | 2): number {
+  let area = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const [a, b, c] = [3 * triangles[i], 3 * triangles[i + 1], 3 * triangles[i + 2]];
+    const [x1, x2] = [points[b] - points[a], points[c] - points[a]];
+    area += Math.abs(x1 * (points[c + axis] - points[a + axis]) - x2 * (points[b + axis] - points[a + axis])) / 2;
+  }
+  return area;
+}
+
+/** Six times the volume, from the first point. */
+function measureVolume({ points, triangles }: Surface): number {
+  let volume = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const [a, b, c] = Array.from(triangles.subarray(i, i + 3), (point) =>
+      Vector3d.create(
+        points[3 * point] - points[0],
+        points[3 * point + 1] - points[1],
+        points[3 * point + 2] - points[2],
+      ),
+    );
+    volume += a.tripleProduct(b, c);
+  }
+  return volume;
+}
+
+describe("simplifySurface", () => {
+  test("keeps the thickness of a long cable that bends a little", () => {
+    const row: Row = Array.from({ length: 126 }, (_, i) => [2 * i, 8 * Math.sin(i / 350), 250 * Math.sin(i / 450)]);
+    const cable = createBars([row], 0.015);
+    expect(cable.isClosed).toBe(true);
+    const simpler = simplifySurface(cable, 0.002);
+    expect(measureVolume(simpler) / measureVolume(cable)).toBeCloseTo(1, 1);
+  });
+
+  test("shows a grating from afar by fewer, thicker bars that cover as much", () => {
+    const rows = Array.from({ length: 60 }, (_, i): Row => [0, 3].map((x) => [x, 0.05 * i, 0]));
+    const grating = createBars(rows, 0.005);
+    const simpler = simplifySurface(grating, 0.1);
+    expect(simpler.triangles.length).toBeLessThan(grating.triangles.length / 10);
+    // Each bar has an upper and a lower side, the strips that stand for them have one.
+    for (const axis of [1, 2] as const)
+      expect((2 * measureShadow(simpler, axis)) / measureShadow(grating, axis)).toBeCloseTo(1, 0);
+    expect(simplifySurface(grating, 0.002).triangles.length).toBe(grating.triangles.length);
+  });
+});
