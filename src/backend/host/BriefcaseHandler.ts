@@ -8,6 +8,7 @@ import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
 import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
+import { LockState } from "#common/element/LockState.ts";
 import type { SchemaState } from "#common/element/SchemaState.ts";
 import type {
   ElementChange,
@@ -15,11 +16,13 @@ import type {
   LocalBriefcaseProps,
 } from "#common/host/FrontendToBackendMethods.ts";
 import type { LocalCopyProps, LocalElementChange } from "#common/host/LocalChanges.ts";
+import { LogCategory } from "#common/host/LogCategory.ts";
 import type { SharedSettingsMethods } from "#common/host/SharedSettingsMethods.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 
@@ -105,10 +108,22 @@ export class BriefcaseHandler implements BriefcaseMethods {
 
   async updateElements(key: string, changes: readonly ElementChange[]): Promise<void> {
     const db = findBriefcase(key);
-    await db.locks.acquireLocks({ exclusive: changes.map(({ id }) => id) });
-    withEditTxn(db, "Change properties", (txn) => {
-      for (const change of changes) txn.updateElement(change);
-    });
+    const { locks } = db;
+    const ids = changes.map(({ id }) => id);
+    const missing = ids.filter((id) => !locks.holdsExclusiveLock(id));
+    const before = new Map(missing.map((id) => [id, locks.holdsSharedLock(id) ? LockState.Shared : LockState.None]));
+    await locks.acquireLocks({ exclusive: ids });
+    try {
+      withEditTxn(db, "Change properties", (txn) => {
+        for (const change of changes) txn.updateElement(change);
+      });
+    } catch (error) {
+      // Others needn't wait for what has come to nothing.
+      await locks.abandonLocks(before).catch((cause: unknown) => {
+        Logger.logWarning(LogCategory.Backend, `Locks are kept until the next push: ${cause}`);
+      });
+      throw error;
+    }
   }
 
   releaseAllLocks(key: string): Promise<void> {

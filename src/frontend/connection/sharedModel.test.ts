@@ -69,6 +69,9 @@ test("the page changes elements that nobody else is changing, and can undo that"
   await expect(rename()).rejects.toMatchObject({ holders: expect.stringContaining("Colleague") });
   expect(await readLabel()).toBe(before);
   await release();
+  const lost = [{ id: "0x1", parent: { id: "0xfffff" } }];
+  await expect(backend.methods.updateElements(model.key, lost)).rejects.toThrow("0x1");
+  await (await colleague.lockRootSubject())();
   await rename();
   expect(await readLabel()).toBe("Mine");
 

@@ -25,6 +25,8 @@ export interface LockControl {
   acquireLocks(locks: LocksToAcquire): Promise<void>;
   /** Gets the lock under which schemas, fonts and the like are added. */
   acquireSchemaLock(): Promise<void>;
+  /** Lowers locks under which nothing has changed. */
+  abandonLocks(locks: ReadonlyMap<Id64String, LockState>): Promise<void>;
   /** Gives all locks back. Throws while there are local changes. */
   abandonAllLocks(): Promise<void>;
 
@@ -98,6 +100,7 @@ export class NoLocks implements LockControl {
   checkSharedLock(): void {}
   async acquireLocks(): Promise<void> {}
   async acquireSchemaLock(): Promise<void> {}
+  async abandonLocks(): Promise<void> {}
   async abandonAllLocks(): Promise<void> {}
   _txnWasSaved(): void {}
   async abandonLocksForReversedTxn(): Promise<void> {}
