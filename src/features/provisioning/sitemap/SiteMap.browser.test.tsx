@@ -211,6 +211,17 @@ test("the card of a photo points to its marker", async () => {
   }
 });
 
+test("a photo leaves the number of a bubble above it in sight", async () => {
+  const photo = { id: "p", title: "Roof", location: toPlace(0, -0.2), thumbnailId: "small", imageId: "large" };
+  const layerProviders: GeoIndexingServiceMapProps["layerProviders"] = [
+    { type: "symbol", id: "issues", data: [createPin("a", 0), createPin("b", 0)] },
+    { type: "thumbnail", id: "photos", data: [photo] },
+  ];
+  await render(show({ layerProviders }));
+  const getBox = (name: string) => page.getByRole("button", { name }).query()?.getBoundingClientRect();
+  await vi.waitUntil(() => Number(getBox("2 things here")?.bottom) < Number(getBox("Roof")?.top), { timeout: 60_000 });
+});
+
 test("a pin says what it is under the pointer and when clicked, unless the owner of the map does that", async () => {
   const onSymbolClick = vi.fn();
   const { container, rerender } = await render(show({ onSymbolClick }));

@@ -2,12 +2,15 @@ import { type GeoJSONSource, Marker } from "maplibre-gl";
 import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { type ExtendedMap, emptyFeatures } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
+import { bubbleLayerId, bubbleRadius } from "./ClusterLayer.ts";
 import type { MapPin } from "./MapPin.ts";
 import { clustering } from "./PinDataSource.ts";
 import "./ThumbnailLayer.css";
 
 /** Pixels. Photos that are nearer to each other than this share a marker. */
 const clusterRadius = 60;
+/** The sides of a marker and the length of its tip, as in `ThumbnailLayer.css`. */
+const [markerSize, tipLength] = [70, 7];
 
 export interface ThumbnailLayerOptions {
   readonly id: string;
@@ -54,6 +57,7 @@ export class ThumbnailLayer implements MapLayer {
   }
 
   dispose(): void {
+    this.isVisible = false;
     this.map.control.off("idle", this.update);
     this.removeMarkers();
     this.map.remove(this.sourceId, [this.sourceId]);
@@ -71,15 +75,40 @@ export class ThumbnailLayer implements MapLayer {
       if (this.markers.has(key) || geometry.type !== "Point") continue;
       const [longitude, latitude] = geometry.coordinates;
       const element = document.createElement("button");
-      const marker = new Marker({ element, anchor: "bottom", offset: [0, -7] }).setLngLat([longitude, latitude]);
+      const marker = new Marker({ element, anchor: "bottom", offset: [0, -tipLength] });
+      marker.setLngLat([longitude, latitude]);
       this.markers.set(key, marker);
       const photos = await this.findPhotos(properties);
       // People may have gone on meanwhile.
-      if (!this.isVisible || this.markers.get(key) !== marker || photos.length === 0) continue;
+      if (!this.isVisible) return;
+      if (this.markers.get(key) !== marker || photos.length === 0) continue;
       this.fill(element, photos, [longitude, latitude]);
       marker.addTo(this.map.control);
     }
+    this.clearBubbles();
   };
+
+  /** Puts markers below their place that would cover bubbles with numbers above it. */
+  private clearBubbles(): void {
+    const { control } = this.map;
+    if (!control.getLayer(bubbleLayerId)) return;
+    const bubbles = control
+      .queryRenderedFeatures({ layers: [bubbleLayerId] })
+      .flatMap(({ geometry }) => (geometry.type === "Point" ? control.project(toLngLat(geometry)) : []));
+    for (const marker of this.markers.values()) {
+      const { x, y } = control.project(marker.getLngLat());
+      const countCovered = (top: number) =>
+        bubbles.filter(
+          (bubble) =>
+            Math.abs(bubble.x - x) < markerSize / 2 + bubbleRadius &&
+            bubble.y > top - bubbleRadius &&
+            bubble.y < top + markerSize + bubbleRadius,
+        ).length;
+      const isBelow = countCovered(y - tipLength - markerSize) > countCovered(y + tipLength);
+      marker.getElement().classList.toggle("mapls-thumbnail-pin-below", isBelow);
+      marker.setOffset([0, isBelow ? tipLength + markerSize : -tipLength]);
+    }
+  }
 
   private async findPhotos(properties: GeoJSON.GeoJsonProperties): Promise<readonly PhotoRecord[]> {
     const { cluster_id: clusterId, point_count: count, index } = properties ?? {};
@@ -121,6 +150,10 @@ export class ThumbnailLayer implements MapLayer {
     for (const marker of this.markers.values()) marker.remove();
     this.markers.clear();
   }
+}
+
+function toLngLat({ coordinates: [longitude, latitude] }: GeoJSON.Point): [number, number] {
+  return [longitude, latitude];
 }
 
 function getKey(properties: GeoJSON.GeoJsonProperties): string {
