@@ -8,8 +8,8 @@ const lifeMs = 3_600_000;
 export class ArcGisTokens {
   /** The page that may use each of them; `undefined` for any. */
   private readonly tokens = new Map<string, string | undefined>();
-  /** Challenges of sign-ins that have come halfway, by code. */
-  private readonly codes = new Map<string, string>();
+  /** Sign-ins that have come halfway, by code. */
+  private readonly codes = new Map<string, { readonly challenge: string; readonly redirectUri: string }>();
 
   isValid(token: string | undefined, referer = ""): boolean {
     return token !== undefined && this.tokens.has(token) && referer.startsWith(this.tokens.get(token) ?? "");
@@ -34,7 +34,7 @@ export class ArcGisTokens {
         if (!location || query.get("response_type") !== "code" || !challenge)
           throw new ServiceError(400, "invalid_request", "An address to return to and a challenge are needed");
         const code = randomUUID();
-        this.codes.set(code, challenge);
+        this.codes.set(code, { challenge, redirectUri: location.href });
         location.searchParams.set("code", code);
         const state = query.get("state");
         if (state) location.searchParams.set("state", state);
@@ -46,7 +46,8 @@ export class ArcGisTokens {
         const challenge = createHash("sha256")
           .update(form.get("code_verifier") ?? "")
           .digest("base64url");
-        const isKnown = this.codes.get(code) === challenge;
+        const known = this.codes.get(code);
+        const isKnown = known?.challenge === challenge && known.redirectUri === form.get("redirect_uri");
         this.codes.delete(code);
         if (isKnown) return { access_token: this.createToken(), expires_in: lifeMs / 1000, username: "ann" };
         sendJson(response, 400, { error: { code: 400, error: "invalid_grant", message: "The code isn't known" } });

@@ -1,5 +1,6 @@
-import { afterAll, beforeEach, expect, test } from "vitest";
+import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import { expectNotNull } from "#core/expectDefined.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
 import { MapLayerImageryProviderStatus } from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
@@ -50,7 +51,29 @@ test("one with a wrong password wants another", async () => {
   expect(provider?.status).toBe(MapLayerImageryProviderStatus.RequireAuth);
 });
 
-test("people sign in at the server's own page", async () => {
+/** Opens a page as the person's browser does, which comes back to an address that the host has chosen. */
+async function openInBrowser(page: string): Promise<string> {
+  const url = new URL(page);
+  url.searchParams.set("redirect_uri", `${location.origin}/tsconfig.json`);
+  const browser = expectNotNull(open(url), "No window");
+  const hasReturned = () => {
+    try {
+      return browser.location.origin === location.origin;
+    } catch {
+      return false;
+    }
+  };
+  await vi.waitUntil(hasReturned, { timeout: 60_000 });
+  const { href } = browser.location;
+  browser.close();
+  return href;
+}
+
+test.each([
+  ["a window", undefined],
+  ["the browser", openInBrowser],
+])("people sign in at the server's own page in %s", async (_, openSignInPage) => {
+  registry.servers.openSignInPage = openSignInPage;
   const options: ArcGisAccessClientOptions = {
     enterpriseClientIds: [{ serviceBaseUrl: "", clientId: "lumaro" }],
     redirectUri: `${location.origin}/package.json`,
