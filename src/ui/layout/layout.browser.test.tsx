@@ -196,3 +196,25 @@ test("a panel that is maximized in one screen isn't in the next", async () => {
   const next = await show();
   expect(widthOf(next.screen.getByRole("region", { name: "Right panel" }).element())).toBe(before);
 });
+
+test("a drag marks text in contents, and none that begins beside them", async () => {
+  const screen = await render(
+    <ThemeProvider style={{ position: "fixed", inset: 0 }}>
+      <NineZone {...createLayout()} widgetContent={<Panel />}>
+        <StandardLayout toolSettings={<p>Select</p>} statusBar={<p>Ready</p>}>
+          <p>Storey 2</p>
+        </StandardLayout>
+      </NineZone>
+    </ThemeProvider>,
+  );
+  const content = screen.getByText("Storey 2");
+  const drag = async (from: string) => {
+    getSelection()?.empty();
+    const options = { sourcePosition: { x: 20, y: 5 }, targetPosition: { x: 300, y: 5 } };
+    await userEvent.dragAndDrop(screen.getByText(from), content, options);
+    return getSelection()?.toString().trim();
+  };
+  expect(await drag("Storey 2")).toContain("2");
+  expect(await drag("Select")).toBe("");
+  expect(await drag("Ready")).toBe("");
+});
