@@ -1089,6 +1089,14 @@ describe("System", () => {
         lights: LightSettings.fromJSON({ solar: { direction: [0, 0.5, -1] }, ambient: { intensity: 0.1 } }),
       });
       expect(look(up, true)).toBeGreaterThan(look(up, false) + 20);
+      scene.changePlan({
+        lights: LightSettings.fromJSON({
+          solar: { intensity: 0 },
+          ambient: { intensity: 0.55 },
+          portrait: { intensity: 0.8 },
+        }),
+      });
+      expect(look(left), "in strong light from everywhere").toBeLessThan(look(flat) - 5);
       for (const texture of [white, flat, right, left, up]) texture.dispose();
       expect(scene.disposeAndCount()).toBe(0);
     });

@@ -1,6 +1,7 @@
 import { useId, useRef, useState } from "react";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { readAsDataUrl } from "#frontend/services/readAsDataUrl.ts";
+import { formatBytes } from "#ui/kit/foundation/formatBytes.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
 import "./form.css";
@@ -65,7 +66,7 @@ export function ImageSelection({ label, image, imageHandler, isDisabled }: Image
               {text("common.remove")}
             </Button>
           )}
-          {image?.file && <div className="zpv-hint">{image.file.name}</div>}
+          {image?.file && <div className="zpv-hint">{`${image.file.name} (${formatBytes(image.file.size)})`}</div>}
         </div>
         <input
           ref={input}

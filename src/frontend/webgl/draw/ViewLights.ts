@@ -31,8 +31,10 @@ export class ViewLights {
     const below = toFactors(hemisphere?.lowerColor, hemisphere?.intensity);
     const sum = base.map((value, i) => value + (above[i] + below[i]) / 2);
     const difference = above.map((value, i) => (value - below[i]) / 2);
-    this.values.set([...sum, portrait.intensity], 4);
-    this.values.set([...difference, specularIntensity], 8);
+    // Light from everywhere never exceeds white: surfaces would lose their shape.
+    const strongest = Math.max(...sum.map((value, i) => value + Math.abs(difference[i]))) + portrait.intensity;
+    const indirect = [...sum, portrait.intensity, ...difference].map((value) => value / Math.max(1, strongest));
+    this.values.set([...indirect, specularIntensity], 4);
     this.setRow(3, matrix.multiplyVector(plan.upVector), 0);
   }
 
