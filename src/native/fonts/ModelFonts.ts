@@ -4,6 +4,7 @@ import { createRequire } from "node:module";
 import { FontType, toFontType } from "#common/text/FontMap.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { SystemFonts } from "./SystemFonts.ts";
 import { TrueTypeFont } from "./TrueTypeFont.ts";
 
 /** One face of an embedded font file, as the model describes it. */
@@ -20,7 +21,10 @@ export const embeddedFaceKey = { namespace: "qvf_Font", name: "EmbeddedFaceData"
 /** What texts are drawn with. */
 export type TextFonts = Pick<ModelFonts, "getFace">;
 
-/** The fonts that the texts of a model are drawn with: its own embedded ones, and Noto Sans for all others. */
+/**
+ * The fonts that the texts of a model are drawn with: its own embedded ones, and Noto Sans for all others. What both lack
+ * comes from the fonts of this computer.
+ */
 export class ModelFonts {
   private readonly connection: SqliteConnection | undefined;
   private readonly faces = new Map<string, TrueTypeFont>();
@@ -75,7 +79,7 @@ export class ModelFonts {
     const bytes = rows.at(0)?.[0];
     if (!(bytes instanceof Uint8Array)) return undefined;
     try {
-      return new TrueTypeFont(bytes, () => [getShippedFace(isBold, isItalic), getSignsFace()]);
+      return new TrueTypeFont(bytes, () => getOtherFaces(getShippedFace(isBold, isItalic)));
     } catch (error) {
       Logger.logWarning("VarnixNative.Fonts", `The embedded font "${String(font[0])}" can't be read: ${String(error)}`);
       return undefined;
@@ -83,6 +87,7 @@ export class ModelFonts {
   }
 }
 
+const systemFonts = new SystemFonts();
 const shippedFaces = new Map<string, TrueTypeFont>();
 const require = createRequire(import.meta.url);
 
@@ -93,10 +98,17 @@ function getSignsFace(): TrueTypeFont {
 
 function getShippedFace(isBold: boolean, isItalic: boolean): TrueTypeFont {
   const name = `${isBold ? "700Bold" : "400Regular"}${isItalic ? "_Italic" : ""}`;
-  return readShippedFace(`noto-sans/${name}/NotoSans_${name}.ttf`, () => [getSignsFace()]);
+  return readShippedFace(`noto-sans/${name}/NotoSans_${name}.ttf`, () => getOtherFaces());
 }
 
-function readShippedFace(path: string, getOthers?: () => readonly TrueTypeFont[]): TrueTypeFont {
+/** Fonts for what a text's own one lacks. Letters of East Asia come from the computer: fonts with them are large. */
+function* getOtherFaces(...first: readonly TrueTypeFont[]): Generator<TrueTypeFont> {
+  yield* first;
+  yield getSignsFace();
+  yield* systemFonts.getFaces();
+}
+
+function readShippedFace(path: string, getOthers?: () => Iterable<TrueTypeFont>): TrueTypeFont {
   let face = shippedFaces.get(path);
   if (!face) {
     face = new TrueTypeFont(readFileSync(require.resolve(`@expo-google-fonts/${path}`)), getOthers);

@@ -1,17 +1,20 @@
-import { readFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import opentype from "opentype.js";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { ModelFonts } from "./ModelFonts.ts";
 import { computeRangesForText, placeGlyphs } from "./measureText.ts";
-import { TrueTypeFont } from "./TrueTypeFont.ts";
+import { SystemFonts } from "./SystemFonts.ts";
+import { type GlyphContour, TrueTypeFont } from "./TrueTypeFont.ts";
 
 const path = createRequire(import.meta.url).resolve("@expo-google-fonts/noto-sans/400Regular/NotoSans_400Regular.ttf");
 const bytes = new Uint8Array(readFileSync(path));
+const peer = opentype.parse(bytes.buffer);
 
 test("glyphs, widths and boxes are those that another reader finds", () => {
   const font = new TrueTypeFont(bytes);
-  const peer = opentype.parse(bytes.buffer);
   for (const character of "Hxg1 ,Äç€Жя½ﬁ\u{1f600}中") {
     const { index, advanceWidth, path } = peer.charToGlyph(character);
     const glyph = font.getGlyph(character.codePointAt(0) ?? 0);
@@ -23,7 +26,43 @@ test("glyphs, widths and boxes are those that another reader finds", () => {
   expect(font).toMatchObject({ familyName: "Noto Sans", isBold: false, isItalic: false });
 });
 
-test("damaged fonts are refused or leave letters out, and never hang", () => {
+/** Noto Sans with few letters, whose outlines are cubic curves. */
+function createOpenTypeFont(letters: string): Uint8Array {
+  const { glyphs, unitsPerEm, ascender, descender } = peer;
+  const chosen = [glyphs.get(0), ...Array.from(letters, (letter) => peer.charToGlyph(letter))];
+  const props = { familyName: "Cubic", styleName: "Regular", unitsPerEm, ascender, descender, glyphs: chosen };
+  return new Uint8Array(new opentype.Font(props).toArrayBuffer());
+}
+
+test("cubic outlines are as large as quadratic ones, and holes go the other way round", () => {
+  const letters = "Hg8é";
+  const [quadratic, cubic] = [new TrueTypeFont(bytes), new TrueTypeFont(createOpenTypeFont(letters))];
+  for (const letter of letters) {
+    const [first, second] = [quadratic, cubic].map((font) => {
+      const glyph = font.getGlyph(letter.codePointAt(0) ?? 0);
+      const areas = font.getContours(glyph).map(getSignedArea);
+      return { width: font.getAdvance(glyph), box: font.getBox(glyph) ?? [], areas };
+    });
+    expect(second.width, letter).toBe(first.width);
+    expect(second.box, letter).toEqual(first.box.map((side) => expect.closeTo(side, -1)));
+    // Those who wrote the font left the directions as they were, and so they are turned round.
+    expect(second.areas.map(Math.sign), letter).toEqual(first.areas.map((area) => -Math.sign(area)));
+  }
+});
+
+function getSignedArea({ xy }: GlyphContour): number {
+  let area = 0;
+  for (let i = 0; i < xy.length; i += 2) {
+    const next = (i + 2) % xy.length;
+    area += (xy[i] * xy[next + 1] - xy[next] * xy[i + 1]) / 2;
+  }
+  return area;
+}
+
+test.each([
+  ["quadratic", bytes],
+  ["cubic", createOpenTypeFont("Äg½")],
+])("damaged fonts with %s outlines are refused or leave letters out, and never hang", (_, bytes) => {
   let seed = 1;
   const random = (limit: number) => {
     seed = (seed * 48271) % 2147483647;
@@ -62,4 +101,14 @@ test("letters that a font lacks come from another one, as large as its own", () 
   expect(placed.glyph).not.toBe(0);
   expect(placed.font.familyName).toBe("Noto Sans Math");
   expect(placed.end).toBeGreaterThan(0);
+});
+
+test("letters of East Asia come from the computer's fonts, whatever else lies beside them", () => {
+  const folder = mkdtempSync(join(tmpdir(), "fonts-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  mkdirSync(join(folder, "noto"));
+  writeFileSync(join(folder, "noto/NotoSansCJK-Regular.ttc"), "damaged");
+  writeFileSync(join(folder, "noto/DroidSansFallback.ttf"), createOpenTypeFont("é"));
+  const fonts = new SystemFonts([join(folder, "missing"), folder]);
+  expect(Array.from(fonts.getFaces(), ({ familyName }) => familyName)).toEqual(["Cubic"]);
 });

@@ -1,3 +1,5 @@
+import { CffOutlines } from "./CffOutlines.ts";
+
 /** How many glyphs one glyph may be put together from, and how deep. Good fonts stay far below. */
 const maxComponents = 64;
 const maxDepth = 6;
@@ -14,15 +16,16 @@ export interface GlyphContour {
 /** Where the tables of a font are. */
 interface Tables {
   readonly cmap: number;
-  readonly glyf: number;
-  readonly loca: number;
+  /** Absent, with the next one, when the outlines are in "CFF ". */
+  readonly glyf: number | undefined;
+  readonly loca: number | undefined;
   readonly hmtx: number;
   readonly name: number | undefined;
 }
 
 /**
- * The letters of a TrueType font: which glyph a character has, how wide it is and what it looks like. Nothing is read
- * beyond the file, and damaged glyphs are empty, so that any file can be tried.
+ * The letters of a TrueType or OpenType font: which glyph a character has, how wide it is and what it looks like. Nothing is
+ * read beyond the file, and damaged glyphs are empty, so that any file can be tried.
  */
 export class TrueTypeFont {
   readonly unitsPerEm: number;
@@ -44,27 +47,32 @@ export class TrueTypeFont {
   private readonly characters: CharacterMap;
   private readonly glyphs = new Map<number, number>();
   private readonly widths = new Map<number, number>();
-  private readonly getOthers: () => readonly TrueTypeFont[];
+  private readonly outlines: CffOutlines | undefined;
+  private readonly outlineBoxes = new Map<number, GlyphBox | undefined>();
+  private readonly getOthers: () => Iterable<TrueTypeFont>;
 
   /**
    * Throws for bytes that are no TrueType font.
    * @param getOthers returns fonts for the characters that this one lacks; called when there is one
+   * @param start of the font in a file with several ones
    */
-  constructor(bytes: Uint8Array, getOthers: () => readonly TrueTypeFont[] = () => []) {
+  constructor(bytes: Uint8Array, getOthers: () => Iterable<TrueTypeFont> = () => [], start = 0) {
     this.getOthers = getOthers;
     const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     this.view = view;
-    const tables = readDirectory(view);
+    const tables = readDirectory(view, start);
     const find = (tag: string): number => {
-      const start = tables.get(tag);
-      if (start === undefined) throw new Error(`The font has no table "${tag}": only TrueType fonts can be drawn`);
-      return start;
+      const table = tables.get(tag);
+      if (table === undefined) throw new Error(`The font has no table "${tag}": only TrueType fonts can be drawn`);
+      return table;
     };
+    const curves = tables.get("CFF ");
+    this.outlines = curves === undefined ? undefined : new CffOutlines(view, curves);
     const [head, hhea] = [find("head"), find("hhea")];
     this.tables = {
       cmap: find("cmap"),
-      glyf: find("glyf"),
-      loca: find("loca"),
+      glyf: this.outlines ? undefined : find("glyf"),
+      loca: this.outlines ? undefined : find("loca"),
       hmtx: find("hmtx"),
       name: tables.get("name"),
     };
@@ -83,6 +91,14 @@ export class TrueTypeFont {
     this.capHeight = capital && capital[3] > 0 ? capital[3] : 0.7 * this.unitsPerEm;
   }
 
+  /** Reads a file that may hold several fonts. Throws for bytes that are none. */
+  static readCollection(bytes: Uint8Array): readonly TrueTypeFont[] {
+    const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+    if (view.byteLength < 12 || view.getUint32(0) !== 0x74746366) return [new TrueTypeFont(bytes)];
+    const count = Math.min(view.getUint32(8), maxCollected);
+    return Array.from({ length: count }, (_, i) => new TrueTypeFont(bytes, undefined, view.getUint32(12 + 4 * i)));
+  }
+
   /** The glyph of a character; 0, which is a box, when the font has none. */
   getGlyph(codePoint: number): number {
     let glyph = this.glyphs.get(codePoint);
@@ -96,7 +112,8 @@ export class TrueTypeFont {
   /** This font, or another one that has the character if this one lacks it. */
   findFont(codePoint: number): TrueTypeFont {
     if (this.getGlyph(codePoint) !== 0) return this;
-    return this.getOthers().find((font) => font.getGlyph(codePoint) !== 0) ?? this;
+    for (const font of this.getOthers()) if (font.getGlyph(codePoint) !== 0) return font;
+    return this;
   }
 
   /** How far the next glyph is from this one. */
@@ -118,6 +135,7 @@ export class TrueTypeFont {
 
   /** `undefined` for glyphs that show nothing. */
   getBox(glyph: number): GlyphBox | undefined {
+    if (this.outlines) return this.getOutlineBox(glyph);
     return tryRead(() => {
       const at = this.findGlyph(glyph);
       if (at === undefined) return undefined;
@@ -134,6 +152,8 @@ export class TrueTypeFont {
 
   /** Contours in units of the font. Outer ones go clockwise, holes counterclockwise. */
   getContours(glyph: number): readonly GlyphContour[] {
+    const { outlines } = this;
+    if (outlines) return tryRead(() => outlines.getContours(glyph)) ?? [];
     const contours: GlyphContour[] = [];
     const isWhole = tryRead(() => {
       this.addContours(glyph, [1, 0, 0, 1, 0, 0], contours, { left: maxComponents }, 0);
@@ -142,10 +162,26 @@ export class TrueTypeFont {
     return isWhole ? contours : [];
   }
 
+  private getOutlineBox(glyph: number): GlyphBox | undefined {
+    if (this.outlineBoxes.has(glyph)) return this.outlineBoxes.get(glyph);
+    const box: [number, number, number, number] = [Infinity, Infinity, -Infinity, -Infinity];
+    for (const { xy, isOn } of this.getContours(glyph))
+      for (let i = 0; i < isOn.length; i++) {
+        if (!isOn[i]) continue;
+        box[0] = Math.min(box[0], xy[2 * i]);
+        box[1] = Math.min(box[1], xy[2 * i + 1]);
+        box[2] = Math.max(box[2], xy[2 * i]);
+        box[3] = Math.max(box[3], xy[2 * i + 1]);
+      }
+    const found = box[0] <= box[2] ? box : undefined;
+    this.outlineBoxes.set(glyph, found);
+    return found;
+  }
+
   private findGlyph(glyph: number): number | undefined {
-    if (glyph >= this.glyphCount) return undefined;
     const { view, hasLongOffsets } = this;
     const { loca, glyf } = this.tables;
+    if (glyph >= this.glyphCount || loca === undefined || glyf === undefined) return undefined;
     const offsetOf = (index: number) =>
       hasLongOffsets ? view.getUint32(loca + 4 * index) : 2 * view.getUint16(loca + 2 * index);
     const start = offsetOf(glyph);
@@ -268,6 +304,11 @@ export class TrueTypeFont {
 
 const moreComponents = 0x20;
 
+/** How font files begin: most TrueType fonts, some older ones with "true", and those with other outlines with "OTTO". */
+const fontKinds: ReadonlySet<number> = new Set([0x00010000, 0x74727565, 0x4f54544f]);
+/** The largest files have one font for each weight and place. */
+const maxCollected = 64;
+
 /** x' = a x + c y + dx, y' = b x + d y + dy. */
 type Affine = readonly [a: number, b: number, c: number, d: number, dx: number, dy: number];
 
@@ -276,13 +317,12 @@ function multiply([a, b, c, d, dx, dy]: Affine, inner: Affine): Affine {
   return [a * e + c * f, b * e + d * f, a * g + c * h, b * g + d * h, a * ex + c * ey + dx, b * ex + d * ey + dy];
 }
 
-function readDirectory(view: DataView): Map<string, number> {
+function readDirectory(view: DataView, start: number): Map<string, number> {
   const tables = new Map<string, number>();
-  const kind = view.byteLength >= 12 ? view.getUint32(0) : 0;
-  // "true" is how some older fonts begin.
-  if (kind !== 0x00010000 && kind !== 0x74727565) throw new Error("These bytes are no TrueType font");
-  for (let i = 0; i < view.getUint16(4); i++) {
-    const at = 12 + 16 * i;
+  const kind = view.byteLength >= start + 12 ? view.getUint32(start) : 0;
+  if (!fontKinds.has(kind)) throw new Error("These bytes are no TrueType font");
+  for (let i = 0; i < view.getUint16(start + 4); i++) {
+    const at = start + 12 + 16 * i;
     if (at + 16 > view.byteLength) break;
     const tag = String.fromCharCode(...[0, 1, 2, 3].map((byte) => view.getUint8(at + byte)));
     tables.set(tag, view.getUint32(at + 8));

@@ -4,8 +4,22 @@ declare module "opentype.js" {
     readonly advanceWidth: number;
     readonly path: { getBoundingBox(): { x1: number; y1: number; x2: number; y2: number } };
   }
+  interface FontProps {
+    readonly unitsPerEm: number;
+    readonly ascender: number;
+    readonly descender: number;
+  }
+  class Font {
+    constructor(props: FontProps & { familyName: string; styleName: string; glyphs: readonly Glyph[] });
+    toArrayBuffer(): ArrayBuffer;
+  }
+  interface ParsedFont extends FontProps {
+    readonly glyphs: { get(index: number): Glyph };
+    charToGlyph(character: string): Glyph;
+  }
   const opentype: {
-    parse(bytes: ArrayBuffer): { charToGlyph(character: string): Glyph };
+    readonly Font: typeof Font;
+    parse(bytes: ArrayBuffer): ParsedFont;
   };
   export default opentype;
 }
