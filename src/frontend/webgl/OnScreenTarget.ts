@@ -156,18 +156,15 @@ export class OnScreenTarget extends Target {
     } else this.preparePicks();
   }
 
-  protected override present({ output }: SceneCompositor): void {
+  protected override present(compositor: SceneCompositor): void {
     const { context } = this.system;
-    const { gl, canvas } = context;
+    const { canvas } = context;
     const { width, height } = this.rect;
     if (this.isToScreen) {
       if (canvas.width !== width) canvas.width = width;
       if (canvas.height !== height) canvas.height = height;
     } else context.ensureCanvasSize(width, height);
-    gl.bindFramebuffer(gl.READ_FRAMEBUFFER, output.get());
-    gl.bindFramebuffer(gl.DRAW_FRAMEBUFFER, null);
-    gl.blitFramebuffer(0, 0, width, height, 0, 0, width, height, gl.COLOR_BUFFER_BIT, gl.NEAREST);
-    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    compositor.drawToCanvas();
 
     if (this.isSceneNew) void this.waitForRest();
     this.isSceneNew = false;

@@ -110,6 +110,16 @@ export class SceneCompositor implements IDisposable {
     return this.isSceneBare ? this.scene : this.ownOutput;
   }
 
+  /** Draws the finished picture into the lower left of the canvas. All cores share that, unlike the copying of pixels. */
+  drawToCanvas(): void {
+    const { gl } = this.context;
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    gl.viewport(0, 0, this.width, this.height);
+    this.setBlending(false);
+    this.setDepth("ignore");
+    this.programs.draw("copy", { color: this.isSceneBare ? this.sceneColor : this.outputColor });
+  }
+
   /** Copies the scene, then draws what stands out in it, decorations and overlays. */
   drawOutput(scene: RenderCommands, decorations: RenderCommands, base: BaseFrame, flashIntensity: number): void {
     const { gl } = this.context;
@@ -126,7 +136,8 @@ export class SceneCompositor implements IDisposable {
     this.isSceneBare = emphasized.length + world.length === 0 && !hasOverlays;
     if (this.isSceneBare) return;
     const output = world.length > 0 ? this.outputWithDepth : this.ownOutput;
-    this.scene.blitTo(output, gl.COLOR_BUFFER_BIT | (world.length > 0 ? gl.DEPTH_BUFFER_BIT : 0));
+    this.scene.copyColorTo(this.outputColor);
+    if (world.length > 0) this.scene.blitTo(output, gl.DEPTH_BUFFER_BIT);
     output.bind();
     this.setDepth("ignore");
     this.setBlending(true);
@@ -160,10 +171,7 @@ export class SceneCompositor implements IDisposable {
     const { gl } = this.context;
     this.detachOutput();
     const picture = this.getTexture("picture", texelFormats.rgba8, 1, true);
-    this.output.blitTo(
-      this.getFrameBuffer("picture", () => [[picture]]),
-      gl.COLOR_BUFFER_BIT,
-    );
+    this.output.copyColorTo(picture);
     this.output.bind();
     this.setBlending(false);
     this.setDepth("ignore");
@@ -182,7 +190,7 @@ export class SceneCompositor implements IDisposable {
 
   /** Leaves the scene as it is while the finished picture is changed. */
   private detachOutput(): void {
-    if (this.isSceneBare) this.scene.blitTo(this.ownOutput, this.context.gl.COLOR_BUFFER_BIT);
+    if (this.isSceneBare) this.scene.copyColorTo(this.outputColor);
     this.isSceneBare = false;
   }
 
@@ -553,13 +561,17 @@ export class SceneCompositor implements IDisposable {
     return this.getFrameBuffer("surfaces", () => [[], this.surfaceDepth]);
   }
 
+  private get outputColor(): AttachmentTexture {
+    return this.getTexture("output", texelFormats.rgba8);
+  }
+
   private get ownOutput(): FrameBuffer {
-    return this.getFrameBuffer("output", () => [[this.getTexture("output", texelFormats.rgba8)]]);
+    return this.getFrameBuffer("output", () => [[this.outputColor]]);
   }
 
   private get outputWithDepth(): FrameBuffer {
     return this.getFrameBuffer("outputWithDepth", () => [
-      [this.getTexture("output", texelFormats.rgba8)],
+      [this.outputColor],
       this.getTexture("outputDepth", texelFormats.depth32f),
     ]);
   }

@@ -5,6 +5,7 @@ import { ShaderProgram } from "#frontend/webgl/shaders/ShaderProgram.ts";
 import {
   ambientOcclusion,
   blurOcclusion,
+  copy,
   emphasize,
   enlarge,
   eyeDome,
@@ -23,6 +24,7 @@ const snippets = {
   ambientOcclusion,
   atmosphere,
   blurOcclusion,
+  copy,
   emphasize,
   enlarge,
   eyeDome,

@@ -41,7 +41,7 @@ export const texelFormats = {
 } as const satisfies Record<string, TexelFormat>;
 
 /** Where textures are made, so that those bound for the next draw stay. */
-const scratchUnit = 15;
+export const scratchUnit = 15;
 
 /** A 2D texture. */
 export abstract class TextureHandle extends GpuResource<WebGLTexture> {

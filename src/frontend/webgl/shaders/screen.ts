@@ -78,6 +78,16 @@ export const mixTranslucent: ScreenSnippet = {
     }`,
 };
 
+/** Copies a picture as it is. */
+export const copy: ScreenSnippet = {
+  name: "copy",
+  frameUniforms: u_color,
+  vertex: cover,
+  fragment: /* glsl */ `
+    out vec4 fragColor;
+    void main() { fragColor = texelFetch(u_color, ivec2(gl_FragCoord.xy), 0); }`,
+};
+
 /** Gives each pixel the place where it is as its colour. */
 export const pixelPlaces: ScreenSnippet = {
   name: "pixelPlaces",
