@@ -3,9 +3,9 @@ import { PolylineVertex } from "./PolylineVertex.ts";
 import { encodeIndex, VertexIndices } from "./VertexIndices.ts";
 
 /** Lines up to this width in pixels need nothing at their corners: the sides of both segments meet there. */
-const maxMiteredWidth = 3;
-/** Two triangles. */
-const cornersPerSegment = 6;
+export const maxMiteredWidth = 3;
+/** Two triangles. The first two corners are the ends of the segment. */
+export const cornersPerSegment = 6;
 /** Two triangles on each side: one fills the gap, one rounds it off. */
 const cornersPerJoint = 12;
 

@@ -103,7 +103,7 @@ export interface DrawParams {
   readonly classifierBase: number;
   /** Which vertices are drawn: 0 all, 1 the opaque ones, 2 the translucent ones. */
   readonly alphaTest: 0 | 1 | 2;
-  /** Whether edges are drawn as lines of the graphics card. */
+  /** Whether lines and edges are drawn as lines of the graphics card. */
   readonly isThin: boolean;
   /** Whether the backs of triangles are left out. */
   readonly isCulled: boolean;

@@ -14,8 +14,9 @@ import {
   type RenderCommands,
 } from "#frontend/webgl/graphics/RenderCommands.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
-import { areEdgesThin } from "#frontend/webgl/shaders/lines.ts";
+import { areLinesThin } from "#frontend/webgl/shaders/lines.ts";
 import type { DrawProgram, Techniques } from "#frontend/webgl/shaders/Techniques.ts";
+import { getModelView } from "#frontend/webgl/shaders/vertices.ts";
 import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
 import { ClassifierMap } from "./ClassifierMap.ts";
 import { VolumeMap } from "./VolumeMap.ts";
@@ -74,7 +75,7 @@ export class CommandDrawer implements IDisposable {
         isThin: false,
         isCulled: false,
       };
-      const draw: DrawParams = { ...params, isThin: areEdgesThin(params), isCulled: isCullable(params) };
+      const draw: DrawParams = { ...params, isThin: areLinesThin(params), isCulled: isCullable(params) };
       const next = this.techniques.findProgram(draw);
       if (next !== program) {
         program = next;
@@ -83,7 +84,7 @@ export class CommandDrawer implements IDisposable {
       if (!isUsable) continue;
       program.bindDraw(draw);
       this.setCulling(draw.isCulled);
-      command.primitive.draw(gl, draw.isThin);
+      command.primitive.draw(gl, draw.isThin, animation ? undefined : getClipMatrix(draw));
     }
     gl.bindVertexArray(null);
     this.setCulling(false);
@@ -213,6 +214,18 @@ export class CommandDrawer implements IDisposable {
     texture.update(frame.camera);
     return texture;
   }
+}
+
+const clipMatrix = new Float32Array(16);
+
+/** Returns the matrix from a geometry to clip space, column after column. It is good until the next call. */
+function getClipMatrix(draw: DrawParams): Float32Array {
+  const { projection: p } = draw.frame;
+  const m = getModelView(draw);
+  for (let at = 0; at < 16; at += 4)
+    for (let row = 0; row < 4; row++)
+      clipMatrix[at + row] = p[row] * m[at] + p[4 + row] * m[at + 1] + p[8 + row] * m[at + 2] + p[12 + row] * m[at + 3];
+  return clipMatrix;
 }
 
 function getAnimation({ primitive }: DrawCommand, { plan, analysisFraction }: FrameParams): MeshAnimation | undefined {

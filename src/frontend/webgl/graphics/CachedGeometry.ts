@@ -187,8 +187,12 @@ export abstract class CachedGeometry implements RenderGeometry {
   }
 
   abstract getPass(flags: ViewFlags): GeometryPass;
-  /** Draws it with the program in use and the vertex array that is bound. `isThin`: as lines of the graphics card. */
-  abstract draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean): void;
+  /**
+   * Draws it with the program in use and the vertex array that is bound.
+   * @param isThin whether lines are those of the graphics card
+   * @param toClip from the geometry to clip space; `undefined` if vertices are moved on the way
+   */
+  abstract draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean, toClip?: Float32Array): void;
   abstract collectStatistics(statistics: RenderMemoryStatistics): void;
   abstract dispose(): void;
 }

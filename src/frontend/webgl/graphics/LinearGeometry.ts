@@ -1,6 +1,7 @@
 import type { EdgeParams } from "#common/render/table/EdgeParams.ts";
 import { type PointStringParams, type PolylineParams, PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
 import type { PolylineStrip } from "#common/render/table/PolylineStrip.ts";
+import { cornersPerSegment, maxMiteredWidth } from "#common/render/table/tessellatePolylines.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
@@ -22,6 +23,8 @@ export class PolylineGeometry extends CachedGeometry {
   /** The edges of a mesh that the lines are part of. They read the vertices of its surface, which owns them. */
   readonly edges: EdgeParams | undefined;
   override readonly attributes: readonly BufferAttribute[];
+  /** The first two corners of each segment are its ends: for lines of the graphics card. */
+  declare readonly indices: GpuBuffer | undefined;
   private readonly numCorners: number;
   private readonly corners: GpuBuffer;
 
@@ -41,6 +44,9 @@ export class PolylineGeometry extends CachedGeometry {
     this.hasDistances = params.cumulativeDistances !== undefined;
     this.numCorners = params.polyline.indices.length;
     this.corners = new GpuBuffer(context, packCorners(params.polyline, params.cumulativeDistances));
+    // Broader ones have other corners in between.
+    const mayBeThin = this.weight <= maxMiteredWidth;
+    this.indices = mayBeThin ? new GpuBuffer(context, findEnds(this.numCorners), true) : undefined;
     const { gl } = context;
     const shared = { buffer: this.corners, stride: 16 };
     this.attributes = [
@@ -60,6 +66,11 @@ export class PolylineGeometry extends CachedGeometry {
     return this.type !== PolylineTypeFlags.Normal;
   }
 
+  /** Whether it can be drawn as lines of the graphics card. */
+  get mayBeThin(): boolean {
+    return this.indices !== undefined;
+  }
+
   override getPass(flags: ViewFlags): GeometryPass {
     if (this.type === PolylineTypeFlags.Normal) return this.vertices.table.hasTranslucency ? "translucent" : "linear";
     if (flags.renderMode === RenderMode.SmoothShade && !flags.visibleEdges) return "none";
@@ -68,18 +79,26 @@ export class PolylineGeometry extends CachedGeometry {
     return this.type === PolylineTypeFlags.Outline && isFilled ? "none" : "linear";
   }
 
-  override draw(gl: WebGL2RenderingContext, numInstances: number): void {
-    if (numInstances > 0) gl.drawArraysInstanced(gl.TRIANGLES, 0, this.numCorners, numInstances);
+  override draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean): void {
+    if (isThin) {
+      const count = (2 * this.numCorners) / cornersPerSegment;
+      if (numInstances > 0) gl.drawElementsInstanced(gl.LINES, count, gl.UNSIGNED_INT, 0, numInstances);
+      else gl.drawElements(gl.LINES, count, gl.UNSIGNED_INT, 0);
+    } else if (numInstances > 0) gl.drawArraysInstanced(gl.TRIANGLES, 0, this.numCorners, numInstances);
     else gl.drawArrays(gl.TRIANGLES, 0, this.numCorners);
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
-    statistics.addBuffer(this.edges ? "polylineEdges" : "polylines", this.corners.bytesUsed);
+    statistics.addBuffer(
+      this.edges ? "polylineEdges" : "polylines",
+      this.corners.bytesUsed + (this.indices?.bytesUsed ?? 0),
+    );
     if (!this.edges) statistics.addVertexTable(this.vertices.bytesUsed);
   }
 
   override dispose(): void {
     this.corners.dispose();
+    this.indices?.dispose();
     if (!this.edges) this.vertices.dispose();
   }
 }
@@ -101,6 +120,16 @@ function packCorners(strip: PolylineStrip, distances: Float32Array | undefined):
     if (distances) floats[at + 3] = distances[vertex];
   }
   return words;
+}
+
+/** Returns the corners that are the ends of segments. */
+function findEnds(numCorners: number): Uint32Array<ArrayBuffer> {
+  const ends = new Uint32Array((2 * numCorners) / cornersPerSegment);
+  for (let i = 0, corner = 0; i < ends.length; i += 2, corner += cornersPerSegment) {
+    ends[i] = corner;
+    ends[i + 1] = corner + 1;
+  }
+  return ends;
 }
 
 /** Points that are drawn as dots. */

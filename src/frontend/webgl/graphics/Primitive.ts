@@ -59,10 +59,10 @@ export class Primitive {
     return range;
   }
 
-  /** `isThin`: edges as lines of the graphics card. */
-  draw(gl: WebGL2RenderingContext, isThin: boolean): void {
+  /** See `CachedGeometry.draw`. */
+  draw(gl: WebGL2RenderingContext, isThin: boolean, toClip: Float32Array | undefined): void {
     gl.bindVertexArray(this.vertexArray.get());
-    this.geometry.draw(gl, this.instances?.numInstances ?? 0, isThin);
+    this.geometry.draw(gl, this.instances?.numInstances ?? 0, isThin, toClip);
   }
 }
 

@@ -9,6 +9,7 @@ import { Material } from "#frontend/webgl/graphics/Material.ts";
 import { Texture } from "#frontend/webgl/graphics/Texture.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
+import { TriangleCells } from "./TriangleCells.ts";
 
 /** How long after the first draw the page keeps what it has sent, in milliseconds. */
 const forgetDelay = 1000;
@@ -33,6 +34,7 @@ export class SurfaceGeometry extends CachedGeometry {
   private isForgetting = false;
   private readonly numIndices: number;
   private readonly hasWideIndices: boolean;
+  private readonly cells: TriangleCells | undefined;
 
   constructor(
     context: GlContext,
@@ -46,6 +48,7 @@ export class SurfaceGeometry extends CachedGeometry {
     this.surface = surface;
     this.isPlanar = isPlanar;
     const indices = packedIndices.decodeIndices(vertices.table.numVertices);
+    this.cells = TriangleCells.sort(indices, vertices.table);
     this.indices = new GpuBuffer(context, indices, true);
     this.numIndices = indices.length;
     this.hasWideIndices = indices instanceof Uint32Array;
@@ -108,7 +111,12 @@ export class SurfaceGeometry extends CachedGeometry {
     return isTranslucent && flags.transparency ? "translucent" : "opaque";
   }
 
-  override draw(gl: WebGL2RenderingContext, numInstances: number): void {
+  override draw(
+    gl: WebGL2RenderingContext,
+    numInstances: number,
+    _isThin: boolean,
+    toClip: Float32Array | undefined,
+  ): void {
     if (this.isReloaded && !this.isForgetting) {
       this.isForgetting = true;
       // By then edges, which the same vertices are sent for once more, are there as well.
@@ -116,7 +124,12 @@ export class SurfaceGeometry extends CachedGeometry {
     }
     const type = this.hasWideIndices ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT;
     if (numInstances > 0) gl.drawElementsInstanced(gl.TRIANGLES, this.numIndices, type, 0, numInstances);
-    else gl.drawElements(gl.TRIANGLES, this.numIndices, type, 0);
+    else if (this.cells && toClip) {
+      const stretches = this.cells.findVisible(toClip);
+      const bytesPerIndex = this.hasWideIndices ? 4 : 2;
+      for (let i = 0; i < stretches.length; i += 2)
+        gl.drawElements(gl.TRIANGLES, stretches[i + 1] - stretches[i], type, bytesPerIndex * stretches[i]);
+    } else gl.drawElements(gl.TRIANGLES, this.numIndices, type, 0);
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {

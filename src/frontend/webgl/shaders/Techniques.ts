@@ -45,7 +45,7 @@ const ProgramSwitch = {
   Features: 2,
   Clip: 4,
   Textured: 8,
-  /** Edges as lines of the graphics card. */
+  /** Lines and edges as lines of the graphics card. */
   Thin: 16,
   /** Only the fronts of triangles. */
   Culled: 32,
@@ -88,7 +88,7 @@ export class Techniques implements IDisposable {
     ["edge", ProgramOutput.Pick, 0],
     ["surface", ProgramOutput.Emphasis, ProgramSwitch.Features],
     ["edge", ProgramOutput.Emphasis, ProgramSwitch.Features],
-    ["polyline", ProgramOutput.Color, ProgramSwitch.Held],
+    ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
   ];
 
   constructor(context: GlContext) {
@@ -223,7 +223,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured | NormalMapped : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
-    (technique === "edge" && isColor ? Thin : 0) |
+    ((technique === "edge" || technique === "polyline") && isColor ? Thin : 0) |
     ((technique === "polyline" || technique === "point-string") && output === ProgramOutput.Color ? Held : 0)
   );
 }

@@ -45,11 +45,13 @@ function getPattern(draw: DrawParams): number {
 }
 
 /**
- * Returns whether edges can be drawn as the graphics card's own lines, which are one pixel wide and solid. That takes a
- * third of the vertices.
+ * Returns whether lines can be drawn as the graphics card's own, which are one pixel wide and solid. That takes a third of
+ * the vertices.
  */
-export function areEdgesThin(draw: DrawParams): boolean {
-  if (!(draw.command.primitive.geometry instanceof EdgeGeometry)) return false;
+export function areLinesThin(draw: DrawParams): boolean {
+  const { geometry, instances } = draw.command.primitive;
+  const isPossible = geometry instanceof EdgeGeometry || (geometry instanceof PolylineGeometry && geometry.mayBeThin);
+  if (!isPossible || instances?.hasOverrides) return false;
   const { output, pixelRatio } = draw.frame;
   if (output > ProgramOutput.Translucent || draw.lookup?.anyLineOverridden) return false;
   return getWeight(draw) * pixelRatio < 1.5 && getPattern(draw) === LinePixels.Solid;
@@ -360,10 +362,10 @@ export const polyline: DrawSnippet = {
       bool isNegated = param >= 24u;
       if (isNegated) param -= 24u;
 
+      uint beforeIndex = a_corner.y;
+      uint afterIndex = a_corner.z & 0xffffffu;
       vec3 point = toEyeSpace(vertex);
-      vec3 before = toEyeSpace(findVertex(int(a_corner.y)));
-      vec3 after = toEyeSpace(findVertex(int(a_corner.z & 0xffffffu)));
-      vec3 other = isEnd ? before : after;
+      vec3 other = toEyeSpace(findVertex(int(isEnd ? beforeIndex : afterIndex)));
       vec3 here = clipToFront(point, other);
       vec4 position = toClip(here);
       vec4 otherPosition = toClip(clipToFront(other, point));
@@ -375,8 +377,16 @@ export const polyline: DrawSnippet = {
       #if HELD
         v_line = vec3(offset, -dot(offset, window + 0.5 * u_viewport));
       #endif
+      v_color = color;
+      v_distance = 0.0;
+      setOutputs(here, featureIndex, feature);
+      #if THIN
+        v_pattern = 0xffffffffu;
+        gl_Position = position;
+        return;
+      #endif
       if (param == 6u || param == 12u) {
-        vec3 third = isEnd ? after : before;
+        vec3 third = toEyeSpace(findVertex(int(isEnd ? afterIndex : beforeIndex)));
         vec4 thirdPosition = toClip(clipToFront(third, point));
         vec2 thirdWindow = thirdPosition.w > 0.0 ? toWindow(thirdPosition) : window;
         vec2 next = isEnd ? getDirection(window, thirdWindow, along) : getDirection(thirdWindow, window, along);
@@ -391,11 +401,9 @@ export const polyline: DrawSnippet = {
       if (isInMiddle) offset = vec2(0.0);
       else if (isNegated) offset = -offset;
       gl_Position = placeCorner(position, offset * 0.5 * getLineWidth(feature));
-      v_color = color;
       v_pattern = getLinePattern(feature);
       v_distance = u_hasDistances ? a_distance * u_pixelsPerUnit : isEnd ? distance(window, otherWindow) : 0.0;
       v_distance *= gl_Position.w;
-      setOutputs(here, featureIndex, feature);
     }`,
   fragment: /* glsl */ `
     #if HELD

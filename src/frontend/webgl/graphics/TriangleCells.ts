@@ -1,0 +1,180 @@
+import type { VertexTable } from "#common/render/table/VertexTable.ts";
+
+/** Smaller meshes are drawn as a whole. */
+const minTriangles = 1000;
+/** How many times the box of a mesh is halved, each time across its longest side. */
+const numHalvings = 6;
+/** So many indices of triangles out of view cost less than another draw. */
+const maxGap = 1000;
+
+/**
+ * The triangles of a large mesh, sorted by where they lie: a view that shows a part of the mesh draws little more than that
+ * part. Triangles that are larger than a cell come first, in a cell of their own.
+ */
+export class TriangleCells {
+  /** Where the triangles of each cell begin, and where the last ones end. */
+  private readonly starts: Uint32Array;
+  /** Around the triangles of each cell: the low corner, then the high one. */
+  private readonly boxes: Float32Array;
+
+  private constructor(starts: Uint32Array, boxes: Float32Array) {
+    this.starts = starts;
+    this.boxes = boxes;
+  }
+
+  /** Sorts indices, three for each triangle. Returns `undefined` for small meshes, and leaves them as they are. */
+  static sort(indices: Uint16Array | Uint32Array, table: VertexTable): TriangleCells | undefined {
+    const numTriangles = Math.floor(indices.length / 3);
+    if (numTriangles < minTriangles) return undefined;
+    const positions = readPositions(table);
+    const cells = findCells(indices, positions);
+    const starts = new Uint32Array(numCells + 1);
+    for (const cell of cells) starts[cell + 1]++;
+    for (let cell = 0; cell < numCells; cell++) starts[cell + 1] += starts[cell];
+    const next = starts.slice();
+    const unsorted = indices.slice();
+    for (let i = 0; i < numTriangles; i++) {
+      const to = 3 * next[cells[i]]++;
+      indices[to] = unsorted[3 * i];
+      indices[to + 1] = unsorted[3 * i + 1];
+      indices[to + 2] = unsorted[3 * i + 2];
+    }
+    const boxes = new Float32Array(6 * numCells);
+    for (let cell = 0; cell < numCells; cell++) {
+      const { low, high } = findBox(indices, 3 * starts[cell], 3 * starts[cell + 1], positions);
+      boxes.set([...low, ...high], 6 * cell);
+    }
+    return new TriangleCells(starts, boxes);
+  }
+
+  /**
+   * Returns what to draw for a view that shows a part of the mesh: pairs of a first index and the one after the last.
+   * @param toClip from the mesh to clip space, column after column
+   */
+  findVisible(toClip: Float32Array): number[] {
+    const { starts, boxes } = this;
+    const stretches: number[] = [];
+    for (let cell = 0; cell < numCells; cell++) {
+      if (starts[cell] === starts[cell + 1] || isOutOfView(boxes, 6 * cell, toClip)) continue;
+      const last = stretches.length - 1;
+      if (last > 0 && 3 * starts[cell] <= stretches[last] + maxGap) stretches[last] = 3 * starts[cell + 1];
+      else stretches.push(3 * starts[cell], 3 * starts[cell + 1]);
+    }
+    return stretches;
+  }
+}
+
+const numCells = 2 ** numHalvings + 1;
+
+/** The places of vertices as they are stored: `origin + step * values[stride * vertex + axis]`. */
+interface StoredPositions {
+  readonly values: Uint16Array | Float32Array;
+  readonly stride: number;
+  readonly origin: readonly number[];
+  readonly step: readonly number[];
+}
+
+function readPositions({ data, numRgbaPerVertex, qParams }: VertexTable): StoredPositions {
+  const { buffer, byteOffset, length } = data.byteOffset % 4 === 0 ? data : data.slice();
+  if (!qParams) {
+    const values = new Float32Array(buffer, byteOffset, length / 4);
+    return { values, stride: numRgbaPerVertex, origin: [0, 0, 0], step: [1, 1, 1] };
+  }
+  const { origin, scale } = qParams;
+  return {
+    values: new Uint16Array(buffer, byteOffset, length / 2),
+    stride: 2 * numRgbaPerVertex,
+    origin: [origin.x, origin.y, origin.z],
+    step: [scale.x, scale.y, scale.z].map((size) => (size === 0 ? 0 : 1 / size)),
+  };
+}
+
+/** Returns the box around the vertices of some indices. */
+function findBox(
+  indices: Uint16Array | Uint32Array,
+  start: number,
+  end: number,
+  { values, stride, origin, step }: StoredPositions,
+): { low: number[]; high: number[] } {
+  let [lowX, lowY, lowZ] = [Infinity, Infinity, Infinity];
+  let [highX, highY, highZ] = [-Infinity, -Infinity, -Infinity];
+  for (let i = start; i < end; i++) {
+    const at = stride * indices[i];
+    const x = values[at];
+    const y = values[at + 1];
+    const z = values[at + 2];
+    if (x < lowX) lowX = x;
+    if (x > highX) highX = x;
+    if (y < lowY) lowY = y;
+    if (y > highY) highY = y;
+    if (z < lowZ) lowZ = z;
+    if (z > highZ) highZ = z;
+  }
+  const toMesh = (value: number, axis: number) => origin[axis] + step[axis] * value;
+  return { low: [lowX, lowY, lowZ].map(toMesh), high: [highX, highY, highZ].map(toMesh) };
+}
+
+/** Returns the cell of each triangle. Cells that lie side by side mostly have numbers that are close, too. */
+function findCells(indices: Uint16Array | Uint32Array, positions: StoredPositions): Uint8Array {
+  const { values, stride, origin, step } = positions;
+  const { low, high } = findBox(indices, 0, indices.length, positions);
+  const axes = divideBox(high.map((value, axis) => value - low[axis]));
+  // For each axis: where the box begins and how large a cell is, as positions are stored, and the number's bits.
+  const [x, y, z] = axes.map(({ bits, size }, axis) => {
+    const scale = step[axis] === 0 ? 0 : 1 / step[axis];
+    return { start: (low[axis] - origin[axis]) * scale, size: size * scale || 1, bits, last: bits.length - 1 };
+  });
+  const cells = new Uint8Array(indices.length / 3);
+  for (let i = 0, corner = 0; i < cells.length; i++, corner += 3) {
+    const a = stride * indices[corner];
+    const b = stride * indices[corner + 1];
+    const c = stride * indices[corner + 2];
+    const lowX = Math.min(values[a], values[b], values[c]);
+    const lowY = Math.min(values[a + 1], values[b + 1], values[c + 1]);
+    const lowZ = Math.min(values[a + 2], values[b + 2], values[c + 2]);
+    const isLarge =
+      Math.max(values[a], values[b], values[c]) - lowX > x.size ||
+      Math.max(values[a + 1], values[b + 1], values[c + 1]) - lowY > y.size ||
+      Math.max(values[a + 2], values[b + 2], values[c + 2]) - lowZ > z.size;
+    if (isLarge) continue;
+    cells[i] =
+      1 +
+      x.bits[Math.min(((lowX - x.start) / x.size) | 0, x.last)] +
+      y.bits[Math.min(((lowY - y.start) / y.size) | 0, y.last)] +
+      z.bits[Math.min(((lowZ - z.start) / z.size) | 0, z.last)];
+  }
+  return cells;
+}
+
+/**
+ * Halves a box across its longest side, again and again.
+ * @returns for each axis the size of a cell, and what each of its steps adds to the number of a cell
+ */
+function divideBox(sizes: readonly number[]): { size: number; bits: number[] }[] {
+  const axes = sizes.map((size) => ({ size, bits: [0] }));
+  for (let bit = 2 ** (numHalvings - 1); bit >= 1; bit /= 2) {
+    const longest = axes.reduce((a, b) => (b.size > a.size ? b : a));
+    longest.size /= 2;
+    longest.bits = longest.bits.flatMap((sum) => [sum, sum + bit]);
+  }
+  return axes;
+}
+
+/** Whether a box lies beyond one side of the view. */
+function isOutOfView(boxes: Float32Array, at: number, m: Float32Array): boolean {
+  for (let row = 0; row < 2; row++) {
+    // How far the corner that lies furthest inwards is within the one side, and within the other.
+    let inLow = m[15] + m[12 + row];
+    let inHigh = m[15] - m[12 + row];
+    for (let axis = 0; axis < 3; axis++) {
+      const low = boxes[at + axis];
+      const high = boxes[at + 3 + axis];
+      const w = m[4 * axis + 3];
+      const across = m[4 * axis + row];
+      inLow += Math.max((w + across) * low, (w + across) * high);
+      inHigh += Math.max((w - across) * low, (w - across) * high);
+    }
+    if (inLow < 0 || inHigh < 0) return true;
+  }
+  return false;
+}
