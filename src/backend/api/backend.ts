@@ -3,10 +3,19 @@ export { host } from "#backend/apps/AppBackends.ts";
 export { ChannelAdmin } from "#backend/db/access/ChannelAdmin.ts";
 export { type LockControl, LockOrigin } from "#backend/db/access/LockControl.ts";
 export { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
+export { EntityReferenceSet, EntityReferences } from "#backend/db/classes/EntityReferences.ts";
 export { Schema } from "#backend/db/classes/Schema.ts";
+export { createFontFile } from "#backend/db/fonts/createFontFile.ts";
+export type { FontDescriptor, FontFile, VarnixDbFonts } from "#backend/db/fonts/VarnixDbFonts.ts";
+export {
+  performQuickIntegrityCheck,
+  type QuickIntegrityCheckResultRow,
+} from "#backend/db/performQuickIntegrityCheck.ts";
+export { SchemaSync } from "#backend/db/schemas/SchemaSync.ts";
 export { EditTxn, type ViewStoreProps } from "#backend/db/txn/EditTxn.ts";
 export { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 export { type CloseOptions, VarnixDb } from "#backend/db/VarnixDb.ts";
+export { ViewStore } from "#backend/db/views/ViewStore.ts";
 export { AnnotationTextStyle, type AnnotationTextStyleProps } from "#backend/elements/AnnotationTextStyle.ts";
 export {
   AuxCoordSystem,
@@ -16,6 +25,9 @@ export {
   AuxCoordSystemSpatial,
 } from "#backend/elements/AuxCoordSystem.ts";
 export { debugSnapPoints } from "#backend/elements/annotations/appendTextAnnotationGeometry.ts";
+export { computeFrame, computeIntervalPoints } from "#backend/elements/annotations/computeFrame.ts";
+export { layoutTextBlock, type TextBlockLayout } from "#backend/elements/annotations/TextBlockLayout.ts";
+export { TextStyleResolver } from "#backend/elements/annotations/TextStyleResolver.ts";
 export {
   DefinitionContainer,
   DefinitionElement,
@@ -29,11 +41,17 @@ export {
   type GeometryPartProps,
   LineStyle,
   PhysicalMaterial,
+  RecipeDefinitionElement,
   SubCategory,
 } from "#backend/elements/DefinitionElement.ts";
 export { Document, Drawing, SheetTemplate, type SheetTemplateProps } from "#backend/elements/Document.ts";
 export { Element } from "#backend/elements/Element.ts";
-export { ChannelRootAspect, ElementUniqueAspect } from "#backend/elements/ElementAspect.ts";
+export {
+  ChannelRootAspect,
+  ElementAspect,
+  ElementMultiAspect,
+  ElementUniqueAspect,
+} from "#backend/elements/ElementAspect.ts";
 export { ElementDrivesTextAnnotation } from "#backend/elements/ElementDrivesTextAnnotation.ts";
 export { Entity } from "#backend/elements/Entity.ts";
 export { ExportGraphicsMeshVisitor } from "#backend/elements/ExportGraphicsMeshVisitor.ts";
@@ -41,6 +59,7 @@ export { GeometricElement } from "#backend/elements/GeometricElement.ts";
 export { GeometricElement2d, GraphicalElement2d } from "#backend/elements/GeometricElement2d.ts";
 export {
   GeometricElement3d,
+  GraphicalElement3d,
   PhysicalElement,
   type PhysicalElementProps,
   SectionDrawingLocation,
@@ -48,18 +67,20 @@ export {
   SpatialElement,
   SpatialLocationElement,
 } from "#backend/elements/GeometricElement3d.ts";
-export { ResponseGenerator } from "#backend/elements/GeometrySummary.ts";
+export { generateGeometrySummaries, ResponseGenerator } from "#backend/elements/GeometrySummary.ts";
 export {
   DefinitionPartition,
   DocumentPartition,
   GraphicalPartition3d,
   GroupInformationPartition,
+  InformationPartitionElement,
   InformationRecordPartition,
   PhysicalPartition,
   SheetIndexPartition,
   SpatialLocationPartition,
 } from "#backend/elements/InformationPartitionElement.ts";
 export {
+  InformationContentElement,
   InformationReferenceElement,
   LinkElement,
   RepositoryLink,
@@ -70,7 +91,7 @@ export {
 } from "#backend/elements/InformationReferenceElement.ts";
 export { isITextAnnotation } from "#backend/elements/ITextAnnotation.ts";
 export { LineStyleDefinition } from "#backend/elements/LineStyleDefinition.ts";
-export { GeometricModel, GeometricModel2d } from "#backend/elements/models/GeometricModel.ts";
+export { GeometricModel, GeometricModel2d, GeometricModel3d } from "#backend/elements/models/GeometricModel.ts";
 export {
   DefinitionModel,
   DocumentListModel,
@@ -92,8 +113,14 @@ export {
   ElementOwnsChannelRootAspect,
   ExternalSourceAttachmentAttachesSource,
   SubjectOwnsPartitionElements,
+  SubjectOwnsSubjects,
 } from "#backend/elements/navigationValues.ts";
-export { ElementGroupsMembers, ElementRefersToElements, Relationship } from "#backend/elements/Relationship.ts";
+export {
+  ElementDrivesElement,
+  ElementGroupsMembers,
+  ElementRefersToElements,
+  Relationship,
+} from "#backend/elements/Relationship.ts";
 export { RenderMaterialElement } from "#backend/elements/RenderMaterialElement.ts";
 export { SheetIndexEntry, type SheetIndexEntryProps, SheetIndexFolder } from "#backend/elements/SheetIndexEntry.ts";
 export { Subject, type SubjectProps } from "#backend/elements/Subject.ts";
@@ -111,19 +138,49 @@ export {
   type TypeDefinitionElementProps,
 } from "#backend/elements/TypeDefinitionElement.ts";
 export { toDegrees } from "#backend/elements/toDegrees.ts";
+export {
+  classifyElementForPruning,
+  ElementPruningClassification,
+} from "#backend/elements/tree/classifyElementForPruning.ts";
+export { deleteElementTree } from "#backend/elements/tree/deleteElementTree.ts";
+export { logElement, logModel } from "#backend/elements/tree/logElementTree.ts";
+export { sortChildrenBeforeParents } from "#backend/elements/tree/sortChildrenBeforeParents.ts";
 export { VarnixElementCloneContext } from "#backend/elements/VarnixElementCloneContext.ts";
 export { ViewAttachment, type ViewAttachmentProps } from "#backend/elements/ViewAttachment.ts";
-export { SpatialViewDefinition, ViewDefinition } from "#backend/elements/ViewDefinition.ts";
-export { DevTools } from "#backend/host/DevTools.ts";
+export {
+  CategorySelector,
+  DrawingViewDefinition,
+  ModelSelector,
+  OrthographicViewDefinition,
+  SheetViewDefinition,
+  SpatialViewDefinition,
+  ViewDefinition,
+  ViewDefinition2d,
+  ViewDefinition3d,
+} from "#backend/elements/ViewDefinition.ts";
+export { DevTools, DevToolsStatsFormatter } from "#backend/host/DevTools.ts";
 export { IpcHandler } from "#backend/host/IpcHandler.ts";
 export { IpcHost } from "#backend/host/IpcHost.ts";
+export { NativeAppStorage } from "#backend/host/NativeAppStorage.ts";
+export { NativeHost } from "#backend/host/NativeHost.ts";
+export { rpcHttpSteps } from "#backend/host/rpcHttpSteps.ts";
 export { VarnixHost } from "#backend/host/VarnixHost.ts";
+export { VarnixJsFs, type VarnixJsFsStats } from "#backend/host/VarnixJsFs.ts";
 export {
   type KavelClientAddon,
   KCAuthorizationClient,
   type KCAuthorizationClientProps,
   type KCNativeApi,
 } from "#backend/process/KCAuthorizationClient.ts";
+export { EntoDb, EntoDbOpenMode } from "#backend/sqlite/entosql/EntoDb.ts";
+export type { EntoSqlStatement } from "#backend/sqlite/entosql/EntoSqlStatement.ts";
+export type { EntoSqlSyncReader } from "#backend/sqlite/entosql/EntoSqlSyncReader.ts";
+export { EntoSqlTypeHelper } from "#backend/sqlite/entosql/EntoSqlTypeHelper.ts";
+export type { EntoWriteStatement } from "#backend/sqlite/entosql/EntoWriteStatement.ts";
+export { type CSVColumnMapping, validateCSVMapping } from "#backend/sqlite/entosql/validateCSVMapping.ts";
+export { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
+export { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+export { KnownLocations } from "#backend/state/KnownLocations.ts";
 export { AzureClientStorage } from "#backend/storage/azure/AzureClientStorage.ts";
 export { AzureServerStorage, type AzureServerStorageConfig } from "#backend/storage/azure/AzureServerStorage.ts";
 export { AzureServerStorageDependency } from "#backend/storage/azure/AzureServerStorageDependency.ts";
@@ -143,9 +200,15 @@ export * from "#backend/storage/transfers.ts";
 export { BriefcaseDb, type BriefcaseDbArgs } from "#backend/sync/BriefcaseDb.ts";
 export { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 export { CatalogDb, CatalogDbImpl, EditableCatalogDbImpl } from "#backend/sync/CatalogDb.ts";
+export { cleanupSnapshot } from "#backend/sync/cleanupSnapshot.ts";
+export { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
 export { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
 export { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 export { TxnManager } from "#backend/sync/TxnManager.ts";
+export { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
+export { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
+export { type CloudDbType, DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
+export { PropertyStore } from "#backend/workspace/cloud/PropertyStore.ts";
 export { SettingsDictionaryImpl } from "#backend/workspace/SettingsDictionaryImpl.ts";
 export { getDaxelSettingsSources, settingsWorkspaceDbName } from "#backend/workspace/SettingsEditor.ts";
 export { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
@@ -202,6 +265,12 @@ export type {
   ViewDefinitionProps,
   ViewStateProps,
 } from "#common/element/ViewStateProps.ts";
+export { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
+export { DaxelSettingsError } from "#common/errors/DaxelSettingsError.ts";
+export { EditTxnError } from "#common/errors/EditTxnError.ts";
+export { SqliteError } from "#common/errors/SqliteError.ts";
+export { ViewStoreError } from "#common/errors/ViewStoreError.ts";
+export { WorkspaceError } from "#common/errors/WorkspaceError.ts";
 export { DbQueryError } from "#common/query/DbQueryError.ts";
 export { DbRequestKind, DbValueFormat } from "#common/query/DbRequest.ts";
 export { DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
@@ -215,8 +284,17 @@ export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
+export { CorvaneCloudRpcConfiguration } from "#common/rpc/http/CorvaneCloudRpcProtocol.ts";
+export { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
+export { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
+export { FontType } from "#common/text/FontMap.ts";
 export { VarnixError } from "#common/VarnixError.ts";
+export { DbResult } from "#core/database/DbResult.ts";
+export { OpenMode } from "#core/database/OpenMode.ts";
+export { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
+export { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+export { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 export { QoEvent } from "#core/events/QoEvent.ts";
 export { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 export { Guid } from "#core/ids/Guid.ts";
@@ -273,3 +351,4 @@ export {
   type XYProps,
   type XYZProps,
 } from "#geometry/foundation/XYZProps.ts";
+export type { SqliteColumnValue, SqliteStatement } from "#native/sqlite/SqliteStatement.ts";
