@@ -4,6 +4,7 @@ import { InputSource } from "#frontend/tools/input/QoButtonEvent.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { findWayOut } from "./findWayOut.ts";
+import { keepApart } from "./keepApart.ts";
 import {
   drawPill,
   getMeasureColors,
@@ -56,8 +57,10 @@ export class MeasureMarker extends Marker {
     this.colors = getMeasureColors(viewport);
     const { position, rect } = this;
     const { x, y } = findWayOut(viewport, rect);
-    position.set(position.x + x, position.y + y, position.z);
     rect.init(rect.left + x, rect.top + y, rect.right + x, rect.bottom + y);
+    const down = keepApart(context, rect);
+    rect.init(rect.left, rect.top + down, rect.right, rect.bottom + down);
+    position.set(position.x + x, position.y + y + down, position.z);
     super.addMarker(context);
   }
 

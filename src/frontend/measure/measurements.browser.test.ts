@@ -10,6 +10,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { MeasureLabel } from "./MeasureLabel.ts";
+import { MeasureMarker } from "./MeasureMarker.ts";
 import { getTextWidth, pillHeight } from "./measureColors.ts";
 
 let viewport: ScreenViewport;
@@ -153,5 +154,19 @@ test("a label at the edge of the view stands wholly inside", async () => {
     expect(last.x + halfWidth).toBeLessThanOrEqual(right + 1);
     expect(first.y + pillHeight / 2).toBeLessThanOrEqual(bottom + 1);
     expect(highest.y - pillHeight / 2).toBeGreaterThanOrEqual(top);
+  });
+});
+
+test("the values of measurements that lie close together don't cover each other", async () => {
+  const markers = ["1", "2", "3"].map((label) => new MeasureMarker(label, "", middle, undefined, "2.5 m"));
+  const decorate = (context: DecorateContext) => {
+    for (const marker of markers) marker.addDecoration(context);
+  };
+  onTestFinished(VarnixApp.viewManager.addDecorator({ decorate }));
+  const [first, second, third] = markers.map(({ rect }) => rect);
+  await vi.waitFor(() => {
+    viewport.invalidateDecorations();
+    expect(first.width).toBeGreaterThan(0);
+    expect([first.overlaps(second), second.overlaps(third), third.overlaps(first)]).toEqual([false, false, false]);
   });
 });

@@ -79,7 +79,7 @@ export class ModelFonts {
     const bytes = rows.at(0)?.[0];
     if (!(bytes instanceof Uint8Array)) return undefined;
     try {
-      return new TrueTypeFont(bytes, () => getOtherFaces(getShippedFace(isBold, isItalic)));
+      return new TrueTypeFont(bytes, () => getOtherFaces(isBold, getShippedFace(isBold, isItalic)));
     } catch (error) {
       Logger.logWarning("VarnixNative.Fonts", `The embedded font "${String(font[0])}" can't be read: ${String(error)}`);
       return undefined;
@@ -98,14 +98,14 @@ function getSignsFace(): TrueTypeFont {
 
 function getShippedFace(isBold: boolean, isItalic: boolean): TrueTypeFont {
   const name = `${isBold ? "700Bold" : "400Regular"}${isItalic ? "_Italic" : ""}`;
-  return readShippedFace(`noto-sans/${name}/NotoSans_${name}.ttf`, () => getOtherFaces());
+  return readShippedFace(`noto-sans/${name}/NotoSans_${name}.ttf`, () => getOtherFaces(isBold));
 }
 
 /** Fonts for what a text's own one lacks. Letters of East Asia come from the computer: fonts with them are large. */
-function* getOtherFaces(...first: readonly TrueTypeFont[]): Generator<TrueTypeFont> {
+function* getOtherFaces(isBold: boolean, ...first: readonly TrueTypeFont[]): Generator<TrueTypeFont> {
   yield* first;
   yield getSignsFace();
-  yield* systemFonts.getFaces();
+  yield* systemFonts.getFaces(isBold);
 }
 
 function readShippedFace(path: string, getOthers?: () => Iterable<TrueTypeFont>): TrueTypeFont {

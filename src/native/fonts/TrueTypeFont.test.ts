@@ -110,5 +110,5 @@ test("letters of East Asia come from the computer's fonts, whatever else lies be
   writeFileSync(join(folder, "noto/NotoSansCJK-Regular.ttc"), "damaged");
   writeFileSync(join(folder, "noto/DroidSansFallback.ttf"), createOpenTypeFont("é"));
   const fonts = new SystemFonts([join(folder, "missing"), folder]);
-  expect(Array.from(fonts.getFaces(), ({ familyName }) => familyName)).toEqual(["Cubic"]);
+  expect(Array.from(fonts.getFaces(true), ({ familyName }) => familyName)).toEqual(["Cubic"]);
 });

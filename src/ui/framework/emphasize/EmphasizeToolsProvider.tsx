@@ -108,7 +108,13 @@ function showAll(): CommandItemDef {
   };
   return new CommandItemDef({
     commandId: "UiFramework.ShowAll",
-    icon: <SvgShowAll />,
+    icon: (
+      <>
+        <SvgShowAll />
+        {/* Who misses something must find the way back. */}
+        <span className="uifw-toolbar-text">{translate("emphasize.showAll")}</span>
+      </>
+    ),
     label: translate("emphasize.showAll"),
     isHidden: new ConditionalBooleanValue(isAllShown, viewEvents),
     execute: async () => {

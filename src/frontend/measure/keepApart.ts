@@ -1,0 +1,20 @@
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+
+/** Between two markers, in pixels. */
+const gap = 2;
+/** In heights of a marker, the nearest free place first. */
+const steps = [0, 1, -1, 2, -2, 3, -3];
+
+/** Where the markers of each frame are, by its context. */
+const placesOfFrames = new WeakMap<object, ViewRect[]>();
+
+/** Returns how far down a marker has to move, in pixels, to leave those in sight that the frame has already. */
+export function keepApart(frame: object, { left, top, right, bottom }: ViewRect): number {
+  const places = placesOfFrames.get(frame) ?? [];
+  placesOfFrames.set(frame, places);
+  const moveBy = (way: number) => new ViewRect(left, top + way, right, bottom + way);
+  const ways = steps.map((step) => step * (bottom - top + gap));
+  const way = ways.find((way) => !places.some((place) => place.overlaps(moveBy(way)))) ?? 0;
+  places.push(moveBy(way));
+  return way;
+}
