@@ -287,14 +287,17 @@ describe("System", () => {
         modelId,
       ),
     );
-    const colors = [
+    const shown = [
       [first, second],
       [second, first],
     ].map((order) => {
       scene.show(...order);
-      return scene.getColor(50, 40);
+      return [scene.getColor(50, 40), scene.getPixel(50, 40).feature?.elementId];
     });
-    expect(colors).toEqual([red, red]);
+    expect(shown).toEqual([
+      [red, "0x20"],
+      [red, "0x20"],
+    ]);
   });
 
   test("draws glass in two tiles as in one", () => {
@@ -569,9 +572,16 @@ describe("System", () => {
       if (!line) throw new Error("The points make no line");
       scene.show(ground, scene.createBatch(line, ["0x22"]));
       const image = getImage(scene);
-      const columns = new Set<number>();
-      for (let i = 0; i < image.length; i += 4) if (image[i + 2] === 255 && image[i] === 0) columns.add((i / 4) % 100);
-      return columns.size;
+      const [seen, picked] = [new Set<number>(), new Set<number>()];
+      for (let i = 0; i < image.length; i += 4) if (image[i + 2] === 255 && image[i] === 0) seen.add(i / 4);
+      const receiver = (pixels?: PixelBuffer) => {
+        for (let at = 0; at < image.length / 4; at++)
+          if (pixels?.getPixel(at % 100, Math.floor(at / 100)).feature?.elementId === "0x22") picked.add(at);
+      };
+      const rect = { left: 0, top: 0, right: 100, bottom: image.length / 400 };
+      scene.target.readPixels({ rect, selector: PixelSelector.Feature, receiver });
+      expect(picked).toEqual(seen);
+      return new Set(seen.values().map((at) => at % 100)).size;
     };
     const whole = countColumns(2.5);
     expect(whole).toBeGreaterThan(30);

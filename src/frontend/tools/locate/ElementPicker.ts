@@ -146,13 +146,13 @@ function getPriority({ type, isPlanar }: PixelData): HitPriority {
   return type === PixelGeometryType.Silhouette ? HitPriority.SilhouetteEdge : HitPriority.Unknown;
 }
 
-/**
- * What lies exactly under the cursor comes first, except that lines are easier to miss than surfaces, and that the ground
- * is everywhere.
- */
+/** Lines are easy to miss: as near to the cursor as this, they count as if they lay under it. In CSS pixels. */
+const lineReach = 3;
+
+/** What people see under the cursor comes first, except that the ground is everywhere. */
 function compareHits(a: HitDetail, b: HitDetail): number {
   if (a.isMapHit !== b.isMapHit) return a.isMapHit ? 1 : -1;
-  const isWire = (hit: HitDetail) => hit.priority === HitPriority.WireEdge;
+  const isWire = (hit: HitDetail) => hit.priority === HitPriority.WireEdge && hit.distXY <= lineReach;
   if (isWire(a) !== isWire(b)) return isWire(a) ? -1 : 1;
   return Math.round(a.distXY) - Math.round(b.distXY) || b.distFraction - a.distFraction || a.priority - b.priority;
 }

@@ -21,6 +21,7 @@ import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/Rende
 import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { BaseFrame } from "./SceneCompositor.ts";
+import { areLinesHeld, drawInPlaneOrder, hasLinesOnSurfaces, isEdge } from "./surfaceOrder.ts";
 
 /** A rectangle in device pixels, `y` downwards; `right` and `bottom` lie outside. */
 export interface PixelRect {
@@ -54,6 +55,8 @@ export class PickBuffer implements IDisposable {
   private readonly picks: AttachmentTexture;
   private readonly depth: AttachmentTexture;
   private readonly frameBuffer: FrameBuffer;
+  /** The depth of surfaces alone, which lines are held against. */
+  private surfaces: { readonly depth: AttachmentTexture; readonly frameBuffer: FrameBuffer } | undefined;
   private readonly drawnCells: Uint8Array;
   private readonly numColumns: number;
   private readonly batches: PickedBatch[] = [];
@@ -75,7 +78,7 @@ export class PickBuffer implements IDisposable {
   }
 
   get bytesUsed(): number {
-    return this.picks.bytesUsed + this.depth.bytesUsed;
+    return this.picks.bytesUsed + this.depth.bytesUsed + (this.surfaces?.depth.bytesUsed ?? 0);
   }
 
   /** Forgets everything: the view has changed. */
@@ -143,6 +146,8 @@ export class PickBuffer implements IDisposable {
     this.frameBuffer.dispose();
     this.picks.dispose();
     this.depth.dispose();
+    this.surfaces?.frameBuffer.dispose();
+    this.surfaces?.depth.dispose();
   }
 
   private drawCells(rect: PixelRect, scene: RenderCommands, decorations: RenderCommands, base: BaseFrame): void {
@@ -220,13 +225,15 @@ export class PickBuffer implements IDisposable {
     gl.depthFunc(gl.ALWAYS);
     draw(scene.getCommands(RenderPass.Layers));
     gl.depthFunc(gl.GEQUAL);
-    gl.enable(gl.POLYGON_OFFSET_FILL);
-    gl.polygonOffset(-1, -1);
-    draw(scene.getCommands(RenderPass.Opaque));
+    const isGivingWay = hasLinesOnSurfaces(this.context, scene, frame);
+    drawInPlaneOrder(this.context, scene.getCommands(RenderPass.Opaque), camera, isGivingWay, draw);
     draw(scene.getCommands(RenderPass.Translucent));
     draw(scene.getCommands(RenderPass.PointCloud));
-    gl.disable(gl.POLYGON_OFFSET_FILL);
-    draw(scene.getCommands(RenderPass.Linear));
+    const linear = scene.getCommands(RenderPass.Linear);
+    const lines = linear.filter((command) => !isEdge(command));
+    const isHeld = lines.length > 0 && areLinesHeld(this.context, frame);
+    draw(lines, isHeld ? { ...frame, sceneDepth: this.copySurfaceDepth() } : frame);
+    draw(linear.filter(isEdge));
     draw(decorations.getCommands(RenderPass.WorldDecoration).filter(isPickable));
     gl.disable(gl.DEPTH_TEST);
     draw(decorations.getCommands(RenderPass.WorldOverlay).filter(isPickable));
@@ -238,6 +245,17 @@ export class PickBuffer implements IDisposable {
       draw(viewOverlay, { ...frame, projection: this.viewProjection });
     }
     gl.disable(gl.SCISSOR_TEST);
+  }
+
+  private copySurfaceDepth(): TextureHandle {
+    const { context, width, height } = this;
+    if (!this.surfaces) {
+      const depth = new AttachmentTexture(context, width, height, texelFormats.depth32f);
+      this.surfaces = { depth, frameBuffer: new FrameBuffer(context, [], depth) };
+    }
+    this.frameBuffer.blitTo(this.surfaces.frameBuffer, context.gl.DEPTH_BUFFER_BIT);
+    this.frameBuffer.bind();
+    return this.surfaces.depth;
   }
 
   private getBatchBase({ batch, branch }: DrawCommand): number {

@@ -1,10 +1,9 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
-import { compareStrings } from "#core/collections/compare.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { FlashMode } from "#frontend/render/FlashSettings.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { RenderPlanEllipsoid } from "#frontend/render/RenderPlan.ts";
-import { type Camera, writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
+import { writeViewProjection } from "#frontend/webgl/draw/Camera.ts";
 import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams.ts";
 import { writeTransform } from "#frontend/webgl/draw/matrices.ts";
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
@@ -23,15 +22,13 @@ import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
 import { ShadowMap } from "./ShadowMap.ts";
+import { areLinesHeld, drawInPlaneOrder, hasLinesOnSurfaces, isEdge } from "./surfaceOrder.ts";
 
 /** A frame's parameters without what the compositor adds. */
 export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdges" | "sceneDepth">;
 
 /** Runs a step of a frame, and may time it. */
 export type RunStep = (name: string, draw: () => void) => void;
-
-/** So many models give way to the one before, others as the last of them: surfaces must not sink below what lies behind. */
-const maxModelSteps = 4;
 
 /**
  * Draws a frame step by step. The scene has a picture and depths of its own, which stay: what stands out and what lies
@@ -218,7 +215,7 @@ export class SceneCompositor implements IDisposable {
   private drawSurfaces(commands: RenderCommands, frame: FrameParams): void {
     this.setDepth("write");
     this.drawLayers(commands.getCommands(RenderPass.Layers), frame);
-    const isGivingWay = !this.areLinesHeld(frame) || commands.getCommands(RenderPass.Linear).some(isEdge);
+    const isGivingWay = hasLinesOnSurfaces(this.context, commands, frame);
     this.drawOpaque(commands.getCommands(RenderPass.Opaque), frame, isGivingWay);
     // The features and texels of translucent meshes that are opaque.
     const translucent = commands.getCommands(RenderPass.Translucent);
@@ -230,15 +227,10 @@ export class SceneCompositor implements IDisposable {
     );
   }
 
-  /** Whether free lines are held against the surfaces that they lie on. Without that extension, depths are too coarse. */
-  private areLinesHeld({ plan }: FrameParams): boolean {
-    return plan.is3d && this.context.capabilities.clipControl !== undefined;
-  }
-
   private drawLines(commands: RenderCommands, frame: FrameParams, target: FrameBuffer): void {
     const linear = commands.getCommands(RenderPass.Linear);
     const lines = linear.filter((command) => !isEdge(command));
-    const isHeld = lines.length > 0 && this.areLinesHeld(frame);
+    const isHeld = lines.length > 0 && areLinesHeld(this.context, frame);
     if (isHeld) {
       target.blitTo(this.surfaces, this.context.gl.DEPTH_BUFFER_BIT);
       target.bind();
@@ -273,34 +265,12 @@ export class SceneCompositor implements IDisposable {
     for (const texture of this.textures.values()) texture.dispose();
   }
 
-  /**
-   * @param isGivingWay whether surfaces give way a little to the edges that lie on them. Without edges they don't: where
-   *   bodies stand side by side, each would show a bit of the next one's side.
-   */
+  /** @param isGivingWay whether surfaces give way to the edges that lie on them */
   private drawOpaque(commands: readonly DrawCommand[], frame: FrameParams, isGivingWay: boolean, alphaTest?: 1): void {
-    if (commands.length === 0) return;
-    const { gl } = this.context;
-    this.setBlending(false);
-    gl.enable(gl.POLYGON_OFFSET_FILL);
-    // Depths are finest at the rear: there a thousand steps are a ten-thousandth of the distance. Without that
-    // extension they are coarse, and surfaces give way by their slope.
-    const [slope, steps] = this.context.capabilities.clipControl ? [-0.25, -countOffsetSteps(frame.camera)] : [-1, -1];
-    gl.polygonOffset(slope, steps);
-    const fills = commands.filter(isBackgroundFill);
-    if (fills.length > 0) {
-      gl.polygonOffset(2 * slope, 4 * steps);
-      this.drawer.draw(fills, frame, { alphaTest });
-      gl.polygonOffset(slope, steps);
-    }
-    const surfaces = fills.length > 0 ? commands.filter((command) => !isBackgroundFill(command)) : commands;
     const isMixed = (command: DrawCommand) => this.hasTranslucentFeatures(command);
-    // Where surfaces of two models lie in one plane, always the same one is seen.
-    const byModel = [...Map.groupBy(surfaces, ({ batch }) => batch?.features.batchModelId ?? "")];
-    byModel.sort(([a], [b]) => compareStrings(a, b));
-    for (const [rank, [, ofModel]] of byModel.entries()) {
-      const steepness = Number(isGivingWay) + Math.min(rank, maxModelSteps) / 2;
-      gl.polygonOffset(steepness * slope, steepness * steps);
-      const plain = ofModel.filter((command) => !isMixed(command));
+    this.setBlending(false);
+    drawInPlaneOrder(this.context, commands, frame.camera, isGivingWay, (surfaces) => {
+      const plain = surfaces.filter((command) => !isMixed(command));
       const pictures = plain.filter(isOnOpaque);
       const grounds = pictures.length > 0 ? plain.filter((command) => !isOnOpaque(command)) : plain;
       this.drawer.draw(grounds, frame, { alphaTest });
@@ -309,9 +279,8 @@ export class SceneCompositor implements IDisposable {
         this.drawer.draw(pictures, frame, { alphaTest });
         this.setBlending(false);
       }
-      if (plain.length < ofModel.length) this.drawer.draw(ofModel.filter(isMixed), frame, { alphaTest: 1 });
-    }
-    gl.disable(gl.POLYGON_OFFSET_FILL);
+      if (plain.length < surfaces.length) this.drawer.draw(surfaces.filter(isMixed), frame, { alphaTest: 1 });
+    });
   }
 
   /** Whether some features of an opaque mesh are drawn as translucent ones. */
@@ -642,10 +611,6 @@ export class SceneCompositor implements IDisposable {
   }
 }
 
-function isEdge({ primitive }: DrawCommand): boolean {
-  return primitive.geometry.isEdge;
-}
-
 function hasEyeDomeLight({ branch }: DrawCommand): boolean {
   return (branch.reality?.pointCloud.edlMode ?? "off") !== "off";
 }
@@ -657,17 +622,4 @@ function hasMixedTexture({ primitive: { geometry }, branch }: DrawCommand): bool
 /** Whether it has pictures for a piece of terrain that is drawn before. */
 function isOnOpaque({ primitive }: DrawCommand): boolean {
   return primitive.layers?.isOnOpaque === true;
-}
-
-function isBackgroundFill({ primitive, branch }: DrawCommand): boolean {
-  return primitive.geometry.getPass(branch.viewFlags) === "background-fill";
-}
-
-/**
- * Returns by how many steps of the depth buffer surfaces give way. In parallel views that are very deep, because something
- * lies far away, few steps are a pixel already, and more would show the edges behind a body.
- */
-function countOffsetSteps({ isPerspective, pixelSize, near, far }: Camera): number {
-  if (isPerspective) return 1024;
-  return Math.min(Math.max((2 ** 24 * pixelSize) / (far - near), 8), 1024);
 }

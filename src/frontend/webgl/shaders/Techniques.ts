@@ -85,7 +85,7 @@ export class Techniques implements IDisposable {
     ["edge", ProgramOutput.Color, ProgramSwitch.Thin],
     ["surface", ProgramOutput.Translucent, 0],
     ["surface", ProgramOutput.Pick, 0],
-    ["edge", ProgramOutput.Pick, 0],
+    ["edge", ProgramOutput.Pick, ProgramSwitch.Thin],
     ["surface", ProgramOutput.Emphasis, ProgramSwitch.Features],
     ["edge", ProgramOutput.Emphasis, ProgramSwitch.Features],
     ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
@@ -214,6 +214,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
   if (technique === "point-cloud") return Features | Clip | Thematic | (mayBeClassified ? Classified : 0);
   const isColor = output <= ProgramOutput.Translucent;
+  const isSeen = output === ProgramOutput.Color || output === ProgramOutput.Pick;
   return (
     Instanced |
     Features |
@@ -223,7 +224,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured | NormalMapped : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
-    ((technique === "edge" || technique === "polyline") && isColor ? Thin : 0) |
-    ((technique === "polyline" || technique === "point-string") && output === ProgramOutput.Color ? Held : 0)
+    ((technique === "edge" || technique === "polyline") && output <= ProgramOutput.Pick ? Thin : 0) |
+    ((technique === "polyline" || technique === "point-string") && isSeen ? Held : 0)
   );
 }

@@ -53,7 +53,7 @@ export function areLinesThin(draw: DrawParams): boolean {
   const isPossible = geometry instanceof EdgeGeometry || (geometry instanceof PolylineGeometry && geometry.mayBeThin);
   if (!isPossible || instances?.hasOverrides) return false;
   const { output, pixelRatio } = draw.frame;
-  if (output > ProgramOutput.Translucent || draw.lookup?.anyLineOverridden) return false;
+  if (output > ProgramOutput.Pick || draw.lookup?.anyLineOverridden) return false;
   return getWeight(draw) * pixelRatio < 1.5 && getPattern(draw) === LinePixels.Solid;
 }
 
@@ -131,9 +131,7 @@ export const lineSymbology: DrawSnippet = {
         if (u_instanceFlags.y == 1 && (a_instanceOverrides.x & kWeight) != 0u) width = float(a_instanceOverrides.y);
       #endif
       if ((feature.flags & kWeight) != 0u) width = feature.weight;
-      #if OUTPUT == 2
-        width = max(width, 3.0);
-      #elif OUTPUT == 3
+      #if OUTPUT == 3
         width += 1.0;
       #endif
       return width * u_frustum.w;

@@ -28,6 +28,21 @@ test.each([0.4, 0.7, 1.9])("few elements stand for many that are too small, and 
   expect(Math.max(...scales) * size).toBeLessThan(1.6 * minSize);
 });
 
+test("small ones are shown too where there isn't room for all that stand for others", () => {
+  const count = 8000;
+  const sizeOf = (box: number) => (box % 2 === 0 ? 1.8 : 0.9);
+  const boxes = Float64Array.from({ length: 6 * count }, (_, i) => {
+    const [box, value] = [Math.floor(i / 6), i % 6];
+    return 5 * (Math.floor(box / 20 ** (value % 3)) % 20) + (value < 3 ? 0 : sizeOf(box));
+  });
+  const ids = Uint32Array.from({ length: 3 * count }, (_, i) => (i % 3 === 0 ? i / 3 : 0));
+  const range = new Range3d(-1, -1, -1, 101, 101, 101);
+  const children = computeChildTileRanges({ range }, { is2d: false }).map((child) => child.range);
+  const chosen = BoxIndex.create(boxes, ids, [50, 50, 50]).select(range, 2, 500, children);
+  const smallCount = chosen.ids.filter((id, i) => i % 2 === 0 && id % 2 === 1).length;
+  expect([chosen.scales.length, smallCount]).toEqual([expect.closeTo(500, -1), expect.closeTo(100, -1)]);
+});
+
 test.each([
   ["bars", [6, 0.3, 0.3]],
   ["slabs", [4, 4, 0.2]],

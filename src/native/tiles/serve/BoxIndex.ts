@@ -231,22 +231,26 @@ export class BoxIndex {
     scales: number[],
   ): void {
     const { classStarts, classSizes } = this.data;
-    const add = (boxes: readonly number[], size: number) => {
-      const room = maxCount - chosen.length;
-      const wanted = boxes.length * (size / minSize) ** 2;
-      const count = Math.floor(Math.min(room, wanted));
-      if (count < 1) return;
+    const crowds: { readonly boxes: readonly number[]; readonly size: number; readonly wanted: number }[] = [];
+    const add = (boxes: readonly number[], size: number) =>
+      crowds.push({ boxes, size, wanted: boxes.length * (size / minSize) ** 2 });
+    add(small, 0.75 * Math.min(minSize, 2 ** Math.ceil(Math.log2(minSize))));
+    for (let sizeClass = 0; sizeClass < classSizes.length; sizeClass++) {
+      const upTo = classSizes[sizeClass];
+      if (upTo > minSize || upTo < minSize / smallestStandIn) continue;
+      add(this.findInClass(range, classStarts[sizeClass], classStarts[sizeClass + 1]), 0.75 * upTo);
+    }
+    const room = maxCount - chosen.length;
+    // Where there isn't room for all, each class gets its share.
+    const share = Math.min(1, room / crowds.reduce((sum, { wanted }) => sum + wanted, 0));
+    for (const { boxes, size, wanted } of crowds) {
+      const count = Math.floor(share * wanted);
+      if (count < 1) continue;
       const scale = Math.min(Math.sqrt(boxes.length / count), (standInSize * minSize) / size);
       for (let i = 0; i < count; i++) {
         chosen.push(boxes[Math.floor(((i + 0.5) * boxes.length) / count)]);
         scales.push(scale);
       }
-    };
-    if (small.length > 0) add(small, 0.75 * Math.min(minSize, 2 ** Math.ceil(Math.log2(minSize))));
-    for (let sizeClass = 0; sizeClass < classSizes.length; sizeClass++) {
-      const upTo = classSizes[sizeClass];
-      if (upTo > minSize || upTo < minSize / smallestStandIn) continue;
-      add(this.findInClass(range, classStarts[sizeClass], classStarts[sizeClass + 1]), 0.75 * upTo);
     }
   }
 

@@ -1,0 +1,73 @@
+import { compareStrings } from "#core/collections/compare.ts";
+import type { Camera } from "#frontend/webgl/draw/Camera.ts";
+import type { FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
+import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
+import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
+
+/** So many models give way to the one before, others as the last of them: surfaces must not sink below what lies behind. */
+const maxModelSteps = 4;
+
+/**
+ * Draws opaque surfaces so that always the same one is seen where some lie in one plane: of two models always that of the
+ * same one. Picks have to agree with the picture.
+ * @param isGivingWay whether surfaces give way a little to the edges that lie on them, see `hasLinesOnSurfaces`
+ * @param draw called for some of the commands at a time
+ */
+export function drawInPlaneOrder(
+  { gl, capabilities }: GlContext,
+  commands: readonly DrawCommand[],
+  camera: Camera,
+  isGivingWay: boolean,
+  draw: (commands: readonly DrawCommand[]) => void,
+): void {
+  if (commands.length === 0) return;
+  gl.enable(gl.POLYGON_OFFSET_FILL);
+  // Depths are finest at the rear: there a thousand steps are a ten-thousandth of the distance. Without that
+  // extension they are coarse, and surfaces give way by their slope.
+  const [slope, steps] = capabilities.clipControl ? [-0.25, -countOffsetSteps(camera)] : [-1, -1];
+  const fills = commands.filter(isBackgroundFill);
+  if (fills.length > 0) {
+    gl.polygonOffset(2 * slope, 4 * steps);
+    draw(fills);
+  }
+  const surfaces = fills.length > 0 ? commands.filter((command) => !isBackgroundFill(command)) : commands;
+  const byModel = [...Map.groupBy(surfaces, ({ batch }) => batch?.features.batchModelId ?? "")];
+  byModel.sort(([a], [b]) => compareStrings(a, b));
+  for (const [rank, [, ofModel]] of byModel.entries()) {
+    const steepness = Number(isGivingWay) + Math.min(rank, maxModelSteps) / 2;
+    gl.polygonOffset(steepness * slope, steepness * steps);
+    draw(ofModel);
+  }
+  gl.disable(gl.POLYGON_OFFSET_FILL);
+}
+
+/** Whether free lines are held against the surfaces that they lie on. Without that extension, depths are too coarse. */
+export function areLinesHeld({ capabilities }: GlContext, { plan }: Pick<FrameParams, "plan">): boolean {
+  return plan.is3d && capabilities.clipControl !== undefined;
+}
+
+/**
+ * Whether lines are drawn that surfaces have to give way to. Without them, bodies that stand side by side would each show a
+ * bit of the next one's side.
+ */
+export function hasLinesOnSurfaces(context: GlContext, scene: RenderCommands, frame: FrameParams): boolean {
+  return !areLinesHeld(context, frame) || scene.getCommands(RenderPass.Linear).some(isEdge);
+}
+
+export function isEdge({ primitive }: DrawCommand): boolean {
+  return primitive.geometry.isEdge;
+}
+
+function isBackgroundFill({ primitive, branch }: DrawCommand): boolean {
+  return primitive.geometry.getPass(branch.viewFlags) === "background-fill";
+}
+
+/**
+ * Returns by how many steps of the depth buffer surfaces give way. In parallel views that are very deep, because something
+ * lies far away, few steps are a pixel already, and more would show the edges behind a body.
+ */
+function countOffsetSteps({ isPerspective, pixelSize, near, far }: Camera): number {
+  if (isPerspective) return 1024;
+  return Math.min(Math.max((2 ** 24 * pixelSize) / (far - near), 8), 1024);
+}
