@@ -1012,6 +1012,7 @@ export { type ScrollToRowOptions, useScrollToRow } from "#ui/kit/table/useScroll
 export { type RowPlace, VirtualRows, type VirtualRowsProps } from "#ui/kit/table/VirtualRows.tsx";
 export { FallbackStyles } from "#ui/kit/theme/FallbackStyles.tsx";
 export { type FutureFlags, FutureFlagsProvider, useFutureFlag } from "#ui/kit/theme/FutureFlags.tsx";
+export { importCss } from "#ui/kit/theme/importCss.ts";
 export { PortalContext, usePortals } from "#ui/kit/theme/PortalContext.ts";
 export { PortalProvider, type PortalProviderProps } from "#ui/kit/theme/PortalProvider.tsx";
 export {

@@ -18,6 +18,8 @@ export const componentTexts = {
   "property.showLess": "Show less",
   "property.properties": "Properties",
   "property.columns": "labels and values",
+  "property.arrayOfType": 'Array of type "{{type}}"',
+  "property.structOfType": 'Struct of type "{{type}}"',
   "filterBuilder.operators.isTrue": "is true",
   "filterBuilder.operators.isFalse": "is false",
   "filterBuilder.operators.equal": "is",

@@ -19,8 +19,8 @@ export interface ItemProps extends Omit<IconButtonProps, "label" | "labelProps" 
 /** The button of an item, with its label, icon and state as they are now. */
 export function Item({ item, renderSeparator, opensPanel, className, onKeyDown, children, ...button }: ItemProps) {
   const { expandsTo, isPopoverOpen } = useToolbar();
-  const label = useConditionalProp(item.label);
-  const icon = useConditionalProp(item.icon);
+  const label = useConditionalProp(item.label) ?? item.id;
+  const icon = useConditionalProp(item.icon) ?? "icon-placeholder";
   const isHidden = useConditionalProp(item.isHidden);
   const isDisabled = useConditionalProp(item.isDisabled);
   const condition = useConditionalProp(item.isActiveCondition);

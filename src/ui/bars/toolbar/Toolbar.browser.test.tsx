@@ -89,6 +89,19 @@ test.each([
   await vi.waitFor(() => expect(document.querySelectorAll(".uifw-toolbar-separator")).toHaveLength(count));
 });
 
+test("a panel keeps what people have typed in it, and its button is named by its id when nothing else does", async () => {
+  const panelContent = <input aria-label="Note" />;
+  const screen = await show([{ id: "Notes", itemPriority: 1, panelContent, keepContentsLoaded: true }]);
+  const button = screen.getByRole("button", { name: "Notes" });
+  expect(button.element().querySelector("svg")).not.toBeNull();
+  await button.click();
+  await screen.getByRole("textbox").fill("Due on Monday");
+  await button.click();
+  await expect.element(screen.getByRole("textbox")).not.toBeInTheDocument();
+  await button.click();
+  await expect.element(screen.getByRole("textbox")).toHaveValue("Due on Monday");
+});
+
 test("with drag interaction a group runs its active tool, and opens when held", async () => {
   const [near, far] = [createAction("Near"), createAction("Far", { isActive: true })];
   const screen = await show([{ id: "g", itemPriority: 1, label: "Measure", items: [near, far] }], {

@@ -99,6 +99,7 @@ function CustomItem({ item, renderSeparator }: ItemProps<ToolbarCustomItem>) {
     <Popover
       {...getPopupPlace(toolbar)}
       onVisibleChange={toolbar.setPopoverOpen}
+      unmountOnHide={!item.keepContentsLoaded}
       content={<FailureGuard fallback={null}>{item.panelContent}</FailureGuard>}
     >
       <Item item={item} renderSeparator={renderSeparator} opensPanel />

@@ -28,7 +28,7 @@ function ToolbarMenuItem({
   onOpenPanel,
 }: Pick<ToolbarMenuItemsProps, "onOpenPanel"> & { readonly item: ToolbarItem }) {
   const { onItemExecuted } = useToolbar();
-  const label = useConditionalProp(item.label);
+  const label = useConditionalProp(item.label) ?? item.id;
   const icon = useConditionalProp(item.icon);
   const isHidden = useConditionalProp(item.isHidden);
   const isDisabled = useConditionalProp(item.isDisabled);

@@ -45,10 +45,15 @@ export interface BreadcrumbsProps extends ComponentPropsWithRef<"nav"> {
 
 /** The way to the place that is shown. */
 export function Breadcrumbs({ currentIndex, separator, className, children, ...attributes }: BreadcrumbsProps) {
+  const { translate } = useTranslation();
   const items = Children.toArray(children);
   const current = currentIndex ?? items.length - 1;
   return (
-    <nav aria-label="Breadcrumbs" {...attributes} className={joinClasses("dxu-breadcrumbs", className)}>
+    <nav
+      aria-label={translate("general.breadcrumbs")}
+      {...attributes}
+      className={joinClasses("dxu-breadcrumbs", className)}
+    >
       <ol className="dxu-breadcrumbs-list">
         {items.flatMap((item, index) => {
           const key = isValidElement(item) ? item.key : index;
@@ -96,9 +101,10 @@ export interface HeaderBreadcrumbsProps extends ComponentPropsWithRef<"nav"> {
 
 /** The way to the place that is shown, in the header of the page. */
 export function HeaderBreadcrumbs({ items, className, ...attributes }: HeaderBreadcrumbsProps) {
+  const { translate } = useTranslation();
   return (
     <nav
-      aria-label="breadcrumbs"
+      aria-label={translate("general.breadcrumbs")}
       {...attributes}
       className={joinClasses("dxu-breadcrumbs dxu-header-breadcrumbs", className)}
     >

@@ -2,6 +2,7 @@ import { type ComponentPropsWithRef, createContext, type ReactNode, useMemo } fr
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import "./NavigationRail.css";
 import { VisuallyHidden } from "./Text.tsx";
@@ -68,11 +69,12 @@ export interface NavigationRailToggleButtonProps extends ComponentPropsWithRef<"
 }
 
 export function NavigationRailToggleButton({
-  label = "Expand navigation",
+  label,
   onClick,
   className,
   ...attributes
 }: NavigationRailToggleButtonProps) {
+  const { translate } = useTranslation();
   const { expanded, setExpanded } = useNavigationRail();
   return (
     <button
@@ -86,7 +88,7 @@ export function NavigationRailToggleButton({
       }}
     >
       <SvgChevronRight width={12} height={12} />
-      <VisuallyHidden>{label}</VisuallyHidden>
+      <VisuallyHidden>{label ?? translate("general.expandNavigation")}</VisuallyHidden>
     </button>
   );
 }

@@ -203,10 +203,12 @@ function ColorEntry({ color, showAlpha, onCommit }: ColorEntryProps) {
   const [format, setFormat] = useState<EntryFormat>("hex");
   const [typed, setTyped] = useState<readonly string[]>();
   const [isValid, setValid] = useState(true);
-  const shown = typed ?? writeColor(color, format, showAlpha);
+  const written = writeColor(color, format, showAlpha);
+  const shown = typed ?? written;
   const apply = () => {
     if (!typed) return;
-    const read = readColor(typed, format);
+    // What is written is rounded: read again, it would be another colour.
+    const read = typed.every((text, index) => text === written[index]) ? color : readColor(typed, format);
     setValid(read !== undefined || format !== "hex");
     if (!read && format === "hex") return;
     setTyped(undefined);

@@ -228,13 +228,14 @@ export function SelectTagContainer({ tags }: { readonly tags: readonly ReactNode
 }
 
 function SelectTagContainerContent({ tags }: { readonly tags: readonly ReactNode[] }) {
+  const { translate } = useTranslation();
   const { visibleCount } = OverflowContainer.useContext();
   if (visibleCount >= tags.length) return tags;
   return (
     <>
       {tags.slice(0, visibleCount - 1)}
       <OverflowContainer.OverflowNode>
-        <SelectTag label={`+${tags.length - visibleCount + 1} item(s)`} />
+        <SelectTag label={translate("general.moreItems", { count: tags.length - visibleCount + 1 })} />
       </OverflowContainer.OverflowNode>
     </>
   );

@@ -211,7 +211,12 @@ test("a colour is moved by arrow keys and typed; what is no colour changes nothi
   await field.fill("mist");
   await userEvent.keyboard("{Enter}");
   await expect.element(field).toHaveAttribute("aria-invalid", "true");
-  expect(onComplete).toHaveBeenCalledTimes(2);
+  await screen.getByRole("combobox", { name: "Format" }).selectOptions("hsl");
+  const hue = screen.getByRole("textbox", { name: "Hue" });
+  await hue.fill("19");
+  await hue.fill("196");
+  await userEvent.keyboard("{Enter}");
+  expect(onComplete, "a rounded text is no other colour").toHaveBeenCalledTimes(2);
 });
 
 test("a calendar is one tab stop; keys go through days and months, and closed days stay closed", async () => {

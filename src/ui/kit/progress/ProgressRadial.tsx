@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef, CSSProperties } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgCheckmarkSmall, SvgImportantSmall } from "#ui/kit/icons/icons.tsx";
 import { ShadowRoot } from "#ui/kit/theme/ShadowRoot.tsx";
 import { clampPercent } from "./clampPercent.ts";
@@ -26,6 +27,7 @@ export function ProgressRadial({
   children,
   ...attributes
 }: ProgressRadialProps) {
+  const { translate } = useTranslation();
   const StatusIcon = status === "positive" ? SvgCheckmarkSmall : SvgImportantSmall;
   const percentage = value !== undefined && { "--dxu-progress-percentage": `${clampPercent(value)}%` };
   return (
@@ -38,7 +40,7 @@ export function ProgressRadial({
       style={{ ...percentage, ...style } as CSSProperties}
     >
       <ShadowRoot css={hiddenText}>
-        {value !== 100 && <span className="hidden">Loading.</span>}
+        {value !== 100 && <span className="hidden">{translate("general.busy")}</span>}
         <slot />
       </ShadowRoot>
       {size !== "x-small" && (children ?? (status && <StatusIcon />))}

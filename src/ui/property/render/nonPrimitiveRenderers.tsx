@@ -5,6 +5,7 @@ import { Orientation } from "#ui/kit/frame/ElementSeparator.tsx";
 import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
 import { getNestedRecords, PropertyRows } from "#ui/property/grid/rows/PropertyRows.tsx";
+import { UiComponents } from "#ui/property/UiComponents.ts";
 import {
   PropertyContainerType,
   type PropertyValueRenderer,
@@ -65,7 +66,7 @@ export class ArrayPropertyValueRenderer extends NonPrimitivePropertyValueRendere
   }
 
   protected override getDialogTitle({ value }: PropertyRecord): string {
-    return isArrayValue(value) ? `Array of type "${value.itemsTypeName}"` : "";
+    return isArrayValue(value) ? UiComponents.getText("property.arrayOfType", { type: value.itemsTypeName }) : "";
   }
 }
 
@@ -80,7 +81,7 @@ export class StructPropertyValueRenderer extends NonPrimitivePropertyValueRender
   }
 
   protected override getDialogTitle({ property }: PropertyRecord): string {
-    return `Struct of type "${property.typename}"`;
+    return UiComponents.getText("property.structOfType", { type: property.typename });
   }
 }
 

@@ -22,7 +22,8 @@ export interface ToolbarPlace {
 }
 
 interface CommonToolbarItem extends BarItem {
-  readonly label: Conditional<string>;
+  /** The id stands for one that is missing. */
+  readonly label?: Conditional<string>;
   /** A separator stands between neighbours whose group priorities differ. */
   readonly groupPriority?: number;
   /** Whether the item's tool is the active one. The toolbar sets it. */
@@ -35,6 +36,7 @@ interface CommonToolbarItem extends BarItem {
 
 /** Runs something. */
 export interface ToolbarActionItem extends CommonToolbarItem {
+  readonly label: Conditional<string>;
   readonly execute: () => void;
   /** The group that the item is moved into. */
   readonly parentGroupItemId?: string;
@@ -42,6 +44,7 @@ export interface ToolbarActionItem extends CommonToolbarItem {
 
 /** Opens a menu of further items. */
 export interface ToolbarGroupItem extends CommonToolbarItem {
+  readonly label: Conditional<string>;
   readonly items: readonly (ToolbarActionItem | ToolbarGroupItem)[];
   /** The group that the item is moved into. */
   readonly parentGroupItemId?: string;
@@ -50,6 +53,8 @@ export interface ToolbarGroupItem extends CommonToolbarItem {
 /** Opens a panel of its own. */
 export interface ToolbarCustomItem extends CommonToolbarItem {
   readonly panelContent: ReactNode;
+  /** Keeps what people have typed and scrolled in the panel while it is closed. */
+  readonly keepContentsLoaded?: boolean;
 }
 
 export type ToolbarItem = ToolbarActionItem | ToolbarGroupItem | ToolbarCustomItem;

@@ -43,6 +43,18 @@ test("a group in the older form brings its icons, and its tools the groups that 
   expect(toAbstractToolbarItem(item)).toBe(older);
 });
 
+test("a panel in the older form brings its content", () => {
+  const older: AbstractToolbarItem = {
+    id: "notes",
+    itemPriority: 1,
+    isCustom: true,
+    panelContentNode: "Due on Monday",
+  };
+  const item = fromAbstractToolbarItem(older);
+  expect(item).toMatchObject({ panelContent: "Due on Monday" });
+  expect(toAbstractToolbarItem({ ...item })).toMatchObject({ isCustom: true, panelContentNode: "Due on Monday" });
+});
+
 test.each([
   ["may float unless it says otherwise", {}, undefined],
   ["doesn't float", { isFloatingStateSupported: false }, false],

@@ -39,7 +39,10 @@ interface AbstractToolbarGroupItem extends Omit<Abstract<ToolbarGroupItem>, "ite
   readonly items: readonly (AbstractToolbarActionItem | AbstractToolbarGroupItem)[];
   readonly parentToolGroupId?: string;
 }
-type AbstractToolbarCustomItem = Abstract<ToolbarCustomItem> & { readonly isCustom: true };
+interface AbstractToolbarCustomItem extends Abstract<Omit<ToolbarCustomItem, "panelContent">> {
+  readonly isCustom: true;
+  readonly panelContentNode?: ReactNode;
+}
 export type AbstractToolbarItem = AbstractToolbarActionItem | AbstractToolbarGroupItem | AbstractToolbarCustomItem;
 
 type AbstractStatusBarCustomItem = Omit<StatusBarCustomItem, "content"> &
@@ -77,7 +80,7 @@ const backstageItems = new Conversions<BackstageItem, AbstractBackstageItem>();
 export function toAbstractToolbarItem(item: ToolbarItem): AbstractToolbarItem {
   return toolbarItems.toOlder(item, () => {
     const look = toAbstractLook(item);
-    if (isToolbarCustomItem(item)) return { ...item, ...look, isCustom: true };
+    if (isToolbarCustomItem(item)) return { ...item, ...look, isCustom: true, panelContentNode: item.panelContent };
     const common = { ...look, parentToolGroupId: item.parentGroupItemId };
     if (!isToolbarGroupItem(item)) return { ...item, ...common };
     const items = item.items.map(toAbstractToolbarItem).flatMap((child) => ("isCustom" in child ? [] : [child]));
@@ -88,7 +91,7 @@ export function toAbstractToolbarItem(item: ToolbarItem): AbstractToolbarItem {
 export function fromAbstractToolbarItem(item: AbstractToolbarItem): ToolbarItem {
   return toolbarItems.fromOlder(item, () => {
     const look = fromAbstractLook(item);
-    if ("isCustom" in item) return { ...item, ...look };
+    if ("isCustom" in item) return { ...item, ...look, panelContent: item.panelContentNode };
     const common = { ...look, parentGroupItemId: item.parentToolGroupId };
     if (!("items" in item)) return { ...item, ...common };
     const items = item.items
