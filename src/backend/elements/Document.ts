@@ -1,4 +1,3 @@
-import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
@@ -36,10 +35,5 @@ export class SheetTemplate extends Document {
     this.width = props.width;
     this.height = props.height;
     if (props.border !== undefined) this.border = RelatedElement.idFromJson(props.border);
-  }
-
-  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
-    super.collectReferenceIds(referenceIds);
-    if (this.border !== undefined) referenceIds.addElement(this.border);
   }
 }

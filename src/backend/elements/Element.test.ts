@@ -118,7 +118,7 @@ test("an element names what it refers to", () => {
   const pipe = db.elements.getElement(findPart(db, "Hot branch 1.3"), PhysicalElement);
   const references = new EntityReferenceSet();
   pipe.collectReferenceIds(references);
-  const expected = [`model:${pipe.model}`, "element:0x1", `element:${pipe.parent?.id}`];
+  const expected = [`model:${pipe.model}`, "element:0x1", `element:${pipe.parent?.id}`, `element:${pipe.category}`];
   expect([...references]).toEqual(expect.arrayContaining(expected));
 });
 

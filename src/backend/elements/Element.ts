@@ -155,9 +155,7 @@ export class Element extends Entity {
 
   override collectReferenceIds(referenceIds: EntityReferenceSet): void {
     super.collectReferenceIds(referenceIds);
-    referenceIds.addModel(this.model);
     if (Id64.isValidId64(this.code.scope)) referenceIds.addElement(this.code.scope);
-    if (this.parent) referenceIds.addElement(this.parent.id);
   }
 
   override async getMetaData(): Promise<EntityClass> {

@@ -1,10 +1,11 @@
 import type { EntityObject } from "#backend/db/classes/BehaviorClass.ts";
 import type { EntityMetaData, PropertyMetaData } from "#backend/db/classes/EntityMetaData.ts";
-import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
+import { type EntityReferenceSet, EntityReferences } from "#backend/db/classes/EntityReferences.ts";
 import type { SchemaClass } from "#backend/db/classes/Schema.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { derivesFrom } from "#backend/state/derivesFrom.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
+import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { InstanceRow } from "#native/VarnixNative.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
@@ -159,8 +160,14 @@ export class Entity implements EntityObject {
     return props;
   }
 
-  /** Adds what the entity refers to. */
-  collectReferenceIds(_referenceIds: EntityReferenceSet): void {}
+  /** Adds what the entity refers to: it has to be copied, or stood for by something else, before the entity is. */
+  collectReferenceIds(referenceIds: EntityReferenceSet): void {
+    this.forEachProperty((propertyName, { concreteEntityType }) => {
+      if (!concreteEntityType) return;
+      const id = RelatedElement.idFromJson(Reflect.get(this, propertyName));
+      if (Id64.isValidId64(id)) referenceIds.add(EntityReferences.fromEntityType(id, concreteEntityType));
+    });
+  }
 }
 
 /** Sets a member also where a schema has a property that is named like one of the classes' own functions. */

@@ -111,7 +111,6 @@ function withText<BaseClass extends ElementConstructor & ElementBehavior>(Base: 
 
     override collectReferenceIds(referenceIds: EntityReferenceSet): void {
       super.collectReferenceIds(referenceIds);
-      if (this.defaultTextStyle) referenceIds.addElement(this.defaultTextStyle.id);
       for (const { textBlock } of this.getTextBlocks())
         for (const { child } of traverseTextBlockComponent(textBlock)) {
           const hostId = ElementDrivesTextAnnotation.hostOf(child);

@@ -1,4 +1,3 @@
-import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { Code } from "#common/element/Code.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
@@ -19,11 +18,6 @@ export class TypeDefinitionElement extends DefinitionElement {
   constructor(props: TypeDefinitionElementProps, varnix: VarnixDb) {
     super(props, varnix);
     this.recipe = RelatedElement.fromJSON(props.recipe);
-  }
-
-  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
-    super.collectReferenceIds(referenceIds);
-    if (this.recipe) referenceIds.addElement(this.recipe.id);
   }
 }
 

@@ -1,4 +1,3 @@
-import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { GeometricElement2dProps } from "#common/element/ElementProps.ts";
 import { RelatedElement, type RelatedElementProps } from "#common/element/RelatedElement.ts";
@@ -20,10 +19,5 @@ export class ViewAttachment extends GraphicalElement2d {
 
   override toJSON(): ViewAttachmentProps {
     return { ...super.toJSON(), view: this.view };
-  }
-
-  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
-    super.collectReferenceIds(referenceIds);
-    referenceIds.addElement(this.view.id);
   }
 }

@@ -94,8 +94,6 @@ export class ViewDefinition extends DefinitionElement {
 
   override collectReferenceIds(referenceIds: EntityReferenceSet): void {
     super.collectReferenceIds(referenceIds);
-    referenceIds.addElement(this.categorySelectorId);
-    referenceIds.addElement(this.displayStyleId);
     const acsId = this.getAuxiliaryCoordinateSystemId();
     if (Id64.isValidId64(acsId)) referenceIds.addElement(acsId);
   }
@@ -190,11 +188,6 @@ export class SpatialViewDefinition extends ViewDefinition3d {
   override toJSON(): SpatialViewDefinitionProps {
     const { modelSelector, modelSelectorId } = this;
     return { ...super.toJSON(), modelSelector, modelSelectorId };
-  }
-
-  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
-    super.collectReferenceIds(referenceIds);
-    referenceIds.addElement(this.modelSelectorId);
   }
 
   /** A new view that isn't written yet, whose camera sees just all of `range`. */
@@ -304,11 +297,6 @@ export class ViewDefinition2d extends ViewDefinition {
     const { baseModel, baseModelId, origin, delta, angle } = this;
     const place = { origin: origin.toJSON(), delta: delta.toJSON(), angle: angle.toJSON() };
     return { ...super.toJSON(), baseModel, baseModelId, ...place };
-  }
-
-  override collectReferenceIds(referenceIds: EntityReferenceSet): void {
-    super.collectReferenceIds(referenceIds);
-    referenceIds.addModel(this.baseModelId);
   }
 }
 

@@ -1,11 +1,8 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { Id64 } from "#core/ids/Id64.ts";
 import type { BehaviorClass, DomainClass } from "./BehaviorClass.ts";
-import type { EntityMetaData, PropertyMetaData } from "./EntityMetaData.ts";
-import { type EntityReferenceSet, EntityReferences } from "./EntityReferences.ts";
+import type { EntityMetaData } from "./EntityMetaData.ts";
 import { Schema, type SchemaClass } from "./Schema.ts";
 import { Schemas } from "./SchemaMap.ts";
 
@@ -57,21 +54,9 @@ export const ClassRegistry = {
     const base = ClassRegistry.getClass(baseName, db);
     const [schemaName, className] = metaData.entoclass.split(":");
     const schema = db.schemaMap.get(schemaName) ?? ClassRegistry.generateProxySchema(schemaName, db);
-    const references = findOwnReferences(metaData, db);
-    class GeneratedEntity extends base {
+    return class extends base {
       static override readonly className = className;
       static override schema = schema;
-    }
-    if (references.length === 0) return GeneratedEntity;
-    return class extends GeneratedEntity {
-      override collectReferenceIds(referenceIds: EntityReferenceSet): void {
-        super.collectReferenceIds(referenceIds);
-        for (const { propertyName, concreteEntityType } of references) {
-          const id = RelatedElement.idFromJson(Reflect.get(this, propertyName));
-          if (concreteEntityType && Id64.isValidId64(id))
-            referenceIds.add(EntityReferences.fromEntityType(id, concreteEntityType));
-        }
-      }
     };
   },
 
@@ -94,12 +79,6 @@ export const ClassRegistry = {
 const behaviorQuery = `SELECT 1 FROM ento_CustomAttribute
   WHERE ContainerType=1 AND ContainerId=(SELECT Id FROM ento_schema WHERE Name=?)
     AND ClassId=(SELECT c.Id FROM ento_class c JOIN ento_schema s ON s.Id=c.SchemaId WHERE s.Name||'.'||c.Name=?)`;
-
-/** The navigation properties that the class adds to those of its base. */
-function findOwnReferences(metaData: EntityMetaData, db: VarnixDb): PropertyMetaData[] {
-  const inherited = db.classMetaDataRegistry.find(metaData.baseClasses[0] ?? "")?.properties;
-  return [...metaData.properties.values()].filter(({ isNavigation, name }) => isNavigation && !inherited?.has(name));
-}
 
 function keyOf(classFullName: string): string {
   return classFullName.replace(".", ":").toLowerCase();

@@ -192,8 +192,8 @@ describe("behaviour classes", () => {
       const code = { spec: "0x1", scope: "0x1" };
       const props = { classFullName: "Roads:Road", model, category: "0x9", code, next: { id } };
       db.constructEntity(props).collectReferenceIds(ids);
-      return [...ids];
+      return ids;
     };
-    expect(collect("0x77")).toEqual([...collect("0"), "element:0x77"]);
+    expect(collect("0x77")).toEqual(collect("0").add("element:0x77"));
   });
 });

@@ -92,7 +92,7 @@ export interface ViewStoreWrites {
     readonly thumbnail?: ThumbnailProps;
   }): StoreId;
   updateViewDefinition(arg: { readonly viewId: StoreId; readonly viewDefinition: ViewDefinitionProps }): void;
-  /** The owner stays when none is given. */
+  /** The view belongs to the signed-in user then, or else to the given owner. A view that only its owner sees needs one. */
   updateViewShared(arg: { readonly viewId: StoreId; readonly isShared: boolean; readonly owner?: string }): void;
   deleteView(arg: { readonly viewId: StoreId }): void;
   addOrReplaceThumbnail(arg: {
