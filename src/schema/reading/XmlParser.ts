@@ -67,7 +67,8 @@ export class XmlParser extends XmlReader {
     if (schemaName === "") this.fail(root, "The schema is missing the required 'schemaName' attribute.");
     if (schemaVersion === "") this.fail(root, `The schema ${schemaName} is missing the required 'version' attribute.`);
     const texts = this.getSchemaItemProps(root);
-    return { name: schemaName, version: schemaVersion, alias: this.schemaAlias, ...texts, ...this.specVersionProps };
+    const version = toThreeNumbers(schemaVersion);
+    return { name: schemaName, version, alias: this.schemaAlias, ...texts, ...this.specVersionProps };
   }
 
   *getReferences(): Generator<SchemaReferenceProps, void> {
@@ -86,7 +87,7 @@ export class XmlParser extends XmlReader {
         `The schema ${this.schemaName} has an invalid EntoSchemaReference attribute. One of the references is missing the required '${name}' attribute.`,
       );
     const alias = require("alias").toLowerCase();
-    const props = { name: require("name"), version: require("version") };
+    const props = { name: require("name"), version: toThreeNumbers(require("version")) };
     if (!this.referenceNames.has(alias)) this.referenceNames.set(alias, props.name);
     return props;
   }
@@ -501,6 +502,11 @@ export class XmlParser extends XmlReader {
       },
     ];
   }
+}
+
+/** Before version 3.2 of the specification, schemas had no write version: "1.5" is 1.0.5 now. */
+function toThreeNumbers(version: string): string {
+  return version.replace(/^(\d+)\.(\d+)$/, "$1.0.$2");
 }
 
 const mixinMark = "IsMixin";

@@ -129,6 +129,14 @@ test("names are relative to the schema, in every case of their alias", () => {
   });
 });
 
+test("older schemas have versions of two numbers", () => {
+  const text = `<EntoSchema schemaName="S" alias="s" version="01.05" xmlns="${EntoSchemaNamespaceUris.SCHEMAURL_XML_BASE}.3.1">
+    <EntoSchemaReference name="Units" version="01.07" alias="u"/><EntoCustomAttributeClass typeName="C" appliesTo="Any"/>
+    <EntoCustomAttributes><C/></EntoCustomAttributes></EntoSchema>`;
+  const schema = readSchemaXml(text, createContext());
+  expect([String(schema.schemaKey), schema.customAttributes?.has("S.C")]).toEqual(["S.1.0.5", true]);
+});
+
 describe("values of custom attributes", () => {
   /** Reads the value of a property of this type from an element with this content. */
   const readValue = (type: string, content: string): unknown => {
