@@ -5,6 +5,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { findWayOut } from "./findWayOut.ts";
+import { keepApart } from "./keepApart.ts";
 import {
   drawPill,
   getMeasureColors,
@@ -47,11 +48,10 @@ export class MeasureLabel implements CanvasDecoration {
     this.colors = getMeasureColors(context.viewport);
     const { x, y } = this.position;
     const [halfWidth, halfHeight] = [this.width / 2, pillHeight / 2];
-    const way = findWayOut(
-      context.viewport,
-      new ViewRect(x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight),
-    );
-    this.position.set(x + way.x, y + way.y, this.position.z);
+    const box = new ViewRect(x - halfWidth, y - halfHeight, x + halfWidth, y + halfHeight);
+    const way = findWayOut(context.viewport, box);
+    box.init(box.left + way.x, box.top + way.y, box.right + way.x, box.bottom + way.y);
+    this.position.set(x + way.x, y + way.y + keepApart(context, box), this.position.z);
     // Several views may show the label at the same time.
     const position = this.position.clone();
     context.addCanvasDecoration({ position, drawDecoration: (canvas) => this.drawDecoration(canvas) });
