@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { GeometricModelProps } from "#common/element/ModelProps.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
@@ -87,6 +88,25 @@ test("views are told of models that look different after undo, also when only a 
   await vi.waitUntil(() => told.length === 3, { timeout: 20_000 });
   const [{ geometryGuid }] = (await model.models.getProps(ids[0])) as GeometricModelProps[];
   expect(model.models.getLoaded(ids[0])?.asGeometricModel?.geometryGuid).toBe(geometryGuid);
+  await model.close();
+});
+
+test("the box around a model that isn't loaded follows its elements", async () => {
+  const placement = { origin: [1000, 0, 0], angles: {} };
+  createEditedBriefcase(join(backend.modelFolder, "moved.qvf"), [
+    (txn) => {
+      const [id] = txn.varnix.queryEntityIds({ from: "SampleBuilding.Column" });
+      txn.updateElement<GeometricElement3dProps>({ id, placement });
+    },
+  ]);
+  const model = await BriefcaseConnection.openFile({ fileName: "moved.qvf" });
+  const [{ id: structure = "" }] = await model.models.queryProps({ from: "FundoCore:PhysicalModel" });
+  expect((await model.models.queryRange(structure)).high.x).toBeGreaterThan(900);
+  const { promise, resolve } = Promise.withResolvers<void>();
+  model.txns.onModelsChanged.addListener(() => resolve());
+  await model.txns.reverseSingleTxnAsync();
+  await promise;
+  expect((await model.models.queryRange(structure)).high.x).toBeLessThan(900);
   await model.close();
 });
 

@@ -165,6 +165,7 @@ export class BriefcaseConnection extends VarnixConnection {
       const returned: Id64String[] = [];
       for (const { id, type } of changes) {
         if (type !== "deleted") {
+          models.forgetExtents(id);
           this.changedModels.add(id);
           if (this.deletedModels.delete(id)) returned.push(id);
         } else if (models.getLoaded(id)) {

@@ -172,7 +172,6 @@ export class BriefcaseTxns implements IDisposable {
       notifyDownloadChangesetsEnd: forward(this.onDownloadChangesetsEnd),
       notifyElementsChanged: (props: EntityChangesProps) => this.onElementsChanged.raiseEvent(new EntityChanges(props)),
       notifyModelsChanged: (props: EntityChangesProps) => this.onModelsChanged.raiseEvent(new EntityChanges(props)),
-      notifyGeometryGuidsChanged: forward(this.onModelGeometryChanged),
       notifyGeometryChanged: (models: readonly ModelGeometryChangesProps[]) => {
         varnix.editingScope?.notifyGeometryChanged(models);
         this.onModelGeometryChanged.raiseEvent(models.map(({ id, geometryGuid }) => ({ id, guid: geometryGuid })));

@@ -135,10 +135,13 @@ export class ConnectionModels implements Iterable<ModelState> {
 
   /** Forgets the boxes of models whose geometry has changed. */
   onGeometryChanged(modelIds: Iterable<Id64String>): void {
-    for (const id of modelIds) {
-      this.loadedExtents.delete(id);
-      this.loaded.get(id)?.asGeometricModel?.resetRange();
-    }
+    for (const id of modelIds) this.forgetExtents(id);
+  }
+
+  /** Forgets the box of a model that has changed, loaded or not. */
+  forgetExtents(modelId: Id64String): void {
+    this.loadedExtents.delete(modelId);
+    this.loaded.get(modelId)?.asGeometricModel?.resetRange();
   }
 
   /** Forgets models that were deleted. */

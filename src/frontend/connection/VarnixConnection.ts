@@ -25,6 +25,7 @@ import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
+import { ConnectionCategories } from "./ConnectionCategories.ts";
 import { ConnectionCodeSpecs } from "./ConnectionCodeSpecs.ts";
 import { ConnectionElements } from "./ConnectionElements.ts";
 import { ConnectionModels } from "./ConnectionModels.ts";
@@ -36,7 +37,7 @@ import { HiliteSet } from "./HiliteSet.ts";
 import { releaseOpenModel, retainOpenModel } from "./openModels.ts";
 import { ProjectHeights } from "./ProjectHeights.ts";
 import { SelectionSet } from "./SelectionSet.ts";
-import { SubCategoriesCache } from "./SubCategoriesCache.ts";
+import type { SubCategoriesCache } from "./SubCategoriesCache.ts";
 import { TileTreeRegistry } from "./TileTreeRegistry.ts";
 import { TransientIds } from "./TransientIds.ts";
 
@@ -61,7 +62,7 @@ export class VarnixConnection extends Varnix {
   readonly elements = new ConnectionElements(this);
   readonly codeSpecs = new ConnectionCodeSpecs(this);
   readonly views = new ConnectionViews(this);
-  readonly subcategories = new SubCategoriesCache(this);
+  readonly categories = new ConnectionCategories(this);
   readonly selectionSet = new SelectionSet(this);
   readonly hilited = new HiliteSet(this);
   readonly tiles = new TileTreeRegistry(this);
@@ -97,9 +98,9 @@ export class VarnixConnection extends Varnix {
     return connection;
   }
 
-  /** The categories of the model, by way of their sub-categories. */
-  get categories(): SubCategoriesCache {
-    return this.subcategories;
+  /** The sub-categories of the model, as far as they are loaded. */
+  get subcategories(): SubCategoriesCache {
+    return this.categories.cache;
   }
 
   /** What the backend knows the open model by. */

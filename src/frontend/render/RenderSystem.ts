@@ -8,7 +8,12 @@ import { type QParams3d, QPoint3dList } from "#common/render/QPoint3d.ts";
 import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 import type { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
 import type { TextureMapping } from "#common/render/TextureMapping.ts";
-import { createMeshParams } from "#common/render/table/createMeshParams.ts";
+import { createMeshParams, type MeshArgs } from "#common/render/table/createMeshParams.ts";
+import {
+  createPointStringParams,
+  createPolylineParams,
+  type PolylineArgs,
+} from "#common/render/table/createPolylineParams.ts";
 import type { MeshParams } from "#common/render/table/MeshParams.ts";
 import type { PointStringParams, PolylineParams } from "#common/render/table/PolylineParams.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
@@ -316,6 +321,22 @@ export abstract class RenderSystem implements IDisposable {
     return this.createGraphicFromGeometry((origin) => this.createPointStringGeometry(params, origin), instances);
   }
 
+  /** Returns a graphic of triangles that aren't ready for the graphics card yet; `undefined` without any. */
+  createTriMesh(args: MeshArgs, instances?: InstancedGraphicParams | Point3d): RenderGraphic | undefined {
+    const params = createMeshParams(args, this.maxTextureSize);
+    return params && this.createMesh(params, instances);
+  }
+
+  /** The same for lines, or for points that are drawn as dots. */
+  createIndexedPolylines(args: PolylineArgs, instances?: InstancedGraphicParams | Point3d): RenderGraphic | undefined {
+    if (args.flags?.isDisjoint) {
+      const dots = createPointStringParams(args, this.maxTextureSize);
+      return dots && this.createPointString(dots, instances);
+    }
+    const lines = createPolylineParams(args, this.maxTextureSize);
+    return lines && this.createPolyline(lines, instances);
+  }
+
   /** Makes a graphic of a geometry, with instances or with the point about which it keeps facing the viewer. */
   createGraphicFromGeometry(
     createGeometry: (viewIndependentOrigin?: Point3d) => RenderGeometry | undefined,
@@ -437,19 +458,15 @@ export abstract class RenderSystem implements IDisposable {
     }
     // The corners are large numbers far from the origin: the branch holds those, the mesh what is left.
     const origin = corners[0];
-    const params = createMeshParams(
-      {
-        points: QPoint3dList.fromPoints(corners.map((corner) => corner.minus(origin))),
-        vertIndices: [0, 1, 2, 2, 1, 3],
-        colors: new ColorIndex(),
-        features,
-        isPlanar: true,
-        fillFlags: FillFlags.None,
-        textureMapping: { texture, uvParams: [0, 1, 2, 3].map((corner) => ({ x: corner & 1, y: corner >> 1 })) },
-      },
-      this.maxTextureSize,
-    );
-    const mesh = params && this.createMesh(params);
+    const mesh = this.createTriMesh({
+      points: QPoint3dList.fromPoints(corners.map((corner) => corner.minus(origin))),
+      vertIndices: [0, 1, 2, 2, 1, 3],
+      colors: new ColorIndex(),
+      features,
+      isPlanar: true,
+      fillFlags: FillFlags.None,
+      textureMapping: { texture, uvParams: [0, 1, 2, 3].map((corner) => ({ x: corner & 1, y: corner >> 1 })) },
+    });
     if (!mesh) return undefined;
     const branch = new GraphicBranch(true);
     branch.add(mesh);

@@ -113,6 +113,7 @@ export class ToolAdmin {
     const idleTool = ToolServices.tools.create("Idle");
     if (idleTool instanceof InteractiveTool) this.idleTool = idleTool;
     const { viewManager } = AppServices;
+    viewManager.waitForTools = () => this.tools.viewChange;
     this.removals.push(
       this.keyboard.listen((event) => ToolAdmin.addEvent(event)),
       viewManager.onViewOpen.addListener((viewport) => this.onViewOpen(viewport)),

@@ -26,6 +26,8 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
   cursor = "default";
   readonly crossHairCursor = "crosshair";
   readonly dynamicsCursor = "move";
+  /** Resolves when the tools have taken over the selected viewport. Whoever runs tools sets it. */
+  waitForTools: () => Promise<void> = async () => {};
   private readonly viewports: ScreenViewport[] = [];
   private selected: ScreenViewport | undefined;
   private idleWorkTimer: ReturnType<typeof setTimeout> | undefined;
@@ -103,9 +105,14 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
     return CorvaneStatus.SUCCESS;
   }
 
-  /** Selects a viewport, the first one unless given. `ERROR` when there is none. */
+  /**
+   * Selects a viewport, the first one unless given. If none was selected, this waits until a tool runs. `ERROR` when there
+   * is no viewport.
+   */
   async setSelectedView(viewport: ScreenViewport | undefined = this.getFirstOpenView()): Promise<CorvaneStatus> {
+    const isFirst = this.selected === undefined;
     this.selectView(viewport);
+    if (isFirst) await this.waitForTools();
     return viewport ? CorvaneStatus.SUCCESS : CorvaneStatus.ERROR;
   }
 

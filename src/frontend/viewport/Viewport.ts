@@ -11,6 +11,7 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64Arg, Id64String } from "#core/ids/Id64.ts";
+import type { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { Decorations } from "#frontend/render/Decorations.ts";
@@ -54,6 +55,7 @@ import { pickNearestVisibleGeometry } from "./pickNearestVisibleGeometry.ts";
 import { getPixelDataNpcPoint, getPixelDataWorldPoint, type PixelWorldPointArgs } from "./pixelPoints.ts";
 import { ShownView } from "./ShownView.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
+import { ViewHistory } from "./ViewHistory.ts";
 import type { ViewingSpace } from "./ViewingSpace.ts";
 import { ViewportAppearance } from "./ViewportAppearance.ts";
 import { ViewportContents } from "./ViewportContents.ts";
@@ -74,6 +76,10 @@ type ZoomToOptions = move.ZoomToOptions;
  */
 // biome-ignore format: one name a line
 export abstract class Viewport implements SceneViewport, IDisposable {
+  /** Moves of a view that follow each other faster than this are undone in one step, in all viewports. */
+  static get undoDelay(): QoDuration { return ViewHistory.undoDelay; }
+  static set undoDelay(delay: QoDuration) { ViewHistory.undoDelay = delay; }
+
   /** Raised when the view has moved. */
   readonly onViewChanged: ViewportEvent = new QoEvent();
   /** Raised when another view is shown, with the one before. */
@@ -254,6 +260,9 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   /** Shows all of what lies at these places. */
   zoomToPlacements(placements: readonly (Placement3d | Placement2d)[], options?: ZoomToOptions): ViewStatus {
     return move.zoomToPlacements(this, placements, options);
+  }
+  zoomToPlacementProps(placements: readonly move.PlacementProps[], options?: ZoomToOptions): ViewStatus {
+    return move.zoomToPlacementProps(this, placements, options);
   }
   /** Shows those elements that the view's models hold. */
   zoomToElementProps(elements: readonly ElementProps[], options?: ZoomToOptions): ViewStatus {

@@ -18,6 +18,8 @@ import { CoordSystem } from "./CoordSystem.ts";
 import type { ViewChangeOptions } from "./ViewChangeOptions.ts";
 import type { Viewport } from "./Viewport.ts";
 
+export type PlacementProps = Placement3dProps | Placement2dProps;
+
 export interface ZoomToOptions extends ViewChangeOptions {
   /** The side to look from; the present one unless given. */
   readonly standardViewId?: StandardViewId;
@@ -123,32 +125,38 @@ export function zoomToPlacements(
   return points.length > 0 ? viewport.zoomToVolume(points, options) : ViewStatus.DegenerateGeometry;
 }
 
+/** Like `zoomToPlacements`, for records of the view's kind: in 3D or in 2D. */
+export function zoomToPlacementProps(
+  viewport: Viewport,
+  placements: readonly PlacementProps[],
+  options?: ZoomToOptions,
+): ViewStatus {
+  const is3d = viewport.view.is3d();
+  return viewport.zoomToPlacements(
+    placements.map((props) =>
+      is3d ? Placement3d.fromJSON(props as Placement3dProps) : Placement2d.fromJSON(props as Placement2dProps),
+    ),
+    options,
+  );
+}
+
 /** Shows those elements that the view's models hold. */
 export function zoomToElementProps(
   viewport: Viewport,
   elements: readonly ElementProps[],
   options?: ZoomToOptions,
 ): ViewStatus {
-  const placements = elements
-    .filter((props) => "placement" in props && viewport.view.viewsModel(props.model))
-    .map((props) => readPlacement(viewport, (props as { placement?: object }).placement));
-  return viewport.zoomToPlacements(placements, options);
+  const placements = elements.flatMap((props: ElementProps & { readonly placement?: PlacementProps }) =>
+    props.placement && viewport.view.viewsModel(props.model) ? [props.placement] : [],
+  );
+  return viewport.zoomToPlacementProps(placements, options);
 }
 
 export async function zoomToElements(viewport: Viewport, ids: Id64Arg, options?: ZoomToOptions): Promise<ViewStatus> {
   const { view } = viewport;
   const placements = await view.varnix.elements.getPlacements(ids, { type: view.is3d() ? "3d" : "2d" });
   if (!viewport.hasView || viewport.view !== view) return ViewStatus.InvalidViewport;
-  return viewport.zoomToPlacements(
-    placements.map((placement) => readPlacement(viewport, placement)),
-    options,
-  );
-}
-
-function readPlacement(viewport: Viewport, props?: object): Placement3d | Placement2d {
-  return viewport.view.is3d()
-    ? Placement3d.fromJSON(props as Partial<Placement3dProps> | undefined)
-    : Placement2d.fromJSON(props as Partial<Placement2dProps> | undefined);
+  return viewport.zoomToPlacementProps(placements, options);
 }
 
 /** Shows another drawing or sheet in place of the one that is shown. */

@@ -7,8 +7,6 @@ import { type Mesh, MeshPrimitiveType } from "#common/render/mesh/Mesh.ts";
 import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
-import { createMeshParams } from "#common/render/table/createMeshParams.ts";
-import { createPointStringParams, createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { GradientSymb } from "#common/symbology/Gradient.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
@@ -189,17 +187,10 @@ export class GraphicAssembler extends GraphicBuilder {
       const edgeType = options.wantEdges ? MeshEdgeType.AllEdges : MeshEdgeType.NoEdges;
       const args = mesh.toMeshArgs(new MeshEdgeCreationOptions(edgeType));
       const auxChannels = AuxChannelTable.fromChannels(mesh.auxChannels, mesh.points.length, system.maxTextureSize);
-      const params = args && createMeshParams({ ...args, auxChannels }, system.maxTextureSize);
-      return params && system.createMesh(params);
+      return args && system.createTriMesh({ ...args, auxChannels });
     }
     const args = mesh.toPolylineArgs();
-    if (!args) return undefined;
-    if (mesh.type === MeshPrimitiveType.Point) {
-      const params = createPointStringParams(args, system.maxTextureSize);
-      return params && system.createPointString(params);
-    }
-    const params = createPolylineParams(args, system.maxTextureSize);
-    return params && system.createPolyline(params);
+    return args && system.createIndexedPolylines(args);
   }
 
   private createBatch(graphic: RenderGraphic, range: Range3d): RenderGraphic | undefined {
