@@ -200,10 +200,25 @@ export * from "#backend/storage/transfers.ts";
 export { BriefcaseDb, type BriefcaseDbArgs } from "#backend/sync/BriefcaseDb.ts";
 export { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 export { CatalogDb, CatalogDbImpl, EditableCatalogDbImpl } from "#backend/sync/CatalogDb.ts";
+export { CheckpointManager, type CheckpointProps } from "#backend/sync/CheckpointManager.ts";
+export { type ChangeCache, ChangeUnifierCache } from "#backend/sync/changes/ChangeCache.ts";
+export { ChangedElementsDb } from "#backend/sync/changes/ChangedElementsDb.ts";
+export { ChangeSummaryManager } from "#backend/sync/changes/ChangeSummaryManager.ts";
+export {
+  type ChangedInstance,
+  ChangesetEntoAdaptor,
+  PropertyFilter,
+} from "#backend/sync/changes/ChangesetEntoAdaptor.ts";
+export { ChangesetReader } from "#backend/sync/changes/ChangesetReader.ts";
+export { PartialChangeUnifier } from "#backend/sync/changes/PartialChangeUnifier.ts";
+export { SqliteChangesetReader } from "#backend/sync/changes/SqliteChangesetReader.ts";
 export { cleanupSnapshot } from "#backend/sync/cleanupSnapshot.ts";
+export type { HubAccess } from "#backend/sync/hub/HubAccess.ts";
+export type { ConflictHandler, RebaseConflict, RebaseHandler } from "#backend/sync/RebaseManager.ts";
 export { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
 export { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
 export { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
+export { StashManager, type StashProps } from "#backend/sync/StashManager.ts";
 export { TxnManager } from "#backend/sync/TxnManager.ts";
 export { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 export { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
@@ -265,10 +280,13 @@ export type {
   ViewDefinitionProps,
   ViewStateProps,
 } from "#common/element/ViewStateProps.ts";
+export { ChannelControlError } from "#common/errors/ChannelControlError.ts";
 export { CloudSqliteError } from "#common/errors/CloudSqliteError.ts";
 export { DaxelSettingsError } from "#common/errors/DaxelSettingsError.ts";
 export { EditTxnError } from "#common/errors/EditTxnError.ts";
+export { ServerBasedLocksError } from "#common/errors/ServerBasedLocksError.ts";
 export { SqliteError } from "#common/errors/SqliteError.ts";
+export { StashError } from "#common/errors/StashError.ts";
 export { ViewStoreError } from "#common/errors/ViewStoreError.ts";
 export { WorkspaceError } from "#common/errors/WorkspaceError.ts";
 export { DbQueryError } from "#common/query/DbQueryError.ts";
@@ -289,11 +307,14 @@ export { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
 export { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
 export { FontType } from "#common/text/FontMap.ts";
 export { VarnixError } from "#common/VarnixError.ts";
+export { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
+export { DbOpcode } from "#core/database/DbOpcode.ts";
 export { DbResult } from "#core/database/DbResult.ts";
 export { OpenMode } from "#core/database/OpenMode.ts";
 export { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
 export { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+export { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 export { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 export { QoEvent } from "#core/events/QoEvent.ts";
 export { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";

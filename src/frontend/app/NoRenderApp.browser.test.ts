@@ -32,7 +32,10 @@ test("an app without pictures has viewports and tools, but never asks for WebGL"
     await vi.waitUntil(() => frames >= wanted);
   }
   expect(viewport.target).toBeInstanceOf(NullTarget);
-  await vi.waitUntil(() => VarnixApp.toolAdmin.activeTool);
+  const { viewManager, toolAdmin } = VarnixApp;
+  viewManager.clearSelectedView();
+  await viewManager.setSelectedView();
+  expect(toolAdmin.activeTool).toBeDefined();
   expect(getContext.mock.calls.filter(([type]) => type !== "2d")).toEqual([]);
   expect(failures).not.toHaveBeenCalled();
   VarnixApp.viewManager.dropViewport(viewport);

@@ -1,6 +1,5 @@
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { GeometricModelProps } from "#common/element/ModelProps.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
@@ -96,7 +95,7 @@ test("the box around a model that isn't loaded follows its elements", async () =
   createEditedBriefcase(join(backend.modelFolder, "moved.qvf"), [
     (txn) => {
       const [id] = txn.varnix.queryEntityIds({ from: "SampleBuilding.Column" });
-      txn.updateElement<GeometricElement3dProps>({ id, placement });
+      txn.updateElement({ id, placement });
     },
   ]);
   const model = await BriefcaseConnection.openFile({ fileName: "moved.qvf" });

@@ -155,9 +155,12 @@ export { Camera, type CameraProps } from "#common/frustum/Camera.ts";
 export { Frustum } from "#common/frustum/Frustum.ts";
 export { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
 export { Npc } from "#common/frustum/Npc.ts";
+export { Cartographic } from "#common/geo/Cartographic.ts";
 export { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 export { GeographicTilingScheme, type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 export { QuadId } from "#common/geo/QuadId.ts";
+export { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
+export { MessageSeverity } from "#common/MessageSeverity.ts";
 export { DbQueryError } from "#common/query/DbQueryError.ts";
 export { DbRequestKind, DbValueFormat } from "#common/query/DbRequest.ts";
 export { DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
@@ -170,8 +173,27 @@ export { QueryBinder } from "#common/query/QueryBinder.ts";
 export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+export { ColorIndex } from "#common/render/ColorIndex.ts";
+export { Feature } from "#common/render/Feature.ts";
+export { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+export { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
+export { FeatureOverrides, type OverrideFeatureAppearanceArgs } from "#common/render/FeatureOverrides.ts";
 export { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
+export { FillFlags } from "#common/render/FillFlags.ts";
+export { ImageSource } from "#common/render/ImageSource.ts";
+export { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
+export { MonochromeMode } from "#common/render/MonochromeMode.ts";
+export type { GraphicParams } from "#common/render/mesh/DisplayParams.ts";
+export { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+export { QParams3d, QPoint3dList } from "#common/render/QPoint3d.ts";
+export type { RenderMaterial } from "#common/render/RenderMaterial.ts";
+export { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
+export { TextureMapping } from "#common/render/TextureMapping.ts";
+export type { MeshArgs } from "#common/render/table/createMeshParams.ts";
+export type { PolylineArgs } from "#common/render/table/createPolylineParams.ts";
+export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
+export { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 export { AreaPattern, type AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 export { ColorByName } from "#common/symbology/ColorByName.ts";
 export { ColorDef, type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
@@ -204,7 +226,11 @@ export {
 export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
 export { VarnixError } from "#common/VarnixError.ts";
 export { Uint8ArrayBuilder } from "#core/bytes/TypedArrayBuilder.ts";
+export { DbOpcode } from "#core/database/DbOpcode.ts";
+export { DbResult } from "#core/database/DbResult.ts";
 export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
+export { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+export { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 export { AsyncQoEvent } from "#core/events/AsyncQoEvent.ts";
 export { QoEvent } from "#core/events/QoEvent.ts";
 export { QoEventList } from "#core/events/QoEventList.ts";
@@ -228,6 +254,8 @@ export { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
 export { Uint32Map } from "#core/ids/Uint32Map.ts";
 export { Uint32Set } from "#core/ids/Uint32Set.ts";
 export { Logger } from "#core/logging/Logger.ts";
+export { QoDuration } from "#core/time/QoDuration.ts";
+export { QoTimePoint } from "#core/time/QoTimePoint.ts";
 export { StopWatch } from "#core/time/StopWatch.ts";
 export { ArcGisAccessClient, type ArcGisAccessClientOptions } from "#features/maps/access/ArcGisAccessClient.ts";
 export {
@@ -242,6 +270,14 @@ export {
 } from "#features/maps/formats/google/GoogleMapsSession.ts";
 export { MapFeatureInfoTool, type MapFeatureInfoToolData } from "#features/maps/info/MapFeatureInfoTool.ts";
 export type { MapLayerFeature, MapSubLayerFeatureInfo } from "#features/maps/readers/toFeatureInfo.ts";
+export {
+  type ExtensionManifest,
+  LocalExtensionProvider,
+  RemoteExtensionProvider,
+} from "#frontend/app/ExtensionAdmin.ts";
+export type { ExtensionHost } from "#frontend/app/ExtensionHost.ts";
+export { LocalhostIpcApp } from "#frontend/app/LocalhostIpcApp.ts";
+export { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
 export { VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
 export { ViewClipByElementTool } from "#frontend/clip/ViewClipByElementTool.ts";
 export { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";
@@ -267,7 +303,7 @@ export { DecorateContext, type Decorator } from "#frontend/decorations/DecorateC
 export { ACSDisplayOptions, getAdjustedColor } from "#frontend/decorations/drawCoordSystem.ts";
 export { EnvironmentDecorations } from "#frontend/decorations/EnvironmentDecorations.ts";
 export { getMinScaleViewW, Marker } from "#frontend/decorations/Marker.ts";
-export { Cluster } from "#frontend/decorations/MarkerSet.ts";
+export { Cluster, MarkerSet } from "#frontend/decorations/MarkerSet.ts";
 export { IconSprites, Sprite } from "#frontend/decorations/Sprite.ts";
 export { computeChordToleranceFromPointAndRadius } from "#frontend/geolocation/computeChordToleranceFromPointAndRadius.ts";
 export {
@@ -445,7 +481,9 @@ export {
 export { ElementAgenda, ModifyElementSource } from "#frontend/select/ElementAgenda.ts";
 export { ElementSetTool } from "#frontend/select/ElementSetTool.ts";
 export { SelectionMode, SelectionProcessing, SelectionTool } from "#frontend/select/SelectionTool.ts";
+export { ActivityMessageDetails } from "#frontend/services/ActivityMessageDetails.ts";
 export { IpcApp } from "#frontend/services/IpcApp.ts";
+export { IpcHandler } from "#frontend/services/IpcHandler.ts";
 export {
   canvasToResizedCanvasWithBars,
   getCenteredViewRect,
@@ -456,6 +494,7 @@ export {
 } from "#frontend/services/images.ts";
 export { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 export { NativeApp, Storage } from "#frontend/services/NativeApp.ts";
+export { NotificationHandler } from "#frontend/services/NotificationHandler.ts";
 export {
   convertMessageType,
   convertSeverityToPriority,
@@ -466,6 +505,7 @@ export {
   OutputMessagePriority,
   OutputMessageType,
 } from "#frontend/services/NotificationManager.ts";
+export { HttpResponseError, request } from "#frontend/services/request.ts";
 export {
   ToolAssistance,
   ToolAssistanceImage,
@@ -473,8 +513,15 @@ export {
   type ToolAssistanceInstruction,
 } from "#frontend/services/ToolAssistance.ts";
 export { UiAdmin } from "#frontend/services/UiAdmin.ts";
+export { VarnixRoutingContext } from "#frontend/services/VarnixRoutingContext.ts";
+export { ViewRect } from "#frontend/services/ViewRect.ts";
+export { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
+export { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
+export { ViewCreator2d } from "#frontend/sheets/ViewCreator2d.ts";
+export { ViewCreator3d, type ViewCreator3dOptions } from "#frontend/sheets/ViewCreator3d.ts";
 export { readGltfGraphics, readGltfTemplate } from "#frontend/tiles/gltf/readGltfTemplate.ts";
 export { TileGeometryCollector, type TileGeometryCollectorOptions } from "#frontend/tiles/TileGeometryCollector.ts";
+export { TiledGraphicsProvider, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
 export { CurrentInputState } from "#frontend/tools/CurrentInputState.ts";
 export { drawLocateCursor } from "#frontend/tools/drawLocateCursor.ts";
 export { EditManipulator } from "#frontend/tools/EditManipulator.ts";
@@ -548,6 +595,7 @@ export { ViewState } from "#frontend/view/ViewState.ts";
 export { ViewState2d } from "#frontend/view/ViewState2d.ts";
 export { areaToEyeHeightFromGcs, ViewState3d } from "#frontend/view/ViewState3d.ts";
 export { ViewStatus } from "#frontend/view/ViewStatus.ts";
+export type { Animator } from "#frontend/viewport/Animator.ts";
 export { makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";
 export { ChangeFlag, ChangeFlags, MutableChangeFlags } from "#frontend/viewport/ChangeFlags.ts";
 export { CoordSystem } from "#frontend/viewport/CoordSystem.ts";
@@ -560,7 +608,7 @@ export { EmphasizeElements, updateIdSet } from "#frontend/viewport/EmphasizeElem
 export { OffScreenViewport, type OffScreenViewportOptions } from "#frontend/viewport/OffScreenViewport.ts";
 export { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
 export { getPixelDataNpcPoint, getPixelDataWorldPoint } from "#frontend/viewport/pixelPoints.ts";
-export { queryVisibleFeatures } from "#frontend/viewport/queryVisibleFeatures.ts";
+export { queryVisibleFeatures, type VisibleFeature } from "#frontend/viewport/queryVisibleFeatures.ts";
 export { ScreenViewport, ViewUndoEvent } from "#frontend/viewport/ScreenViewport.ts";
 export { ViewingSpace } from "#frontend/viewport/ViewingSpace.ts";
 export { ViewManager } from "#frontend/viewport/ViewManager.ts";
@@ -592,7 +640,9 @@ export { CurveIntervalRole, CurveLocationDetail, CurveSearchStatus } from "#geom
 export { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 export { CurveOps } from "#geometry/curves/CurveOps.ts";
 export { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+export { Loop } from "#geometry/curves/chains/Loop.ts";
 export { LoopCurveLoopCurve } from "#geometry/curves/chains/LoopCurveLoopCurve.ts";
+export { Path } from "#geometry/curves/chains/Path.ts";
 export {
   EllipticalArcApproximationContext,
   processQuadrantFractions,
