@@ -6,6 +6,7 @@ export const entries = {
   "root/main": "src/root/main.ts",
   "backend/main": "src/backend/main.ts",
   "backend/api": "src/backend/api/backend.ts",
+  "backend/schemaApi": "src/schema/api.ts",
   "localServices/main": "src/localServices/main.ts",
   "threads/tiles": "src/native/tiles/serve/tileThread.ts",
   "threads/queries": "src/native/query/queryThread.ts",

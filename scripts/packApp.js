@@ -37,7 +37,7 @@ async function packApp(folder) {
   const bundles = mkdtempSync(join(tmpdir(), "app-"));
   try {
     await bundle(folder, "frontend", bundles, sharedLibraries);
-    await bundle(folder, "backend", bundles, ["@lumaro/backend", /^node:/]);
+    await bundle(folder, "backend", bundles, ["@lumaro/backend", "@lumaro/schema", /^node:/]);
     const zip = new ZipFile();
     for (const name of globSync(copied, { cwd: folder })) zip.addFile(join(folder, name), name, { mtime });
     for (const name of readdirSync(bundles)) zip.addFile(join(bundles, name), `dist/${name}`, { mtime });

@@ -6,6 +6,7 @@ export const sharedLibraries = [
   "@lumaro/frontend",
   "@lumaro/ui",
   "@lumaro/developer",
+  "@lumaro/schema",
   "react",
   "react/jsx-runtime",
   "react-dom",

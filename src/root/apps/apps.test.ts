@@ -115,7 +115,14 @@ describe("Inspections", { timeout }, () => {
 });
 
 describe("apps that misbehave", { timeout }, () => {
+  /** A part of an app that doesn't start unless the host has these modules for it. */
+  const importAll = (activate: string, ...names: string[]) =>
+    `${names.map((name) => `import "@lumaro/${name}";`).join(" ")} export async function ${activate}() {}`;
+  const backendParts: Readonly<Record<string, string>> = {
+    reading: importAll("activateBackend", "backend", "schema"),
+  };
   const apps = {
+    reading: importAll("activateFrontend", "host", "frontend", "ui", "developer", "schema"),
     silent: `import { host } from "@lumaro/host";
       export async function activateFrontend() { host.addApplicationEventHandler("silent", "close", () => new Promise(() => { globalThis.isAsked = true; })); }`,
     throwing: `export async function activateFrontend() { throw new Error("I don't want to"); }`,
@@ -132,7 +139,11 @@ describe("apps that misbehave", { timeout }, () => {
   test("harm only themselves", async () => {
     const folders = Object.entries(apps).map(([id, code]) => {
       const appFolder = join(folder.path, "local", id);
-      const files = { ...describeApp(id, "1.0.0"), "dist/frontend-bundle.js": code };
+      const files = {
+        ...describeApp(id, "1.0.0"),
+        "dist/frontend-bundle.js": code,
+        ...(backendParts[id] && { "dist/backend-bundle.js": backendParts[id] }),
+      };
       for (const [name, content] of Object.entries(files)) {
         mkdirSync(join(appFolder, name, ".."), { recursive: true });
         writeFileSync(join(appFolder, name), content);
@@ -141,7 +152,7 @@ describe("apps that misbehave", { timeout }, () => {
     });
     host = await start({ args: ["--loadLocalApp", ...folders] }, "local");
     await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("writing")`);
-    expect(await evaluate("_exposedForE2eTest.getActiveApps()")).toEqual(["silent", "writing"]);
+    expect(await evaluate("_exposedForE2eTest.getActiveApps()")).toEqual(["reading", "silent", "writing"]);
     await waitFor(`document.body.innerText.includes("slow is starting")`);
     await evaluate("startSlowApp()");
     await waitFor(`_exposedForE2eTest.getActiveApps().includes("slow")`);
