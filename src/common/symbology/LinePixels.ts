@@ -24,3 +24,6 @@ export const LinePixels = {
   HiddenLine: 0x0f0f0f0f,
 } as const;
 export type LinePixels = (typeof LinePixels)[keyof typeof LinePixels];
+
+/** The pattern of each line code: those of the codes 0 to 7, and the one of hidden lines. */
+export const linePixelsByCode: readonly LinePixels[] = [...new Set(Object.values(LinePixels))];

@@ -24,6 +24,7 @@ import { GradientMode, GradientSymb } from "#common/symbology/Gradient.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { InstancePropsBuilder } from "#frontend/render/builder/InstancePropsBuilder.ts";
 import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
 import { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderInstancesParamsBuilder.ts";
 import { PrimitiveVisibility } from "#frontend/render/DebugControls.ts";
@@ -34,6 +35,7 @@ import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/Perfor
 import { type PixelBuffer, type PixelData, PixelGeometryType, PixelSelector } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
+import type { InstancedGraphicParams } from "#frontend/render/RenderSystem.ts";
 import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { toMaterialParams } from "#frontend/tiles/vxtl/materialParams.ts";
@@ -517,10 +519,16 @@ describe("System", () => {
     colors.initUniform(ColorDef.blue);
     const features = new FeatureIndex();
     features.type = FeatureIndexType.Uniform;
-    const createPolyline = (points: Point3d[], polyline: number[], linePixels: LinePixels, width = 5) => {
+    const createPolyline = (
+      points: Point3d[],
+      polyline: number[],
+      linePixels: LinePixels,
+      width = 5,
+      instances?: InstancedGraphicParams,
+    ) => {
       const args = { points, polylines: [polyline], colors, features, width, linePixels };
       const params = createPolylineParams(args, scene.system.maxTextureSize);
-      const line = params && scene.system.createPolyline(params);
+      const line = params && scene.system.createPolyline(params, instances);
       if (!line) throw new Error("The points make no line");
       return scene.createBatch(line, ["0x21"]);
     };
@@ -533,6 +541,13 @@ describe("System", () => {
     expect(countBlue((i) => [50, 32 + i])).toBe(5);
     // Five pixels of each eight.
     expect(countBlue((i) => [40 + i, 59])).toBe(10);
+
+    // A copy can have other lines.
+    const copies = new InstancePropsBuilder();
+    copies.add({ transform: Transform.createIdentity(), symbology: { weight: 3, linePixels: LinePixels.Code2 } });
+    const ends = [Point3d.create(1, 0, 4.05), Point3d.create(9, 0, 4.05)];
+    scene.show(createPolyline(ends, [0, 1], LinePixels.Solid, 5, copies.finish()));
+    expect(countBlue((i) => [40 + i, 39])).toBe(10);
 
     // A closed line has the same dashes on its last side as on the others.
     const corners = [
@@ -672,6 +687,10 @@ describe("System", () => {
       "0x33",
       "0x34",
     ]);
+    // They stay when the view shows a few elements only.
+    scene.overrides.isAlwaysDrawnExclusive = true;
+    scene.target.overrideFeatureSymbology(scene.overrides);
+    expect([10, 40, 60, 85].map((x) => scene.getColor(x, 20))).toEqual([green, green, green, blue]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 
@@ -989,6 +1008,8 @@ describe("System", () => {
     );
     const mesh = params && scene.system.createMesh(params);
     if (!mesh) throw new Error("The corners make no mesh");
+    // Another mesh that showed the texture leaves it alone.
+    scene.system.createMesh(params)?.dispose();
     scene.show(mesh);
     // The top row comes first.
     const shown = [

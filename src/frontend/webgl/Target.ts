@@ -1,7 +1,7 @@
 import type { SpatialClassifier } from "#common/display/SpatialClassifiers.ts";
 import { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
-import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { Id64, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
@@ -43,6 +43,8 @@ import type { System } from "./System.ts";
 /** Members of a plan that only decide how elements stand out. */
 const outputKeys = new Set(["hiliteSettings", "emphasisSettings", "flashSettings"]);
 const noFeature: Uint32Pair = { lower: 0, upper: 0 };
+const decorationOverrides = new FeatureOverrides();
+decorationOverrides.ignoreSubCategory = true;
 
 /** What has to be drawn anew. The later ones include what an earlier one draws. */
 const Staleness = { None: 0, Output: 1, Scene: 2 } as const;
@@ -596,12 +598,12 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     return this.analysisColors;
   }
 
-  private createBranchState(viewFlags: ViewFlags, isViewCoords = false): BranchState {
+  private createBranchState(viewFlags: ViewFlags, isViewCoords = false, overrides = this.overrides): BranchState {
     const hasClip = this.viewClip !== undefined && viewFlags.clipVolume && !isViewCoords;
     return new BranchState({
       viewFlags,
       transform: identityTransform,
-      overrides: this.overrides,
+      overrides,
       edges: this.plan.hline,
       clips: hasClip && this.viewClip ? [this.viewClip] : [],
       viewClip: hasClip ? this.viewClip : undefined,
@@ -609,9 +611,9 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     });
   }
 
-  /** Decorations look the same whatever the view's settings are. */
-  private get decorationFlags(): ViewFlags {
-    return this.plan.viewFlags.copy({
+  /** Decorations look the same whatever the view's settings are, and whichever elements it shows. */
+  private createDecorationState(isViewCoords = false): BranchState {
+    const viewFlags = this.plan.viewFlags.copy({
       renderMode: RenderMode.SmoothShade,
       clipVolume: false,
       whiteOnWhiteReversal: false,
@@ -623,6 +625,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       visibleEdges: true,
       hiddenEdges: false,
     });
+    return this.createBranchState(viewFlags, isViewCoords, decorationOverrides);
   }
 
   private getSceneCommands(): RenderCommands {
@@ -635,7 +638,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     commands.primitiveVisibility = this.debugControl.primitiveVisibility;
     commands.addGraphics(this.scene.background, RenderPass.BackgroundMap);
     commands.addGraphics(this.scene.foreground);
-    commands.addSceneDecorations(this.decorations, this.createBranchState(this.decorationFlags, true));
+    commands.addSceneDecorations(this.decorations, this.createDecorationState(true));
     commands.finish();
     this.sceneCommands = commands;
     return commands;
@@ -649,10 +652,10 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     commands.addGraphics(this.foregroundDynamics, RenderPass.WorldDecoration);
     commands.addGraphics(this.scene.overlay, RenderPass.WorldOverlay);
     commands.addGraphics(this.overlayDynamics, RenderPass.WorldOverlay);
-    const world = this.createBranchState(this.decorationFlags);
+    const world = this.createDecorationState();
     commands.addUnderState(world, decorations.world, RenderPass.WorldDecoration);
     commands.addUnderState(world, decorations.worldOverlay, RenderPass.WorldOverlay);
-    const view = this.createBranchState(this.decorationFlags, true);
+    const view = this.createDecorationState(true);
     commands.addUnderState(view, decorations.viewOverlay, RenderPass.ViewOverlay);
     commands.finish();
     this.decorationCommands = commands;

@@ -1,5 +1,5 @@
 import { FeatureAppearance, type FeatureAppearanceProps } from "#common/render/FeatureAppearance.ts";
-import { LinePixels } from "#common/symbology/LinePixels.ts";
+import { linePixelsByCode } from "#common/symbology/LinePixels.ts";
 import type { RgbColorProps } from "#common/symbology/RgbColor.ts";
 import { parseBoolean, parseInteger, parseNumber } from "#features/developer/keyin/arguments.ts";
 import { tell, translate } from "#features/developer/keyin/developerTexts.ts";
@@ -18,8 +18,7 @@ interface AppearanceChange<Value> {
   toProps(value: Value): FeatureAppearanceProps | undefined;
 }
 
-const { Code0, Code1, Code2, Code3, Code4, Code5, Code6, Code7 } = LinePixels;
-const lineCodes = [Code0, Code1, Code2, Code3, Code4, Code5, Code6, Code7];
+const lineCodes = linePixelsByCode.slice(0, 8);
 
 const transparency = change("transparency", parseNumber, (value) => ({ transparency: value }));
 const lineWeight = change("lineWeight", parseNumber, (weight) => ({ weight }));

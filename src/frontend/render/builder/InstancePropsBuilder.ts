@@ -1,6 +1,7 @@
 import { Feature } from "#common/render/Feature.ts";
 import type { FeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
+import { type LinePixels, linePixelsByCode } from "#common/symbology/LinePixels.ts";
 import type { InstancedGraphicParams } from "#frontend/render/RenderSystem.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
@@ -11,6 +12,7 @@ export interface InstanceSymbology {
   readonly color?: ColorDef;
   /** The width of lines in pixels. */
   readonly weight?: number;
+  readonly linePixels?: LinePixels;
 }
 
 /** One copy of a template. */
@@ -23,7 +25,7 @@ export interface Instance {
 }
 
 /** The bits of an instance's first override byte. */
-const overrideFlags = { rgb: 2, alpha: 4, weight: 128 } as const;
+const overrideFlags = { rgb: 2, alpha: 4, lineCode: 64, weight: 128 } as const;
 
 /** Packs instances for the graphics card. */
 export class InstancePropsBuilder {
@@ -66,9 +68,12 @@ export class InstancePropsBuilder {
   }
 }
 
-function packSymbology({ color, weight }: InstanceSymbology): number[] {
+function packSymbology({ color, weight, linePixels }: InstanceSymbology): number[] {
   const { r, g, b, t } = color?.colors ?? { r: 0, g: 0, b: 0, t: 0 };
   const flags =
-    (color ? overrideFlags.rgb | overrideFlags.alpha : 0) | (weight === undefined ? 0 : overrideFlags.weight);
-  return [flags, Math.min(255, Math.max(1, Math.round(weight ?? 1))), 0, 0, r, g, b, 255 - t];
+    (color ? overrideFlags.rgb | overrideFlags.alpha : 0) |
+    (weight === undefined ? 0 : overrideFlags.weight) |
+    (linePixels === undefined ? 0 : overrideFlags.lineCode);
+  const lineCode = linePixels === undefined ? 0 : linePixelsByCode.indexOf(linePixels);
+  return [flags, Math.min(255, Math.max(1, Math.round(weight ?? 1))), lineCode, 0, r, g, b, 255 - t];
 }

@@ -1,3 +1,4 @@
+import { linePixelsByCode } from "#common/symbology/LinePixels.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 
 /** How many line patterns there can be at once: a code has one byte. */
@@ -12,7 +13,7 @@ export class LineCodes {
   private readonly codes = new Map<number, number>();
 
   constructor() {
-    this.assignCodeForPattern(0xffffffff);
+    for (const pattern of linePixelsByCode) this.assignCodeForPattern(pattern);
   }
 
   /** Returns the code of a 32-bit pattern; 0 when there are too many patterns. */

@@ -61,6 +61,7 @@ export class SurfaceGeometry extends CachedGeometry {
     const normalMap = mapping?.normalMapParams && (mapping.normalMapParams.normalMap ?? mapping.texture);
     this.normalMap = hasPlace && normalMap instanceof Texture ? normalMap : undefined;
     this.isTextureAlwaysDisplayed = surface.textureMapping?.alwaysDisplayed === true;
+    for (const used of this.textures) used.users.add(this);
   }
 
   /** Three for each triangle. */
@@ -135,20 +136,19 @@ export class SurfaceGeometry extends CachedGeometry {
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     statistics.addBuffer("surfaces", this.indices.bytesUsed);
     statistics.addVertexTable(this.vertices.bytesUsed);
-    for (const texture of this.ownTextures) statistics.addTexture(texture.bytesUsed);
+    for (const { hasOwner, bytesUsed, users } of this.textures) {
+      if (!hasOwner) statistics.addTexture(Math.round(bytesUsed / users.size));
+    }
   }
 
   override dispose(): void {
     this.indices.dispose();
     this.vertices.dispose();
-    for (const texture of this.ownTextures) texture.dispose();
+    for (const texture of this.textures) texture.removeUser(this);
   }
 
-  /** The textures that nobody else disposes of. */
-  private get ownTextures(): Texture[] {
-    return [...new Set([this.texture, this.normalMap])].flatMap((texture) =>
-      texture?.hasOwner === false ? texture : [],
-    );
+  private get textures(): Set<Texture> {
+    return new Set([this.texture, this.normalMap].filter((texture) => texture !== undefined));
   }
 
   private showsTextures(flags: ViewFlags): boolean {

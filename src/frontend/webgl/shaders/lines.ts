@@ -138,8 +138,12 @@ export const lineSymbology: DrawSnippet = {
     }
 
     uint getLinePattern(Feature feature) {
-      if ((feature.flags & kLineCode) == 0u) return u_linePattern;
-      uvec4 bytes = texelFetch(u_lineCodes, ivec2(0, int(feature.lineCode)), 0);
+      int code = (feature.flags & kLineCode) == 0u ? -1 : int(feature.lineCode);
+      #if INSTANCED
+        if (code < 0 && u_instanceFlags.y == 1 && (a_instanceOverrides.x & kLineCode) != 0u) code = int(a_instanceOverrides.z);
+      #endif
+      if (code < 0) return u_linePattern;
+      uvec4 bytes = texelFetch(u_lineCodes, ivec2(0, code), 0);
       return bytes.x | (bytes.y << 8u) | (bytes.z << 16u) | (bytes.w << 24u);
     }
 
