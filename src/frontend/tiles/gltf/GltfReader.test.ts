@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { ColorMap } from "#common/render/mesh/ColorMap.ts";
+import { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
@@ -9,11 +10,19 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { B3dmReader, parseB3dm } from "./B3dmReader.ts";
 import { GltfReader } from "./GltfReader.ts";
 import { createGltfReaderProps, type GltfReaderProps } from "./GltfReaderProps.ts";
-import type { Gltf, GltfNode } from "./gltfSchema.ts";
+import { type Gltf, type GltfNode, getGltfObject } from "./gltfSchema.ts";
 import { readPnts, readPntsColors } from "./readPnts.ts";
 import { resolveUrl } from "./resolveGltfResources.ts";
 
 const varnix = BlankConnection.create({ name: "test" });
+
+class TestTexture extends RenderTexture {
+  constructor() {
+    super(RenderTextureType.Normal);
+  }
+
+  override dispose(): void {}
+}
 
 /** One triangle (0, 0, 0), (1, 0, 0), (0, 1, 0) with colours, shown by the nodes given. */
 function createProps(nodes: readonly GltfNode[], changes: Partial<Gltf> = {}, yAxisUp = false): GltfReaderProps {
@@ -147,6 +156,35 @@ describe("GltfReader", () => {
     const [batch] = (graphic as TestGraphic).graphics as TestGraphic[];
     expect(batch.graphics).toMatchObject([{ instances: { count: 3000 } }]);
     expect(contentRange?.toJSON()).toEqual({ low: [1e6, 0, 0], high: [1e6 + 3000, 2, 0] });
+  });
+
+  test("makes one texture for all that show a picture alike", async () => {
+    const props = createProps([{ mesh: 0 }], {
+      meshes: [
+        {
+          primitives: [0, 0, 1, 2].map((material) => ({ attributes: { POSITION: 0, TEXCOORD_0: 2 }, material })),
+        },
+      ],
+      accessors: [
+        { bufferView: 0, componentType: 5126, count: 3, type: "VEC3" },
+        { bufferView: 0, byteOffset: 36, componentType: 5126, count: 3, type: "VEC4" },
+        { bufferView: 0, componentType: 5126, count: 3, type: "VEC2" },
+      ],
+      materials: [
+        { pbrMetallicRoughness: { baseColorTexture: { index: 0 } } },
+        { pbrMetallicRoughness: { baseColorTexture: { index: 0 } }, alphaMode: "BLEND" },
+        { emissiveTexture: { index: 0 } },
+      ],
+      textures: [{ source: 0 }],
+      images: [{}],
+    });
+    expectDefined(getGltfObject(props.glTF.images, 0)).resolvedImage = {} as ImageBitmap;
+    const system = new NullRenderSystem();
+    system.createTexture = () => new TestTexture();
+    const reader = new GltfReader({ props, varnix, system });
+    await reader.resolveResources();
+    const textures = Array.from(reader.readMeshes(), ({ texture }) => expectDefined(texture));
+    expect(textures.map((texture) => textures.indexOf(texture))).toEqual([0, 0, 2, 0]);
   });
 
   test("reads the colours of vertices", async () => {

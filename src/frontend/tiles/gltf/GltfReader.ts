@@ -12,6 +12,7 @@ import { createPointStringParams, createPolylineParams } from "#common/render/ta
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
+import { Dictionary } from "#core/collections/Dictionary.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { InstancePropsBuilder } from "#frontend/render/builder/InstancePropsBuilder.ts";
@@ -27,10 +28,12 @@ import { GltfBufferView, type GltfNumbers, getBytesPerNumber } from "./GltfBuffe
 import type { GltfReaderProps } from "./GltfReaderProps.ts";
 import {
   colorFromMaterial,
+  compareTextureKeys,
   extractTextureId,
   getMaterialLineStyle,
   getTextureType,
   isMaterialTransparent,
+  type TextureKey,
 } from "./gltfMaterials.ts";
 import { getMeshPrimitives, setTransform, TransformStack, traverseGltfNodes, trsMatrix } from "./gltfNodes.ts";
 import {
@@ -105,6 +108,7 @@ export class GltfReader {
   private readonly rtcCenter: Point3d | undefined;
   private readonly sceneNodes: readonly GltfId[];
   private readonly dracoMeshes = new Map<DracoExtension, DracoMesh>();
+  private readonly textures = new Dictionary<TextureKey, RenderTexture>(compareTextureKeys);
 
   constructor(args: GltfReaderArgs) {
     const { glTF, version, binaryData } = args.props;
@@ -376,7 +380,18 @@ export class GltfReader {
     return words.map((word) => colorMap.insert(isTooColourful ? (word & 0xf0f8f8f8) >>> 0 : word));
   }
 
+  /** Primitives share the textures of their materials. */
   private resolveTexture(id: GltfId | undefined, isTransparent: boolean): RenderTexture | undefined {
+    if (id === undefined) return undefined;
+    const key = { id, isTransparent };
+    const known = this.textures.get(key);
+    if (known) return known;
+    const texture = this.createTexture(key);
+    if (texture) this.textures.set(key, texture);
+    return texture;
+  }
+
+  private createTexture({ id, isTransparent }: TextureKey): RenderTexture | undefined {
     const texture = getGltfObject(this.glTF.textures, id);
     const source = getGltfObject(this.glTF.images, texture?.source)?.resolvedImage;
     if (!source) return undefined;
