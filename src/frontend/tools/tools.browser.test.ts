@@ -293,6 +293,11 @@ test("keys walk on the level, and the view never turns over", async () => {
     await new Promise((resolve) => setTimeout(resolve, 100));
     return view.getEyePoint().x === x;
   });
+  expect(viewport.rotation.rowZ().z).toBeGreaterThan(0.01);
+  await vi.waitUntil(async () => {
+    await press("Home");
+    return Math.abs(viewport.rotation.rowZ().z) < 1e-9;
+  });
   await press("Escape");
   const { x, y, z } = view.getEyePoint();
   expect(x).toBeLessThan(-10);

@@ -53,6 +53,8 @@ export class ViewLookAndMove extends ViewNavigate {
   private readonly mouseAccumulator = { x: 0, y: 0 };
   private isPointerLocked = false;
   private isStartedByKey = false;
+  /** Whether the next frame looks straight ahead again. */
+  private isLevelWanted = false;
   /** The square of how near the cursor counts as not moved, in pixels. */
   private deadZone = 0;
   private touchControlLeft: QoTouchEvent | undefined;
@@ -92,7 +94,7 @@ export class ViewLookAndMove extends ViewNavigate {
   private clearInput(): void {
     this.ground.clear();
     this.downKeys.clear();
-    this.isStartedByKey = false;
+    this.isStartedByKey = this.isLevelWanted = false;
     Object.assign(this.mouseMovement, { x: 0, y: 0 });
     Object.assign(this.mouseAccumulator, { x: 0, y: 0 });
   }
@@ -205,6 +207,12 @@ export class ViewLookAndMove extends ViewNavigate {
   protected override getNavigateMotion(elapsedTime: number): NavigateMotion | undefined {
     const { viewport } = this.viewTool;
     if (!viewport) return undefined;
+    if (this.isLevelWanted) {
+      this.isLevelWanted = false;
+      const level = new NavigateMotion(viewport);
+      level.resetToLevel();
+      return level;
+    }
     const [linear, angular] = [this.getLinearVelocity(), this.getAngularVelocity()];
     const { mouseMovement, mouseAccumulator } = this;
     const isLooking = mouseMovement.x !== mouseAccumulator.x || mouseMovement.y !== mouseAccumulator.y;
@@ -295,10 +303,16 @@ export class ViewLookAndMove extends ViewNavigate {
       "0": () => this.changeWalkVelocity(),
       z: () => this.toggleDetectFloor(),
       c: () => this.toggleCollisions(),
+      home: () => this.lookStraightAhead(),
     };
     if (event.ctrlKey || !Object.hasOwn(actions, key)) return false;
     actions[key]();
     return true;
+  }
+
+  private lookStraightAhead(): void {
+    if (!this.viewTool.inDynamicUpdate) this.enableKeyStart();
+    this.isLevelWanted = true;
   }
 
   /** Begins to move without a press of the mouse. */
