@@ -189,8 +189,12 @@ export { QParams3d, QPoint3dList } from "#common/render/QPoint3d.ts";
 export type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 export { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
 export { TextureMapping } from "#common/render/TextureMapping.ts";
-export type { MeshArgs } from "#common/render/table/createMeshParams.ts";
-export type { PolylineArgs } from "#common/render/table/createPolylineParams.ts";
+export { createMeshParams, type MeshArgs } from "#common/render/table/createMeshParams.ts";
+export {
+  createPointStringParams,
+  createPolylineParams,
+  type PolylineArgs,
+} from "#common/render/table/createPolylineParams.ts";
 export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 export { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
@@ -430,8 +434,8 @@ export {
 export { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
 export type { MeshOptions } from "#frontend/render/builder/GeometryAccumulator.ts";
 export { GraphicAssembler } from "#frontend/render/builder/GraphicAssembler.ts";
-export type { Instance } from "#frontend/render/builder/InstancePropsBuilder.ts";
-export type { ParticleProps } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
+export type { Instance, InstanceSymbology } from "#frontend/render/builder/InstancePropsBuilder.ts";
+export { ParticleCollectionBuilder, type ParticleProps } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
 export {
   type PolyfacePrimitive,
   PrimitiveLineStringGeometry,
@@ -440,6 +444,7 @@ export {
   SolidPrimitiveGeometry,
   type StrokesPrimitive,
 } from "#frontend/render/builder/primitiveGeometry.ts";
+export { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderInstancesParamsBuilder.ts";
 export { PrimitiveVisibility } from "#frontend/render/DebugControls.ts";
 export { type CanvasDecoration, Decorations } from "#frontend/render/Decorations.ts";
 export { FlashMode, FlashSettings, type FlashSettingsProps } from "#frontend/render/FlashSettings.ts";
@@ -520,8 +525,33 @@ export { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 export { ViewCreator2d } from "#frontend/sheets/ViewCreator2d.ts";
 export { ViewCreator3d, type ViewCreator3dOptions } from "#frontend/sheets/ViewCreator3d.ts";
 export { readGltfGraphics, readGltfTemplate } from "#frontend/tiles/gltf/readGltfTemplate.ts";
+export { GraphicRef, type GraphicRefOptions, type GraphicTreeArgs } from "#frontend/tiles/model/GraphicTree.ts";
+export {
+  Tile,
+  type TileContent,
+  TileLoadStatus,
+  type TileParams,
+  type TileResponse,
+} from "#frontend/tiles/Tile.ts";
+export type { TileAdmin, TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
+export { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 export { TileGeometryCollector, type TileGeometryCollectorOptions } from "#frontend/tiles/TileGeometryCollector.ts";
-export { TiledGraphicsProvider, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+export { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
+export {
+  type CloudStorage,
+  type CloudTransferInput,
+  FetchCloudStorage,
+  type GetTransferConfig,
+  TileStorage,
+} from "#frontend/tiles/TileStorage.ts";
+export { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
+export { TiledGraphicsProvider, type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+export {
+  createGraphicTemplateFromDescription,
+  type GraphicDescription,
+  GraphicDescriptionContext,
+} from "#frontend/tiles/vxtl/createGraphicTemplateFromDescription.ts";
+export { edgeParamsToVxtl } from "#frontend/tiles/vxtl/edgeParams.ts";
 export { CurrentInputState } from "#frontend/tools/CurrentInputState.ts";
 export { drawLocateCursor } from "#frontend/tools/drawLocateCursor.ts";
 export { EditManipulator } from "#frontend/tools/EditManipulator.ts";
@@ -565,12 +595,39 @@ export { intersectXY } from "#frontend/tools/locate/intersectXY.ts";
 export { requestSnap } from "#frontend/tools/locate/requestSnap.ts";
 export { TentativeOrFerrix } from "#frontend/tools/locate/TentativeOrFerrix.ts";
 export { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
+export { DefaultViewTouchTool } from "#frontend/tools/navigate/DefaultViewTouchTool.ts";
+export { IdleTool } from "#frontend/tools/navigate/IdleTool.ts";
+export {
+  FitViewTool,
+  StandardViewTool,
+  ViewRedoTool,
+  ViewToggleCameraTool,
+  ViewUndoTool,
+} from "#frontend/tools/navigate/immediateViewTools.ts";
+export { SetupCameraTool } from "#frontend/tools/navigate/SetupCameraTool.ts";
+export { ViewHandleType, ViewManipHandle } from "#frontend/tools/navigate/ViewHandle.ts";
+export { ViewManip } from "#frontend/tools/navigate/ViewManip.ts";
+export {
+  FlyViewTool,
+  LookAndMoveViewTool,
+  LookViewTool,
+  PanViewTool,
+  RotateViewTool,
+  ScrollViewTool,
+  WalkViewTool,
+  ZoomViewTool,
+} from "#frontend/tools/navigate/viewTools.ts";
+export { WindowAreaTool } from "#frontend/tools/navigate/WindowAreaTool.ts";
 export { SuspendedToolState } from "#frontend/tools/SuspendedToolState.ts";
 export { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 export { KeyinParseError, ParseAndRunResult, ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
 export { ManipulatorToolEvent } from "#frontend/tools/ToolStack.ts";
 export { Trivec } from "#frontend/tools/trivec/Trivec.ts";
 export { ContextRotationId, TrivecHintBuilder } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
+export { TrivecShortcuts } from "#frontend/tools/trivec/TrivecShortcuts.ts";
+export { TrivecShortcutImplementation, TrivecShortcutTool } from "#frontend/tools/trivec/TrivecShortcutTools.ts";
+export { CompassMode, ItemField, KeyinStatus, RotationMode } from "#frontend/tools/trivec/TrivecState.ts";
+export { TrivecViewportUI } from "#frontend/tools/trivec/TrivecViewportUI.ts";
 export {
   AuxCoordSystem2dState,
   AuxCoordSystem3dState,
