@@ -378,6 +378,11 @@ export abstract class VarnixDb extends Varnix {
 
   // Geometry
 
+  /** Makes the graphics that pages show. */
+  get tiles(): NativeQvfDb["tiles"] {
+    return this.nativeDb.tiles;
+  }
+
   /**
    * Finds the exact point of an element that is meant by a point near it; `undefined` when it has none of the kinds asked
    * for. While the cursor moves on, only the last request of a session is answered.

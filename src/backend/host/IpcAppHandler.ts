@@ -139,7 +139,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   }
 
   async cancelElementGraphicsRequests(key: string, requestIds: readonly string[]): Promise<void> {
-    VarnixDb.findByKey(key).nativeDb.tiles.cancelElementGraphicsRequests(requestIds);
+    VarnixDb.findByKey(key).tiles.cancelElementGraphicsRequests(requestIds);
   }
 }
 

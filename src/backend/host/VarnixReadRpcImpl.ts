@@ -156,7 +156,7 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
     const db = VarnixDb.findByKey(model.key);
     const props = await db.views.getViewStateProps(viewId);
     // The page is about to show them.
-    db.nativeDb.tiles.prepareModels((props.modelSelectorProps as ModelSelectorProps | undefined)?.models ?? []);
+    db.tiles.prepareModels((props.modelSelectorProps as ModelSelectorProps | undefined)?.models ?? []);
     return props;
   }
 

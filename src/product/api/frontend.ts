@@ -159,6 +159,7 @@ export { Cartographic } from "#common/geo/Cartographic.ts";
 export { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 export { GeographicTilingScheme, type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 export { QuadId } from "#common/geo/QuadId.ts";
+export { type CatalogFunctions, catalogChannel } from "#common/ipc/CatalogFunctions.ts";
 export { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
 export { MessageSeverity } from "#common/MessageSeverity.ts";
 export { DbQueryError } from "#common/query/DbQueryError.ts";
@@ -197,6 +198,7 @@ export {
 } from "#common/render/table/createPolylineParams.ts";
 export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
+export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
 export { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 export { AreaPattern, type AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 export { ColorByName } from "#common/symbology/ColorByName.ts";
@@ -294,6 +296,7 @@ export { ViewClipPlanesModifyTool, ViewClipShapeModifyTool } from "#frontend/cli
 export { type ViewClipEventHandler, ViewClipTool } from "#frontend/clip/ViewClipTool.ts";
 export { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 export { BriefcaseTxns } from "#frontend/connection/BriefcaseTxns.ts";
+export { CatalogConnection, EditableCatalogConnection } from "#frontend/connection/CatalogConnection.ts";
 export { lookupEntityClass, registerEntityState } from "#frontend/connection/entityClasses.ts";
 export { GraphicalEditingScope } from "#frontend/connection/GraphicalEditingScope.ts";
 export { HilitedIds, HiliteSet } from "#frontend/connection/HiliteSet.ts";

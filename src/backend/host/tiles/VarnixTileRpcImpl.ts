@@ -29,7 +29,7 @@ export class VarnixTileRpcImpl extends VarnixTileRpcInterface {
     tokenProps: VarnixRpcProps,
     { treeId, contentId, guid }: TileContentRequestProps,
   ): Promise<Uint8Array> {
-    const tile = await VarnixDb.findByKey(tokenProps.key).nativeDb.tiles.requestTileContent(treeId, contentId, guid);
+    const tile = await VarnixDb.findByKey(tokenProps.key).tiles.requestTileContent(treeId, contentId, guid);
     if (!tile) throw new NoContentError("The tile was cancelled");
     return tile.content;
   }
@@ -38,7 +38,7 @@ export class VarnixTileRpcImpl extends VarnixTileRpcInterface {
     tokenProps: VarnixRpcProps,
     request: ElementGraphicsRequestProps,
   ): Promise<Uint8Array | undefined> {
-    const { tiles, connection } = VarnixDb.findByKey(tokenProps.key).nativeDb;
-    return tiles.requestElementGraphics(connection, request);
+    const { tiles, nativeDb } = VarnixDb.findByKey(tokenProps.key);
+    return tiles.requestElementGraphics(nativeDb.connection, request);
   }
 }

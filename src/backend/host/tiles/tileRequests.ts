@@ -25,7 +25,7 @@ export const RequestTileTreePropsMemoizer = new TileRequestMemoizer<TileRequestP
   stringify: ({ treeId }) => treeId,
   describe: ({ treeId }) => ({ treeId }),
   timeout: () => hostState.tileTreeRequestTimeout,
-  run: async ({ tokenProps, treeId }) => (await findOpen(tokenProps)).nativeDb.tiles.requestTileTreeProps(treeId),
+  run: async ({ tokenProps, treeId }) => (await findOpen(tokenProps)).tiles.requestTileTreeProps(treeId),
 });
 
 /** Shares requests for the content of tiles. */
@@ -45,7 +45,7 @@ function findOpen(tokenProps: VarnixRpcProps): Promise<VarnixDb> {
 async function getTileContent(props: TileContentProps): Promise<TileContentSource> {
   const { tokenProps, treeId, contentId, guid } = props;
   const db = await findOpen(tokenProps);
-  const tile = await db.nativeDb.tiles.requestTileContent(treeId, contentId, guid);
+  const tile = await db.tiles.requestTileContent(treeId, contentId, guid);
   const { tileStorage } = hostState;
   if (!tileStorage || !tile) return TileContentSource.Backend;
   const { content, elapsedSeconds } = tile;
@@ -63,7 +63,7 @@ async function getTileContent(props: TileContentProps): Promise<TileContentSourc
 
 /** Ends the making of tiles that a page no longer waits for. */
 export function cancelTileContentRequests(tokenProps: VarnixRpcProps, requests: readonly TileTreeContentIds[]): void {
-  const { tiles } = VarnixDb.findByKey(tokenProps.key).nativeDb;
+  const { tiles } = VarnixDb.findByKey(tokenProps.key);
   for (const { treeId, contentIds } of requests) {
     for (const contentId of contentIds)
       RequestTileContentMemoizer.deleteMemoized({ tokenProps, treeId, contentId, guid: "" });

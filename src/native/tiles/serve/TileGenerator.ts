@@ -126,9 +126,10 @@ export class TileGenerator {
 
   /**
    * The content of a tile; `undefined` when it was cancelled. Requests for a tile that is being made share it.
-   * @param guid which state of the model the caller knows, by its tree's `geometryGuid`, "_" and `contentIdQualifier`
+   * @param guid which state of the model the caller knows, by its tree's `geometryGuid`, "_" and `contentIdQualifier`; the
+   * present one unless given
    */
-  requestTileContent(treeId: string, contentId: string, guid: string): Promise<GeneratedTile | undefined> {
+  requestTileContent(treeId: string, contentId: string, guid = ""): Promise<GeneratedTile | undefined> {
     notePageFlags(contentFlagsFromId(contentId));
     return this.findTile(treeId, contentId, guid, 0);
   }
