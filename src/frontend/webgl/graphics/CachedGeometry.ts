@@ -135,20 +135,23 @@ function createColorBuffer(context: GlContext, table: VertexTable): GpuBuffer {
 }
 
 /** Returns the colour of each vertex: red, green, blue and alpha, not premultiplied. */
-function spreadColors({ data, numVertices, numRgbaPerVertex, qParams }: VertexTable): Uint8Array<ArrayBuffer> {
-  const colors = new Uint8Array(numVertices * 4);
-  const firstColor = numVertices * numRgbaPerVertex * 4;
+function spreadColors({ data, numVertices, numRgbaPerVertex, qParams }: VertexTable): Uint32Array<ArrayBuffer> {
+  const palette = unmultiplyAlphas(data.slice(numVertices * numRgbaPerVertex * 4));
+  const colors = new Uint32Array(numVertices);
   const stride = numRgbaPerVertex * 4;
-  for (let to = 0, from = qParams ? 6 : 16; to < colors.length; to += 4, from += stride) {
-    const color = firstColor + (data[from] | (data[from + 1] << 8)) * 4;
-    const alpha = data[color + 3];
-    const scale = alpha === 0 ? 0 : 255 / alpha;
-    colors[to] = data[color] * scale + 0.5;
-    colors[to + 1] = data[color + 1] * scale + 0.5;
-    colors[to + 2] = data[color + 2] * scale + 0.5;
-    colors[to + 3] = alpha;
-  }
+  for (let i = 0, at = qParams ? 6 : 16; i < numVertices; i++, at += stride)
+    colors[i] = palette[data[at] | (data[at + 1] << 8)];
   return colors;
+}
+
+/** Changes premultiplied colours to plain ones, and returns them as one number each. */
+function unmultiplyAlphas(colors: Uint8Array<ArrayBuffer>): Uint32Array<ArrayBuffer> {
+  for (let at = 0; at < colors.length; at += 4) {
+    const alpha = colors[at + 3];
+    const scale = alpha === 0 ? 0 : 255 / alpha;
+    for (let i = at; i < at + 3; i++) colors[i] = colors[i] * scale + 0.5;
+  }
+  return new Uint32Array(colors.buffer, 0, colors.length >> 2);
 }
 
 /** What a graphic draws: vertices in a texture, and how they are joined. */
