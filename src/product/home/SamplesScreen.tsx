@@ -1,10 +1,11 @@
 import { openSample } from "#product/models/openSample.ts";
-import { runOpening } from "#product/models/useOpening.ts";
+import { runOpening, useIsOpening } from "#product/models/useOpening.ts";
 import { prepareWorkspace } from "#product/viewer/showWorkspace.ts";
 import { SvgMore } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
+import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import { SvgHere } from "./icons.tsx";
 import { ModelTile } from "./ModelTile.tsx";
 import { text } from "./texts.ts";
@@ -14,6 +15,7 @@ import "./home.css";
 /** What comes with the host: it opens without a network, and without signing in. */
 export function SamplesScreen() {
   const copySample = useCopySample();
+  const isOpening = useIsOpening();
   return (
     <section className="home-main" aria-labelledby="samples">
       <div className="home-title">
@@ -28,8 +30,8 @@ export function SamplesScreen() {
           picture="/images/SampleBuilding.jpg"
           status={
             <span className="fact">
-              <SvgHere fill="var(--dxu-positive)" />
-              <span>{text("status.here")}</span>
+              {isOpening ? <ProgressRadial size="x-small" aria-hidden /> : <SvgHere fill="var(--dxu-positive)" />}
+              <span>{text(isOpening ? "status.opening" : "status.here")}</span>
             </span>
           }
           mark={
@@ -47,7 +49,7 @@ export function SamplesScreen() {
               </DropdownMenu>
             )
           }
-          onOpen={() => runOpening(name, openSample).then(prepareWorkspace())}
+          onOpen={isOpening ? undefined : () => runOpening(name, openSample).then(prepareWorkspace())}
         />
       </div>
     </section>

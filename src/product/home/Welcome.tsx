@@ -2,10 +2,11 @@ import { type ReactNode, useEffect, useState } from "react";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { openSample } from "#product/models/openSample.ts";
 import { refreshLocalModels } from "#product/models/refreshLocalModels.ts";
-import { runOpening } from "#product/models/useOpening.ts";
+import { runOpening, useIsOpening } from "#product/models/useOpening.ts";
 import { ProductMark } from "#product/page/ProductMark.tsx";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
+import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import { cancelSignIn, copySignInAddress, signIn, useSignIn, workOffline } from "./account.ts";
 import { Landscape } from "./Bridge.tsx";
 import { SvgExternalLink } from "./icons.tsx";
@@ -28,6 +29,7 @@ export function Welcome() {
 
 function SignedOut() {
   const hasFailed = useSignIn((state) => state.hasFailed);
+  const isOpening = useIsOpening();
   const copyCount = useLocalModels(({ copies }) => copies.size);
   const unsentCount = useLocalModels(({ copies }) =>
     copies.values().reduce((sum, { changedElementCount }) => sum + changedElementCount, 0),
@@ -54,8 +56,13 @@ function SignedOut() {
         </>
       ) : (
         <>
-          <Button size="large" onClick={() => void runOpening(text("samples.title"), openSample)}>
-            {text("welcome.sample")}
+          <Button
+            size="large"
+            aria-disabled={isOpening || undefined}
+            startIcon={isOpening && <ProgressRadial size="x-small" aria-hidden />}
+            onClick={() => !isOpening && void runOpening(text("samples.title"), openSample)}
+          >
+            {text(isOpening ? "status.opening" : "welcome.sample")}
           </Button>
           <p className="note">{text("welcome.sampleHint")}</p>
         </>

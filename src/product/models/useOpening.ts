@@ -11,6 +11,9 @@ export interface Opening {
 
 export const useOpening = create<{ readonly opening?: Opening }>(() => ({}));
 
+/** Whether a model is being opened, which can take seconds. */
+export const useIsOpening = () => useOpening(({ opening }) => opening !== undefined && opening.failure === undefined);
+
 /** Opens a model as people see it: what fails is shown, and can be tried again. */
 export async function runOpening(name: string, open: () => Promise<unknown>): Promise<void> {
   const opening: Opening = { name, onRetry: () => void runOpening(name, open) };
