@@ -50,6 +50,7 @@ const [
   { ErrorBoundary },
   { followColorTheme },
   { followVisibilityPreferences },
+  { rememberFormats },
   { VarnixApp },
   { reloadMissingRealityModels },
   { UiFramework },
@@ -76,6 +77,7 @@ const [
   import("./errors/ErrorBoundary.tsx"),
   import("./theme/followColorTheme.ts"),
   import("./settings/followVisibilityPreferences.ts"),
+  import("./settings/rememberFormats.ts"),
   import("#frontend/app/VarnixApp.ts"),
   import("#frontend/maps/reloadMissingRealityModels.ts"),
   import("#ui/framework/UiFramework.ts"),
@@ -122,6 +124,7 @@ LumaroIpcApp.rootProcessEvents.onAccessTokenChanged(reloadMissingRealityModels);
 exposeForE2eTest({ VarnixApp, IpcApp, openSample, MessageManager });
 followColorTheme();
 followVisibilityPreferences(windowSettings);
+rememberFormats(VarnixApp.quantityFormatter).catch(UnexpectedErrors.handle);
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
 for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridManager, ViewDisplaySettingsManager])

@@ -1341,6 +1341,7 @@ export {
   createSelectFormatPropEditor,
   createTextInputFormatPropEditor,
 } from "#ui/property/quantity/format/createFormatPropEditors.tsx";
+export { FormatPanel, type FormatPanelProps } from "#ui/property/quantity/format/FormatPanel.tsx";
 export { FormatPrecision, type FormatPrecisionProps } from "#ui/property/quantity/format/FormatPrecision.tsx";
 export {
   DecimalSeparatorSelector,

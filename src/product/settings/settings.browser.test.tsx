@@ -87,6 +87,6 @@ test("the startup app keeps preferences from people", async () => {
   SettingsModalFrontstage.showSettingsStage();
   await expect.poll(getTitles).toEqual(["Graphics", "Toolbars", "Panels"]);
   await screen.getByRole("tab", { name: /Units/ }).click();
-  await expect.poll(getTitles).toEqual(["Precision"]);
+  await expect.poll(getTitles).toEqual(["Numbers"]);
   await userEvent.keyboard("{Escape}");
 });

@@ -1,6 +1,14 @@
 /** The texts of what works with models, by their keys, for when no others are loaded. `locales/` has them in all languages. */
 export const modelComponentTexts = {
   "QuantityFormat.labels.precision": "Precision",
+  "QuantityFormat.labels.decimalSeparator": "Decimal separator",
+  "QuantityFormat.labels.groupDigits": "Group digits",
+  "QuantityFormat.labels.thousandSeparator": "Between groups",
+  "QuantityFormat.labels.sign": "Sign",
+  "QuantityFormat.labels.showUnit": "Show unit",
+  "QuantityFormat.labels.uomSeparator": "Before the unit",
+  "QuantityFormat.labels.scientificType": "Notation",
+  "QuantityFormat.labels.stationSize": "Station",
   "navigationCube.label": "Direction of view",
   "navigationCube.front": "Front",
   "navigationCube.back": "Back",

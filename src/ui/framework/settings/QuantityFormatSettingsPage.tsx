@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useState, useSyncExternalStore } from "react
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
+import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
-import { FormatType } from "#quantity/format/FormatType.ts";
 import type { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
 import {
   useSaveBeforeActivatingNewSettingsTab,
@@ -11,6 +11,8 @@ import {
 } from "#ui/kit/foundation/SettingsManager.ts";
 import { RadioTile, RadioTileGroup } from "#ui/kit/input/Checkbox.tsx";
 import { Select } from "#ui/kit/input/Select.tsx";
+import { FormatPanel } from "#ui/property/quantity/format/FormatPanel.tsx";
+import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import { SettingsItem } from "./SettingsItem.tsx";
 
@@ -28,6 +30,9 @@ const quantities = [
   [LengthEngineering, "lengthEngineering", 7.123456],
   [LatLong, "latLong", 0.9123456],
 ] as const;
+
+/** Those by which people look for the settings of numbers. */
+const settingNames = ["precision", "decimalSeparator", "sign", "showUnit"] as const;
 
 export interface QuantityFormatSettingsPageProps {
   readonly initialQuantityType: QuantityType;
@@ -99,7 +104,7 @@ export function QuantityFormatSettingsPage({
           }
         />
       )}
-      <PrecisionSetting initialQuantityType={initialQuantityType} />
+      <NumbersSetting initialQuantityType={initialQuantityType} />
     </div>
   );
 }
@@ -129,52 +134,45 @@ function Examples({ system }: { readonly system: UnitSystemKey }): ReactNode {
   ));
 }
 
-/** How many digits or which fractions the quantities of a type have, in the unit system in use. */
-function PrecisionSetting({ initialQuantityType }: { readonly initialQuantityType: QuantityType }) {
+/** How the quantities of a type are written in the unit system in use. */
+function NumbersSetting({ initialQuantityType }: { readonly initialQuantityType: QuantityType }) {
   const { translate } = useTranslation();
+  const components = UiVarnixComponents.useTranslation();
   const [quantityType, setQuantityType] = useState(initialQuantityType);
   const { quantityFormatter } = VarnixApp;
   const spec = useSyncExternalStore(subscribe, () => quantityFormatter.findFormatterSpecByQuantityType(quantityType));
   const value = quantities.find(([type]) => type === quantityType)?.[2] ?? 0;
-  const isFractional = spec?.format.type === FormatType.Fractional;
-  const precisions = isFractional ? [1, 2, 4, 8, 16, 32, 64] : [0, 1, 2, 3, 4, 5, 6];
-  const setPrecision = (precision: number) => {
-    if (!spec) return;
-    quantityFormatter
-      .setOverrideFormat(quantityType, { ...spec.format.toJSON(), precision })
-      .catch(UnexpectedErrors.handle);
+  const change = (formatProps: FormatProps) => {
+    quantityFormatter.setOverrideFormat(quantityType, formatProps).catch(UnexpectedErrors.handle);
   };
   const reset = () => {
     quantityFormatter.clearOverrideFormats(quantityType).catch(UnexpectedErrors.handle);
   };
   return (
     <SettingsItem
-      title={translate("settings.quantity-formatting.precision")}
-      description={translate("settings.quantity-formatting.precisionDescription")}
-      keywords={quantities.map(([, name]) => translate(`settings.quantity-formatting.types.${name}`))}
+      title={translate("settings.quantity-formatting.numbers")}
+      description={translate("settings.quantity-formatting.numbersDescription")}
+      keywords={[
+        ...quantities.map(([, name]) => translate(`settings.quantity-formatting.types.${name}`)),
+        ...settingNames.map((name) => components.translate(`QuantityFormat.labels.${name}`)),
+      ]}
       onReset={quantityFormatter.hasActiveOverride(quantityType, true) ? reset : undefined}
       settingUi={
-        <div className="uifw-settings-line">
-          <Select
-            options={quantities.map(([type, name]) => ({
-              value: type,
-              label: translate(`settings.quantity-formatting.types.${name}`),
-            }))}
-            value={quantityType}
-            onChange={setQuantityType}
-            triggerProps={{ "aria-label": translate("settings.quantity-formatting.type") }}
-          />
-          <Select
-            options={precisions.map((precision) => ({
-              value: precision,
-              label: isFractional ? `1/${precision}` : (0).toFixed(precision),
-            }))}
-            value={spec?.format.precision}
-            onChange={setPrecision}
-            triggerProps={{ "aria-label": translate("settings.quantity-formatting.precision") }}
-          />
-          <output>{spec && quantityFormatter.formatQuantity(value, spec)}</output>
-        </div>
+        <>
+          <div className="uifw-settings-line">
+            <Select
+              options={quantities.map(([type, name]) => ({
+                value: type,
+                label: translate(`settings.quantity-formatting.types.${name}`),
+              }))}
+              value={quantityType}
+              onChange={setQuantityType}
+              triggerProps={{ "aria-label": translate("settings.quantity-formatting.type") }}
+            />
+            <output>{spec && quantityFormatter.formatQuantity(value, spec)}</output>
+          </div>
+          {spec && <FormatPanel formatProps={spec.format.toJSON()} onChange={change} />}
+        </>
       }
     />
   );

@@ -28,6 +28,11 @@ test("units and precision count at once, and go back to what they were", async (
   await screen.getByRole("combobox", { name: "Precision" }).click();
   await screen.getByRole("option", { name: "0", exact: true }).click();
   await expect.element(example).toMatchTextContent("7.0 m");
+  await screen.getByRole("combobox", { name: "Sign" }).click();
+  await screen.getByRole("option", { name: "Always" }).click();
+  await screen.getByRole("combobox", { name: "Decimal separator" }).click();
+  await screen.getByRole("option", { name: "Comma" }).click();
+  await expect.element(example).toMatchTextContent("+7,0 m");
   await screen.getByRole("button", { name: "Back to the default" }).click();
   await expect.poll(() => example.element().textContent).toBe(before);
   await screen.getByRole("radio", { name: "US survey" }).click();
