@@ -22,6 +22,7 @@ import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Id64 } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { PageDownloads } from "./downloadProgress.ts";
@@ -44,14 +45,14 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   async openSnapshot(fileName: string, { key }: OpenSnapshotOptions = {}): Promise<VarnixConnectionProps> {
     const path = resolveFileName(fileName);
     const db = findOpen(path, key, (open) => open instanceof SnapshotDb) ?? SnapshotDb.openFile(path, { key });
-    db.nativeDb.startThreads();
+    prepareFirstView(db);
     return db.getConnectionProps();
   }
 
   async openCheckpoint({ varnixId, changeset }: OpenCheckpointProps): Promise<VarnixConnectionProps> {
     const tokenProps = { varnixId, changeset };
     const db = await RpcBriefcaseUtility.openBriefcase({ tokenProps, syncMode: SyncMode.FixedVersion });
-    db.nativeDb.startThreads();
+    prepareFirstView(db);
     return db.getConnectionProps();
   }
 
@@ -63,7 +64,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     const path = resolveFileName(fileName);
     const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
-    db.nativeDb.startThreads();
+    prepareFirstView(db);
     await db.locks.refresh();
     return { ...db.getConnectionProps(), briefcaseId: db.nativeDb.ids.briefcaseId };
   }
@@ -165,4 +166,15 @@ const writeLog = new Map<LogLevel, (category: string, message: string, metaData?
 function findOpen(path: string, key: string | undefined, isWanted: (db: VarnixDb) => boolean): VarnixDb | undefined {
   const db = key === undefined ? VarnixDb.findByFilename(path) : VarnixDb.tryFindByKey(key);
   return db?.isOpen && db.pathName === path && isWanted(db) ? db : undefined;
+}
+
+/** Begins with what the page needs next: it will ask for the default view, and then for the tiles of its models. */
+function prepareFirstView({ nativeDb, views }: VarnixDb): void {
+  nativeDb.startThreads();
+  try {
+    const viewId = views.getDefaultViewId();
+    if (Id64.isValid(viewId)) nativeDb.tiles.prepareModels(views.getModelIds(viewId));
+  } catch {
+    // Whoever loads the view gets the error.
+  }
 }

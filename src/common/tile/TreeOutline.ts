@@ -16,8 +16,13 @@ export const rootNode = 0;
 /** The number of a tile that an outline doesn't have. */
 export const noNode = -1;
 
-/** Its kind, a bit for each child that isn't empty, and low x, y, z, high x, y, z of its content in parts of its range. */
-const nodeSize = 8;
+/**
+ * Its kind, a bit for each child that isn't empty, low x, y, z, high x, y, z of its content in parts of its range, and the
+ * logarithm of the number of its elements.
+ */
+const nodeSize = 9;
+/** How many steps the logarithm has from one power of two to the next. */
+const countSteps = 8;
 const steps = 255;
 
 /**
@@ -56,6 +61,11 @@ export class TreeOutline {
     return mask & bit ? this.firstChildren[node] + countBits(mask & (bit - 1)) : noNode;
   }
 
+  /** About how many elements a tile has that are large enough to be seen. */
+  getElementCount(node: number): number {
+    return 2 ** (this.bytes[node * nodeSize + 8] / countSteps) - 1;
+  }
+
   /** Around what a tile shows. */
   readContentRange(node: number, { low, high }: Range3d): Range3d {
     const at = node * nodeSize + 2;
@@ -80,8 +90,11 @@ export class TreeOutlineWriter {
     return this._count;
   }
 
-  /** @param contentRange within `range` */
-  add(range: Range3d, contentRange: Range3d): number {
+  /**
+   * @param contentRange within `range`
+   * @param elementCount of those that are large enough to be seen
+   */
+  add(range: Range3d, contentRange: Range3d, elementCount: number): number {
     const node = this._count++;
     const at = node * nodeSize;
     if (at === this.bytes.length) {
@@ -98,6 +111,7 @@ export class TreeOutlineWriter {
     this.bytes[at + 5] = Math.ceil(toSteps(contentRange.high.x, low.x, high.x));
     this.bytes[at + 6] = Math.ceil(toSteps(contentRange.high.y, low.y, high.y));
     this.bytes[at + 7] = Math.ceil(toSteps(contentRange.high.z, low.z, high.z));
+    this.bytes[at + 8] = Math.round(countSteps * Math.log2(elementCount + 1));
     return node;
   }
 

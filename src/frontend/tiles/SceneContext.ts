@@ -171,6 +171,7 @@ export class SceneContext {
     this.tileAdmin.clearTilesForUser(this.viewport);
     this.tileAdmin.addTilesForUser(this.viewport, this.selected, this.readyTiles, this.touchedTiles);
     const wanted = this.missingTiles.union(this.preloadedTiles);
-    this.tileAdmin.requestTiles(this.viewport, this.hasMissingTiles ? wanted : wanted.union(this.laterTiles));
+    const isPreloading = !this.hasMissingTiles && this.tileAdmin.hasRoomToPreload;
+    this.tileAdmin.requestTiles(this.viewport, isPreloading ? wanted.union(this.laterTiles) : wanted);
   }
 }

@@ -76,6 +76,8 @@ export interface SelectedAndReadyTiles {
 }
 
 const megabyte = 1024 * 1024;
+/** Which part of the memory limit may be taken when tiles are loaded ahead of need. */
+const preloadShare = 0.75;
 /** How often the memory of tiles is measured, in milliseconds. */
 const memoryUpdateInterval = 1000;
 
@@ -184,6 +186,12 @@ export class TileAdmin {
   /** The graphics memory that the content of tiles takes, in bytes. */
   get totalTileContentBytes(): number {
     return this.lruTiles.totalBytes;
+  }
+
+  /** Whether there is memory for tiles that no view shows yet: near the limit they would be freed, and loaded again. */
+  get hasRoomToPreload(): boolean {
+    const { maxTotalTileContentBytes: limit } = this;
+    return limit === undefined || this.totalTileContentBytes < preloadShare * limit;
   }
 
   get gpuMemoryLimit(): GpuMemoryLimit {

@@ -6,7 +6,7 @@ import { derivesFrom } from "#backend/state/derivesFrom.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { resolveNavPropId } from "#common/element/resolveNavProp.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
-import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
+import type { ModelSelectorProps, ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import { ViewStoreError } from "#common/errors/ViewStoreError.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
@@ -74,6 +74,14 @@ export class Views {
     if (modelId === undefined) return viewState;
     const range = await this.varnix.models.queryRange(modelId);
     return range.isNull ? viewState : { ...viewState, modelExtents: range.toJSON() };
+  }
+
+  /** The models that a view shows by its selector; none for a view without one, such as a drawing. */
+  getModelIds(viewDefinitionId: Id64String): readonly Id64String[] {
+    const { elements } = this.varnix;
+    const { modelSelector, modelSelectorId } = elements.getElementProps<ViewDefinitionProps>(viewDefinitionId);
+    const id = resolveNavPropId(modelSelector, modelSelectorId);
+    return id === undefined ? [] : (elements.getElementProps<ModelSelectorProps>(id).models ?? []);
   }
 
   private loadViewData(viewDefinitionId: Id64String): ViewStateProps {

@@ -1,6 +1,7 @@
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { computeChildTileProps, computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
+import { estimateMaximumSize } from "#common/tile/crowdedTiles.ts";
 import type { TileProps } from "#common/tile/TileProps.ts";
 import { noNode, OutlineKind, rootNode } from "#common/tile/TreeOutline.ts";
 import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
@@ -11,6 +12,7 @@ import { addRangeGraphic, Tile, TileBoundingBoxes, type TileParams, TileVisibili
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import { CachedTileContent } from "#frontend/tiles/TileRequestChannels.ts";
+import type { SceneViewport, TileUser } from "#frontend/tiles/TileUser.ts";
 import type { VxtlContent } from "#frontend/tiles/vxtl/readVxtlContent.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -37,6 +39,9 @@ export function varnixTileParamsFromJSON(props: TileProps, parent: VarnixTile | 
 /** A tile that is coarser than wanted by more than this is loaded after those below it; tiles above show meanwhile. */
 const skippedCoarseness = 3;
 
+/** People don't wait for the tiles below one with more elements without seeing it. */
+const maxSkippedElements = 50_000;
+
 /** How many times in a row the curves of a tile get twice as fine without a tile between. */
 const maxSkippedSteps = 2;
 
@@ -48,6 +53,8 @@ export class VarnixTile extends Tile {
   private reach: Range3d | undefined;
   /** How many times finer it would have to be for the view that last wanted more. */
   private missingDetail = 2;
+  /** Whether it is loaded for the time until those below it are there, which may take long. */
+  private isAwaited = false;
   /** Its number in the tree's outline. */
   private readonly node: number;
 
@@ -68,6 +75,12 @@ export class VarnixTile extends Tile {
     const kind = tree.outline.getKind(node);
     if (kind === OutlineKind.Divided) this.emptySubRangeMask = tree.outline.getEmptySubRangeMask(node);
     if (kind === OutlineKind.Refined) this._sizeMultiplier = 1;
+    const elementCount = tree.outline.getElementCount(node);
+    this._maximumSize = Math.min(
+      this._maximumSize,
+      estimateMaximumSize(this.range, elementCount, !tree.options.allowInstancing),
+    );
+    this.isAwaited = !this.parent || elementCount > maxSkippedElements;
     if (this.parent) this._contentRange = tree.outline.readContentRange(node, this.range);
   }
 
@@ -231,7 +244,7 @@ export class VarnixTile extends Tile {
       const areReady = this.selectAll(this.children, selected, args);
       // The first tile shows all of the model until the others are there.
       if (!areReady && !this.parent) selected.length = numSelected;
-      if (!areReady && (args.isInHaste || !this.parent)) args.insertMissing(this);
+      if (!areReady && (args.isInHaste || this.isAwaited)) args.insertMissing(this);
       else args.preloadLater(this);
       return areReady;
     }
@@ -255,6 +268,14 @@ export class VarnixTile extends Tile {
     const { parent } = this;
     const isNearContent = parent && !this.hasSizeMultiplier && (parent.isReady || parent.parent?.isReady);
     return isNearContent === true && args.getBoxPixelSize(this) > skippedCoarseness * this._maximumSize;
+  }
+
+  /** Tiles that are loaded in place of one above them come as early as that would. */
+  override computeLoadPriority(viewports: Iterable<SceneViewport>, users: Iterable<TileUser>): number {
+    let priority = super.computeLoadPriority(viewports, users);
+    for (let above = this.parent; above && !above.isReady && !(above as VarnixTile).isAwaited; above = above.parent)
+      priority--;
+    return priority;
   }
 
   /** Adds tiles below this one that are loaded, if they show all that the view sees of it. */

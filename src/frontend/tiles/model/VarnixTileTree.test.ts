@@ -204,7 +204,7 @@ describe("the tiles of a model", () => {
     const range = modelRange.clone();
     // One tile a level, down to one that isn't divided any more.
     for (let depth = 0; depth < 4; depth++) {
-      const node = writer.add(range, range);
+      const node = writer.add(range, range, 1);
       const half = depth === 2 ? 1 : 0;
       writer.setKind(node, depth < 3 ? OutlineKind.Divided : OutlineKind.Refined, half ? 0x80 : 1);
       halveTileRange(range, half, half, half, false);
@@ -281,6 +281,14 @@ describe("the tiles of a model", () => {
     });
     expect(await drawCompletely(viewport, reference)).toEqual([]);
     expect(TestTiles.requested).toEqual(["-1-0-0-0-0-1", "-1-1-0-0-0-1"]);
+  });
+
+  test("aren't loaded ahead of need when memory is short: they would be freed at once, and loaded again", async () => {
+    admin.onShutDown();
+    startAdmin({ gpuMemoryLimit: 1 });
+    const viewport = createViewport([12, 12, 12], 6);
+    expect(await drawCompletely(viewport, createReference())).toEqual(["-1-2-0-0-0-1"]);
+    expect(admin.getNumRequestsForUser(viewport)).toBe(0);
   });
 
   test("that a view shows stay, however short memory is", async () => {

@@ -1,5 +1,6 @@
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
+import { crowdPixels, minElementPixels } from "#common/tile/crowdedTiles.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -59,10 +60,6 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   isCanceled?(): boolean;
 }
 
-/** Elements that measure less aren't in a tile, in its pixels. */
-export const minElementPixels = 2.5;
-/** From as far as a crowd is this dense, in pixels, nobody sees that it has fewer elements than there are. */
-const crowdPixels = 1.5;
 /** A tile with more triangles than this leaves the rest to its children. */
 const maxTriangles = 200_000;
 /** With more elements, a tile that needs only finer curves is divided all the same. */

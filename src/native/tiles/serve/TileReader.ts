@@ -10,6 +10,7 @@ import {
 } from "#common/symbology/LineStyleDefinitionProps.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import { computeCoarseness, maxTileElements, measureSpacing, minElementPixels } from "#common/tile/crowdedTiles.ts";
 import {
   ContentFlags,
   contentFlagsFromId,
@@ -31,7 +32,7 @@ import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
-import { computePixelSize, makeTile, minElementPixels, type TileContents } from "#native/tiles/build/makeTile.ts";
+import { computePixelSize, makeTile, type TileContents } from "#native/tiles/build/makeTile.ts";
 import { growRange, measureContent } from "#native/tiles/build/measureContent.ts";
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
@@ -44,15 +45,11 @@ import { LargeStreams, largeStreamSize } from "./LargeStreams.ts";
 import { outlineTree } from "./outlineTree.ts";
 import { findLargeElements, type TileModel } from "./readTileModel.ts";
 import { StreamCache } from "./StreamCache.ts";
-import { enlarge, measureSpacing, standForCrowd } from "./standIns.ts";
+import { enlarge, standForCrowd } from "./standIns.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";
 
-/** A tile has at most as many elements; the rest is left to its children. */
-const maxElements = 20_000;
 /** The first tile of a model has fewer, so that something is seen soon. */
 const maxRootElements = 5000;
-/** Tiles with more elements than this have less detail where no graphics card draws them. */
-const denseElements = 1500;
 /** Fewer elements than this don't stand for others: where they have too many triangles, the tile's children show the rest. */
 const minCrowd = 100;
 /** Of the elements that fit into a tile, so many are taken when all of them don't: others may have more triangles. */
@@ -107,7 +104,7 @@ export class TileReader {
     for (const reached of [searched, ...children]) reached.expandInPlace(expansion);
     const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
     const minSize = minElementPixels * computePixelSize(range, position.multiplier, is2d);
-    const maxCount = position.depth === 0 ? maxRootElements : maxElements;
+    const maxCount = position.depth === 0 ? maxRootElements : maxTileElements;
     const index = new BoxIndex(model.index);
     const selection = index.select(searched, minSize, maxCount, children);
     const coarseness = allowInstancing ? 1 : computeCoarseness(selection.ownCount);
@@ -388,11 +385,6 @@ const componentNames = new Map<LineStyleComponentType, string>([
   [LineStyleComponentType.StrokePattern, "LineCodeV1"],
   [LineStyleComponentType.StrokePoint, "LinePointV1"],
 ]);
-
-/** In a crowd each element is small, and most of it is hidden: nobody misses its details, but software draws them all. */
-function computeCoarseness(elementCount: number): number {
-  return Math.min(Math.max(Math.sqrt(elementCount / denseElements), 1), 3);
-}
 
 type Halves = readonly [lower: number, upper: number];
 type Triple = readonly [number, number, number];

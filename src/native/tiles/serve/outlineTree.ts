@@ -1,11 +1,15 @@
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import { minElementPixels } from "#common/tile/crowdedTiles.ts";
 import { OutlineKind, TreeOutlineWriter } from "#common/tile/TreeOutline.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { computePixelSize } from "#native/tiles/build/makeTile.ts";
 
 /** More tiles aren't worth their bytes: views that come so near ask for the others step by step. */
 const maxNodes = 10_000;
 /** Tiles with fewer elements aren't divided. */
 const fewElements = 200;
+/** With fewer elements, it hardly matters for a tile whether all can be seen. */
+const manyElements = 2000;
 /** How often each box is looked at, on average. With more, most elements lie in one place. */
 const maxLooks = 24;
 
@@ -30,7 +34,9 @@ export function outlineTree(
   const writer = new TreeOutlineWriter();
   const all = Uint32Array.from({ length: boxes.length / 6 }, (_, i) => i);
   let looks = maxLooks * all.length + maxNodes * fewElements;
-  let level: OpenNode[] = [{ node: writer.add(root, root), range: root, found: all }];
+  let level: OpenNode[] = [
+    { node: writer.add(root, root, countVisible(boxes, all, root, is2d)), range: root, found: all },
+  ];
   const room = new Uint32Array(all.length);
   while (level.length > 0) {
     const next: OpenNode[] = [];
@@ -50,7 +56,9 @@ export function outlineTree(
         const count = findWithin(boxes, found, child, room, contentRange);
         if (count === 0) continue;
         childMask |= 1 << bit;
-        next.push({ node: writer.add(child, contentRange), range: child, found: room.slice(0, count) });
+        const met = room.slice(0, count);
+        const visibleCount = count < manyElements ? count : countVisible(boxes, met, child, is2d);
+        next.push({ node: writer.add(child, contentRange, visibleCount), range: child, found: met });
       }
       writer.setKind(node, OutlineKind.Divided, childMask);
     }
@@ -65,6 +73,22 @@ function isFew(boxes: Float64Array, found: Uint32Array, elementCount: number, ra
   let pieces = 0;
   for (const box of found) if (box >= elementCount) pieces += measureShare(boxes, 6 * box, range);
   return pieces <= 1;
+}
+
+/** How many elements are large enough to be in a tile. */
+function countVisible(boxes: Float64Array, found: Uint32Array, range: Range3d, is2d: boolean): number {
+  const minSize = minElementPixels * computePixelSize(range, 1, is2d);
+  let count = 0;
+  for (let i = 0; i < found.length; i++) {
+    const at = 6 * found[i];
+    if (
+      boxes[at + 3] - boxes[at] >= minSize ||
+      boxes[at + 4] - boxes[at + 1] >= minSize ||
+      boxes[at + 5] - boxes[at + 2] >= minSize
+    )
+      count++;
+  }
+  return count;
 }
 
 /** Which part of a box lies within a range that it meets. */

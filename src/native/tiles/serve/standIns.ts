@@ -26,12 +26,6 @@ export function standForCrowd(element: TileElement, count: number): TileElement 
   return { ...element, bulk, range: toTransform(bulk).multiplyRange(range) };
 }
 
-/** How far so many elements lie apart on the largest side of a box, in metres. */
-export function measureSpacing(range: Range3d, count: number): number {
-  const [x, y, z] = [range.xLength(), range.yLength(), range.zLength()];
-  return Math.sqrt(Math.max(x * y, y * z, z * x) / count);
-}
-
 /** About the middle of the lower side: half of what stands on the ground would sink into it otherwise. */
 function scaleOnGround({ center, low }: Range3d, [x, y, z]: readonly number[]): Matrix3x4 {
   return [x, 0, 0, (1 - x) * center.x, 0, y, 0, (1 - y) * center.y, 0, 0, z, (1 - z) * low.z];
