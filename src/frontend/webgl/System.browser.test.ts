@@ -15,7 +15,7 @@ import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
 import { TextureMapping, TextureMappingParams } from "#common/render/TextureMapping.ts";
-import { createMeshParams } from "#common/render/table/createMeshParams.ts";
+import { createMeshParams, type MeshArgs } from "#common/render/table/createMeshParams.ts";
 import { createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
@@ -1040,27 +1040,59 @@ describe("System", () => {
     texture.dispose();
   });
 
-  test("lays the picture of a material onto bodies, in its own size and upright", () => {
-    using scene = createScene();
-    // A square of four colours, 4 metres wide.
-    const source = { width: 2, height: 2, data: Uint8Array.from([red, green, blue, white].flat()) };
-    const texture = scene.system.createTexture({ image: { source, transparency: 0 } });
-    const material = scene.system.createRenderMaterial(
-      toMaterialParams({ Map: { Pattern: { TextureId: "0x77", size: [4, 4] } } }, new Map([["0x77", texture]])),
-    );
-    const mesh = createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]);
-    const params = createMeshParams({ ...mesh, material }, scene.system.maxTextureSize);
-    const graphic = params && scene.system.createMesh(params);
-    if (!graphic) throw new Error("The box makes no mesh");
-    // The picture begins at the model's origin, wherever the tile's is.
-    const branch = new GraphicBranch(true);
-    branch.add(graphic);
-    scene.show(scene.system.createGraphicBranch(branch, Transform.createTranslationXYZ(-2, 0, 0)));
-    const look = (x: number, z: number) =>
-      scene.getColor(x * 10, 80 - z * 10).map((part) => Math.round(part / 64) * 64);
-    const [r, g, b] = [red, green, blue].map((color) => color.map((part) => Math.round(part / 64) * 64));
-    expect([look(1, 3), look(3, 3), look(1, 1), look(5, 7)]).toEqual([r, g, b, r]);
-    branch.dispose();
+  describe("lays the picture of a material", () => {
+    /** Shows a mesh with a square of four colours, 4 metres wide. Returns its rounded colours, by x and z. */
+    const showWithPicture = (scene: TestScene, mesh: MeshArgs) => {
+      const source = { width: 2, height: 2, data: Uint8Array.from([red, green, blue, white].flat()) };
+      const texture = scene.system.createTexture({ image: { source, transparency: 0 } });
+      const material = scene.system.createRenderMaterial(
+        toMaterialParams({ Map: { Pattern: { TextureId: "0x77", size: [4, 4] } } }, new Map([["0x77", texture]])),
+      );
+      const params = createMeshParams({ ...mesh, material }, scene.system.maxTextureSize);
+      const graphic = params && scene.system.createMesh(params);
+      if (!graphic) throw new Error("The mesh can't be shown");
+      // The picture begins at the model's origin, wherever the tile's is.
+      const branch = new GraphicBranch(true);
+      branch.add(graphic);
+      scene.show(scene.system.createGraphicBranch(branch, Transform.createTranslationXYZ(-2, 0, 0)));
+      const look = (x: number, z: number) =>
+        scene.getColor(x * 10, Math.round(80 - z * 10)).map((part) => Math.round(part / 64) * 64);
+      return { look, branch };
+    };
+    const [r, g, b, w] = [red, green, blue, white].map((color) => color.map((part) => Math.round(part / 64) * 64));
+
+    test("onto bodies, in its own size and upright", () => {
+      using scene = createScene();
+      const { look, branch } = showWithPicture(scene, createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]));
+      expect([look(1, 3), look(3, 3), look(1, 1), look(5, 7)]).toEqual([r, g, b, r]);
+      branch.dispose();
+    });
+
+    test("onto ground from above, however its facets slope", () => {
+      using scene = createScene();
+      const mesh = createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]);
+      // Two squares of the box become facets that rise to the rear, and to either side.
+      const heightOf = (x: number, y: number) => 0.8 * y + 0.3 * Math.abs(x - 7);
+      const points = Array.from({ length: 24 }, (_, i) => {
+        const [x, y] = [(i < 4 ? 2 : 7) + (i % 4 === 1 || i % 4 === 2 ? 5 : 0), i % 4 >= 2 ? 8 : 0];
+        return Point3d.create(x, y, heightOf(x, y));
+      });
+      const normals = points.map((_, i) => OctEncodedNormal.encodeXYZ(i < 4 ? 0.3 : -0.3, -0.8, 1));
+      const vertIndices = Array.from(mesh.vertIndices).slice(0, 12);
+      const { look, branch } = showWithPicture(scene, {
+        ...{ ...mesh, points, normals, vertIndices },
+        ...{ isClosed: false, edges: undefined },
+      });
+      const colors = [1, 3, 5, 7, 9].map((x) => [1, 3].map((y) => look(x, heightOf(x + 2, y))));
+      expect(colors).toEqual([
+        [b, r],
+        [w, g],
+        [b, r],
+        [w, g],
+        [b, r],
+      ]);
+      branch.dispose();
+    });
   });
 
   describe("draws a wall with the pictures of its material", () => {

@@ -198,7 +198,10 @@ export const surface: DrawSnippet = {
         if (scale) uniform.set2(scale.x === 0 ? 0 : 1 / scale.x, scale.y === 0 ? 0 : 1 / scale.y);
       },
     ],
-    /** From metres on a facet to the texture, for textures that vertices say nothing of; its last number is 1 for these. */
+    /**
+     * From metres on a facet to the texture, for textures that vertices say nothing of; its last number is 1 for these. The
+     * last number before is 1 for surfaces that enclose nothing, as ground does.
+     */
     u_projection2d: [
       "vec4[2]",
       (uniform, draw) => {
@@ -210,7 +213,7 @@ export const surface: DrawSnippet = {
         }
         const { matrix, origin } = params.textureMatrix.toTransform();
         const m = matrix.coffs;
-        uniform.setVec4s([m[0], m[1], origin.x, 0, m[3], m[4], origin.y, 1]);
+        uniform.setVec4s([m[0], m[1], origin.x, geometry.surface.isClosed ? 0 : 1, m[3], m[4], origin.y, 1]);
       },
     ],
     /** Where the mesh's origin lies in the model, so that pictures go on from tile to tile. Small, as floats are coarse. */
@@ -377,12 +380,16 @@ export const surface: DrawSnippet = {
       in vec3 v_facing;
       in vec4 v_ground;
 
-      /* Upright on walls; from above, by x and y, on all that is level. Curved surfaces: by the nearest of the axes. */
+      /*
+       * Upright on walls; from above, by x and y, on all that is level, and on ground: its facets slope each way, but show one
+       * picture. Curved surfaces: by the nearest of the axes.
+       */
       vec2 projectPicture() {
         vec3 normal = normalize(v_facing);
         vec3 size = abs(normal);
         bool isCurved = dot(fwidth(v_facing), vec3(1.0)) > 1e-4;
-        if (isCurved) {
+        bool isGround = u_projection2d[0].w == 1.0 && size.z > max(size.x, size.y);
+        if (isCurved || isGround) {
           normal = size.z > max(size.x, size.y) ? vec3(0.0, 0.0, sign(normal.z))
             : size.x > size.y ? vec3(sign(normal.x), 0.0, 0.0) : vec3(0.0, sign(normal.y), 0.0);
         }
