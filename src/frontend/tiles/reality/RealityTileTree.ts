@@ -2,6 +2,7 @@ import { Cartographic } from "#common/geo/Cartographic.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import type { GeoConverter } from "#frontend/connection/GeoServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -17,6 +18,8 @@ import { RealityTile, type RealityTileParams } from "./RealityTile.ts";
 import type { RealityTileLoader } from "./RealityTileLoader.ts";
 import { RealityTilePart } from "./RealityTilePart.ts";
 import { TraversalChildrenDetails, TraversalDetails } from "./TraversalDetails.ts";
+
+const logCategory = "frontend.tiles";
 
 export interface RealityTileTreeParams extends TileTreeParams {
   readonly loader: RealityTileLoader;
@@ -115,6 +118,7 @@ export class RealityTileTree extends TileTree {
 
   override draw(args: TileDrawArgs): void {
     const tiles = this.selectTiles(args);
+    if (Logger.isEnabled(logCategory, LogLevel.Trace)) this.logTiles(`Selected in ${this.id}`, tiles);
     for (const tile of tiles) {
       args.markSelected(tile);
       tile.drawGraphics(args);
@@ -189,7 +193,7 @@ export class RealityTileTree extends TileTree {
       counts.set(depth, (counts.get(depth) ?? 0) + 1);
     }
     const depths = [...counts].map(([depth, number]) => `${depth}(x${number}), `).join("");
-    Logger.logInfo("frontend.tiles", `${label}: ${count} Min: ${min} Max: ${max} Depths: ${depths}`);
+    Logger.logTrace(logCategory, `${label}: ${count} Min: ${min} Max: ${max} Depths: ${depths}`);
   }
 }
 
