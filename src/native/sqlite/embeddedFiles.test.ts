@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from "node
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { embedFile, extractEmbeddedFile, queryEmbeddedFile, removeEmbeddedFile } from "./embeddedFiles.ts";
+import { embedFile, extractEmbeddedFile, queryEmbeddedFile } from "./embeddedFiles.ts";
 import { SqliteConnection } from "./SqliteConnection.ts";
 
 test("a database holds files and gives them back, over nothing that is there", () => {
@@ -21,8 +21,7 @@ test("a database holds files and gives them back, over nothing that is there", (
     expect(readFileSync(target, "utf8")).toBe("the second");
     expect(() => extractEmbeddedFile(connection, "note", target)).toThrow("EEXIST");
     expect(() => extractEmbeddedFile(connection, "note", join(folder, "missing", "target"))).toThrow("ENOENT");
-    removeEmbeddedFile(connection, "note");
-    expect(() => extractEmbeddedFile(connection, "note", target)).toThrow("no embedded file note");
+    expect(() => extractEmbeddedFile(connection, "other", target)).toThrow("no embedded file other");
   } finally {
     connection.close();
     rmSync(folder, { recursive: true });

@@ -32,10 +32,6 @@ export function embedFile(connection: SqliteConnection, name: string, source: st
   );
 }
 
-export function removeEmbeddedFile(connection: SqliteConnection, name: string): void {
-  if (hasFiles(connection)) connection.write("DELETE FROM qo_File WHERE Name=?", name);
-}
-
 /** `undefined` when the database holds no such file. */
 export function queryEmbeddedFile(connection: SqliteConnection, name: string): EmbeddedFile | undefined {
   const row = hasFiles(connection) && connection.readRow("SELECT Size,Date,Ext FROM qo_File WHERE Name=?", name);
