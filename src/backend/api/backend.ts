@@ -26,8 +26,10 @@ export {
 } from "#backend/elements/AuxCoordSystem.ts";
 export { debugSnapPoints } from "#backend/elements/annotations/appendTextAnnotationGeometry.ts";
 export { computeFrame, computeIntervalPoints } from "#backend/elements/annotations/computeFrame.ts";
+export { createFieldFormatting } from "#backend/elements/annotations/fieldFormatting.ts";
 export { layoutTextBlock, type TextBlockLayout } from "#backend/elements/annotations/TextBlockLayout.ts";
 export { TextStyleResolver } from "#backend/elements/annotations/TextStyleResolver.ts";
+export { createUpdateContext, updateField, updateFields } from "#backend/elements/annotations/updateFields.ts";
 export {
   DefinitionContainer,
   DefinitionElement,
@@ -305,7 +307,20 @@ export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 export { CorvaneCloudRpcConfiguration } from "#common/rpc/http/CorvaneCloudRpcProtocol.ts";
 export { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
 export { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
+export { ElementGeometry } from "#common/stream/ElementGeometry.ts";
+export { GeometryStreamBuilder } from "#common/stream/GeometryStreamBuilder.ts";
+export { GeometryStreamIterator } from "#common/stream/GeometryStreamIterator.ts";
+export { TextString } from "#common/stream/TextString.ts";
+export { ColorDef } from "#common/symbology/ColorDef.ts";
+export { FillDisplay, GeometryParams } from "#common/symbology/GeometryParams.ts";
+export { LinePixels } from "#common/symbology/LinePixels.ts";
+export { FieldRun } from "#common/text/FieldRun.ts";
 export { FontType } from "#common/text/FontMap.ts";
+export { List, Paragraph } from "#common/text/Paragraph.ts";
+export { FractionRun, LineBreakRun, TabRun, TextRun } from "#common/text/Run.ts";
+export { TextAnnotation, type TextAnnotationProps } from "#common/text/TextAnnotation.ts";
+export { TextBlock, traverseTextBlockComponent } from "#common/text/TextBlock.ts";
+export { TextStyleSettings, type TextStyleSettingsProps } from "#common/text/TextStyleSettings.ts";
 export { VarnixError } from "#common/VarnixError.ts";
 export { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 export { DbOpcode } from "#core/database/DbOpcode.ts";
@@ -336,6 +351,13 @@ export { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
 export { Uint32Map } from "#core/ids/Uint32Map.ts";
 export { Uint32Set } from "#core/ids/Uint32Set.ts";
 export { Logger } from "#core/logging/Logger.ts";
+export { Arc3d } from "#geometry/curves/Arc3d.ts";
+export { Loop } from "#geometry/curves/chains/Loop.ts";
+export { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+export { Path } from "#geometry/curves/chains/Path.ts";
+export { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+export { LineString3d } from "#geometry/curves/LineString3d.ts";
+export { PointString3d } from "#geometry/curves/PointString3d.ts";
 export { Angle } from "#geometry/foundation/Angle.ts";
 export { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 export { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
@@ -372,4 +394,15 @@ export {
   type XYProps,
   type XYZProps,
 } from "#geometry/foundation/XYZProps.ts";
+export { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+export { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
+export { Transform } from "#geometry/matrices/Transform.ts";
+export { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+export { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+export { Box } from "#geometry/solids/Box.ts";
+export { Cone } from "#geometry/solids/Cone.ts";
+export { LinearSweep } from "#geometry/solids/LinearSweep.ts";
+export { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
+export { Sphere } from "#geometry/solids/Sphere.ts";
+export { TorusPipe } from "#geometry/solids/TorusPipe.ts";
 export type { SqliteColumnValue, SqliteStatement } from "#native/sqlite/SqliteStatement.ts";
