@@ -105,4 +105,13 @@ describe("MeshBuilder", () => {
     // Both rims, and the lines between the sides.
     expect(countEdges(buildMesh(column(60)))).toEqual([120, 60]);
   });
+
+  test("begins another mesh when one has no room for more colours", () => {
+    const builders = new MeshBuilderMap(0);
+    const [type, color] = [DisplayParamsType.Linear, ColorDef.black];
+    const params = new DisplayParams({ type, lineColor: color, fillColor: color });
+    const key = { order: 0, params, type: MeshPrimitiveType.Point, hasNormals: false, isPlanar: false };
+    for (let i = 0; i < 65_600; i++) builders.getBuilder(key).addPolyline([{ x: i, y: 0, z: 0 }], i);
+    expect(builders.meshes.map(({ points }) => points.length)).toEqual([65_535, 65]);
+  });
 });

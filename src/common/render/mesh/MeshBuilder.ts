@@ -154,6 +154,8 @@ function compareKeys(lhs: MeshBuilderKey, rhs: MeshBuilderKey): number {
 /** A mesh for each kind of geometry. */
 export class MeshBuilderMap {
   private readonly builders = new Dictionary<MeshBuilderKey, MeshBuilder>(compareKeys);
+  /** Those that have no room for another colour. */
+  private readonly fullMeshes: Mesh[] = [];
   private readonly tolerance: number;
   private readonly is2d: boolean;
 
@@ -162,9 +164,11 @@ export class MeshBuilderMap {
     this.is2d = is2d;
   }
 
+  /** Call this for each piece of geometry that has a colour of its own. */
   getBuilder(key: MeshBuilderKey): MeshBuilder {
     let builder = this.builders.get(key);
-    if (!builder) {
+    if (!builder || builder.mesh.colorMap.isFull) {
+      if (builder) this.fullMeshes.push(builder.mesh);
       builder = new MeshBuilder(new Mesh(key.type, key.params, key.isPlanar, this.is2d), this.tolerance);
       this.builders.set(key, builder);
     }
@@ -173,6 +177,7 @@ export class MeshBuilderMap {
 
   /** The meshes, in the order in which they are to be drawn. */
   get meshes(): Mesh[] {
-    return [...this.builders.values()].map(({ mesh }) => mesh).filter((mesh) => !mesh.isEmpty);
+    const meshes = Array.from(this.builders.values(), ({ mesh }) => mesh);
+    return [...this.fullMeshes, ...meshes].filter((mesh) => !mesh.isEmpty);
   }
 }
