@@ -31,7 +31,7 @@ test("a view that stands still gets its full detail back, however fast its frame
 
 test.each([
   ["of a huge scene lose as much detail as it takes", 500e6, 8],
-  ["of others keep their looks, as the machine is busy with something else", 20e6, 3],
+  ["of others keep their looks, as the machine is busy with something else", 20e6, 2],
 ])("slow frames %s", (_, bytes, expected) => {
   vi.useFakeTimers();
   const frames: (() => void)[] = [];
