@@ -68,7 +68,9 @@ class Person {
   }
 }
 
-const findView = "JSON.stringify(_exposedForE2eTest.VarnixApp.viewManager.selectedView.view)";
+/** The view without the last digits of its numbers, which storing and reading it may change. */
+const findView = `JSON.stringify(_exposedForE2eTest.VarnixApp.viewManager.selectedView.view,
+  (_, value) => (typeof value === "number" ? Number(value.toFixed(6)) : value))`;
 
 test("a day with a model: find, change, measure, cut, mark up and send, and somebody else answers", async () => {
   const ann = await Person.start("ann");
