@@ -4,6 +4,7 @@ export { SchemaContext } from "#schema/context/SchemaContext.ts";
 export { SchemaGraph } from "#schema/context/SchemaGraph.ts";
 export type { SchemaInfo, SchemaReferenceInfo } from "#schema/context/SchemaInfo.ts";
 export type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
+export { EntoName } from "#schema/EntoName.ts";
 export * from "#schema/EntoObjects.ts";
 export { EntoSchemaError, EntoSchemaStatus } from "#schema/EntoSchemaError.ts";
 export { EntoVersion } from "#schema/EntoVersion.ts";
@@ -13,6 +14,14 @@ export {
 } from "#schema/formats/FormatSetFormatsProvider.ts";
 export { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
 export type * from "#schema/json/SchemaProps.ts";
+export {
+  type LocalizationLoader,
+  LocalizationProvider,
+  type LocalizedItem,
+  type LocalizedTexts,
+  type SchemaLocalizationProps,
+} from "#schema/localization/LocalizationProvider.ts";
+export { SchemaLocalization } from "#schema/localization/SchemaLocalization.ts";
 export { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
 export { SchemaLoader } from "#schema/locating/SchemaLoader.ts";
 export type { CustomAttributeContainer, CustomAttributeSet } from "#schema/model/CustomAttributes.ts";
@@ -26,7 +35,11 @@ export { RelationshipMultiplicity } from "#schema/model/classes/RelationshipMult
 export { StructClass } from "#schema/model/classes/StructClass.ts";
 export { DelayedPromiseWithProps } from "#schema/model/DelayedPromiseWithProps.ts";
 export { Enumeration, type Enumerator } from "#schema/model/Enumeration.ts";
-export { NavigationProperty } from "#schema/model/properties/NavigationProperty.ts";
+export {
+  createNavigationProperty,
+  createNavigationPropertySync,
+  NavigationProperty,
+} from "#schema/model/properties/NavigationProperty.ts";
 export {
   EnumerationArrayProperty,
   EnumerationProperty,

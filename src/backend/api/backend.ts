@@ -406,3 +406,4 @@ export { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 export { Sphere } from "#geometry/solids/Sphere.ts";
 export { TorusPipe } from "#geometry/solids/TorusPipe.ts";
 export type { SqliteColumnValue, SqliteStatement } from "#native/sqlite/SqliteStatement.ts";
+export * from "#quantity/api.ts";

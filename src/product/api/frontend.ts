@@ -785,6 +785,9 @@ export { ClippedPolyfaceBuilders } from "#geometry/mesh/ClippedPolyfaceBuilders.
 export { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 export { type FacetedContour, PolyfaceClip } from "#geometry/mesh/PolyfaceClip.ts";
 export { TaggedNumericConstants } from "#geometry/mesh/TaggedNumericData.ts";
+export { DaxelLocalization, type LocalizationOptions } from "#localization/DaxelLocalization.ts";
+export { EmptyLocalization } from "#localization/EmptyLocalization.ts";
+export type { Localization, TranslationOptions } from "#localization/Localization.ts";
 export { CRS } from "#pointcloud/crs/CRS.ts";
 export { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
 export { WellKnownText } from "#pointcloud/crs/WellKnownText.ts";
@@ -796,41 +799,4 @@ export { Bounds } from "#pointcloud/space/Bounds.ts";
 export { Coordinate } from "#pointcloud/space/Coordinate.ts";
 export { Line } from "#pointcloud/space/Line.ts";
 export { TarsiTransform } from "#pointcloud/space/TarsiTransform.ts";
-export { BaseFormat } from "#quantity/format/BaseFormat.ts";
-export { type CloneOptions, Format } from "#quantity/format/Format.ts";
-export { type CustomFormatProps, type FormatProps, isCustomFormatProps } from "#quantity/format/FormatProps.ts";
-export type {
-  FormatDefinition,
-  FormatSet,
-  FormatsChangedArgs,
-  FormatsProvider,
-  SyncFormatsProvider,
-  UnitSystemKey,
-} from "#quantity/format/FormatsProvider.ts";
-export { FormatTraits, getTraitString, parseFormatTrait } from "#quantity/format/FormatTraits.ts";
-export { FormatType, formatTypeToString, parseFormatType } from "#quantity/format/FormatType.ts";
-export { Formatter } from "#quantity/format/Formatter.ts";
-export {
-  buildFormatterSpec,
-  buildUnitConversions,
-  FormatterSpec,
-  requestConversion,
-} from "#quantity/format/FormatterSpec.ts";
-export { FormattingReadyCollector } from "#quantity/format/FormattingReadyCollector.ts";
-export { trimTrailingZeroes } from "#quantity/format/NumberWriter.ts";
-export {
-  DecimalPrecision,
-  FractionalPrecision,
-  parseDecimalPrecision,
-  parseFractionalPrecision,
-  parsePrecision,
-} from "#quantity/format/Precision.ts";
-export {
-  getItemNamesFromFormatString,
-  type PresentationFormat,
-  parseFormatString,
-} from "#quantity/format/parseFormatString.ts";
-export { parseRatioFormatType, parseRatioType, RatioFormatType, RatioType } from "#quantity/format/RatioType.ts";
-export { resolveFormatProps, resolveFormatPropsSync } from "#quantity/format/resolveFormatProps.ts";
-export { parseScientificType, ScientificType } from "#quantity/format/ScientificType.ts";
-export { parseShowSignOption, ShowSignOption, showSignOptionToString } from "#quantity/format/ShowSignOption.ts";
+export * from "#quantity/api.ts";
