@@ -237,6 +237,8 @@ export { getWorkspaceCloudContainer, makeWorkspaceCloudCache } from "#backend/wo
 export { EntoJsonTypeMap } from "#clients/gateway/EntoJsonTypeMap.ts";
 export { type HttpRequestOptions, KyteClient, type RequestQueryOptions } from "#clients/gateway/KyteClient.ts";
 export { KyteError, WSStatus } from "#clients/gateway/KyteError.ts";
+export { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
+export { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
 export { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 export { type ChangesetProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 export { Code, type CodeProps } from "#common/element/Code.ts";
@@ -291,6 +293,29 @@ export { SqliteError } from "#common/errors/SqliteError.ts";
 export { StashError } from "#common/errors/StashError.ts";
 export { ViewStoreError } from "#common/errors/ViewStoreError.ts";
 export { WorkspaceError } from "#common/errors/WorkspaceError.ts";
+export { Cartographic } from "#common/geo/Cartographic.ts";
+export { EcefLocation } from "#common/geo/EcefLocation.ts";
+export type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
+export { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
+export {
+  GeocentricTransform,
+  GeodeticDatum,
+  GeodeticEllipsoid,
+  GeodeticTransform,
+  GeodeticTransformPath,
+  PositionalVectorTransform,
+  XyzRotation,
+} from "#common/geo/GeodeticDatum.ts";
+export {
+  AdditionalTransform,
+  Carto2DDegrees,
+  GeographicCRS,
+  Helmert2DWithZOffset,
+  HorizontalCRS,
+} from "#common/geo/GeographicCRS.ts";
+export type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
+export { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
+export { AffineTransform, Projection } from "#common/geo/Projection.ts";
 export { DbQueryError } from "#common/query/DbQueryError.ts";
 export { DbRequestKind, DbValueFormat } from "#common/query/DbRequest.ts";
 export { DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
@@ -303,24 +328,49 @@ export { QueryBinder } from "#common/query/QueryBinder.ts";
 export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+export { BatchType } from "#common/render/BatchType.ts";
+export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 export { CorvaneCloudRpcConfiguration } from "#common/rpc/http/CorvaneCloudRpcProtocol.ts";
 export { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
 export { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
+export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
+export type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
 export { ElementGeometry } from "#common/stream/ElementGeometry.ts";
-export { GeometryStreamBuilder } from "#common/stream/GeometryStreamBuilder.ts";
-export { GeometryStreamIterator } from "#common/stream/GeometryStreamIterator.ts";
+export { ElementGeometryOpcode } from "#common/stream/ElementGeometryOpcode.ts";
+export { GeometryStreamBuilder, type TextBlockGeometryProps } from "#common/stream/GeometryStreamBuilder.ts";
+export { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
+export {
+  GeometryStreamIterator,
+  type GeometryStreamPrimitive,
+  type IteratorEntry,
+} from "#common/stream/GeometryStreamIterator.ts";
+export { ImageGraphicCorners } from "#common/stream/ImageGraphicCorners.ts";
 export { TextString } from "#common/stream/TextString.ts";
+export { AreaPattern } from "#common/symbology/AreaPattern.ts";
 export { ColorDef } from "#common/symbology/ColorDef.ts";
 export { FillDisplay, GeometryParams } from "#common/symbology/GeometryParams.ts";
+export { Gradient } from "#common/symbology/Gradient.ts";
 export { LinePixels } from "#common/symbology/LinePixels.ts";
-export { FieldRun } from "#common/text/FieldRun.ts";
-export { FontType } from "#common/text/FontMap.ts";
+export { RgbColor } from "#common/symbology/RgbColor.ts";
+export { type FieldPropertyHost, FieldRun } from "#common/text/FieldRun.ts";
+export { FontMap, type FontMapProps, type FontProps, FontType } from "#common/text/FontMap.ts";
+export { getMarkerText, type ListMarker, ListMarkerEnumerator } from "#common/text/ListMarker.ts";
 export { List, Paragraph } from "#common/text/Paragraph.ts";
-export { FractionRun, LineBreakRun, TabRun, TextRun } from "#common/text/Run.ts";
-export { TextAnnotation, type TextAnnotationProps } from "#common/text/TextAnnotation.ts";
-export { TextBlock, traverseTextBlockComponent } from "#common/text/TextBlock.ts";
-export { TextStyleSettings, type TextStyleSettingsProps } from "#common/text/TextStyleSettings.ts";
+export { FractionRun, LineBreakRun, Run, TabRun, TextRun } from "#common/text/Run.ts";
+export {
+  TextAnnotation,
+  type TextAnnotationAnchor,
+  type TextAnnotationLeader,
+  type TextAnnotationProps,
+} from "#common/text/TextAnnotation.ts";
+export { TextBlock, type TextBlockProps, traverseTextBlockComponent } from "#common/text/TextBlock.ts";
+export type { TextBlockComponent, TextBlockStringifyOptions } from "#common/text/TextBlockComponent.ts";
+export {
+  type TextLeaderStyleProps,
+  TextStyleSettings,
+  type TextStyleSettingsProps,
+} from "#common/text/TextStyleSettings.ts";
 export { VarnixError } from "#common/VarnixError.ts";
 export { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 export { DbOpcode } from "#core/database/DbOpcode.ts";
@@ -399,6 +449,10 @@ export { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
 export { Transform } from "#geometry/matrices/Transform.ts";
 export { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 export { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+export { CorvaneGeometryFlatBuffer } from "#geometry/serialization/CorvaneGeometryFlatBuffer.ts";
+export { DeepCompare } from "#geometry/serialization/DeepCompare.ts";
+export type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
+export { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 export { Box } from "#geometry/solids/Box.ts";
 export { Cone } from "#geometry/solids/Cone.ts";
 export { LinearSweep } from "#geometry/solids/LinearSweep.ts";

@@ -1,11 +1,17 @@
 import { Interpolation } from "./RenderScheduleProps.ts";
 import { RenderScheduleScript, RenderScheduleScriptReference } from "./RenderScheduleScript.ts";
 import { ElementTimelineBuilder, ModelTimelineBuilder, ScriptBuilder, TimelineBuilder } from "./scheduleBuilders.ts";
-import { Interval, TimelineEntryList } from "./TimelineEntryList.ts";
+import {
+  Interval,
+  TimelineEntryList,
+  TransformTimelineEntries,
+  VisibilityTimelineEntries,
+} from "./TimelineEntryList.ts";
 import {
   ColorEntry,
   CuttingPlane,
   CuttingPlaneEntry,
+  TimelineEntry,
   TransformComponents,
   TransformEntry,
   VisibilityEntry,
@@ -17,6 +23,9 @@ export const RenderSchedule = {
   Interpolation,
   Interval,
   TimelineEntryList,
+  VisibilityTimelineEntries,
+  TransformTimelineEntries,
+  TimelineEntry,
   VisibilityEntry,
   ColorEntry,
   TransformComponents,

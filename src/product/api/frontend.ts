@@ -1,6 +1,6 @@
 // What apps in the page import from "@lumaro/frontend": open models, views, tools, and the records that they work with.
 
-export type { AmbientOcclusionProps } from "#common/display/AmbientOcclusionSettings.ts";
+export { type AmbientOcclusionProps, AmbientOcclusionSettings } from "#common/display/AmbientOcclusionSettings.ts";
 export {
   AnalysisStyle,
   AnalysisStyleDisplacement,
@@ -52,9 +52,18 @@ export type {
   DisplayStyle3dSettingsProps,
   DisplayStyleSettingsProps,
 } from "#common/display/DisplayStyleSettingsProps.ts";
+export { Environment, type EnvironmentProps, GroundPlane } from "#common/display/Environment.ts";
 export { ExcludedElements } from "#common/display/ExcludedElements.ts";
 export { HiddenLine } from "#common/display/HiddenLine.ts";
-export { AmbientLight, type AmbientLightProps } from "#common/display/LightSettings.ts";
+export {
+  AmbientLight,
+  type AmbientLightProps,
+  HemisphereLights,
+  LightSettings,
+  type LightSettingsProps,
+  SolarLight,
+} from "#common/display/LightSettings.ts";
+export { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 export {
   BaseMapLayerSettings,
   ImageMapLayerSettings,
@@ -88,6 +97,7 @@ export {
   type SkyGradientProps,
   SkySphere,
 } from "#common/display/SkyBox.ts";
+export { SolarShadowSettings } from "#common/display/SolarShadowSettings.ts";
 export {
   insideDisplay,
   outsideDisplay,
@@ -97,13 +107,14 @@ export {
   type SpatialClassifierProps,
   SpatialClassifiers,
 } from "#common/display/SpatialClassifiers.ts";
-export { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
+export { TerrainHeightOriginMode, TerrainSettings } from "#common/display/TerrainSettings.ts";
 export {
   ThematicDisplay,
   ThematicDisplayMode,
   type ThematicDisplayProps,
   ThematicDisplaySensor,
   type ThematicDisplaySensorProps,
+  ThematicDisplaySensorSettings,
 } from "#common/display/ThematicDisplay.ts";
 export { WhiteOnWhiteReversalSettings } from "#common/display/WhiteOnWhiteReversalSettings.ts";
 export { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
@@ -156,8 +167,30 @@ export { Frustum } from "#common/frustum/Frustum.ts";
 export { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
 export { Npc } from "#common/frustum/Npc.ts";
 export { Cartographic } from "#common/geo/Cartographic.ts";
+export { EcefLocation } from "#common/geo/EcefLocation.ts";
+export type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
+export { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
+export {
+  GeocentricTransform,
+  GeodeticDatum,
+  GeodeticEllipsoid,
+  GeodeticTransform,
+  GeodeticTransformPath,
+  PositionalVectorTransform,
+  XyzRotation,
+} from "#common/geo/GeodeticDatum.ts";
+export {
+  AdditionalTransform,
+  Carto2DDegrees,
+  GeographicCRS,
+  Helmert2DWithZOffset,
+  HorizontalCRS,
+} from "#common/geo/GeographicCRS.ts";
+export type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 export { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 export { GeographicTilingScheme, type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
+export { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
+export { AffineTransform, Projection } from "#common/geo/Projection.ts";
 export { QuadId } from "#common/geo/QuadId.ts";
 export { type CatalogFunctions, catalogChannel } from "#common/ipc/CatalogFunctions.ts";
 export { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
@@ -174,9 +207,11 @@ export { QueryBinder } from "#common/query/QueryBinder.ts";
 export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
-export { ColorIndex } from "#common/render/ColorIndex.ts";
+export { BatchType } from "#common/render/BatchType.ts";
+export { ColorIndex, NonUniformColor } from "#common/render/ColorIndex.ts";
 export { Feature } from "#common/render/Feature.ts";
 export { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+export { type AppearanceSource, FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
 export { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 export { FeatureOverrides, type OverrideFeatureAppearanceArgs } from "#common/render/FeatureOverrides.ts";
 export { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
@@ -185,8 +220,16 @@ export { ImageSource } from "#common/render/ImageSource.ts";
 export { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 export { MonochromeMode } from "#common/render/MonochromeMode.ts";
 export type { GraphicParams } from "#common/render/mesh/DisplayParams.ts";
-export { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
-export { QParams3d, QPoint3dList } from "#common/render/QPoint3d.ts";
+export {
+  FeatureTable,
+  ModelFeature,
+  PackedFeature,
+  PackedFeatureTable,
+  populateAnimationNodeIds,
+} from "#common/render/PackedFeatureTable.ts";
+export { QParams2d, QPoint2d } from "#common/render/QPoint2d.ts";
+export { QParams3d, QPoint3d, QPoint3dList } from "#common/render/QPoint3d.ts";
+export { Quantization } from "#common/render/Quantization.ts";
 export type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 export { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
 export { TextureMapping } from "#common/render/TextureMapping.ts";
@@ -199,7 +242,20 @@ export {
 export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
-export { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
+export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
+export type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
+export { RenderScheduleScript, RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
+export { ElementGeometry } from "#common/stream/ElementGeometry.ts";
+export { ElementGeometryOpcode } from "#common/stream/ElementGeometryOpcode.ts";
+export { GeometryStreamBuilder, type TextBlockGeometryProps } from "#common/stream/GeometryStreamBuilder.ts";
+export { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
+export {
+  GeometryStreamIterator,
+  type GeometryStreamPrimitive,
+  type IteratorEntry,
+} from "#common/stream/GeometryStreamIterator.ts";
+export { ImageGraphicCorners } from "#common/stream/ImageGraphicCorners.ts";
+export { TextString } from "#common/stream/TextString.ts";
 export { AreaPattern, type AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 export { ColorByName } from "#common/symbology/ColorByName.ts";
 export { ColorDef, type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
@@ -229,8 +285,30 @@ export {
   type ThematicGradientSettingsProps,
   ThematicGradientTransparencyMode,
 } from "#common/symbology/ThematicGradientSettings.ts";
+export { type FieldPropertyHost, FieldRun } from "#common/text/FieldRun.ts";
+export { FontMap, type FontMapProps, type FontProps, FontType } from "#common/text/FontMap.ts";
+export { getMarkerText, type ListMarker, ListMarkerEnumerator } from "#common/text/ListMarker.ts";
+export { List, Paragraph } from "#common/text/Paragraph.ts";
+export { FractionRun, LineBreakRun, Run, TabRun, TextRun } from "#common/text/Run.ts";
+export {
+  TextAnnotation,
+  type TextAnnotationAnchor,
+  type TextAnnotationLeader,
+  type TextAnnotationProps,
+} from "#common/text/TextAnnotation.ts";
+export { TextBlock, type TextBlockProps, traverseTextBlockComponent } from "#common/text/TextBlock.ts";
+export type { TextBlockComponent, TextBlockStringifyOptions } from "#common/text/TextBlockComponent.ts";
+export {
+  type TextLeaderStyleProps,
+  TextStyleSettings,
+  type TextStyleSettingsProps,
+} from "#common/text/TextStyleSettings.ts";
+export { computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
 export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
+export { defaultTileOptions, TileOptions } from "#common/tile/TileOptions.ts";
+export { TileReadError, TileReadStatus } from "#common/tile/TileReadStatus.ts";
 export { VarnixError } from "#common/VarnixError.ts";
+export { ByteStream } from "#core/bytes/ByteStream.ts";
 export { Uint8ArrayBuilder } from "#core/bytes/TypedArrayBuilder.ts";
 export { DbOpcode } from "#core/database/DbOpcode.ts";
 export { DbResult } from "#core/database/DbResult.ts";
@@ -785,6 +863,10 @@ export { ClippedPolyfaceBuilders } from "#geometry/mesh/ClippedPolyfaceBuilders.
 export { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 export { type FacetedContour, PolyfaceClip } from "#geometry/mesh/PolyfaceClip.ts";
 export { TaggedNumericConstants } from "#geometry/mesh/TaggedNumericData.ts";
+export { CorvaneGeometryFlatBuffer } from "#geometry/serialization/CorvaneGeometryFlatBuffer.ts";
+export { DeepCompare } from "#geometry/serialization/DeepCompare.ts";
+export type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
+export { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 export { DaxelLocalization, type LocalizationOptions } from "#localization/DaxelLocalization.ts";
 export { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 export type { Localization, TranslationOptions } from "#localization/Localization.ts";
