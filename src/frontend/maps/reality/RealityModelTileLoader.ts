@@ -7,7 +7,10 @@ import { B3dmReader, parseB3dm } from "#frontend/tiles/gltf/B3dmReader.ts";
 import type { BatchedTileIdMap } from "#frontend/tiles/gltf/BatchedTileIdMap.ts";
 import { GltfReader } from "#frontend/tiles/gltf/GltfReader.ts";
 import { createGltfReaderProps } from "#frontend/tiles/gltf/GltfReaderProps.ts";
+import { I3dmReader } from "#frontend/tiles/gltf/I3dmReader.ts";
+import { parseI3dm } from "#frontend/tiles/gltf/parseI3dm.ts";
 import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
+import { resolveUrl } from "#frontend/tiles/gltf/resolveGltfResources.ts";
 import type { RealityTileContent, RealityTileGeometry } from "#frontend/tiles/reality/RealityTileLoader.ts";
 import type { Tile, TileContent } from "#frontend/tiles/Tile.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
@@ -16,7 +19,7 @@ import type { Bytes } from "#frontend/tiles/vxtl/VxtlDocument.ts";
 import type { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { expandSubTree } from "./expandSubTree.ts";
+import { assembleUrl, expandSubTree } from "./expandSubTree.ts";
 import { RealityContentLoader } from "./RealityContentLoader.ts";
 import { createTileParams, type RealityModelTile } from "./RealityModelTile.ts";
 import type { RealityModelTileTreeOptions } from "./RealityModelTileTree.ts";
@@ -109,13 +112,29 @@ export class RealityModelTileLoader extends RealityContentLoader {
     if (format === TileFormat.Cmpt) return this.readComposite(tile, bytes, system, shouldAbort);
     if (format === TileFormat.Pnts) return readPntsContent(bytes, { modelId, system, isLeaf, transformToRoot });
     const b3dm = format === TileFormat.B3dm ? parseB3dm(bytes) : undefined;
-    const props = createGltfReaderProps(b3dm?.gltf ?? bytes, yAxisUp, this.getBaseUrl(tile));
+    const i3dm = format === TileFormat.I3dm ? parseI3dm(bytes) : undefined;
+    const model = i3dm
+      ? await this.loadModel(tile, i3dm.gltf)
+      : { gltf: b3dm?.gltf ?? bytes, url: this.getBaseUrl(tile) };
+    const props = createGltfReaderProps(model.gltf, yAxisUp, model.url);
     if (!props) throw new Error("A tile of a tileset has an unknown format");
     const { copyright } = (props.glTF as { readonly asset?: { readonly copyright?: unknown } }).asset ?? {};
     if (typeof copyright === "string") tile.copyright = copyright;
     const { deduplicateVertices, batchTableProperties: idMap } = this;
     const args = { varnix, modelId, system, isLeaf, transformToRoot, shouldAbort, idMap, deduplicateVertices };
+    if (i3dm) return new I3dmReader(props, i3dm, args).readContent(i3dm.rtcCenter);
     return new B3dmReader(props, b3dm?.batches ?? { length: 0, table: undefined }, args).readContent(b3dm?.rtcCenter);
+  }
+
+  /** Returns the model of an i3dm tile, which may be a file of its own, and what its addresses are relative to. */
+  private async loadModel(tile: RealityModelTile, gltf: Bytes | string): Promise<{ gltf: Uint8Array; url?: URL }> {
+    const url = this.getBaseUrl(tile);
+    if (typeof gltf !== "string") return { gltf, url };
+    // A signature may hold slashes.
+    const folder = (tile.contentUrl ?? "").replace(/[?#].*$/, "").replace(/[^/]*$/, "");
+    const bytes = await this.props.dataSource.getTileContent(assembleUrl(folder, gltf));
+    if (!bytes) throw new Error(`The model "${gltf.replace(/\?.*$/, "")}" of a tile is missing`);
+    return { gltf: bytes, url: resolveUrl(gltf, url) };
   }
 
   private async readComposite(

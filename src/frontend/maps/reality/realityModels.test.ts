@@ -41,6 +41,7 @@ function serve(files: Readonly<Record<string, unknown>>): void {
   vi.stubGlobal("fetch", async (url: URL, init?: RequestInit) => {
     requests.push({ url: String(url), headers: init?.headers });
     const file = files[url.pathname];
+    if (file instanceof Uint8Array) return new Response(Uint8Array.from(file));
     return file ? Response.json(file) : new Response(null, { status: 404 });
   });
 }
@@ -72,6 +73,42 @@ test("a nested tileset keeps the transforms of both documents; its files belong 
     "https://own.test/t/sub/x/tileset.json?sig=secret",
     "https://own.test/t/sub/a.b3dm?sig=secret",
     "https://else.test/b.b3dm",
+  ]);
+  tree.dispose();
+});
+
+test("a composite shows copies of a model that lies in a file of its own", async () => {
+  const encode = (text: string) => new TextEncoder().encode(text);
+  const join = (words: number[], ...parts: Uint8Array[]) =>
+    Uint8Array.from([new Uint8Array(Uint32Array.from(words).buffer), ...parts].flatMap((part) => [...part]));
+  const table = encode(JSON.stringify({ INSTANCES_LENGTH: 2, POSITION: { byteOffset: 0 } }));
+  const places = new Uint8Array(Float32Array.of(0, 0, 0, 50, 0, 0).buffer);
+  const address = encode("../tree.gltf  ");
+  const length = 32 + table.length + places.length + address.length;
+  const copies = join([0x6d643369, 1, length, table.length, places.length, 0, 0, 0], table, places, address);
+  serve({
+    "/t/tileset.json": { root: { boundingVolume: box(0), content: { uri: "wood/trees.cmpt" } } },
+    "/t/wood/trees.cmpt": join([0x74706d63, 1, 16 + length, 1], copies),
+    "/t/tree.gltf": {
+      asset: { version: "2.0" },
+      nodes: [{ mesh: 0 }],
+      meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+      accessors: [{ bufferView: 0, componentType: 5126, count: 3, type: "VEC3" }],
+      bufferViews: [{ buffer: 0, byteLength: 36 }],
+      buffers: [{ uri: "tree.bin", byteLength: 36 }],
+    },
+    "/t/tree.bin": new Uint8Array(Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0).buffer),
+  });
+  const key = { provider: TilesetUrl, format: ThreeDTile, id: "https://own.test/t/tileset.json?sig=secret" };
+  const tree = await RealityModelTileTree.createRealityModelTileTree(key, varnix, "0x1", undefined);
+  if (!tree) throw new Error("There is no tree");
+  const tile = tree.rootTile as RealityModelTile;
+  const data = await tree.loader.requestTileContent(tile);
+  const { contentRange } = await tree.loader.loadTileContent(tile, data ?? "", AppServices.renderSystem);
+  expect(contentRange?.xLength()).toBeCloseTo(51, 3);
+  expect(requests.slice(2).map(({ url }) => url)).toEqual([
+    "https://own.test/t/tree.gltf?sig=secret",
+    "https://own.test/t/tree.bin?sig=secret",
   ]);
   tree.dispose();
 });

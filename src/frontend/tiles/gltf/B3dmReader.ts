@@ -9,7 +9,7 @@ import { isRecord } from "#core/json/isRecord.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { GraphicBranch } from "#frontend/render/GraphicBranch.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
-import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
+import type { InstancedGraphicParams, RenderSystem } from "#frontend/render/RenderSystem.ts";
 import type { TileContent } from "#frontend/tiles/Tile.ts";
 import type { Bytes } from "#frontend/tiles/vxtl/VxtlDocument.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
@@ -71,7 +71,8 @@ export function parseB3dm(bytes: Bytes): B3dmParts | undefined {
   };
 }
 
-function parseJson(bytes: Uint8Array): Readonly<Record<string, unknown>> | undefined {
+/** Returns the object that a text is; `undefined` for anything else. */
+export function parseJson(bytes: Uint8Array): Readonly<Record<string, unknown>> | undefined {
   try {
     const value: unknown = JSON.parse(utf8ToString(bytes) ?? "");
     return isRecord(value) ? value : undefined;
@@ -102,7 +103,7 @@ function readBatchColors(values: unknown, count: number): number[] | undefined {
 /** Reads the glTF in a b3dm tile, whose vertices say which batch they belong to. */
 export class B3dmReader extends GltfReader {
   private readonly b3dmArgs: B3dmArgs;
-  private readonly features: FeatureTable;
+  protected readonly features: FeatureTable;
   /** The index of each batch's feature. */
   private readonly featureOfBatch: readonly number[];
   /** A `ColorDef.tbgr` number for each batch. */
@@ -123,6 +124,16 @@ export class B3dmReader extends GltfReader {
     for (const [name, values] of Object.entries(table)) if (Array.isArray(values)) properties[name] = values[batch];
     const id = this.b3dmArgs.idMap?.getBatchId(properties) ?? this.b3dmArgs.modelId;
     return this.features.insert(new Feature(id));
+  }
+
+  /** The feature of a batch; that of the first for one that isn't known. */
+  protected getBatchFeature(batch: number): Feature | undefined {
+    return this.features.getFeature(this.featureOfBatch[batch] ?? 0);
+  }
+
+  /** Where a mesh is shown; `undefined` for once, as it is. */
+  protected getInstances({ instances }: GltfMeshData): InstancedGraphicParams | undefined {
+    return instances;
   }
 
   /** Sets the feature and the colour of each vertex. Vertices without a batch that is known belong to the first. */
@@ -150,10 +161,11 @@ export class B3dmReader extends GltfReader {
     if (!this.isAborted) {
       for (const mesh of this.readMeshes(true)) {
         const geometry = this.createGeometry(mesh);
-        const graphic = geometry && system.createRenderGraphic(geometry, mesh.instances);
+        const instances = this.getInstances(mesh);
+        const graphic = geometry && system.createRenderGraphic(geometry, instances);
         if (!graphic) continue;
         graphics.push(graphic);
-        range.extendRange(getMeshRange(mesh));
+        range.extendRange(getMeshRange({ ...mesh, instances }));
       }
     }
     const graphic = graphics.length > 1 ? system.createGraphicList(graphics) : graphics[0];

@@ -544,7 +544,7 @@ function toLines(indices: Indices, mode: number): ArrayLike<number>[] {
 }
 
 /** Returns where each instance is placed; one `undefined` for a mesh without instances. */
-function* getInstanceTransforms(instances: InstancedGraphicParams | undefined): Iterable<Transform | undefined> {
+export function* getInstanceTransforms(instances: InstancedGraphicParams | undefined): Iterable<Transform | undefined> {
   if (!instances) {
     yield undefined;
     return;

@@ -23,6 +23,8 @@ import { readB3dmContent } from "./B3dmReader.ts";
 import { BatchedTileIdMap } from "./BatchedTileIdMap.ts";
 import { GltfReader } from "./GltfReader.ts";
 import { createGltfReaderProps } from "./GltfReaderProps.ts";
+import { I3dmReader } from "./I3dmReader.ts";
+import { parseI3dm } from "./parseI3dm.ts";
 
 // Content that another library has written: what it means doesn't depend on what is tested here.
 
@@ -46,6 +48,15 @@ async function write(...objects: Object3D[]): Promise<Uint8Array<ArrayBuffer>> {
   scene.updateMatrixWorld(true);
   return new Uint8Array((await new GLTFExporter().parseAsync(scene, { binary: true })) as ArrayBuffer);
 }
+
+/** Returns the first graphic of a kind. */
+const find = <T extends RenderGraphic>(from: RenderGraphic | undefined, fits: (graphic: TestGraphic) => boolean): T => {
+  const graphic = from as TestGraphic;
+  return fits(graphic) ? (from as T) : find(graphic.graphics[0], fits);
+};
+
+/** Writes a table as tiles have it. */
+const encodeTable = (json: object) => new TextEncoder().encode(JSON.stringify(json).padEnd(256));
 
 const toNumbers = ({ min, max }: Box3) => [...min.toArray(), ...max.toArray()].map((value) => expect.closeTo(value, 3));
 
@@ -96,9 +107,8 @@ test("a batched tile has its batches as features, in their colours and at its ce
       1,
     ),
   );
-  const encode = (json: object) => new TextEncoder().encode(JSON.stringify(json).padEnd(128));
-  const features = encode({ BATCH_LENGTH: 2, RTC_CENTER: [1e6, 0, 0] });
-  const batches = encode({ name: ["door", "wall"], color: ["red", "#0000ff"] });
+  const features = encodeTable({ BATCH_LENGTH: 2, RTC_CENTER: [1e6, 0, 0] });
+  const batches = encodeTable({ name: ["door", "wall"], color: ["red", "#0000ff"] });
   const gltf = await write(new Mesh(geometry, new MeshStandardMaterial()));
   const length = 28 + features.length + batches.length + gltf.length;
   const header = new Uint8Array(Uint32Array.of(0x6d643362, 1, length, features.length, 0, batches.length, 0).buffer);
@@ -109,13 +119,6 @@ test("a batched tile has its batches as features, in their colours and at its ce
   );
   expect(contentRange?.low.x).toBeCloseTo(1e6 - 1, 2);
 
-  const find = <T extends RenderGraphic>(
-    from: RenderGraphic | undefined,
-    fits: (graphic: TestGraphic) => boolean,
-  ): T => {
-    const graphic = from as TestGraphic;
-    return fits(graphic) ? (from as T) : find(graphic.graphics[0], fits);
-  };
   const batch = find<TestBatch>(graphic, (part) => part instanceof TestBatch);
   const { vertices } = expectDefined(find<TestGraphic>(batch, ({ mesh }) => mesh !== undefined).mesh);
   const words = new Uint16Array(vertices.data.buffer);
@@ -130,4 +133,76 @@ test("a batched tile has its batches as features, in their colours and at its ce
     ["door", 0xff0000ff],
     ["wall", 0xffff0000],
   ]);
+});
+
+test.each([
+  ["at exact places", { POSITION: { byteOffset: 0 } }],
+  [
+    "at places within a volume",
+    {
+      POSITION_QUANTIZED: { byteOffset: 84 },
+      QUANTIZED_VOLUME_OFFSET: [10, 20, 30],
+      QUANTIZED_VOLUME_SCALE: [65535, 65535, 65535],
+    },
+  ],
+])("a tile of copies shows its model %s, turned and scaled, each as a feature of its own", async (_, places) => {
+  const geometry = new BoxGeometry(1, 2, 3);
+  geometry.translate(5, 0, 0);
+  const gltf = await write(new Mesh(geometry, new MeshStandardMaterial()));
+  const copies = [
+    { position: new Vector3(10, 20, 30), up: new Vector3(0, 0, 1), right: new Vector3(0, 1, 0), scale: 2 },
+    { position: new Vector3(11, 25, 34), up: new Vector3(0, 1, 0), right: new Vector3(1, 0, 0), scale: 1 },
+  ];
+  const numbers = [
+    ...copies.flatMap(({ position }) => position.toArray()),
+    ...copies.flatMap(({ up }) => up.toArray()),
+    ...copies.flatMap(({ right }) => right.toArray()),
+    ...copies.map(({ scale }) => scale),
+  ];
+  const data = Uint8Array.from([
+    ...new Uint8Array(Float32Array.from(numbers).buffer),
+    ...[1, 0, 0, 0],
+    ...new Uint8Array(Uint16Array.from([0, 0, 0, 1, 5, 4]).buffer),
+  ]);
+  const features = encodeTable({
+    INSTANCES_LENGTH: 2,
+    NORMAL_UP: { byteOffset: 24 },
+    NORMAL_RIGHT: { byteOffset: 48 },
+    SCALE: { byteOffset: 72 },
+    BATCH_ID: { byteOffset: 80, componentType: "UNSIGNED_BYTE" },
+    RTC_CENTER: [1000, 0, 0],
+    ...places,
+  });
+  const batches = encodeTable({ name: ["oak", "lamp"] });
+  const length = 32 + features.length + data.length + batches.length + gltf.length;
+  const sizes = [features.length, data.length, batches.length, 0];
+  const header = new Uint8Array(Uint32Array.of(0x6d643369, 1, length, ...sizes, 1).buffer);
+  const bytes = Uint8Array.from([...header, ...features, ...data, ...batches, ...gltf]);
+
+  const parts = expectDefined(parseI3dm(bytes));
+  const props = expectDefined(createGltfReaderProps(parts.gltf as Uint8Array, true));
+  const idMap = new BatchedTileIdMap(varnix);
+  const reader = new I3dmReader(props, parts, { varnix, modelId: "0x1", system, isLeaf: true, idMap });
+  const { graphic, contentRange } = await reader.readContent(parts.rtcCenter);
+
+  const expected = new Box3();
+  for (const { position, up, right, scale } of copies) {
+    const place = new Matrix4().makeBasis(right, up, right.clone().cross(up)).scale(new Vector3(scale, scale, scale));
+    place.setPosition(position.clone().add(new Vector3(1000, 0, 0))).multiply(new Matrix4().makeRotationX(Math.PI / 2));
+    expected.union(
+      new Box3().setFromBufferAttribute(
+        geometry.clone().applyMatrix4(place).getAttribute("position") as BufferAttribute,
+      ),
+    );
+  }
+  const { low, high } = expectDefined(contentRange);
+  expect([...low.toArray(), ...high.toArray()]).toEqual(toNumbers(expected));
+  const batch = find<TestBatch>(graphic, (part) => part instanceof TestBatch);
+  const { instances } = find<TestGraphic>(batch, ({ mesh }) => mesh !== undefined);
+  const names = [0, 3].map((at) => {
+    const id = batch.features.findElementId(expectDefined(instances?.featureIds)[at]);
+    return idMap.getFeatureProperties(id)?.name;
+  });
+  expect(names).toEqual(["lamp", "oak"]);
+  expect(parseI3dm(bytes.subarray(0, length - 1))).toBeUndefined();
 });
