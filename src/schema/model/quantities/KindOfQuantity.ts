@@ -92,8 +92,8 @@ export class KindOfQuantity extends SchemaItem {
 
   override async toXml(document: XmlDocument): Promise<XmlElement> {
     const element = await super.toXml(document);
-    if (this.persistenceUnit !== undefined)
-      element.setAttribute("persistenceUnit", await createXmlTypedReference(this.schema, this.persistenceUnit));
+    // Empty without a unit, since readers require the attribute.
+    element.setAttribute("persistenceUnit", await createXmlTypedReference(this.schema, this.persistenceUnit));
     const formats: string[] = [];
     for (const format of this._presentationFormats)
       formats.push(
