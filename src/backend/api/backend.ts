@@ -333,6 +333,7 @@ export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
 export { CorvaneCloudRpcConfiguration } from "#common/rpc/http/CorvaneCloudRpcProtocol.ts";
 export { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
+export type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 export { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
 export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
 export type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
@@ -371,6 +372,7 @@ export {
   TextStyleSettings,
   type TextStyleSettingsProps,
 } from "#common/text/TextStyleSettings.ts";
+export { readElementMeshes } from "#common/tile/readElementMeshes.ts";
 export { VarnixError } from "#common/VarnixError.ts";
 export { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 export { DbOpcode } from "#core/database/DbOpcode.ts";

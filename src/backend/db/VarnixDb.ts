@@ -46,6 +46,7 @@ import type {
 import type { QueryOptions } from "#common/query/DbRequest.ts";
 import type { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
+import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
@@ -403,6 +404,11 @@ export abstract class VarnixDb extends Varnix {
   /** Finds the elements that a view shows in a rectangle, also behind others. */
   findElementsInArea(request: ElementsInAreaRequest): Promise<ElementGroup[]> {
     return this.nativeDb.geometry.findInArea(request);
+  }
+
+  /** Returns the facets of an element, as `readElementMeshes` reads them. */
+  generateElementMeshes(request: ElementMeshesRequest): Promise<Uint8Array> {
+    return this.nativeDb.geometry.generateMeshes(request);
   }
 
   // Instances and their classes

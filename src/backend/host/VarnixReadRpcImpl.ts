@@ -17,6 +17,7 @@ import type {
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
+import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
@@ -192,6 +193,16 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
     if (!Array.isArray(worldToView) || worldToView.length !== 16 || !worldToView.every(Number.isFinite))
       throw new VarnixError(VarnixStatus.BadRequest, "Expected the 16 numbers of a matrix");
     return VarnixDb.findByKey(model.key).findElementsInArea({ ...request, models: expectIds(models) });
+  }
+
+  override async generateElementMeshes(
+    model: VarnixRpcProps,
+    { element, angleTolerance }: ElementMeshesRequest,
+  ): Promise<Uint8Array> {
+    if (angleTolerance !== undefined && !(angleTolerance >= 1 && angleTolerance <= 90))
+      throw new VarnixError(VarnixStatus.BadRequest, `Expected an angle from 1 to 90 degrees, not ${angleTolerance}`);
+    const [id] = expectIds([element]);
+    return VarnixDb.findByKey(model.key).generateElementMeshes({ element: id, angleTolerance });
   }
 
   override async getVarnixCoordinatesFromGeoCoordinates(

@@ -6,8 +6,10 @@ import { sampleModelName } from "#common/host/sampleModelName.ts";
 import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import { readElementMeshes } from "#common/tile/readElementMeshes.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { VarnixHost } from "./VarnixHost.ts";
 
@@ -148,6 +150,8 @@ test("points, measures and fonts", async () => {
   // An element that is named twice counts once.
   const { volume } = await read.getMassProperties(model, { operation: 2, candidates: [id, id] });
   expect(volume).toBeCloseTo(38 * 18.5 * 0.3, 6);
+  const meshes = readElementMeshes(await read.generateElementMeshes(model, { element: id }));
+  expect(meshes.map((mesh) => PolyfaceQuery.sumTetrahedralVolumes(mesh))).toEqual([expect.closeTo(volume ?? 0, 6)]);
   const worldToView = [10, 0, 0, 0, 0, 10, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
   const request = { element: id, hitPoint: [0, 0, 4.3], worldToView, modes: [2], hotDistance: 10, divisor: 1 } as const;
   const [outdated, snap] = await Promise.all([1, 2].map(() => read.requestSnap(model, "cursor", { ...request })));

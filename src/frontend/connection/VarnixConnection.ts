@@ -11,10 +11,12 @@ import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import type { QueryBinder } from "#common/query/QueryBinder.ts";
+import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { FontMap } from "#common/text/FontMap.ts";
+import { readElementMeshes } from "#common/tile/readElementMeshes.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { GeoServiceStatus } from "#core/errors/GeoServiceStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
@@ -23,6 +25,7 @@ import { VarnixRoutingContext } from "#frontend/services/VarnixRoutingContext.ts
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
 import { ConnectionCategories } from "./ConnectionCategories.ts";
@@ -185,6 +188,11 @@ export class VarnixConnection extends Varnix {
   /** Finds the elements that a view shows in a rectangle, also behind others, hidden ones among them. */
   findElementsInArea(request: ElementsInAreaRequest): Promise<ElementGroup[]> {
     return this.read.findElementsInArea(this.getRpcProps(), request);
+  }
+
+  /** Returns the facets of an element's surfaces and bodies, in the world's coordinates. */
+  async getElementMeshes(request: ElementMeshesRequest): Promise<IndexedPolyface[]> {
+    return readElementMeshes(await this.read.generateElementMeshes(this.getRpcProps(), request));
   }
 
   /** The fonts that the model's texts refer to; none when the connection is closed. */

@@ -1,4 +1,5 @@
 import { setImmediate } from "node:timers/promises";
+import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
@@ -7,6 +8,7 @@ import { searchLimit } from "#native/entosql/searchLimit.ts";
 import { findInArea } from "#native/geometry/findInArea.ts";
 import { findSnap } from "#native/geometry/findSnap.ts";
 import { combineMasses, measureMass } from "#native/geometry/measureMass.ts";
+import { meshElement } from "#native/geometry/meshElement.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { queryThreadCount, queryThreads, type ThreadQuery } from "./queryThreads.ts";
@@ -57,6 +59,11 @@ export class GeometryQueries {
     return askThread(this.file, { area }, () => findInArea(this.file.connection, area, new CancelToken()));
   }
 
+  /** Returns the facets of an element, as `readElementMeshes` reads them. */
+  generateMeshes(meshes: ElementMeshesRequest): Promise<Uint8Array> {
+    return askThread(this.file, { meshes }, () => meshElement(this.file.connection, meshes));
+  }
+
   /** Finds the exact point of an element that is meant by a point near it, unsaved elements among them. */
   findSnap(request: SnapRequestProps): SnapResponseProps | undefined {
     return findSnap(this.file.connection, request);
@@ -65,7 +72,10 @@ export class GeometryQueries {
 
 async function askThread<T>(
   file: GeometryFile,
-  request: { readonly mass: MassPropertiesRequestProps } | { readonly area: ElementsInAreaRequest },
+  request:
+    | { readonly mass: MassPropertiesRequestProps }
+    | { readonly area: ElementsInAreaRequest }
+    | { readonly meshes: ElementMeshesRequest },
   askHere: () => T,
 ): Promise<T> {
   const { savedFile } = file;

@@ -4,6 +4,7 @@ import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
 import { searchLimit } from "#native/entosql/searchLimit.ts";
 import { findInArea } from "#native/geometry/findInArea.ts";
 import { measureMass } from "#native/geometry/measureMass.ts";
+import { meshElement } from "#native/geometry/meshElement.ts";
 import { EntoFile } from "#native/schema/EntoFile.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
@@ -76,6 +77,7 @@ serveThread({
     file.connection.db.limits.length = "query" in request ? largestValue : Number.POSITIVE_INFINITY;
     if ("blob" in request) return { result: readBlob(file, request.blob) };
     if ("mass" in request) return { result: measureMass(file.connection, request.mass) };
+    if ("meshes" in request) return { result: meshElement(file.connection, request.meshes) };
     if ("area" in request) return { result: findInArea(file.connection, request.area, token) };
     if (Date.now() - request.time > queryQuota.timeLimit)
       return { result: respondWithoutRows(DbResponseStatus.Timeout) };

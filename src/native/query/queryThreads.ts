@@ -1,5 +1,6 @@
 import { availableParallelism } from "node:os";
 import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
+import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 import type { ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps } from "#common/rpc/model/MassProperties.ts";
 import { largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
@@ -10,6 +11,7 @@ export type ThreadQuery = (
   | { readonly blob: DbBlobRequest }
   | { readonly mass: MassPropertiesRequestProps }
   | { readonly area: ElementsInAreaRequest }
+  | { readonly meshes: ElementMeshesRequest }
 ) & {
   /** The files that are attached, by alias. */
   readonly attached: ReadonlyMap<string, string>;

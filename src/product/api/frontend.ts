@@ -241,6 +241,7 @@ export {
 } from "#common/render/table/createPolylineParams.ts";
 export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
+export type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
 export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
 export type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
@@ -304,6 +305,7 @@ export {
   type TextStyleSettingsProps,
 } from "#common/text/TextStyleSettings.ts";
 export { computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
+export { readElementMeshes } from "#common/tile/readElementMeshes.ts";
 export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
 export { defaultTileOptions, TileOptions } from "#common/tile/TileOptions.ts";
 export { TileReadError, TileReadStatus } from "#common/tile/TileReadStatus.ts";

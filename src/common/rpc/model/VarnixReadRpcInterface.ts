@@ -17,6 +17,7 @@ import type { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { ElementMeshesRequest } from "./ElementMeshesRequest.ts";
 import type { ElementGroup, ElementsInAreaRequest } from "./ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "./MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "./SnapRequestProps.ts";
@@ -180,6 +181,11 @@ export class VarnixReadRpcInterface extends RpcInterface {
 
   /** Finds the elements that a view shows in a rectangle, also behind others. The page knows which of them are hidden. */
   findElementsInArea(_model: VarnixRpcProps, _request: ElementsInAreaRequest): Promise<ElementGroup[]> {
+    return this.remote();
+  }
+
+  /** The facets of an element's surfaces and bodies, as `readElementMeshes` reads them. */
+  generateElementMeshes(_model: VarnixRpcProps, _request: ElementMeshesRequest): Promise<Uint8Array> {
     return this.remote();
   }
 
