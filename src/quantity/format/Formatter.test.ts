@@ -117,6 +117,13 @@ test.each<[what: string, props: FormatProps, magnitude: number, unit: string, te
 
   ["scientific", { type: "Scientific", precision: 3 }, 123456, "M", "1.235e+5"],
   [
+    "twelve inches are a foot in scientific notation too",
+    { ...feetAndInches, type: "Scientific", precision: 1 },
+    59.97,
+    "IN",
+    `5'-0e+0"`,
+  ],
+  [
     "scientific from zero",
     { type: "Scientific", precision: 3, scientificType: "ZeroNormalized" },
     123456,

@@ -56,7 +56,7 @@ export class NumberWriter {
   /** Whether a value below `whole` is written as all of it: 11.96 inches are a foot, not 12.0 inches. */
   roundsUpTo(whole: number, value: number): boolean {
     if (this.isZero(whole - value)) return true;
-    if (this.type === "Scientific") return false;
+    if (this.type === "Scientific") return Number(this.toExponential(value)) >= whole;
     return whole - roundHalfUp(value * this.stepsPerUnit) / this.stepsPerUnit < whole * 1e-12;
   }
 
@@ -120,10 +120,18 @@ export class NumberWriter {
     return `${text}${separator}${numerator}/${denominator}`;
   }
 
+  private get isZeroNormalized(): boolean {
+    return this.format.scientificType === ScientificType.ZeroNormalized;
+  }
+
+  /** The value with as many digits as are shown of it. */
+  private toExponential(value: number): string {
+    return value.toExponential(this.isZeroNormalized && value !== 0 ? Math.max(this.decimals - 1, 0) : this.decimals);
+  }
+
   private writeScientific(value: number): string {
-    const startsWithZero = this.format.scientificType === ScientificType.ZeroNormalized && value !== 0;
-    const decimals = startsWithZero ? Math.max(this.decimals - 1, 0) : this.decimals;
-    const [mantissa, power] = value.toExponential(decimals).split("e");
+    const startsWithZero = this.isZeroNormalized && value !== 0;
+    const [mantissa, power] = this.toExponential(value).split("e");
     const digits = mantissa.replace(".", "");
     const [whole, fraction] = startsWithZero ? ["0", digits] : [digits[0], digits.slice(1)];
     const exponent = Number(power) + (startsWithZero ? 1 : 0);

@@ -50,7 +50,7 @@ export function createFieldFormatting(args: CreateFieldFormattingArgs): FieldFor
   };
 }
 
-/** A number as people read it; in the unit and format of its quantity where it has one. */
+/** A number as people read it; in the unit and format of its quantity where these are known. */
 export function formatMagnitude(
   magnitude: number,
   quantityName: string | undefined,
@@ -64,13 +64,15 @@ export function formatMagnitude(
   const formats = (options?.formatSet !== undefined && formatSets.get(options.formatSet)) || defaultFormats;
   const props = kindOfQuantity && formats.getFormatSync(kindOfQuantity.fullName);
   const unitName = kindOfQuantity?.persistenceUnit?.fullName;
-  // Up to six digits behind the point, without noise of the last bits.
-  if (!props || unitName === undefined) return String(Number(magnitude.toFixed(6)));
+  const unitNames = [unitName ?? "", ...(props?.composite?.units.map(({ name: unit }) => unit) ?? [])];
+  // Schemas may have units of their own. Up to six digits behind the point, without noise of the last bits.
+  if (!props || !unitNames.every((unit) => unitsProvider.findUnitByNameSync(unit).isValid))
+    return String(Number(magnitude.toFixed(6)));
   const format = new Format(
     kindOfQuantity.fullName,
     resolveFormatPropsSync(kindOfQuantity.fullName, unitsProvider, props),
   );
-  const steps = buildFormatterSpec(kindOfQuantity.fullName, format, unitsProvider.findUnitByNameSync(unitName));
+  const steps = buildFormatterSpec(kindOfQuantity.fullName, format, unitsProvider.findUnitByNameSync(unitNames[0]));
   let step = steps.next();
   while (!step.done) step = steps.next(getConversion(step.value[0].name, step.value[1].name));
   return step.value.applyFormatting(magnitude);
