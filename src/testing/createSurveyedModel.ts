@@ -2,6 +2,7 @@ import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
+import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
 
 registerCoreClasses();
 
@@ -10,7 +11,7 @@ export function createSurveyedModel(path: string): void {
   createSampleModel(path);
   const db = StandaloneDb.openFile(path);
   withEditTxn(db, (txn) => {
-    db.geographicCoordinateSystem = { horizontalCRS: { epsg: 25832 } };
+    db.geographicCoordinateSystem = new GeographicCRS({ horizontalCRS: { epsg: 25832 } });
     db.globalOrigin.set(691_928.0856, 5_335_080.2091, 0);
     txn.updateVarnixProps();
   });

@@ -11,6 +11,6 @@ export function forwardModelChanges(db: VarnixDb): void {
   db.onGlobalOriginChanged.addListener(forward("notifyGlobalOriginChanged", () => db.globalOrigin.toJSON()));
   db.onEcefLocationChanged.addListener(forward("notifyEcefLocationChanged", () => db.ecefLocation?.toJSON()));
   db.onGeographicCoordinateSystemChanged.addListener(
-    forward("notifyGeographicCoordinateSystemChanged", () => db.geographicCoordinateSystem),
+    forward("notifyGeographicCoordinateSystemChanged", () => db.geographicCoordinateSystem?.toJSON()),
   );
 }

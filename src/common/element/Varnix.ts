@@ -1,7 +1,6 @@
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
-import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { GeoServiceStatus } from "#core/errors/GeoServiceStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -29,14 +28,14 @@ export abstract class Varnix {
   readonly onProjectExtentsChanged = new QoEvent<(previous: Range3d) => void>();
   readonly onGlobalOriginChanged = new QoEvent<(previous: Point3d) => void>();
   readonly onEcefLocationChanged = new QoEvent<(previous: EcefLocation | undefined) => void>();
-  readonly onGeographicCoordinateSystemChanged = new QoEvent<(previous: GeographicCRSProps | undefined) => void>();
+  readonly onGeographicCoordinateSystemChanged = new QoEvent<(previous: GeographicCRS | undefined) => void>();
 
   private _name: string | undefined;
   private _rootSubject: RootSubjectProps | undefined;
   private _projectExtents: Range3d | undefined;
   private _globalOrigin: Point3d | undefined;
   private _ecefLocation: EcefLocation | undefined;
-  private _geographicCoordinateSystem: GeographicCRSProps | undefined;
+  private _geographicCoordinateSystem: GeographicCRS | undefined;
 
   /** Says which of the open models this is. */
   abstract getRpcProps(): VarnixRpcProps;
@@ -49,7 +48,8 @@ export abstract class Varnix {
     this.globalOrigin = Point3d.fromJSON(props.globalOrigin);
     const location = props.ecefLocation && new EcefLocation(props.ecefLocation);
     this.ecefLocation = location?.isValid ? location : undefined;
-    this.geographicCoordinateSystem = props.geographicCoordinateSystem;
+    const { geographicCoordinateSystem: system } = props;
+    this.geographicCoordinateSystem = system && new GeographicCRS(system);
   }
 
   getConnectionProps(): VarnixConnectionProps {
@@ -60,7 +60,7 @@ export abstract class Varnix {
       projectExtents: this.projectExtents.toJSON(),
       globalOrigin: this.globalOrigin.toJSON(),
       ...(ecefLocation && { ecefLocation: ecefLocation.toJSON() }),
-      ...(geographicCoordinateSystem && { geographicCoordinateSystem }),
+      ...(geographicCoordinateSystem && { geographicCoordinateSystem: geographicCoordinateSystem.toJSON() }),
       ...this.getRpcProps(),
     };
   }
@@ -150,13 +150,13 @@ export abstract class Varnix {
     return point ?? Point3d.createZero(result);
   }
 
-  get geographicCoordinateSystem(): GeographicCRSProps | undefined {
+  get geographicCoordinateSystem(): GeographicCRS | undefined {
     return this._geographicCoordinateSystem;
   }
 
-  set geographicCoordinateSystem(system: GeographicCRSProps | undefined) {
+  set geographicCoordinateSystem(system: GeographicCRS | undefined) {
     const previous = this._geographicCoordinateSystem;
-    if (GeographicCRS.areEqual(previous, system)) return;
+    if (previous && system ? previous.equals(system) : previous === system) return;
     this._geographicCoordinateSystem = system;
     this.onGeographicCoordinateSystemChanged.raiseEvent(previous);
   }

@@ -57,8 +57,8 @@ test.each([
   ["verticalCRS", undefined, false],
   ["additionalTransform", {}, false],
 ])("with %s %s it is the same: %s", (path, value, expected) => {
-  const other = withChange(path, value);
-  expect([GeographicCRS.areEqual(system, other), GeographicCRS.areEqual(other, system)]).toEqual([expected, expected]);
+  const [one, other] = [new GeographicCRS(system), new GeographicCRS(withChange(path, value))];
+  expect([one.equals(other), other.equals(one)]).toEqual([expected, expected]);
 });
 
 test("there is nothing beyond the poles", () => {

@@ -158,11 +158,6 @@ export class GeographicCRS {
     return new GeographicCRS(props);
   }
 
-  /** Whether two records, either of which may be absent, describe the same system. */
-  static areEqual(a: GeographicCRSProps | undefined, b: GeographicCRSProps | undefined): boolean {
-    return a === b || (a !== undefined && b !== undefined && new GeographicCRS(a).equals(new GeographicCRS(b)));
-  }
-
   equals(other: GeographicCRS): boolean {
     const { horizontalCRS, additionalTransform } = this;
     return (

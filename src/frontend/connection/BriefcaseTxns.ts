@@ -2,6 +2,7 @@ import { EntityChanges, type EntityChangesProps } from "#common/element/EntityCh
 import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
 import type { TxnState } from "#common/ipc/IpcAppFunctions.ts";
 import type { IpcListener } from "#common/ipc/IpcSocket.ts";
 import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
@@ -201,7 +202,7 @@ export class BriefcaseTxns implements IDisposable {
         varnix.ecefLocation = location && new EcefLocation(location);
       },
       notifyGeographicCoordinateSystemChanged: (system: VarnixProps["geographicCoordinateSystem"]) => {
-        varnix.geographicCoordinateSystem = system;
+        varnix.geographicCoordinateSystem = system && new GeographicCRS(system);
       },
     };
   }

@@ -325,7 +325,7 @@ export class EditTxn {
       projectExtents: projectExtents.toJSON(),
       globalOrigin: globalOrigin.toJSON(),
       ecefLocation: isStored ? stored : ecefLocation?.toJSON(),
-      geographicCoordinateSystem,
+      geographicCoordinateSystem: geographicCoordinateSystem?.toJSON(),
     });
     // Without a value of its own, it follows from the coordinate system.
     const { ecefLocation: location } = nativeDb.getVarnixProps();
