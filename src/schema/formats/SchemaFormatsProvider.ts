@@ -19,14 +19,13 @@ import { OverrideFormat } from "#schema/model/quantities/OverrideFormat.ts";
 import { UnitSystem } from "#schema/model/quantities/UnitSystem.ts";
 import { parseFullName, SchemaItemKey } from "#schema/SchemaItemKey.ts";
 import { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
+import { SchemaLoggerCategory } from "#schema/SchemaLoggerCategory.ts";
 import {
   getDecidingUnit,
   getFormatPropsForCandidate,
   getFormatSelectionCandidates,
   type ResolvedUnit,
 } from "./getFormatSelectionCandidates.ts";
-
-const loggerCategory = "core-schema.Formats";
 
 /**
  * Finds the format in which a kind of quantity shows its values in a unit system, and the formats of the schema
@@ -65,7 +64,10 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
       if (schema.name === "Formats") return (await schema.getItem(itemName, Format))?.toJSON(true);
       return await this.getKindOfQuantityFormatFromSchema(new SchemaItemKey(itemName, schema.schemaKey), system);
     } catch (error) {
-      Logger.logError(loggerCategory, `Failed to find the format ${name}: ${CorvaneError.getErrorMessage(error)}`);
+      Logger.logError(
+        SchemaLoggerCategory.Formats,
+        `Failed to find the format ${name}: ${CorvaneError.getErrorMessage(error)}`,
+      );
       return undefined;
     }
   }
@@ -87,7 +89,7 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
     try {
       kindOfQuantity = await this.context.getSchemaItem(itemKey, KindOfQuantity);
     } catch (error) {
-      Logger.logError(loggerCategory, `Failed to find KindOfQuantity ${itemKey.fullName}`, () =>
+      Logger.logError(SchemaLoggerCategory.Formats, `Failed to find KindOfQuantity ${itemKey.fullName}`, () =>
         CorvaneError.getErrorProps(error),
       );
     }

@@ -3,9 +3,8 @@ import type { EntoClass } from "#schema/model/classes/EntoClass.ts";
 import type { Enumeration, Enumerator } from "#schema/model/Enumeration.ts";
 import type { Property } from "#schema/model/properties/Property.ts";
 import type { SchemaKey } from "#schema/SchemaKey.ts";
+import { SchemaLoggerCategory } from "#schema/SchemaLoggerCategory.ts";
 import type { LocalizationProvider, LocalizedTexts, SchemaLocalizationProps } from "./LocalizationProvider.ts";
-
-const loggerCategory = "core-schema.Localization";
 
 /**
  * Labels and descriptions of schemas and what is in them, in the user's language. What that language lacks comes from
@@ -38,7 +37,7 @@ export class SchemaLocalization {
     const major = document?.version ? readMajorVersion(document.version) : readVersion;
     if (major !== readVersion)
       Logger.logWarning(
-        loggerCategory,
+        SchemaLoggerCategory.Localization,
         `Localization version mismatch for schema "${schemaName}". Schema major version is ${readVersion}, but localization is for major version ${major}.`,
       );
     this.documents.set(key, major === readVersion ? document : undefined);

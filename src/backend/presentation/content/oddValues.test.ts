@@ -14,8 +14,14 @@ const schema = {
   name: "Odd",
   alias: "odd",
   version: "1.0.0",
-  references: [{ name: "FundoCore", version: "1.0.0" }],
+  references: ["FundoCore", "Units", "Formats"].map((name) => ({ name, version: "1.0.0" })),
   items: {
+    HEAVY_STEP: {
+      schemaItemType: "KindOfQuantity",
+      relativeError: 0,
+      persistenceUnit: "Units.M",
+      presentationUnits: ["Formats.DefaultRealU[Units.KG]"],
+    },
     Part: {
       schemaItemType: "StructClass",
       properties: [
@@ -30,7 +36,7 @@ const schema = {
         { name: "Order", type: "PrimitiveProperty", typeName: "string", maxLength: 10 },
         { name: "Select", type: "StructProperty", typeName: "Odd.Part" },
         { name: "Values", type: "StructArrayProperty", typeName: "Odd.Part" },
-        { name: "Steps", type: "PrimitiveProperty", typeName: "long" },
+        { name: "Steps", type: "PrimitiveProperty", typeName: "long", kindOfQuantity: "Odd.HEAVY_STEP" },
         { name: "Built", type: "PrimitiveArrayProperty", typeName: "dateTime" },
         { name: "Key", type: "PrimitiveProperty", typeName: "binary" },
       ],

@@ -1,5 +1,4 @@
 import { type FocusEvent, useCallback, useEffect, useState } from "react";
-import { Logger } from "#core/logging/Logger.ts";
 import type { QuantityTypeArg } from "#frontend/quantity/QuantityType.ts";
 import type { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
 import type { ParserSpec } from "#quantity/parse/ParserSpec.ts";
@@ -10,7 +9,6 @@ import { createEditorSpec } from "#ui/property/edit/createEditorSpec.tsx";
 import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
 import { isNumericValue, type NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
 import { useMergedText } from "#ui/property/edit/editors/TextEditors.tsx";
-import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
 import { type FormatterParserSpecArgs, getFormatterParserSpec, type QuantitySpecs } from "./getFormatterParserSpec.ts";
 import { useDelayed } from "./useDelayed.ts";
 import { useFormattingChangeVersion } from "./useFormattingChangeVersion.ts";
@@ -82,10 +80,7 @@ export function useQuantityInfoOf(varnix: FormatterParserSpecArgs["varnix"], typ
   // biome-ignore lint/correctness/useExhaustiveDependencies: each version may have others
   useEffect(() => {
     let isWanted = true;
-    getFormatterParserSpec({ varnix, type }).then(
-      (found) => isWanted && setSpecs(found),
-      (error: unknown) => Logger.logError(UiVarnixComponents.loggerCategory("QuantityEditor"), error),
-    );
+    getFormatterParserSpec({ varnix, type }).then((found) => isWanted && setSpecs(found));
     return () => {
       isWanted = false;
     };

@@ -1,3 +1,5 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { QuantityTypeArg } from "#frontend/quantity/QuantityType.ts";
@@ -11,6 +13,7 @@ import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
 import { KindOfQuantity } from "#schema/model/quantities/KindOfQuantity.ts";
 import { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";
+import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
 import { getHighPrecisionFormatTraits } from "./getHighPrecisionFormatTraits.ts";
 
 /** Writes and reads the numbers of a kind of quantity. */
@@ -27,13 +30,21 @@ export interface FormatterParserSpecArgs {
   readonly type: QuantityTypeArg;
 }
 
-/** Returns the specs of a type in the unit system that people have chosen; nothing when it has no format. */
+/** Returns the specs of a type in the unit system that people have chosen; nothing when it has no format that works. */
 export async function getFormatterParserSpec({
   varnix,
   type,
 }: FormatterParserSpecArgs): Promise<QuantitySpecs | undefined> {
   const isKindOfQuantity = typeof type === "string" && type.includes(".");
-  return varnix && isKindOfQuantity ? getSpecsOfModel(varnix.schemaContext, type) : getSpecsOfApp(type);
+  try {
+    return await (varnix && isKindOfQuantity ? getSpecsOfModel(varnix.schemaContext, type) : getSpecsOfApp(type));
+  } catch (error) {
+    Logger.logWarning(
+      UiVarnixComponents.loggerCategory("getFormatterParserSpec"),
+      `Values of ${type} have no unit: ${CorvaneError.getErrorMessage(error)}`,
+    );
+    return undefined;
+  }
 }
 
 /** A format of the app or of its user counts more than that of the model. */

@@ -9,6 +9,10 @@ import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
 import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
+import { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
+import { Schema } from "#schema/Schema.ts";
+import { getStandardSchemaProps } from "#schema/standard/standardSchemas.ts";
 import { EditorsRegistryProvider } from "#ui/property/edit/EditorsRegistry.tsx";
 import { PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import { adjustFormatterSpec, convertValueFromDisplayToPersistence } from "./convertQuantity.ts";
@@ -66,6 +70,24 @@ test("writes and reads numbers in one unit", async () => {
   expect(single?.applyFormatting(0.4572)).toBe("1.5");
   const unit = await formatter.unitsProvider.findUnitByName("Units.FT");
   expect(convertValueFromDisplayToPersistence(1.5, specs?.parserSpec.unitConversions, unit)).toBeCloseTo(0.4572, 9);
+});
+
+test("has nothing for a quantity whose format is in units of something else", async () => {
+  const schemaContext = new SchemaContext();
+  schemaContext.addLocater(new SchemaJsonLocater(getStandardSchemaProps));
+  const references = ["Units", "Formats"].map((name) => ({ name, version: "1.0.0" }));
+  const createItem = (shownUnit: string) => ({
+    schemaItemType: "KindOfQuantity",
+    relativeError: 0,
+    persistenceUnit: "Units.M",
+    presentationUnits: [`Formats.DefaultRealU[${shownUnit}]`],
+  });
+  const items = { WIDTH: createItem("Units.CM"), FAULTY: createItem("Units.KG") };
+  await Schema.fromJson({ name: "Road", version: "1.0.0", alias: "r", references, items }, schemaContext);
+  const [width, faulty] = await Promise.all(
+    ["Road.WIDTH", "Road.FAULTY"].map((type) => getFormatterParserSpec({ varnix: { schemaContext }, type })),
+  );
+  expect([width?.formatterSpec.applyFormatting(2), faulty]).toEqual(["200.0 cm", undefined]);
 });
 
 test("offers smaller units of a system below another one", async () => {
