@@ -11,6 +11,7 @@ test.each([
   ["in a unit of its format", "Units.M", "Units.FT", "16.4042 ft"],
   ["plain when it is stored in a unit of its schema", "Road.PACE", "Units.FT", "5"],
   ["plain when it is shown in a unit of its schema", "Units.M", "Road.PACE", "5"],
+  ["plain when it is shown in a unit of something else", "Units.M", "Units.KG", "5"],
 ])("a quantity is written %s", (_, persistenceUnit, shownUnit, expected) => {
   const schemaContext = new SchemaContext();
   schemaContext.addLocater(new SchemaJsonLocater(getStandardSchemaProps));

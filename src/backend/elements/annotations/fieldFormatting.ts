@@ -65,15 +65,21 @@ export function formatMagnitude(
   const props = kindOfQuantity && formats.getFormatSync(kindOfQuantity.fullName);
   const unitName = kindOfQuantity?.persistenceUnit?.fullName;
   const unitNames = [unitName ?? "", ...(props?.composite?.units.map(({ name: unit }) => unit) ?? [])];
-  // Schemas may have units of their own. Up to six digits behind the point, without noise of the last bits.
-  if (!props || !unitNames.every((unit) => unitsProvider.findUnitByNameSync(unit).isValid))
-    return String(Number(magnitude.toFixed(6)));
+  // Up to six digits behind the point, without noise of the last bits.
+  const plainText = String(Number(magnitude.toFixed(6)));
+  // Schemas may have units of their own.
+  if (!props || !unitNames.every((unit) => unitsProvider.findUnitByNameSync(unit).isValid)) return plainText;
   const format = new Format(
     kindOfQuantity.fullName,
     resolveFormatPropsSync(kindOfQuantity.fullName, unitsProvider, props),
   );
   const steps = buildFormatterSpec(kindOfQuantity.fullName, format, unitsProvider.findUnitByNameSync(unitNames[0]));
   let step = steps.next();
-  while (!step.done) step = steps.next(getConversion(step.value[0].name, step.value[1].name));
+  while (!step.done) {
+    const [from, to] = step.value;
+    const conversion = getConversion(from.name, to.name);
+    if (conversion.error) return plainText;
+    step = steps.next(conversion);
+  }
   return step.value.applyFormatting(magnitude);
 }
