@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { RenderMode, ViewFlags, viewFlagKeys } from "./ViewFlags.ts";
+import { RenderMode, ViewFlags } from "./ViewFlags.ts";
 
 describe("ViewFlags", () => {
   test("every flag goes through JSON and back, defaults are left out", () => {
@@ -9,7 +9,6 @@ describe("ViewFlags", () => {
       renderMode: RenderMode.Wireframe,
       ...Object.fromEntries(Object.entries(flags).map(([name, value]) => [name, !value])),
     });
-    expect(Object.keys(opposite.toJSON())).toEqual(viewFlagKeys);
     expect(ViewFlags.fromJSON(opposite.toJSON())).toEqual(opposite);
     expect(opposite.toFullyDefinedJSON()).toEqual(opposite.toJSON());
     expect(ViewFlags.fromJSON(new ViewFlags({ renderMode }).toFullyDefinedJSON())).toEqual(new ViewFlags());

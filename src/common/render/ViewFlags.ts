@@ -121,9 +121,6 @@ const flagsByKey: readonly (readonly [FlagKey, ViewFlagName])[] = [
   ["noWhiteOnWhiteReversal", "whiteOnWhiteReversal"],
 ];
 
-/** All members that `ViewFlags` reads and writes. */
-export const viewFlagKeys: readonly (keyof ViewFlagProps)[] = ["renderMode", ...flagsByKey.map(([key]) => key)];
-
 const isNegated = (key: FlagKey): boolean => key.startsWith("no");
 
 const defaults: ViewFlagsProperties = { renderMode: RenderMode.SmoothShade, ...defaultFlags };
