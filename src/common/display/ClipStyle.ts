@@ -1,26 +1,19 @@
 import { FeatureAppearance, type FeatureAppearanceProps } from "#common/render/FeatureAppearance.ts";
-import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import { RgbColor, type RgbColorProps } from "#common/symbology/RgbColor.ts";
-import { HiddenLineSettings, type HiddenLineSettingsProps } from "./HiddenLine.ts";
 
 /** The JSON form of a `CutStyle`. */
 export interface CutStyleProps {
-  readonly viewflags?: ViewFlagOverrides;
-  readonly hiddenLine?: HiddenLineSettingsProps;
   readonly appearance?: FeatureAppearanceProps;
 }
 
 /** How the faces are drawn that close bodies where a clip cuts them. Immutable. */
 export class CutStyle {
-  readonly viewflags: ViewFlagOverrides;
-  readonly hiddenLine?: HiddenLineSettings;
+  /** What it leaves out is as the body has it. */
   readonly appearance?: FeatureAppearance;
 
   static readonly defaults: CutStyle = new CutStyle({});
 
   private constructor(json: CutStyleProps) {
-    this.viewflags = { ...json.viewflags };
-    if (json.hiddenLine) this.hiddenLine = HiddenLineSettings.fromJSON(json.hiddenLine);
     if (json.appearance) this.appearance = FeatureAppearance.fromJSON(json.appearance);
   }
 
@@ -30,12 +23,7 @@ export class CutStyle {
 
   /** `undefined` when the faces look like the rest of their bodies. */
   toJSON(): CutStyleProps | undefined {
-    const json = {
-      ...(Object.keys(this.viewflags).length > 0 && { viewflags: { ...this.viewflags } }),
-      ...(this.hiddenLine && { hiddenLine: this.hiddenLine.toJSON() }),
-      ...(this.appearance && { appearance: this.appearance.toJSON() }),
-    };
-    return Object.keys(json).length > 0 ? json : undefined;
+    return this.appearance && { appearance: this.appearance.toJSON() };
   }
 }
 

@@ -17,7 +17,7 @@ export interface PrimaryTileTreeId extends TileTreeIdBase {
   readonly edges: EdgeOptions | false;
   /** Whether what has a higher priority is drawn over the rest, as in plans. */
   readonly enforceDisplayPriority?: boolean;
-  /** The JSON text of the clip that cuts the model open. */
+  /** The JSON text of the `SectionCutProps` that cut the model open. */
   readonly sectionCut?: string;
 }
 

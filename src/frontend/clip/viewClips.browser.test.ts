@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { ClipStyle } from "#common/display/ClipStyle.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { LocateResponse } from "#frontend/tools/input/LocateResponse.ts";
@@ -93,6 +94,31 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
   expect(await pick(28, 1)).toBe("0x22");
   expect(viewport.varnix.selectionSet.size).toBe(0);
   expect(await VarnixApp.tools.run("ViewClip.Clear"), "without a clip").toBe(false);
+});
+
+test("faces that close cut bodies look as the style wants, and belong to their bodies", async () => {
+  const { settings } = viewport.displayStyle;
+  const { clipStyle } = settings;
+  const seeColor = async () => {
+    await viewport.waitForSceneCompletion();
+    const { data, width } = expectDefined(viewport.readImageBuffer());
+    const { x, y } = seeAt(5, 5);
+    const at = 4 * (Math.round(y) * width + Math.round(x));
+    return data[at] > data[at + 1] ? "red" : "green";
+  };
+  const colors = [await seeColor()];
+  settings.clipStyle = ClipStyle.fromJSON({
+    produceCutGeometry: true,
+    cutStyle: { appearance: { rgb: { r: 255, g: 0, b: 0 } } },
+  });
+  ViewClipTool.doClipToRange(viewport, new Range3d(-1, -1, -1, 40, 11, 5));
+  colors.push(await seeColor());
+  expect(await pick(5, 5)).toBe("0x21");
+  settings.clipStyle = ClipStyle.fromJSON({ produceCutGeometry: true });
+  colors.push(await seeColor());
+  expect(colors).toEqual(["green", "red", "green"]);
+  settings.clipStyle = clipStyle;
+  ViewClipTool.doClipClear(viewport);
 });
 
 test("a side of a cut is looked at, flipped, removed; ends go to heights", async () => {

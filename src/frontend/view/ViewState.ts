@@ -130,7 +130,7 @@ export abstract class ViewState extends ElementState {
   /** `null` until the one that was saved with the view is read. */
   private clip: ViewClip | undefined | null = null;
   private isClipMoving = false;
-  private closing: { readonly clip: ViewClip; readonly text: string } | undefined;
+  private closing: { readonly clip: ViewClip; readonly marksFaces: boolean; readonly text: string } | undefined;
   private displayTransforms: ModelDisplayTransformProvider | undefined;
   private acs: AuxCoordSystemState | undefined;
 
@@ -327,14 +327,18 @@ export abstract class ViewState extends ElementState {
     this.onViewClipChanged.raiseEvent();
   }
 
-  /** The JSON text of the clip at which bodies are closed; `undefined` while they stay open, unless the style wants it. */
+  /** The JSON text of the `SectionCutProps` by which bodies are closed; `undefined` while they stay open, unless the style wants it. */
   get closingClip(): string | undefined {
     const { viewFlags, settings } = this.displayStyle;
     if (this.isClipMoving || !viewFlags.clipVolume || !settings.clipStyle.produceCutGeometry) return undefined;
     const clip = this.getViewClip();
     if (!clip) return undefined;
     // It is asked for with each frame.
-    if (this.closing?.clip !== clip) this.closing = { clip, text: JSON.stringify(clip.toJSON()) };
+    const marksFaces = settings.clipStyle.cutStyle.appearance !== undefined;
+    if (this.closing?.clip !== clip || this.closing.marksFaces !== marksFaces) {
+      const text = JSON.stringify(marksFaces ? { clip: clip.toJSON(), marksFaces } : clip.toJSON());
+      this.closing = { clip, marksFaces, text };
+    }
     return this.closing.text;
   }
 

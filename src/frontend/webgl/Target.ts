@@ -4,6 +4,7 @@ import { Frustum } from "#common/frustum/Frustum.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
+import { withoutCutFaceFlag } from "#common/symbology/GeometryClass.ts";
 import { Id64, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { PrimitiveVisibility, type RenderTargetDebugControl } from "#frontend/render/DebugControls.ts";
@@ -432,7 +433,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
         yield {
           elementId: Id64.fromUint32PairObject(feature.elementId),
           subCategoryId: Id64.fromUint32PairObject(feature.subCategoryId),
-          geometryClass: feature.geometryClass,
+          geometryClass: withoutCutFaceFlag(feature.geometryClass),
           modelId: Id64.fromUint32PairObject(feature.modelId),
           varnix: branch.origin?.varnix,
         };

@@ -1,4 +1,5 @@
 import type { PlanProjectionSettings } from "#common/display/PlanProjectionSettings.ts";
+import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
 import type { EdgeDisplay } from "#frontend/render/RenderPlan.ts";
@@ -14,9 +15,10 @@ export interface ModelTreeView extends SceneView {
       readonly timePoint?: number;
       readonly planProjectionSettings?: ReadonlyMap<string, PlanProjectionSettings>;
       readonly hiddenLineSettings?: EdgeDisplay;
+      readonly clipStyle?: { readonly cutStyle: { readonly appearance?: FeatureAppearance } };
     };
   };
-  /** The JSON text of the clip at which bodies are closed; `undefined` while they stay open. */
+  /** The JSON text of the `SectionCutProps` by which bodies are closed; `undefined` while they stay open. */
   readonly closingClip?: string | undefined;
   readonly details?: {
     /** Clips of single models, in JSON form. */

@@ -1,4 +1,6 @@
 import { BatchType } from "#common/render/BatchType.ts";
+import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
 import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import type { PrimaryTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -15,6 +17,7 @@ import type { ModelTreeView, TreeModel } from "./ModelTreeView.ts";
 import { getModelMovement, getPartMovements } from "./modelAnimation.ts";
 import { getModelTreeOwner, type ModelTreeId, modelTreeSupplier } from "./modelTreeSupplier.ts";
 import { getScriptInfoForTreeId } from "./scriptInfo.ts";
+import { styleCutFaces } from "./styleCutFaces.ts";
 import type { VarnixTileTree } from "./VarnixTileTree.ts";
 
 export interface PrimaryTreeReferenceOptions {
@@ -33,6 +36,7 @@ export class PrimaryTreeReference extends TileTreeReference {
   private owner: TileTreeOwner<VarnixTileTree, ModelTreeId>;
   /** Drawn until its successor can be. */
   private previousOwner: TileTreeOwner<VarnixTileTree, ModelTreeId> | undefined;
+  private cutFaces: { readonly style: FeatureAppearance; readonly provider: FeatureAppearanceProvider } | undefined;
 
   constructor(
     view: ModelTreeView,
@@ -85,6 +89,16 @@ export class PrimaryTreeReference extends TileTreeReference {
     const { treeId } = this.owner.id;
     const isCut = treeId.type === BatchType.Primary && treeId.sectionCut !== undefined && tree === this.owner.tileTree;
     return isCut && this.options.sectionCut === undefined ? { ...overrides, clipVolume: false } : overrides;
+  }
+
+  /** The same object as long as the style stays, so that appearances aren't computed for each frame. */
+  protected override getAppearanceProvider(tree: TileTree): FeatureAppearanceProvider | undefined {
+    const { treeId } = this.owner.id;
+    const isCut = treeId.type === BatchType.Primary && treeId.sectionCut !== undefined;
+    const style = isCut ? this.view.displayStyle.settings.clipStyle?.cutStyle.appearance : undefined;
+    if (!style) return super.getAppearanceProvider(tree);
+    if (this.cutFaces?.style !== style) this.cutFaces = { style, provider: styleCutFaces(style) };
+    return this.cutFaces.provider;
   }
 
   /** The backend knows elements where they are in their models. */

@@ -1,4 +1,5 @@
 import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
+import { withoutCutFaceFlag } from "#common/symbology/GeometryClass.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import {
@@ -357,7 +358,7 @@ class ReadPixels implements PixelBuffer {
       feature: {
         elementId: Id64.fromUint32PairObject(packed.elementId),
         subCategoryId: Id64.fromUint32PairObject(packed.subCategoryId),
-        geometryClass: packed.geometryClass,
+        geometryClass: withoutCutFaceFlag(packed.geometryClass),
       },
       modelId: Id64.fromUint32PairObject(packed.modelId),
       tileId: batch.options.tileId,

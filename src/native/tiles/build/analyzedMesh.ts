@@ -1,8 +1,9 @@
 import { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
-import { VxtlEdgeVisibility, type VxtlPrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
+import type { VxtlPrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { AuxChannel, AuxChannelData } from "#geometry/mesh/AuxChannel.ts";
 import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
+import { filterTriangles } from "#native/tiles/shapes/filterTriangles.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import { placePoint } from "#native/tiles/shapes/meshShapes.ts";
 import {
@@ -30,41 +31,13 @@ export interface AnalyzedMesh {
  * @param matrix from the shape's coordinates to the tree's
  */
 export function pickTriangles(shape: Shape, matrix: Matrix3x4, { low, high }: Range3d): Shape {
-  const { points, triangles, edges, silhouettes, normalOfVertex, analysis } = shape;
-  const newIndices = new Map<number, number>();
-  const indexOf = (vertex: number) => {
-    const index = newIndices.get(vertex) ?? newIndices.size;
-    newIndices.set(vertex, index);
-    return index;
-  };
-  const picked: number[] = [];
-  const pickedEdges: number[] = [];
-  const pickedSilhouettes: number[] = [];
-  let silhouette = 0;
-  for (let i = 0; i < triangles.length; i += 3) {
-    const corners = triangles.subarray(i, i + 3);
+  const { points, triangles } = shape;
+  return filterTriangles(shape, (start) => {
+    const corners = triangles.subarray(start, start + 3);
     const [a, b, c] = Array.from(corners, (corner) => placePoint(points, corner, matrix));
     const [x, y, z] = [(a.x + b.x + c.x) / 3, (a.y + b.y + c.y) / 3, (a.z + b.z + c.z) / 3];
-    const isInside = x >= low.x && x < high.x && y >= low.y && y < high.y && z >= low.z && z < high.z;
-    for (let corner = 0; corner < 3; corner++) {
-      const edge = edges[i + corner];
-      if (isInside) pickedEdges.push(edge);
-      if (edge !== VxtlEdgeVisibility.Silhouette) continue;
-      if (isInside) pickedSilhouettes.push(silhouettes[silhouette], silhouettes[silhouette + 1]);
-      silhouette += 2;
-    }
-    if (isInside) for (const corner of corners) picked.push(indexOf(corner));
-  }
-  const vertices = [...newIndices.keys()];
-  return {
-    ...shape,
-    points: Float64Array.from(vertices.flatMap((vertex) => [...points.subarray(3 * vertex, 3 * vertex + 3)])),
-    normalOfVertex: Uint32Array.from(vertices, (vertex) => normalOfVertex[vertex]),
-    triangles: Uint32Array.from(picked),
-    edges: Uint8Array.from(pickedEdges),
-    silhouettes: Uint32Array.from(pickedSilhouettes),
-    analysis: analysis && { ...analysis, indexOfVertex: vertices.map((vertex) => analysis.indexOfVertex[vertex]) },
-  };
+    return x >= low.x && x < high.x && y >= low.y && y < high.y && z >= low.z && z < high.z;
+  });
 }
 
 export function writeAnalyzedMesh(

@@ -444,37 +444,42 @@ describe("bodies of tiles", () => {
     expect(cases).toEqual([[true], [true], [false], [false]]);
   });
 
-  test("a section cut opens the model, and closes what it cuts", () => {
-    const box = (x: number) => [{ box: { origin: [x, 0, 0], baseX: 2, baseY: 2, topOrigin: [x, 0, 3], capped: true } }];
-    const line = [
-      {
-        lineSegment: [
-          [0, 0, 0],
-          [6, 0, 0],
-        ],
-      },
-    ];
-    const elements = [
-      createElement(1, box(0)),
-      createElement(2, box(2)),
-      createElement(3, box(5)),
-      createElement(4, line),
-    ];
-    // What lies below x = 3.
-    const clip = [{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -3 }]] } }];
-    const shown = decode(elements, new Range3d(-1, -1, -1, 9, 9, 9), {
-      sectionCut: new SectionCut(JSON.stringify(clip)),
-    });
-    expect([...shown.keys()].sort()).toEqual(["0x1", "0x2", "0x4"]);
-    expect(shown.get("0x4")?.range.high.x).toBeCloseTo(3, 3);
-    const cut = expectDefined(shown.get("0x2"));
-    expect([volumeOf(cut.triangles), cut.range.high.x, cut.turnedCount, countOpenEdges(cut)]).toEqual([
-      expect.closeTo(6, 2),
-      expect.closeTo(3, 3),
-      0,
-      0,
-    ]);
-  });
+  test.each([false, true])(
+    "a section cut opens the model, and closes what it cuts; with marked faces: %s",
+    (marksFaces) => {
+      const box = (x: number) => [
+        { box: { origin: [x, 0, 0], baseX: 2, baseY: 2, topOrigin: [x, 0, 3], capped: true } },
+      ];
+      const line = [
+        {
+          lineSegment: [
+            [0, 0, 0],
+            [6, 0, 0],
+          ],
+        },
+      ];
+      const elements = [
+        createElement(1, box(0)),
+        createElement(2, box(2)),
+        createElement(3, box(5)),
+        createElement(4, line),
+      ];
+      // What lies below x = 3.
+      const clip = [{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -3 }]] } }];
+      const shown = decode(elements, new Range3d(-1, -1, -1, 9, 9, 9), {
+        sectionCut: new SectionCut(JSON.stringify(marksFaces ? { clip, marksFaces } : clip)),
+      });
+      expect([...shown.keys()].sort()).toEqual(["0x1", "0x2", "0x4"]);
+      expect(shown.get("0x4")?.range.high.x).toBeCloseTo(3, 3);
+      const cut = expectDefined(shown.get("0x2"));
+      expect([volumeOf(cut.triangles), cut.range.high.x, cut.turnedCount, countOpenEdges(cut)]).toEqual([
+        expect.closeTo(6, 2),
+        expect.closeTo(3, 3),
+        0,
+        0,
+      ]);
+    },
+  );
 
   test("a mesh gets coarser, but stays where it is", () => {
     const shape = createSphereBody(identityMatrix, -Math.PI / 2, Math.PI / 2, true, plainLook).getShape(1e-3) as Shape;

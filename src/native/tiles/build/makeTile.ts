@@ -1,3 +1,4 @@
+import { cutFaceFlag } from "#common/symbology/GeometryClass.ts";
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
 import { crowdPixels, minElementPixels } from "#common/tile/crowdedTiles.ts";
@@ -251,6 +252,14 @@ class ElementAdder {
         matrix = identityMatrix;
       }
       if (!shape) return;
+      if (cut?.marksFaces && !isLineShape(shape)) {
+        const { faces, others } = cut.separateFaces(shape);
+        shape = others;
+        if (faces.triangles.length > 0) {
+          const faceFeature = builder.addFeature(element.id, subCategory, look.geometryClass | cutFaceFlag);
+          builder.addShape(faces, matrix, symbology, faceFeature, body.breadth >= minEdgePixels * tolerance, reach);
+        }
+      }
       // Lines are as broad as a pixel anyway.
       if (element.isStandIn && isLineShape(shape)) return;
       if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
