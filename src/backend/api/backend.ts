@@ -186,7 +186,12 @@ export { KnownLocations } from "#backend/state/KnownLocations.ts";
 export { AzureClientStorage } from "#backend/storage/azure/AzureClientStorage.ts";
 export { AzureServerStorage, type AzureServerStorageConfig } from "#backend/storage/azure/AzureServerStorage.ts";
 export { AzureServerStorageDependency } from "#backend/storage/azure/AzureServerStorageDependency.ts";
-export { ClientStorage, type TransferInput } from "#backend/storage/ClientStorage.ts";
+export {
+  ClientStorage,
+  inputToStorageType,
+  isUrlTransferInput,
+  type TransferInput,
+} from "#backend/storage/ClientStorage.ts";
 export {
   assertInstanceType,
   assertPrimitiveType,
@@ -194,8 +199,23 @@ export {
   FalsyValueError,
   InvalidTypeError,
 } from "#backend/storage/dependencies/checkedValues.ts";
+export {
+  Dependency,
+  type DependencyConfig,
+  NamedDependency,
+  StrategyDependency,
+  type StrategyInstance,
+} from "#backend/storage/dependencies/Dependency.ts";
 export { DIContainer, MemoryContainer } from "#backend/storage/dependencies/DIContainer.ts";
-export type { ObjectDirectory, ObjectReference, TransferConfig } from "#backend/storage/objects.ts";
+export {
+  type ExpiryOptions,
+  getExpiryDate,
+  type ObjectDirectory,
+  type ObjectReference,
+  type TransferConfig,
+  type TransferData,
+  type TransferType,
+} from "#backend/storage/objects.ts";
 export { type ObjectProperties, ServerStorage, ServerStorageDependency } from "#backend/storage/ServerStorage.ts";
 export { Types } from "#backend/storage/Types.ts";
 export * from "#backend/storage/transfers.ts";
@@ -235,7 +255,14 @@ export { isSafeFileExtension, WorkspaceDbImpl } from "#backend/workspace/Workspa
 export { throwWorkspaceDbLoadErrors, Workspace, WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 export { getWorkspaceCloudContainer, makeWorkspaceCloudCache } from "#backend/workspace/workspaceCloud.ts";
 export { EntoJsonTypeMap } from "#clients/gateway/EntoJsonTypeMap.ts";
-export { type HttpRequestOptions, KyteClient, type RequestQueryOptions } from "#clients/gateway/KyteClient.ts";
+export {
+  applyUserConfiguredHttpRequestOptions,
+  applyUserConfiguredTimeout,
+  getQueryRequestBody,
+  type HttpRequestOptions,
+  KyteClient,
+  type RequestQueryOptions,
+} from "#clients/gateway/KyteClient.ts";
 export { KyteError, WSStatus } from "#clients/gateway/KyteError.ts";
 export { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
 export { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
@@ -410,6 +437,11 @@ export { Path } from "#geometry/curves/chains/Path.ts";
 export { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 export { LineString3d } from "#geometry/curves/LineString3d.ts";
 export { PointString3d } from "#geometry/curves/PointString3d.ts";
+export { Ellipsoid } from "#geometry/ellipsoid/Ellipsoid.ts";
+export { EllipsoidPatch } from "#geometry/ellipsoid/EllipsoidPatch.ts";
+export { GeodesicPathPoint } from "#geometry/ellipsoid/GeodesicPathPoint.ts";
+export { GeodesicPathSolver } from "#geometry/ellipsoid/GeodesicPathSolver.ts";
+export { LongitudeLatitudeNumber } from "#geometry/ellipsoid/LongitudeLatitudeNumber.ts";
 export { Angle } from "#geometry/foundation/Angle.ts";
 export { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 export { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
@@ -446,11 +478,36 @@ export {
   type XYProps,
   type XYZProps,
 } from "#geometry/foundation/XYZProps.ts";
-export { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+export { FrameBuilder } from "#geometry/frames/FrameBuilder.ts";
+export { MomentData } from "#geometry/frames/MomentData.ts";
+export { SmoothTransformBetweenFrusta } from "#geometry/frames/SmoothTransformBetweenFrusta.ts";
+export {
+  xyPlusMatrixTimesXY,
+  xyzMinusMatrixTimesXYZ,
+  xyzPlusMatrixTimesCoordinates,
+  xyzPlusMatrixTimesCoordinatesToFloat64Array,
+  xyzPlusMatrixTimesWeightedCoordinates,
+  xyzPlusMatrixTimesWeightedCoordinatesToFloat64Array,
+  xyzPlusMatrixTimesXYZ,
+  xyzPlusMatrixTimesXYZInPlace,
+} from "#geometry/matrices/affineProducts.ts";
+export { Map4d } from "#geometry/matrices/Map4d.ts";
+export { Matrix3d, type Matrix3dProps } from "#geometry/matrices/Matrix3d.ts";
+export { InverseMatrixState } from "#geometry/matrices/Matrix3dBase.ts";
+export { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+export { computeQuatTerm } from "#geometry/matrices/matrix3dQuaternions.ts";
+export { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
 export { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
-export { Transform } from "#geometry/matrices/Transform.ts";
+export { Transform, type TransformProps } from "#geometry/matrices/Transform.ts";
 export { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 export { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+export { BarycentricTriangle, TriangleLocationDetail } from "#geometry/planes/BarycentricTriangle.ts";
+export { BilinearPatch } from "#geometry/planes/BilinearPatch.ts";
+export type { Plane3d, PlaneSource } from "#geometry/planes/Plane3d.ts";
+export { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
+export { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
+export { Ray2d } from "#geometry/planes/Ray2d.ts";
+export { Ray3d } from "#geometry/planes/Ray3d.ts";
 export { CorvaneGeometryFlatBuffer } from "#geometry/serialization/CorvaneGeometryFlatBuffer.ts";
 export { DeepCompare } from "#geometry/serialization/DeepCompare.ts";
 export type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";

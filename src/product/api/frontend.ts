@@ -803,6 +803,11 @@ export { type JointOptions, OffsetOptions } from "#geometry/curves/OffsetOptions
 export { PointString3d } from "#geometry/curves/PointString3d.ts";
 export { ProxyCurve } from "#geometry/curves/ProxyCurve.ts";
 export { CountLinearPartsSearchContext } from "#geometry/curves/queries/CountLinearPartsSearchContext.ts";
+export { Ellipsoid } from "#geometry/ellipsoid/Ellipsoid.ts";
+export { EllipsoidPatch } from "#geometry/ellipsoid/EllipsoidPatch.ts";
+export { GeodesicPathPoint } from "#geometry/ellipsoid/GeodesicPathPoint.ts";
+export { GeodesicPathSolver } from "#geometry/ellipsoid/GeodesicPathSolver.ts";
+export { LongitudeLatitudeNumber } from "#geometry/ellipsoid/LongitudeLatitudeNumber.ts";
 export { Angle } from "#geometry/foundation/Angle.ts";
 export { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 export { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
@@ -865,6 +870,13 @@ export { ClippedPolyfaceBuilders } from "#geometry/mesh/ClippedPolyfaceBuilders.
 export { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 export { type FacetedContour, PolyfaceClip } from "#geometry/mesh/PolyfaceClip.ts";
 export { TaggedNumericConstants } from "#geometry/mesh/TaggedNumericData.ts";
+export { BarycentricTriangle, TriangleLocationDetail } from "#geometry/planes/BarycentricTriangle.ts";
+export { BilinearPatch } from "#geometry/planes/BilinearPatch.ts";
+export type { Plane3d, PlaneSource } from "#geometry/planes/Plane3d.ts";
+export { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
+export { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
+export { Ray2d } from "#geometry/planes/Ray2d.ts";
+export { Ray3d } from "#geometry/planes/Ray3d.ts";
 export { CorvaneGeometryFlatBuffer } from "#geometry/serialization/CorvaneGeometryFlatBuffer.ts";
 export { DeepCompare } from "#geometry/serialization/DeepCompare.ts";
 export type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";

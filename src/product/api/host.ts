@@ -1,8 +1,25 @@
-// What apps in the page import from "@lumaro/host": the host itself, and how apps find their own files.
+// What apps in the page import from "@lumaro/host": the host itself, how apps find their own files, and the clients of the
+// cloud services.
 
+export { AccessTokenAdapter, type AuthorizationCallback } from "#clients/models/AccessTokenAdapter.ts";
+export { type EntityListIterator, take } from "#clients/models/EntityListIterator.ts";
+export { FrontendVarnixsAccess } from "#clients/models/FrontendVarnixsAccess.ts";
+export {
+  ChangesetOrderByProperty,
+  OrderByOperator,
+  VarnixsApiUrlFormatter,
+} from "#clients/models/VarnixsApiUrlFormatter.ts";
+export { VarnixsClient } from "#clients/models/VarnixsClient.ts";
+export { VarnixsErrorCode, VarnixsErrorImpl } from "#clients/models/VarnixsError.ts";
+export { AccessControlClient } from "#clients/projects/AccessControlClient.ts";
+export { buildHeaders } from "#clients/request/buildHeaders.ts";
+export { CorvaneRequestError, extractCorvaneErrorBody } from "#clients/request/CorvaneRequestError.ts";
+export { HttpClientRetryPolicy } from "#clients/request/RetryPolicy.ts";
+export { getErrorStrings, retryOnNetworkErrors } from "#clients/request/retryOnNetworkErrors.ts";
 export type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
 export type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
 export type { LayerProvider, PhotoPopupOptions } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+export { type CloudClients, getCloudClients } from "#product/account/cloudClients.ts";
 export { AppInitializationData } from "#product/apps/AppInitializationData.ts";
 export { fetchLumaroAppJson, LumaroAppProtocolError, resolveAppPaths } from "#product/apps/appPaths.ts";
 export { extendBarrel } from "#product/apps/extendBarrel.ts";
