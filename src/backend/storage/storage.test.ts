@@ -96,6 +96,8 @@ test("others get at objects for as long as they may, and only for what they may"
   const input = { transferConfig, reference };
   expect(await client.download({ ...input, transferType: "buffer" })).toEqual(Buffer.from("theirs"));
   await expect(client.upload({ ...input, data: Buffer.from("no") })).rejects.toThrow();
+  const foreign = { url, storageType: "other", transferType: "buffer" } as const;
+  await expect(client.download(foreign)).rejects.toThrow('"other"');
   const aborted = { ...input, transferType: "buffer", abortSignal: AbortSignal.abort() } as const;
   await expect(client.download(aborted)).rejects.toMatchObject({ name: "AbortError" });
 });

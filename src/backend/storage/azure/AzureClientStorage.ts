@@ -1,4 +1,10 @@
-import { ClientStorage, type DownloadInput, type UploadInput } from "#backend/storage/ClientStorage.ts";
+import {
+  ClientStorage,
+  type DownloadInput,
+  inputToStorageType,
+  type TransferInput,
+  type UploadInput,
+} from "#backend/storage/ClientStorage.ts";
 import {
   assertFileNotEmpty,
   assertLocalPath,
@@ -6,6 +12,7 @@ import {
   type TransferType,
 } from "#backend/storage/objects.ts";
 import { createClientAbortSignal, streamToTransferType } from "#backend/storage/transfers.ts";
+import { storageType } from "./AzureServerStorage.ts";
 import { BlockBlobClientWrapperFactory } from "./blobClients.ts";
 
 /** Reads and writes objects of Azure Blob Storage with the access that `AzureServerStorage` has given. */
@@ -18,6 +25,7 @@ export class AzureClientStorage extends ClientStorage {
   }
 
   async download<T extends TransferType>(input: DownloadInput<T>): Promise<TransferResults[T]> {
+    assertStorageType(input);
     const { transferType, localPath, abortSignal } = input;
     if (transferType === "local") assertLocalPath(localPath);
     const client = await this.factory.create(input);
@@ -26,9 +34,16 @@ export class AzureClientStorage extends ClientStorage {
   }
 
   async upload(input: UploadInput): Promise<void> {
+    assertStorageType(input);
     const { data, headers } = input;
     if (typeof data === "string") await assertFileNotEmpty(data);
     const client = await this.factory.create(input);
     await client.upload(data, undefined, headers);
   }
+}
+
+/** An access to another provider's store would only be refused, for no clear reason. */
+function assertStorageType(input: TransferInput): void {
+  const type = inputToStorageType(input);
+  if (type !== storageType) throw new Error(`The object is in a store of type "${type}", not "${storageType}"`);
 }

@@ -30,7 +30,8 @@ export interface AzureServerStorageConfig {
   readonly baseUrl: string;
 }
 
-const storageType = "azure";
+/** What its accesses name as their provider. */
+export const storageType = "azure";
 
 /** @param provider the package "@azure/storage-blob" */
 export function createAzureServerStorage(
