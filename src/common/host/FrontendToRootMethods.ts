@@ -20,6 +20,8 @@ export interface SignedInUser {
   readonly givenName?: string;
   readonly surname?: string;
   readonly organizationName?: string;
+  /** The number of the customer that the user's organisation belongs to. */
+  readonly ultimateSite?: string;
 }
 
 /** What the page may ask of the root. A failure reaches the page as an error. */

@@ -127,6 +127,7 @@ export class DesktopMainAuthorization {
     const [client, metadata] = await Promise.all([loadClient(), discovery.get(issuerUrl)]);
     const configuration = new client.Configuration(metadata, clientId, undefined, client.None());
     if (isLocalProvider(issuerUrl)) client.allowInsecureRequests(configuration);
+    Logger.logTrace(signInLogCategory, "Initialized service configuration");
     return configuration;
   }
 

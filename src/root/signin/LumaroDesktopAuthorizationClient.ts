@@ -18,7 +18,7 @@ export class LumaroDesktopAuthorizationClient {
   /** Counts the changes, so that a late answer about an earlier user is dropped. */
   private userChange = 0;
   /** From the ID token that came last. */
-  private userId: string | undefined;
+  private tokenUser: IdTokenUser | undefined;
   private readonly flights = new Map<string, Promise<unknown>>();
   private cancellation = new AbortController();
 
@@ -26,9 +26,12 @@ export class LumaroDesktopAuthorizationClient {
     Logger.logTrace(signInLogCategory, `${name}.constructor: Initializing`);
     this.authorization = new DesktopMainAuthorization(configuration);
     this.authorization.onTokenResponse.addListener(({ idToken }) => {
-      this.userId = parseAuthIdToken(idToken)?.id ?? this.userId;
+      this.tokenUser = parseAuthIdToken(idToken) ?? this.tokenUser;
     });
     this.authorization.onUserStateChanged.addListener((accessToken) => {
+      const message = "onUserStateChanged event received, access token:";
+      const token = obfuscateStringForLogging(accessToken);
+      Logger.logTrace(signInLogCategory, `${name}.constructor: ${message} ${token}`);
       this.handleUserStateChanged(accessToken).catch((error: unknown) => {
         const details = { error: CorvaneError.getErrorMessage(error) };
         Logger.logWarning(signInLogCategory, "The user's name and address couldn't be had", details);
@@ -72,6 +75,7 @@ export class LumaroDesktopAuthorizationClient {
 
   /** Returns the token with its type in front; "" when signed out, and when none can be had for now. */
   getAccessToken(): Promise<string> {
+    Logger.logTrace(signInLogCategory, `${name}.getAccessToken called`);
     return this.share("getAccessToken", async () => {
       try {
         return await retryOnNetworkErrors(() => this.authorization.getAccessToken(), `${name}.getAccessToken`);
@@ -99,7 +103,7 @@ export class LumaroDesktopAuthorizationClient {
   }
 
   private async handleUserStateChanged(accessToken: string): Promise<void> {
-    if (accessToken && this.user && (this.userId ?? this.user.id) === this.user.id) {
+    if (accessToken && this.user && (this.tokenUser ?? this.user).id === this.user.id) {
       Logger.logTrace(signInLogCategory, `${name}.handleUserStateChanged returning early - user context already set`);
       return;
     }
@@ -115,8 +119,8 @@ export class LumaroDesktopAuthorizationClient {
     // Others learn of the token first: who hears of the user asks the services at once.
     await undefined;
     // The name follows.
-    if (this.userId && this.userId !== this.user?.id) this.setUser({ id: this.userId });
-    const user = await this.authorization.fetchUser();
+    if (this.tokenUser && this.tokenUser.id !== this.user?.id) this.setUser(this.tokenUser);
+    const user = { ...this.tokenUser, ...(await this.authorization.fetchUser()) };
     if (change !== this.userChange) return;
     this.setUser(user);
     await this.authorization.saveUser(user);
@@ -124,15 +128,15 @@ export class LumaroDesktopAuthorizationClient {
 
   private setUser(user: SignedInUser | undefined): void {
     this.user = user;
-    if (!user) this.userId = undefined;
+    if (!user) this.tokenUser = undefined;
     this.onUserChanged.raiseEvent(user);
   }
 }
 
+type IdTokenUser = Pick<SignedInUser, "id" | "ultimateSite">;
+
 /** The user whom an ID token names. It came from the provider itself, so its signature needn't be checked. */
-export function parseAuthIdToken(
-  idToken: string | undefined,
-): { readonly id: string; readonly ultimateSite?: string } | undefined {
+export function parseAuthIdToken(idToken: string | undefined): IdTokenUser | undefined {
   if (!idToken) return undefined;
   try {
     const claims: unknown = JSON.parse(Buffer.from(idToken.split(".")[1], "base64url").toString());
