@@ -22,6 +22,10 @@ import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { GradientMode, GradientSymb } from "#common/symbology/Gradient.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
+import {
+  ThematicGradientColorScheme,
+  ThematicGradientTransparencyMode,
+} from "#common/symbology/ThematicGradientSettings.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { InstancePropsBuilder } from "#frontend/render/builder/InstancePropsBuilder.ts";
@@ -721,6 +725,37 @@ describe("System", () => {
       const strongest = expected[i].indexOf(255);
       expect(color[strongest]).toBeGreaterThan(230);
       expect(color[2 - strongest]).toBeLessThan(40);
+    });
+  });
+
+  const multiplied = ThematicGradientTransparencyMode.MultiplySurfaceAndGradient;
+  test.each([
+    ["as opaque as they are", ThematicGradientTransparencyMode.SurfaceOnly, lime, true, [0, 0]],
+    ["as transparent as the gradient is", multiplied, lime, true, [0, 128]],
+    ["as transparent as both together are", multiplied, lime.withTransparency(128), true, [128, 191]],
+    ["opaque where the view shows nothing transparent", multiplied, lime, false, [0, 0]],
+  ])("draws coloured surfaces %s", (_, transparencyMode, own, transparency, expected) => {
+    using scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8], own)]));
+    // Red throughout: opaque in the lower half, half of it to be seen through in the upper one.
+    const red = ColorDef.red.tbgr;
+    const clear = ColorDef.red.withTransparency(128).tbgr;
+    const customKeys = [
+      { value: 0, color: red },
+      { value: 0.5, color: red },
+      { value: 0.5, color: clear },
+      { value: 1, color: clear },
+    ];
+    const gradientSettings = { colorScheme: ThematicGradientColorScheme.Custom, customKeys, transparencyMode };
+    scene.changePlan({
+      thematic: ThematicDisplay.fromJSON({ displayMode: 0, axis: [0, 0, 1], range: [0, 8], gradientSettings }),
+    });
+    scene.changeFlags({ thematicDisplay: true, transparency });
+    // The background is white.
+    [70, 10].forEach((y, i) => {
+      const [r, g] = scene.getColor(50, y);
+      expect(r).toBeGreaterThan(230);
+      expect(Math.abs(g - expected[i])).toBeLessThan(12);
     });
   });
 

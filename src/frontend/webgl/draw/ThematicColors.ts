@@ -1,5 +1,7 @@
 import { type ThematicDisplay, ThematicDisplayMode } from "#common/display/ThematicDisplay.ts";
 import { GradientSymb } from "#common/symbology/Gradient.ts";
+import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
+import { ThematicGradientTransparencyMode } from "#common/symbology/ThematicGradientSettings.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
@@ -12,6 +14,8 @@ const numGradientColors = 1024;
 /** What shaders need to colour surfaces by height, slope, sunlight or sensors. */
 export class ThematicColors implements IDisposable {
   readonly display: ThematicDisplay;
+  /** Whether the gradient makes surfaces translucent that aren't so by themselves. */
+  readonly isTranslucent: boolean;
   /** A column of colours: the margin's, those of the values from 0 to 1, the margin's. */
   readonly gradient: DataTexture;
   /** A row for each sensor: its place in eye coordinates, and its value. */
@@ -25,6 +29,10 @@ export class ThematicColors implements IDisposable {
 
   constructor(context: GlContext, display: ThematicDisplay) {
     this.display = display;
+    const { transparencyMode, textureTransparency } = display.gradientSettings;
+    this.isTranslucent =
+      transparencyMode === ThematicGradientTransparencyMode.MultiplySurfaceAndGradient &&
+      textureTransparency !== TextureTransparency.Opaque;
     const image = GradientSymb.createThematic(display.gradientSettings).produceImage({
       width: 1,
       height: numGradientColors,
@@ -32,7 +40,9 @@ export class ThematicColors implements IDisposable {
     });
     const colors = new Uint8Array(numGradientColors * 4).fill(255);
     const step = image.numBytesPerPixel;
-    for (let i = 0; i < numGradientColors; i++) colors.set(image.data.subarray(i * step, (i + 1) * step), i * 4);
+    for (let i = 0; i < numGradientColors; i++) {
+      colors.set(image.data.subarray(i * step, i * step + (this.isTranslucent ? step : 3)), i * 4);
+    }
     this.gradient = new DataTexture(context, 1, numGradientColors, colors, texelFormats.rgba8);
     const { sensors } = display.sensorSettings;
     this.sensorRows = new Float32Array(Math.max(1, sensors.length) * 4);

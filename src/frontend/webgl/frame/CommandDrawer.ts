@@ -157,6 +157,13 @@ export class CommandDrawer implements IDisposable {
     return map?.features.anyEmphasized === true && (classifier !== undefined || isVolumeClassified(command));
   }
 
+  /** Whether a theme may make parts of an opaque surface translucent. */
+  hasTranslucentTheme(command: DrawCommand, frame: FrameParams): boolean {
+    // Pictures on terrain stay as opaque as they are.
+    if (!command.branch.viewFlags.transparency || command.primitive.layers) return false;
+    return getThematicColors(command, frame, getAnimation(command, frame))?.isTranslucent === true;
+  }
+
   getBatchLookup({ batch, look }: BatchUse): FeatureLookup {
     return batch.getLookup(this.target, look);
   }

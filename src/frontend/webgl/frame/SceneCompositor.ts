@@ -97,7 +97,7 @@ export class SceneCompositor implements IDisposable {
 
     if (base.plan.atmosphere && is3d) this.runStep("Atmosphere", () => this.drawAtmosphere(frame));
     const translucent = commands.getCommands(RenderPass.Translucent);
-    const mixed = commands.getCommands(RenderPass.Opaque).filter((command) => this.hasTranslucentFeatures(command));
+    const mixed = commands.getCommands(RenderPass.Opaque).filter((command) => this.hasTranslucentParts(command, frame));
     if (translucent.length + mixed.length === 0) return;
     this.runStep("Translucency", () => this.drawTranslucent(translucent, mixed, frame));
   }
@@ -267,7 +267,7 @@ export class SceneCompositor implements IDisposable {
 
   /** @param isGivingWay whether surfaces give way to the edges that lie on them */
   private drawOpaque(commands: readonly DrawCommand[], frame: FrameParams, isGivingWay: boolean, alphaTest?: 1): void {
-    const isMixed = (command: DrawCommand) => this.hasTranslucentFeatures(command);
+    const isMixed = (command: DrawCommand) => this.hasTranslucentParts(command, frame);
     this.setBlending(false);
     drawInPlaneOrder(this.context, commands, frame.camera, isGivingWay, (surfaces) => {
       const plain = surfaces.filter((command) => !isMixed(command));
@@ -283,8 +283,9 @@ export class SceneCompositor implements IDisposable {
     });
   }
 
-  /** Whether some features of an opaque mesh are drawn as translucent ones. */
-  private hasTranslucentFeatures(command: DrawCommand): boolean {
+  /** Whether some features of an opaque mesh, or places on it, are drawn as translucent ones. */
+  private hasTranslucentParts(command: DrawCommand, frame: FrameParams): boolean {
+    if (this.drawer.hasTranslucentTheme(command, frame)) return true;
     const lookup = this.drawer.getLookup(command);
     if (!lookup) return false;
     return command.branch.viewFlags.transparency ? lookup.anyTranslucent : lookup.anyAlwaysTranslucent;

@@ -65,7 +65,7 @@ export const pointCloud: DrawSnippet = {
       if (u_isRound && distance(gl_PointCoord, vec2(0.5)) > 0.5) discard;
       vec4 color = v_color;
       #if THEMATIC
-        color.rgb = getThematicColor(v_ownColor);
+        color.rgb = getThematicColor(v_ownColor).rgb;
       #endif
       #if CLASSIFIED
         color = classify(color, v_eyePosition);

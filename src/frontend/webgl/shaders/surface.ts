@@ -302,9 +302,9 @@ export const surface: DrawSnippet = {
       color.a = applyTransparencyFlag(color.a, feature);
 
       vec3 eyePosition = toEyeSpace(ivec2(0));
-      #if TEXTURED
-        /* Texels may make it translucent: that is for the fragments to tell. */
-        bool isLeftOut = isTooClear || isOmitted(feature) || (u_alphaTest == 1 && color.a < 1.0);
+      #if TEXTURED || THEMATIC && !LAYERED
+        /* Texels and themes may make it translucent: that is for the fragments to tell. */
+        bool isLeftOut = isTooClear || isOmitted(feature) || (u_alphaTest == 1 && color.a < 0.99);
       #else
         bool isLeftOut = isTooClear || isOmitted(feature) || isOtherAlpha(color.a);
       #endif
@@ -461,11 +461,14 @@ export const surface: DrawSnippet = {
         #if LAYERED
           vec3 ground = applyMonochrome(pictures.rgb / pictures.a);
           #if THEMATIC
-            ground = getThematicColor(ground);
+            ground = getThematicColor(ground).rgb;
           #endif
           color = vec4(color.rgb * ground, color.a * pictures.a);
         #elif THEMATIC
-          color.rgb *= getThematicColor(v_ownColor);
+          vec4 theme = getThematicColor(v_ownColor);
+          if (theme.a < 0.004) discard;
+          color.rgb *= theme.rgb;
+          if (!u_isOpaque) color.a *= theme.a;
         #endif
         #if TEXTURED
           vec4 texel = u_textureWeight.x != 0.0 ? readPicture(u_texture, uv) : vec4(1.0);
@@ -474,6 +477,8 @@ export const surface: DrawSnippet = {
           vec3 rgb = applyMonochrome(texel.rgb / texel.a);
           color.rgb *= v_ground.a < 0.0 ? v_ground.rgb * rgb : mix(v_ground.rgb, rgb, v_ground.a);
           if (!u_isOpaque) color.a *= mix(1.0, texel.a, abs(v_ground.a));
+        #endif
+        #if TEXTURED || THEMATIC && !LAYERED
           bool isOpaque = color.a >= 0.99;
           if (u_alphaTest == 1 && !isOpaque) discard;
           if (u_alphaTest == 2 && isOpaque) discard;

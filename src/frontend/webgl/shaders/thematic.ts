@@ -76,18 +76,19 @@ export const thematic: DrawSnippet = {
         return weights > 0.0 ? sum / weights : -1.0;
       }
 
-      /* The own colour is that of the surface without the theme. */
-      vec3 getThematicColor(vec3 ownColor) {
+      /* The own colour is that of the surface without the theme. Alpha is what the surface's is multiplied with. */
+      vec4 getThematicColor(vec3 ownColor) {
         float value = u_thematicModes.x == 1 ? getSensorValue() : v_thematicValue;
         int last = textureSize(u_gradient, 0).y - 1;
         int row = value < 0.0 ? 0 : value > 1.0 ? last : 1 + int(value * float(last - 2) + 0.5);
-        vec3 color = mix(texelFetch(u_gradient, ivec2(0, row), 0).rgb, ownColor, u_thematicRange.z);
+        vec4 color = texelFetch(u_gradient, ivec2(0, row), 0);
+        color.rgb = mix(color.rgb, ownColor, u_thematicRange.z);
         if (u_thematicModes.y < 2 || value < 0.0 || value > 1.0) return color;
         /* Lines two pixels wide between the steps: black ones, or in their own colours on the surface's. */
         float steps = value * float(u_thematicModes.z);
         bool isLine = abs(fract(steps - 0.5) - 0.5) < fwidth(steps);
-        if (u_thematicModes.y == 2) return isLine ? vec3(0.0) : color;
-        return isLine ? color : ownColor;
+        if (u_thematicModes.y == 2) return isLine ? vec4(vec3(0.0), 1.0) : color;
+        return isLine ? color : vec4(ownColor, 1.0);
       }
     #endif`,
 };
