@@ -1,6 +1,10 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { DaxelError } from "#core/errors/DaxelError.ts";
 
-/** JSON text of any value, for people to read: errors keep their message, and what JSON can't hold fails nothing. */
+/**
+ * JSON text of any value, for people to read: errors keep their message, identity and cause, and what JSON can't hold fails
+ * nothing.
+ */
 export function toLogText(value: unknown): string {
   const path: unknown[] = [];
   try {
@@ -13,7 +17,11 @@ export function toLogText(value: unknown): string {
         if (path.includes(member)) return "<cycle>";
         path.push(member);
         if (!(member instanceof Error)) return member;
-        const props = CorvaneError.getErrorProps(member);
+        const props = {
+          ...CorvaneError.getErrorProps(member),
+          ...(DaxelError.isError(member) && { daxelErrorId: member.daxelErrorId }),
+          ...(member.cause !== undefined && { cause: member.cause }),
+        };
         path.push(props);
         return props;
       }) ?? String(value)

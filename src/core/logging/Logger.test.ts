@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { DaxelError } from "#core/errors/DaxelError.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "./Logger.ts";
@@ -94,6 +95,15 @@ describe("Logger", () => {
   test("writes what no caller can take", () => {
     UnexpectedErrors.handle(new Error("x"));
     expect(records).toEqual([["error", "unhandled", "Error: x", { exceptionType: "Error" }]]);
+  });
+
+  test("of an error that stands for several, each is written, with what caused it", () => {
+    const daxelErrorId = { scope: "lamps", key: "broken" };
+    const cause = new Error("No light", { cause: new DaxelError({ daxelErrorId, message: "Broken" }) });
+    Logger.logError("caught", new AggregateError([new Error("first", { cause }), "second"]), { by: "me" });
+    expect(records.map(([, , message]) => message)).toEqual(["Error: first", "second"]);
+    const metaData = JSON.parse(Logger.stringifyMetaData(records[0][3]));
+    expect(metaData).toMatchObject({ by: "me", cause: { message: "Error: No light", cause: { daxelErrorId } } });
   });
 
   test("metadata that JSON can't hold still becomes text", () => {

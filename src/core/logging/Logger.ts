@@ -67,18 +67,17 @@ export class Logger {
     );
   }
 
-  /** Writes a text, or whatever a `catch` received. */
+  /** Writes a text, or whatever a `catch` received. Of an error that stands for several, each is a record of its own. */
   static logError(category: string, messageOrError: unknown, metaData?: LoggingMetaData): void {
     const output = Logger.errorOutput;
     if (!output || !Logger.isEnabled(category, LogLevel.Error)) return;
     if (typeof messageOrError === "string") {
       output(category, messageOrError, metaData);
-      return;
+    } else if (messageOrError instanceof AggregateError && messageOrError.errors.length > 0) {
+      for (const error of messageOrError.errors) Logger.writeError(output, category, error, metaData);
+    } else {
+      Logger.writeError(output, category, messageOrError, metaData);
     }
-    const details = CorvaneError.isError(messageOrError)
-      ? () => ({ ...getStatusErrorMetaData(messageOrError), ...CorvaneError.getMetaData(metaData) })
-      : Logger.getExceptionMetaData(messageOrError, metaData);
-    output(category, Logger.getExceptionMessage(messageOrError), details);
   }
 
   static logWarning(category: string, message: string, metaData?: LoggingMetaData): void {
@@ -222,9 +221,16 @@ export class Logger {
     return stack ? `${message}\n${stack}` : message;
   }
 
-  /** An error's class and own members, with `metaData` merged over them. */
+  /** An error's class, cause and own members, with `metaData` merged over them. */
   static getExceptionMetaData(error: unknown, metaData?: LoggingMetaData): () => object {
-    return () => ({ exceptionType: getClassName(error), ...Object(error), ...CorvaneError.getMetaData(metaData) });
+    return () => ({ ...describeError(error), ...Object(error), ...CorvaneError.getMetaData(metaData) });
+  }
+
+  private static writeError(output: LogFunction, category: string, error: unknown, metaData?: LoggingMetaData): void {
+    const details = CorvaneError.isError(error)
+      ? () => ({ ...getStatusErrorMetaData(error), ...CorvaneError.getMetaData(metaData) })
+      : Logger.getExceptionMetaData(error, metaData);
+    output(category, Logger.getExceptionMessage(error), details);
   }
 
   private static updateLevels(): void {
@@ -239,7 +245,12 @@ export class Logger {
 connectErrorLog((error) => Logger.logError("unhandled", error));
 
 function getStatusErrorMetaData(error: unknown): object {
-  return { ...CorvaneError.getErrorMetadata(error), exceptionType: getClassName(error) };
+  return { ...CorvaneError.getErrorMetadata(error), ...describeError(error) };
+}
+
+function describeError(error: unknown): object {
+  const cause = error instanceof Error ? error.cause : undefined;
+  return { exceptionType: getClassName(error), ...(cause !== undefined && { cause }) };
 }
 
 function getClassName(value: unknown): string {

@@ -36,8 +36,8 @@ export function createErrorReport({ category, message, metadata }: LogRecordProp
 
 /** The first identity in a value, its causes and what it holds. */
 export function findDaxelErrorId(value: unknown, depth = 0): ErrorIdentity | undefined {
-  if (!isRecord(value)) return undefined;
-  const { daxelErrorId: id, cause } = value;
+  if (typeof value !== "object" || value === null) return undefined;
+  const { daxelErrorId: id, cause }: Readonly<Record<string, unknown>> = { ...value };
   if (isRecord(id) && typeof id.scope === "string" && typeof id.key === "string")
     return { scope: id.scope, key: id.key };
   if (depth === deepestLevel) return undefined;
