@@ -1,6 +1,10 @@
 /** What the startup app says of itself in its "app.config.json", as far as the host reads it. */
 export interface ApplicationConfig {
   readonly appId: string;
+  /** By which the app is registered. Without it nothing is recorded of what people do with it. */
+  readonly vrkId?: string;
+  /** The path of an image in the app's folder, for apps without an icon file. */
+  readonly icon?: string;
   readonly displayNameEnglish?: string;
   /** "namespace:key" */
   readonly displayNameKey?: string;

@@ -66,6 +66,8 @@ export interface FrontendToRootMethods {
   /** Records an event, if this machine records any. */
   postTelemetry(event: TelemetryEvent): Promise<void>;
   trackInternalAnalyticsEvent(event: AnalyticsEvent): Promise<void>;
+  /** Records what people do with an app. */
+  trackAnalyticsEvent(appId: string, event: AnalyticsEvent): Promise<void>;
   /** A moment of the start, in seconds. */
   recordMetric(name: string, seconds: number, properties?: Readonly<Record<string, unknown>>): Promise<void>;
   /** Whether the page shows the errors that come on `unhandledBackendErrorChannel`. */

@@ -1,8 +1,11 @@
 import { getAppChannel } from "#common/host/appFiles.ts";
 import { createCaller } from "#common/host/createCaller.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
+import type { AnalyticsEvent } from "#common/host/telemetryRecords.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { backendSocket } from "#product/ipc/backendSocket.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
 import {
   type ApplicationEventHandler,
   type ApplicationEventType,
@@ -68,6 +71,14 @@ export const host = {
    * app's backend part says which settings there are, in `VarnixHost.settingsSchemas`.
    */
   getSharedSetting: (name: string): unknown => getSharedSetting(useSharedSettings.getState(), name),
+
+  /**
+   * Records something that people do with the app, if this machine records anything. The app's "app.config.json" needs a
+   * `vrkId`, by which the app is registered.
+   */
+  trackAnalyticsEvent(appId: string, event: AnalyticsEvent): void {
+    LumaroIpcApp.callRoot.trackAnalyticsEvent(appId, event).catch(reportFailure);
+  },
 
   setTransparentBackground,
 };

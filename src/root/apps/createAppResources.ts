@@ -1,5 +1,5 @@
 import { existsSync } from "node:fs";
-import { join, sep } from "node:path";
+import { join, parse, sep } from "node:path";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -62,12 +62,21 @@ async function resolveAppIcon(
   const { appPath, iconPath } = resolvePaths(initOptions, appId);
   const themed = theme === "light" || theme === "dark" ? resolveThemedIconPath(appPath, theme) : undefined;
   const path = themed ?? iconPath;
-  if (!existsSync(path)) {
-    Logger.logWarning(LogCategory.Common, `Icon file does not exist at path ${path}`);
-    return undefined;
+  if (!existsSync(path)) Logger.logWarning(LogCategory.Common, `Icon file does not exist at path ${path}`);
+  for (const candidate of [path, findIconOfAppConfig(appPath, theme)]) {
+    const image = candidate && existsSync(candidate) ? await getNativeImage(candidate) : undefined;
+    if (image) return `data:image/png;base64,${image.toString("base64")}`;
   }
-  const image = await getNativeImage(path);
-  return image && `data:image/png;base64,${image.toString("base64")}`;
+  return undefined;
+}
+
+/** The image that an app's configuration names. Beside "logo.png" there may be a "logo-dark.png". */
+function findIconOfAppConfig(appPath: string, theme = ""): string | undefined {
+  const icon = readAppConfig(appPath)?.icon;
+  if (typeof icon !== "string") return undefined;
+  const { dir, name, ext } = parse(join(appPath, icon));
+  const paths = [join(dir, `${name}-${theme}${ext}`), join(dir, `${name}${ext}`)];
+  return paths.find((path) => path.startsWith(appPath + sep) && existsSync(path));
 }
 
 /** The icon file for a theme, else that for all. */

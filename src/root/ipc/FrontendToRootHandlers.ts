@@ -9,6 +9,7 @@ import type { NetworkReport } from "#common/host/NetworkReport.ts";
 import type { AnalyticsEvent, TelemetryEvent } from "#common/host/telemetryRecords.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { readAppConfig, resolvePaths } from "#root/apps/appPaths.ts";
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { isVarnixEntry, VarnixCache } from "#root/files/VarnixCache.ts";
@@ -24,7 +25,7 @@ import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { isAnnounced, markAnnounced } from "#root/settings/announcements.ts";
 import { signInAtMapServer } from "#root/signin/signInAtMapServer.ts";
 import { recordStartupMetric } from "#root/telemetry/recordStartupMetric.ts";
-import { postTelemetry, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
+import { postTelemetry, trackAnalyticsEvent, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
 import { isThemePreference } from "#root/windows/windowSettings.ts";
 import { openWithSystem } from "#shell/openWithSystem.ts";
 import { expectLogRecord, expectText } from "./checkArguments.ts";
@@ -151,7 +152,21 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
 
   async trackInternalAnalyticsEvent(event: AnalyticsEvent): Promise<void> {
     if (!isRecord(event)) throw new TypeError("An event must be an object");
-    trackInternalAnalyticsEvent({ ...event, event_name: expectText("event_name", event.event_name) });
+    const vrkId = ProfilesHandler.profileBasedInvocation?.initOptions.applicationConfig?.vrkId;
+    trackInternalAnalyticsEvent({ ...event, event_name: expectText("event_name", event.event_name) }, vrkId);
+  }
+
+  async trackAnalyticsEvent(appId: string, event: AnalyticsEvent): Promise<void> {
+    if (!isRecord(event)) throw new TypeError("An event must be an object");
+    const { appPath } = resolvePaths(ProfilesHandler.profileBasedInvocation?.initOptions ?? {}, appId);
+    const { displayNameEnglish, vrkId } = readAppConfig(appPath) ?? {};
+    if (vrkId) {
+      const app = { app_name: displayNameEnglish?.trim() || appId, vrk_id: vrkId };
+      trackAnalyticsEvent({ ...event, event_name: expectText("event_name", event.event_name) }, app);
+      return;
+    }
+    const message = "VRK ID is not defined in app config. Event will not be tracked.";
+    Logger.logWarning(LogCategory.Common, message, { appId });
   }
 
   async recordMetric(name: string, seconds: number, properties?: Readonly<Record<string, unknown>>): Promise<void> {

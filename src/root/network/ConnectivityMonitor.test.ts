@@ -46,7 +46,7 @@ describe("ConnectivityMonitor", () => {
     installTelemetrySink({
       postMetric() {},
       postTelemetry: async () => {},
-      trackInternalAnalyticsEvent: async (event) => void sent.push(event),
+      trackAnalyticsEvent: async (event) => void sent.push(event),
     });
     const { monitor } = watch([false, true, false]);
     await monitor.checkConnectivity();

@@ -27,7 +27,7 @@ describe("polyfillNetworkingModules", () => {
     installTelemetrySink({
       postMetric() {},
       postTelemetry: async (event) => void events.push(event),
-      trackInternalAnalyticsEvent: async () => {},
+      trackAnalyticsEvent: async () => {},
     });
     tls.setDefaultCACertificates([testCertificate]);
     const original = http.request;

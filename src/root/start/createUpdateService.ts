@@ -4,6 +4,7 @@ import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { migrateShortcuts } from "#root/apps/install/createDesktopShortcut.ts";
 import type { AppUpdater } from "#root/apps/updates/AppUpdater.ts";
 import { recordFailedAppUpdate, takeAppUpdateInfo } from "#root/apps/updates/updateRecords.ts";
 import { getLumaroVersion, isPackaged } from "#root/files/getLumaroVersion.ts";
@@ -61,7 +62,9 @@ export async function createUpdateService(
       try {
         endTrial();
         await refuseFailedVersion();
+        const { latestVersion } = await RollbackUtils.readRollbackInfo();
         await RollbackUtils.saveCurrentInstallation();
+        if (latestVersion !== getLumaroVersion()) await migrateShortcuts();
         removeOldVersions(await RollbackUtils.getBlacklistedVersions());
       } catch (error) {
         // Somebody else may own the folder. The host runs all the same.

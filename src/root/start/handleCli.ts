@@ -9,6 +9,7 @@ import { addMacUserPath } from "#root/cli/macUserPath.ts";
 import { runNetworkDiagnosticsCommand } from "#root/cli/networkDiagnosticsCommand.ts";
 import { showCommandDialog } from "#root/cli/showCommandDialog.ts";
 import { runUninstallCommand } from "#root/cli/uninstallCommand.ts";
+import { runUpdateCommand } from "#root/cli/updateCommand.ts";
 import { getLoggerLevels, getVerbosity, parseVerbosity } from "#root/cli/verbosity.ts";
 import { DeveloperSupport } from "#root/developer/DeveloperSupport.ts";
 import { postponeTrial } from "#root/files/installedVersions.ts";
@@ -67,6 +68,7 @@ function createProgram(setStatus: (status: ExitStatus) => void): Command {
     .option("--shortcut", translate("cli.options.shortcut"), false)
     .option("--ignore-lumaro-compatibility", translate("cli.options.ignoreLumaroCompatibility"), false)
     .action((appPathOrId: string, options) => runInstallCommand(appPathOrId, options, openMarketplace));
+  program.command("update").description(translate("cli.update.description")).action(runUpdateCommand);
   program
     .command("apps")
     .description(translate("cli.apps.description"))

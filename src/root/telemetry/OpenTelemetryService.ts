@@ -1,7 +1,8 @@
+import { randomUUID } from "node:crypto";
 import type { AnalyticsEvent, TelemetryEvent } from "#common/host/telemetryRecords.ts";
 import type { OpenTelemetryCache } from "./OpenTelemetryCache.ts";
 import type { ExceptionRecord, TelemetryOperation } from "./TelemetryOperation.ts";
-import type { TelemetryMetric, TelemetrySink } from "./TelemetrySink.ts";
+import type { AnalyticsApp, TelemetryMetric, TelemetrySink } from "./TelemetrySink.ts";
 
 /** Sends operations to a collector. Returns those that it may take another time. */
 export type ExportOperations = (operations: readonly TelemetryOperation[]) => Promise<readonly TelemetryOperation[]>;
@@ -10,6 +11,8 @@ export type ExportOperations = (operations: readonly TelemetryOperation[]) => Pr
 export class OpenTelemetryService implements TelemetrySink {
   private readonly cache: OpenTelemetryCache;
   private readonly exportOperations: ExportOperations;
+  /** Tells what belongs together, but not whose it is. */
+  private readonly sessionId = randomUUID();
   private flushing: Promise<void> | undefined;
   /** Left the cache, but may not have arrived. */
   private underWay: readonly TelemetryOperation[] = [];
@@ -31,8 +34,9 @@ export class OpenTelemetryService implements TelemetrySink {
     this.cache.push({ type: "exception", exception, origin, time: Date.now() });
   }
 
-  async trackInternalAnalyticsEvent({ event_name, ...additionalProperties }: AnalyticsEvent): Promise<void> {
-    await this.postTelemetry({ eventName: `Daxel Lumaro | ${event_name}`, additionalProperties }, "analytics");
+  async trackAnalyticsEvent({ event_name, ...properties }: AnalyticsEvent, app: AnalyticsApp): Promise<void> {
+    const additionalProperties = { ...properties, vrk_id: app.vrk_id, session_id: this.sessionId };
+    await this.postTelemetry({ eventName: `${app.app_name} | ${event_name}`, additionalProperties }, "analytics");
   }
 
   /**

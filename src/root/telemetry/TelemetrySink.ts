@@ -9,12 +9,19 @@ export interface TelemetryMetric {
   readonly [property: string]: unknown;
 }
 
+/** Whose event it is, in the records of what people do. */
+export interface AnalyticsApp {
+  readonly app_name: string;
+  /** By which the app is registered. */
+  readonly vrk_id?: string;
+}
+
 /** What records events. Without one nothing is recorded. */
 export interface TelemetrySink {
   postMetric(metric: TelemetryMetric, activity: string): void;
   /** `activity` says where the event comes from, such as "root" or "backend". */
   postTelemetry(event: TelemetryEvent, activity: string): Promise<void>;
-  trackInternalAnalyticsEvent(event: AnalyticsEvent): Promise<void>;
+  trackAnalyticsEvent(event: AnalyticsEvent, app: AnalyticsApp): Promise<void>;
   /** Sends what is there, if the product is online. */
   flushOperations?(isOnline: boolean): Promise<void>;
 }
@@ -35,8 +42,13 @@ export function postMetric(metric: TelemetryMetric, activity: string): void {
 }
 
 /** Returns at once; a failure is only logged. */
-export function trackInternalAnalyticsEvent(event: AnalyticsEvent): void {
-  sink?.trackInternalAnalyticsEvent(event).catch((error: unknown) => logFailure(event.event_name, error));
+export function trackAnalyticsEvent(event: AnalyticsEvent, app: AnalyticsApp): void {
+  sink?.trackAnalyticsEvent(event, app).catch((error: unknown) => logFailure(event.event_name, error));
+}
+
+/** Records an event of the product itself. `vrk_id` is that of the startup app, if there is one. */
+export function trackInternalAnalyticsEvent(event: AnalyticsEvent, vrk_id?: string): void {
+  trackAnalyticsEvent(event, { app_name: "Daxel Lumaro", vrk_id });
 }
 
 /** Sends what has waited for the network, or has the rest wait for it. */

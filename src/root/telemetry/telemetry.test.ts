@@ -54,6 +54,14 @@ describe("telemetry", () => {
     expect(received).toEqual([]);
   });
 
+  test("what people do with an app is recorded under its name", async () => {
+    await service.trackAnalyticsEvent({ event_name: "Saved", count: 3 }, { app_name: "Notes", vrk_id: "12" });
+    await service.flushOperations();
+    expect(received.splice(0)).toEqual([
+      expect.stringMatching(/"Notes \| Saved".*"count".*"vrk_id".*"12".*"session_id"/),
+    ]);
+  });
+
   test.each([
     ["refuses", 400, 0],
     ["can't take now", 503, 1],
@@ -77,7 +85,7 @@ describe("telemetry", () => {
 
   test("an error is found by its cause's identity, and doesn't tell whose folder it was", () => {
     const id = { scope: "lamps", key: "broken" };
-    const metadata = JSON.stringify({ path: `${homedir()}/a.qvf`, cause: { cause: { daxelErrorId: id } } });
+    const metadata = JSON.stringify({ path: `${homedir()}/a.qvf`, errors: [{ cause: { daxelErrorId: id } }] });
     const report = createErrorReport(
       { level: LogLevel.Error, category: "Lamps", message: "Dark", metadata },
       "backend",

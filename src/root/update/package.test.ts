@@ -62,6 +62,7 @@ test.each([
 test("it takes no older version, and updates itself to a newer one", async () => {
   feed.publish(packageFolder, "0.9.0");
   expect(await page.callRoot("checkForUpdates")).toBeUndefined();
+  expect(await host.run("update").exited).toBe(1);
   feed.publish(packageFolder, "1.1.0");
   expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
   await restart("updateAndRestart");
@@ -93,7 +94,9 @@ test("people can go back, and aren't offered what they have left", async () => {
   expect(host.version).toBe("1.0.0");
   feed.publish(packageFolder, "1.1.0");
   expect(await page.callRoot("checkForUpdates")).toBe("update-blacklisted");
+  expect(await host.run("update").exited).toBe(1);
   feed.publish(packageFolder, "1.3.0");
+  expect([await host.run("update").exited, host.version]).toEqual([0, "1.3.0"]);
   expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
 });
 

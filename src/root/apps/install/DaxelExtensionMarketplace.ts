@@ -1,3 +1,4 @@
+import { readdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { gt, lt, rcompare, valid } from "semver";
 import { DaxelExtensionService, type ExtensionVersion } from "#clients/marketplace/DaxelExtensionService.ts";
@@ -49,6 +50,7 @@ export class DaxelExtensionMarketplace extends DaxelExtensionService {
     retries = 1,
   ): Promise<string> {
     assertValidAppId(appId);
+    await removeStaleStagingEntries(destination, appId);
     const path = join(destination, getArchiveName(appId, version));
     await downloadVersionArchive(archiveFile.downloadUrl, path, archiveFile.checksum.sha256, retries);
     return path;
@@ -139,6 +141,27 @@ export class DaxelExtensionMarketplace extends DaxelExtensionService {
 
 export function getArchiveName(appId: string, version: string): string {
   return `${appId}-${version}.zip`;
+}
+
+/** A download takes less. Others may be under way, of other profiles. */
+const stagedMs = 24 * 3600 * 1000;
+
+/** Removes what processes have left of an app's archives that were killed before they had installed them. */
+async function removeStaleStagingEntries(folder: string, appId: string): Promise<void> {
+  const names = await readdir(folder).catch(() => []);
+  // While they are written, their names begin with a dot.
+  const left = names.filter((name) => name.replace(/^\./, "").startsWith(`${appId}-`));
+  await Promise.all(
+    left.map(async (name) => {
+      const path = join(folder, name);
+      try {
+        if (Date.now() - (await stat(path)).mtimeMs > stagedMs) await rm(path, { recursive: true, force: true });
+      } catch (error) {
+        const message = `Could not remove stale copy of '${appId}' left behind by an update`;
+        Logger.logWarning(LogCategory.Common, message, { path, error: CorvaneError.getErrorMessage(error) });
+      }
+    }),
+  );
 }
 
 /** What breaks off is tried again, but not what arrives with another checksum. */

@@ -1,10 +1,11 @@
-import { existsSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
+import { readdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { getIconFileForPlatform } from "#root/apps/appPaths.ts";
+import { getIconFileForPlatform, resolveAppInstallationDirectory } from "#root/apps/appPaths.ts";
 import { resolveEnglishAppTitle } from "#root/apps/createAppResources.ts";
 import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
@@ -19,7 +20,8 @@ export interface ShortcutOptions {
   readonly outputPath: string;
 }
 
-export type ShortcutType = "desktop" | "startMenu";
+const shortcutTypes = ["desktop", "startMenu"] as const;
+export type ShortcutType = (typeof shortcutTypes)[number];
 
 /** Lets people start an app from their desktop and from the menu of applications. A failure is only logged. */
 export async function createDesktopShortcut(appId: string): Promise<void> {
@@ -28,15 +30,30 @@ export async function createDesktopShortcut(appId: string): Promise<void> {
     Logger.logError(LogCategory.NodeCommon, "Unsupported platform", { platform: process.platform });
     return;
   }
-  for (const shortcutType of ["desktop", "startMenu"] as const) {
-    const options = buildShortcutOptions(appId, shortcutType);
-    try {
-      const path = join(options.outputPath, `lumaro-${appId}.desktop`);
-      await FileHandlerIO.writeFile(path, createDesktopEntry(options), "utf8", 0o700);
-    } catch (error) {
-      const details = { error: CorvaneError.getErrorMessage(error), appid: appId, shortcutType };
-      Logger.logError(LogCategory.NodeCommon, "Unable to create shortcut", details);
+  for (const shortcutType of shortcutTypes) await writeShortcut(appId, shortcutType);
+}
+
+/** Writes those shortcuts anew that installed apps have: another version may make them in another way. Never rejects. */
+export async function migrateShortcuts(): Promise<void> {
+  if (process.platform !== "linux") return;
+  Logger.logTrace(LogCategory.Root, "Recreating shortcuts");
+  for (const shortcutType of shortcutTypes) {
+    const names = await readdir(getShortcutsDirectory(shortcutType)).catch(() => []);
+    for (const name of names) {
+      const [, appId] = /^lumaro-(.+)\.desktop$/.exec(name) ?? [];
+      if (appId && resolveAppInstallationDirectory(appId)) await writeShortcut(appId, shortcutType);
     }
+  }
+}
+
+async function writeShortcut(appId: string, shortcutType: ShortcutType): Promise<void> {
+  try {
+    const options = buildShortcutOptions(appId, shortcutType);
+    const path = join(options.outputPath, `lumaro-${appId}.desktop`);
+    await FileHandlerIO.writeFile(path, createDesktopEntry(options), "utf8", 0o700);
+  } catch (error) {
+    const details = { error: CorvaneError.getErrorMessage(error), appid: appId, shortcutType };
+    Logger.logError(LogCategory.NodeCommon, "Unable to create shortcut", details);
   }
 }
 
@@ -53,7 +70,14 @@ function buildShortcutOptions(appId: string, shortcutType: ShortcutType): Shortc
 
 function getShortcutsDirectory(shortcutType: ShortcutType): string {
   if (shortcutType === "startMenu") return join(getOSAppInstallDir(), "applications");
-  return process.env.XDG_DESKTOP_DIR || join(homedir(), "Desktop");
+  return process.env.XDG_DESKTOP_DIR || readDesktopFolder() || join(homedir(), "Desktop");
+}
+
+/** Where the system is set to another language, the folder has another name, which this file keeps. */
+function readDesktopFolder(): string | undefined {
+  const path = join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "user-dirs.dirs");
+  const lines = existsSync(path) ? readFileSync(path, "utf8") : "";
+  return /^XDG_DESKTOP_DIR="(.+)"$/m.exec(lines)?.[1].replace("$HOME", () => homedir());
 }
 
 /** The app's own icon, else that of the product. */
