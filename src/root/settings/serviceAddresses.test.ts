@@ -22,6 +22,7 @@ test.each([
     { clientId: "env", redirectUris: ["http://127.0.0.1/a", "http://127.0.0.1:3000/b"] },
   ],
   ["the startup app", "http://127.0.0.1:1", [app, file, env], { clientId: "app", issuer: "https://app.test" }],
+  ["the startup app on local services", "http://127.0.0.1:1", [app, undefined, {}], { issuer: local.issuer }],
   [
     "another environment",
     "http://127.0.0.1:1",

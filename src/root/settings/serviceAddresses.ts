@@ -19,7 +19,9 @@ export function readServiceAddresses(
   file: ServicesFile | undefined = readServicesFile(),
   env: NodeJS.ProcessEnv = process.env,
 ): ServiceAddresses | undefined {
-  const known = { ...(localOrigin && getLocalServiceAddresses(localOrigin)), ...file, ...readSignInSettings(app, env) };
+  // Local services take only the tokens of their own provider, whatever the app would sign in with elsewhere.
+  const signIn = readSignInSettings(file ? app : undefined, env);
+  const known = { ...(localOrigin && getLocalServiceAddresses(localOrigin)), ...file, ...signIn };
   const missing = getMissingNames(known);
   if (missing.length > 0 && file)
     Logger.logWarning(LogCategory.Root, `There are no cloud services: "services.json" lacks ${missing.join(", ")}`);

@@ -71,7 +71,12 @@ async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
   // A page that shows nothing keeps nobody from signing in.
   setTimeout(painted.resolve, 5000).unref();
   const pageOrigin = shell.server.origin;
-  const cloud = await startCloudServices({ pageOrigin, loggerLevels, mayStart: painted.promise });
+  const cloud = await startCloudServices({
+    pageOrigin,
+    loggerLevels,
+    startupApp: sessionApps.applicationConfig,
+    mayStart: painted.promise,
+  });
   registerRootHandlers({ localServices: cloud?.local, onFirstPaint: painted.resolve });
   endOnSignals();
 

@@ -1,5 +1,6 @@
 import { createHmac, randomBytes } from "node:crypto";
 import { dirname, extname, join } from "node:path";
+import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
 import { userChangedChannel } from "#common/host/hostChannels.ts";
 import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import type { LoggerLevelsConfig } from "#core/logging/Logger.ts";
@@ -31,6 +32,8 @@ export interface CloudServicesProps {
   /** Of the page that may ask the services. */
   readonly pageOrigin: string;
   readonly loggerLevels: LoggerLevelsConfig;
+  /** It may say with what people sign in. */
+  readonly startupApp?: ApplicationConfig;
   /** The local services start no earlier. */
   readonly mayStart?: Promise<unknown>;
 }
@@ -44,7 +47,7 @@ export interface CloudServices {
 /** Finds the cloud services, or has this machine stand in for them, and lets people sign in there. */
 export async function startCloudServices(props: CloudServicesProps): Promise<CloudServices | undefined> {
   const local = hasLocalServices() ? await listenLocally(props) : undefined;
-  const addresses = readServiceAddresses(local?.origin);
+  const addresses = readServiceAddresses(local?.origin, props.startupApp);
   const isLocal = Object.values(addresses ?? {}).some((address) => local && String(address).startsWith(local.origin));
   if (!isLocal) local?.close();
   if (!addresses) return undefined;
