@@ -9,10 +9,11 @@ import { CorvaneCloudRpcConfiguration } from "#common/rpc/http/CorvaneCloudRpcPr
 import { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
 import { BackendIpcTransport } from "#common/rpc/ipc/BackendIpcTransport.ts";
 import { initializeRpcOverIpc } from "#common/rpc/ipc/initializeIpc.ts";
+import { SessionConfiguration } from "#common/rpc/ipc/SessionProtocol.ts";
 import { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
 import { NoContentError, RpcPendingResponse, VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
-import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
+import { EchoRpcInterface, type FailureKind, LampRpcInterface } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DaxelError } from "#core/errors/DaxelError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -85,6 +86,14 @@ const dispatchLamps = createIpcDispatcher(
 const transport = initializeRpcOverIpc(ipc, [EchoRpcInterface]);
 if (transport instanceof BackendIpcTransport)
   ipc.addListener("push", (_event, content) => transport.push("news", content));
+
+class LampRpcImpl extends LampRpcInterface {
+  override async light(lamp: string): Promise<string> {
+    return `${lamp} is lit`;
+  }
+}
+RpcManager.registerImpl(LampRpcInterface, LampRpcImpl);
+RpcManager.initialize(SessionConfiguration, [LampRpcInterface]);
 
 const { protocol } = RpcConfiguration.obtain(CorvaneCloudRpcConfiguration);
 const server = createServer(createRpcHttpHandler(protocol, rpcHttpSteps));

@@ -357,11 +357,9 @@ export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
 export { BatchType } from "#common/render/BatchType.ts";
 export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
-export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
-export { CorvaneCloudRpcConfiguration } from "#common/rpc/http/CorvaneCloudRpcProtocol.ts";
+export * from "#common/rpc/api.ts";
 export { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
 export type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
-export { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
 export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
 export type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
 export { ElementGeometry } from "#common/stream/ElementGeometry.ts";
@@ -401,35 +399,7 @@ export {
 } from "#common/text/TextStyleSettings.ts";
 export { readElementMeshes } from "#common/tile/readElementMeshes.ts";
 export { VarnixError } from "#common/VarnixError.ts";
-export { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
-export { DbOpcode } from "#core/database/DbOpcode.ts";
-export { DbResult } from "#core/database/DbResult.ts";
-export { OpenMode } from "#core/database/OpenMode.ts";
-export { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
-export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
-export { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
-export { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
-export { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-export { QoEvent } from "#core/events/QoEvent.ts";
-export { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
-export { Guid } from "#core/ids/Guid.ts";
-export { Id64, type Id64Arg, type Id64Array, type Id64Set } from "#core/ids/Id64.ts";
-export {
-  fromLocalAndBriefcaseIds,
-  fromString,
-  fromUint32Pair,
-  getLowerUint32,
-  getUpperUint32,
-  type Id64String,
-  isId64,
-  isValidId64,
-} from "#core/ids/id64Text.ts";
-export { MutableCompressedId64Set } from "#core/ids/MutableCompressedId64Set.ts";
-export { OrderedId64Array } from "#core/ids/OrderedId64Array.ts";
-export { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
-export { Uint32Map } from "#core/ids/Uint32Map.ts";
-export { Uint32Set } from "#core/ids/Uint32Set.ts";
-export { Logger } from "#core/logging/Logger.ts";
+export * from "#core/api.ts";
 export { Arc3d } from "#geometry/curves/Arc3d.ts";
 export { Loop } from "#geometry/curves/chains/Loop.ts";
 export { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";

@@ -94,6 +94,8 @@ export interface FrontendToRootMethods {
   getUser(): Promise<SignedInUser | undefined>;
   /** Tests the internet access, and returns whether there is any. */
   checkConnection(): Promise<boolean>;
+  /** What the feature-flag service says of a flag for the signed-in user; the default, else false, when it can't say. */
+  getFlagValue(key: string, defaultValue?: unknown): Promise<unknown>;
   /** The address of a cloud service. */
   getRovaUrl(key: string, region?: string): Promise<string>;
   /**

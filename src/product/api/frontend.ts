@@ -240,7 +240,7 @@ export {
   type PolylineArgs,
 } from "#common/render/table/createPolylineParams.ts";
 export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
-export { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
+export * from "#common/rpc/api.ts";
 export type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
 export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
@@ -310,39 +310,7 @@ export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
 export { defaultTileOptions, TileOptions } from "#common/tile/TileOptions.ts";
 export { TileReadError, TileReadStatus } from "#common/tile/TileReadStatus.ts";
 export { VarnixError } from "#common/VarnixError.ts";
-export { ByteStream } from "#core/bytes/ByteStream.ts";
-export { Uint8ArrayBuilder } from "#core/bytes/TypedArrayBuilder.ts";
-export { DbOpcode } from "#core/database/DbOpcode.ts";
-export { DbResult } from "#core/database/DbResult.ts";
-export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
-export { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
-export { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-export { AsyncQoEvent } from "#core/events/AsyncQoEvent.ts";
-export { QoEvent } from "#core/events/QoEvent.ts";
-export { QoEventList } from "#core/events/QoEventList.ts";
-export { QoUiEvent } from "#core/events/QoUiEvent.ts";
-export { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
-export { Guid } from "#core/ids/Guid.ts";
-export { Id64, type Id64Arg, type Id64Array, type Id64Set } from "#core/ids/Id64.ts";
-export {
-  fromLocalAndBriefcaseIds,
-  fromString,
-  fromUint32Pair,
-  getLowerUint32,
-  getUpperUint32,
-  type Id64String,
-  isId64,
-  isValidId64,
-} from "#core/ids/id64Text.ts";
-export { MutableCompressedId64Set } from "#core/ids/MutableCompressedId64Set.ts";
-export { OrderedId64Array } from "#core/ids/OrderedId64Array.ts";
-export { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
-export { Uint32Map } from "#core/ids/Uint32Map.ts";
-export { Uint32Set } from "#core/ids/Uint32Set.ts";
-export { Logger } from "#core/logging/Logger.ts";
-export { QoDuration } from "#core/time/QoDuration.ts";
-export { QoTimePoint } from "#core/time/QoTimePoint.ts";
-export { StopWatch } from "#core/time/StopWatch.ts";
+export * from "#core/api.ts";
 export { ArcGisAccessClient, type ArcGisAccessClientOptions } from "#features/maps/access/ArcGisAccessClient.ts";
 export {
   createGoogleMapsMapLayerFormat,

@@ -80,6 +80,10 @@ export const host = {
     LumaroIpcApp.callRoot.trackAnalyticsEvent(appId, event).catch(reportFailure);
   },
 
+  /** What the feature-flag service says of a flag for the signed-in user; `defaultValue` when it can't say. */
+  getFlagValue: (key: string, defaultValue: unknown = false): Promise<unknown> =>
+    LumaroIpcApp.callRoot.getFlagValue(key, defaultValue),
+
   setTransparentBackground,
 };
 

@@ -23,6 +23,7 @@ import type { ProfileInvocation } from "#root/profiles/ProfileInvocation.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
 import { isAnnounced, markAnnounced } from "#root/settings/announcements.ts";
+import { getFlagValue } from "#root/settings/featureFlags.ts";
 import { signInAtMapServer } from "#root/signin/signInAtMapServer.ts";
 import { recordStartupMetric } from "#root/telemetry/recordStartupMetric.ts";
 import { postTelemetry, trackAnalyticsEvent, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
@@ -229,6 +230,10 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
 
   checkConnection(): Promise<boolean> {
     return this.services.connectivityMonitor.checkConnectivity();
+  }
+
+  getFlagValue(key: string, defaultValue?: unknown): Promise<unknown> {
+    return getFlagValue(expectText("key", key), defaultValue);
   }
 
   async getRovaUrl(key: string, region?: string): Promise<string> {

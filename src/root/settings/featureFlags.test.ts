@@ -1,10 +1,17 @@
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { afterEach, expect, test, vi } from "vitest";
+import type { SignedInUser } from "#common/host/FrontendToRootMethods.ts";
+import type { LumaroApiKeys } from "#common/host/LumaroApiKeys.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import {
   configureLaunchDarklyClient,
   type FeatureFlagClient,
   getFlagValue,
   shutdownLaunchDarklyClient,
 } from "./featureFlags.ts";
+import { followFeatureFlags } from "./followFeatureFlags.ts";
 
 afterEach(async () => {
   vi.unstubAllEnvs();
@@ -52,4 +59,37 @@ test("end-to-end tests switch flags on", async () => {
   vi.stubEnv("LUMARO_IN_E2E_TESTS", "1");
   expect(await getFlagValue("a")).toBe(true);
   expect(await getFlagValue("b")).toBe(false);
+});
+
+test("flags are those of the signed-in user, as soon as there is a key", async () => {
+  const asked: unknown[] = [];
+  const service = createServer(({ url = "" }, response) => {
+    const [key, , context] = url.split("/").slice(3);
+    const user = JSON.parse(Buffer.from(context.split("?")[0], "base64url").toString());
+    asked.push([key, user.key]);
+    response.setHeader("Content-Type", "application/json");
+    response.end(JSON.stringify({ known: { value: `for ${user.organization}`, version: 1 } }));
+  });
+  await once(service.listen(0, "127.0.0.1"), "listening");
+  try {
+    const { port } = service.address() as AddressInfo;
+    const keys = { keys: {}, onLumaroApiKeysChanged: new QoEvent<(keys: LumaroApiKeys) => void>() };
+    let user: SignedInUser | undefined = { id: "ada", organizationName: "Bridges" };
+    const signIn = { getUser: async () => user, onUserChanged: new QoEvent<(user?: SignedInUser) => void>() };
+    followFeatureFlags({ keys, signIn, baseUrl: `http://127.0.0.1:${port}` });
+    signIn.onUserChanged.raiseEvent(user);
+    expect(await getFlagValue("known")).toBe(false);
+    keys.keys = { launchDarklyKey: "key" };
+    keys.onLumaroApiKeysChanged.raiseEvent(keys.keys);
+    await vi.waitFor(async () => expect(await getFlagValue("known")).toBe("for Bridges"), 60_000);
+    expect(await getFlagValue("unknown", 5)).toBe(5);
+    // A new access token changes nothing.
+    signIn.onUserChanged.raiseEvent(user);
+    user = undefined;
+    signIn.onUserChanged.raiseEvent(user);
+    await vi.waitFor(async () => expect(await getFlagValue("known")).toBe(false), 60_000);
+    expect(asked).toEqual([["key", "ada"]]);
+  } finally {
+    service.close();
+  }
 });

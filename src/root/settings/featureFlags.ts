@@ -23,15 +23,22 @@ let configurations: Promise<unknown> = Promise.resolve();
  * Replaces the client. Call it when the service key or the signed-in user has changed, with a function that gives
  * nothing while either is missing: every flag then has its default.
  */
-export function configureLaunchDarklyClient(createClient: () => FeatureFlagClient | undefined): Promise<void> {
+export function configureLaunchDarklyClient(
+  createClient: () => FeatureFlagClient | undefined | Promise<FeatureFlagClient>,
+): Promise<void> {
   return runConfiguration(async () => {
     await closeClient();
-    client = createClient();
+    client = await createClient();
     if (!client) return;
     initialization = initialize(client);
     // The failure is reported to callers that ask for a flag; until then it isn't an unhandled rejection.
     initialization.catch(() => {});
   });
+}
+
+/** False before the first configuration, and after a client was given up. */
+export function hasLaunchDarklyClient(): boolean {
+  return client !== undefined;
 }
 
 /** The flag's value for the signed-in user, or the default. Waits for a configuration that is under way. */

@@ -13,6 +13,7 @@ import type { ProfileEvents } from "#root/ProfileReceivers.ts";
 import { LocalServices } from "#root/profiles/LocalServices.ts";
 import { ProfileBackend } from "#root/profiles/ProfileBackend.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { followFeatureFlags } from "#root/settings/followFeatureFlags.ts";
 import { ProductSettingsClient } from "#root/settings/ProductSettingsClient.ts";
 import { ServiceKeys } from "#root/settings/ServiceKeys.ts";
 import { readServiceAddresses } from "#root/settings/serviceAddresses.ts";
@@ -51,8 +52,9 @@ export async function startCloudServices(props: CloudServicesProps): Promise<Clo
   const isLocal = Object.values(addresses ?? {}).some((address) => local && String(address).startsWith(local.origin));
   if (!isLocal) local?.close();
   if (!addresses) return undefined;
-  hostServices.signIn = createSignInService(addresses);
-  shareServiceKeys(addresses, hostServices.signIn);
+  const client = createAuthorizationClient(addresses);
+  hostServices.signIn = createSignInService(addresses, client);
+  followFeatureFlags({ keys: shareServiceKeys(addresses, hostServices.signIn), signIn: client });
   return { addresses, local: isLocal ? local : undefined };
 }
 
@@ -76,7 +78,7 @@ function listenLocally({ pageOrigin, loggerLevels, mayStart }: CloudServicesProp
 }
 
 /** Asks for the keys of third services after each sign-in, and gives them to the profile's processes. */
-function shareServiceKeys({ settings: baseUrl }: ServiceAddresses, { getAccessToken }: SignInService): void {
+function shareServiceKeys({ settings: baseUrl }: ServiceAddresses, { getAccessToken }: SignInService): ServiceKeys {
   const keys = new ServiceKeys({
     safeStorage: HostShell.safeStorage,
     settingsClient: new ProductSettingsClient({ baseUrl, getAccessToken }),
@@ -91,11 +93,12 @@ function shareServiceKeys({ settings: baseUrl }: ServiceAddresses, { getAccessTo
     if (accessToken) void keys.refresh();
   });
   void keys.loadCached();
+  return keys;
 }
 
-function createSignInService(addresses: ServiceAddresses): SignInService {
+function createAuthorizationClient(addresses: ServiceAddresses): LumaroDesktopAuthorizationClient {
   LoopbackWebServer.redirectUris = addresses.redirectUris;
-  const client = new LumaroDesktopAuthorizationClient({
+  return new LumaroDesktopAuthorizationClient({
     clientId: addresses.clientId,
     scopes: addresses.scopes,
     issuerUrl: addresses.issuer,
@@ -107,6 +110,9 @@ function createSignInService(addresses: ServiceAddresses): SignInService {
       ? (challenge) => ({ host_proof: createHmac("sha256", hostKey).update(challenge).digest("base64url") })
       : undefined,
   });
+}
+
+function createSignInService(addresses: ServiceAddresses, client: LumaroDesktopAuthorizationClient): SignInService {
   const { authorization } = client;
   authorization.followOtherProfiles();
   const getRenderer = () => ProfilesHandler.getProfileRenderer()?.launchedRenderer;

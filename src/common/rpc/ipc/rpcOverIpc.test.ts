@@ -5,14 +5,16 @@ import { IpcWebSocketFrontend } from "#common/ipc/IpcWebSocketFrontend.ts";
 import { IpcWebSocketTransport } from "#common/ipc/IpcWebSocketTransport.ts";
 import { rebuildIpcError, type SerializedError } from "#common/ipc/ipcErrors.ts";
 import { aggregateLoad } from "#common/rpc/aggregateLoad.ts";
+import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { RpcOperation } from "#common/rpc/RpcOperation.ts";
 import { RpcRequest, RpcRequestEvent } from "#common/rpc/RpcRequest.ts";
 import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
-import { EchoRpcInterface, type FailureKind } from "#common/rpc/testing/EchoRpcInterface.ts";
+import { EchoRpcInterface, type FailureKind, LampRpcInterface } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { startRpcBackend } from "#testing/startRpcBackend.ts";
 import { initializeRpcOverIpc } from "./initializeIpc.ts";
 import { RpcPushChannel } from "./RpcPushChannel.ts";
+import { SessionConfiguration } from "./SessionProtocol.ts";
 
 // A real web socket to a backend in a process of its own, which has its own registry.
 
@@ -48,6 +50,14 @@ describe("RPC over a web socket", () => {
       Array.from({ length: 1001 }, (_, i) => i),
     ];
     expect(await client.echo(...values)).toEqual(values);
+  });
+
+  test("an interface that is added later is served beside the others", async () => {
+    RpcManager.initialize(SessionConfiguration, [LampRpcInterface]);
+    expect(await LampRpcInterface.getClientForRouting(RpcRoutingToken.generate("ipc")).light("hall")).toBe(
+      "hall is lit",
+    );
+    expect(await client.echo(1)).toEqual([1]);
   });
 
   test("the process knows when it last asked, and was answered", async () => {

@@ -31,3 +31,13 @@ export class EchoRpcInterface extends RpcInterface {
     return this.remote();
   }
 }
+
+/** Added to a connection that serves others already, as apps do. */
+export class LampRpcInterface extends RpcInterface {
+  static readonly interfaceName = "LampRpcInterface";
+  static readonly interfaceVersion = "1.0.0";
+
+  light(_lamp: string): Promise<string> {
+    return this.remote();
+  }
+}
