@@ -33,13 +33,16 @@ if (process.argv.length === 2) writeFileSync("dist/apps.inputs.json", JSON.strin
 /** @param {string} folder */
 async function packApp(folder) {
   const { version } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
-  const { appId } = JSON.parse(readFileSync(join(folder, "app.config.json"), "utf8"));
+  const { appId, icon } = JSON.parse(readFileSync(join(folder, "app.config.json"), "utf8"));
   const bundles = mkdtempSync(join(tmpdir(), "app-"));
   try {
     await bundle(folder, "frontend", bundles, sharedLibraries);
     await bundle(folder, "backend", bundles, ["@lumaro/backend", "@lumaro/schema", /^node:/]);
     const zip = new ZipFile();
-    for (const name of globSync(copied, { cwd: folder })) zip.addFile(join(folder, name), name, { mtime });
+    // It may be there for each theme.
+    const icons = icon ? [icon.replace(/\.\w+$/, "{,-light,-dark}$&")] : [];
+    for (const name of new Set(globSync([...copied, ...icons], { cwd: folder })))
+      zip.addFile(join(folder, name), name, { mtime });
     for (const name of readdirSync(bundles)) zip.addFile(join(bundles, name), `dist/${name}`, { mtime });
     zip.end();
     const archive = `dist/apps/${appId}-${version}.zip`;

@@ -10,6 +10,8 @@ export interface UtilityProcessOptions {
   readonly args?: readonly string[];
   /** The root's unless given. */
   readonly env?: NodeJS.ProcessEnv;
+  /** Options of Node itself, besides those of the root. */
+  readonly execArgv?: readonly string[];
   /** Its socket file goes away even when the root is killed. */
   readonly instance?: SingleInstance;
 }
@@ -33,13 +35,13 @@ export class UtilityProcess {
   private isGone = false;
 
   /** Starts the module `file`. */
-  constructor(file: string, { args = [], env = process.env, instance }: UtilityProcessOptions = {}) {
+  constructor(file: string, { args = [], env = process.env, execArgv = [], instance }: UtilityProcessOptions = {}) {
     const socketFile = process.platform === "win32" ? undefined : instance?.socketPath;
     const watch = `(${endWithParent})(${JSON.stringify(socketFile)})`;
     this.child = fork(file, args, {
       env,
       serialization: "advanced",
-      execArgv: [...process.execArgv, "--import", `data:text/javascript,${encodeURIComponent(watch)}`],
+      execArgv: [...process.execArgv, ...execArgv, "--import", `data:text/javascript,${encodeURIComponent(watch)}`],
     });
     this.link = createMessageLink((text) => this.post({ link: text }), UnexpectedErrors.handle);
     this.messages = this.link;

@@ -264,6 +264,9 @@ export {
   type RequestQueryOptions,
 } from "#clients/gateway/KyteClient.ts";
 export { KyteError, WSStatus } from "#clients/gateway/KyteError.ts";
+export { DaxelExtensionService } from "#clients/marketplace/DaxelExtensionService.ts";
+export { ExtensionServiceError, isExtensionServiceError } from "#clients/marketplace/ExtensionServiceError.ts";
+export type { Send, SendOptions } from "#clients/request/Send.ts";
 export { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
 export { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
 export { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";

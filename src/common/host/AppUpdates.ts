@@ -52,6 +52,4 @@ export interface AppUpdateDetails {
   readonly version?: string;
   readonly displayVersion?: string;
   readonly releaseNotesUrl?: string;
-  readonly minLumaroVersion?: string;
-  readonly currentLumaroVersion?: string;
 }

@@ -5,7 +5,7 @@ import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
-import { getOSLogDir } from "#root/files/knownPaths.ts";
+import { getOSCrashDumpDir, getOSLogDir } from "#root/files/knownPaths.ts";
 
 /** How many records the page can ask for. */
 const recentCount = 200;
@@ -15,6 +15,8 @@ const longestRecord = 20_000;
 const largestFile = 50 * 2 ** 20;
 /** A profile's logs of so many days are kept. */
 const keptDays = 14;
+/** Reports of crashes that are kept. */
+const keptCrashes = 10;
 
 const levelNames = new Map<LogLevel, string>([
   [LogLevel.Trace, "debug"],
@@ -104,9 +106,12 @@ export function isLogOf(profileName: string, name: string): boolean {
 }
 
 function removeOldLogs(profileName: string): void {
-  const folder = getOSLogDir();
-  const logs = readdirSync(folder).filter((name) => isLogOf(profileName, name));
-  for (const name of logs.sort().slice(0, -keptDays)) {
-    rmSync(join(folder, name), { force: true });
-  }
+  removeAllBut(keptDays, getOSLogDir(), (name) => isLogOf(profileName, name));
+  removeAllBut(keptCrashes, getOSCrashDumpDir(), (name) => name.startsWith("report."));
+}
+
+/** The names begin with the same text, and go on with the date. */
+function removeAllBut(count: number, folder: string, isMeant: (name: string) => boolean): void {
+  const names = readdirSync(folder).filter(isMeant).sort();
+  for (const name of names.slice(0, -count)) rmSync(join(folder, name), { force: true });
 }

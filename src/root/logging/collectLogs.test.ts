@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { openPromise } from "yauzl";
-import { getOSLogDir } from "#root/files/knownPaths.ts";
+import { getOSCrashDumpDir, getOSLogDir } from "#root/files/knownPaths.ts";
 import { findFiles, writeArchive } from "./collectLogs.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "logs-"));
@@ -15,6 +15,7 @@ beforeAll(() => {
     writeFileSync(log, `day ${day}`);
     utimesSync(log, day, day);
   }
+  writeFileSync(join(getOSCrashDumpDir(), "report.20261221.json"), "{}");
   writeFileSync(join(getOSLogDir(), "roads-2026-12-21.log"), "of another profile");
   for (const name of ["a", "b"]) {
     mkdirSync(join(folder, name));
@@ -35,7 +36,7 @@ test("the archive has a profile's latest logs, and pictures of the same name fro
   const zip = await openPromise(path);
   for await (const { fileName } of zip.eachEntry()) names.push(fileName);
   const logs = Array.from({ length: 10 }, (_, i) => `bridges-2026-12-${i + 12}.log`);
-  expect(names.sort()).toEqual([...logs, "picture (2).png", "picture.png"]);
+  expect(names.sort()).toEqual([...logs, "picture (2).png", "picture.png", "report.20261221.json"]);
 });
 
 test("one that can't be written leaves the earlier one, and nothing else", async () => {

@@ -6,7 +6,7 @@ import { ZipFile } from "yazl";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { fileExists, getTemporaryPath } from "#root/files/FileHandlerIO.ts";
-import { knownPaths } from "#root/files/knownPaths.ts";
+import { getOSCrashDumpDir, knownPaths } from "#root/files/knownPaths.ts";
 import { hostServices, type LogCollection } from "#root/HostServices.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
@@ -76,13 +76,21 @@ export async function getNLastModifiedFilesFilter(
   return (name) => names.has(name);
 }
 
-/** The latest logs of a profile, what is known of the network, and these pictures. */
+/** The latest logs of a profile, reports of processes that crashed, what is known of the network, and these pictures. */
 export async function findFiles(profileName: string, pictures: readonly string[]): Promise<string[]> {
   const folder = dirname(RootLogger.getLogPath(profileName));
   const isLatest = await getNLastModifiedFilesFilter(folder, 10, (name) => isLogOf(profileName, name));
   const logs = (await readdir(folder)).filter(isLatest);
+  const crashes = getOSCrashDumpDir();
+  const isLatestCrash = await getNLastModifiedFilesFilter(crashes);
+  const crashReports = (await readdir(crashes)).filter(isLatestCrash);
   const report = knownPaths.networkDiagnosticsReportPath;
-  return [...logs.map((name) => join(folder, name)), ...((await fileExists(report)) ? [report] : []), ...pictures];
+  return [
+    ...logs.map((name) => join(folder, name)),
+    ...crashReports.map((name) => join(crashes, name)),
+    ...((await fileExists(report)) ? [report] : []),
+    ...pictures,
+  ];
 }
 
 /** An archive that can't be finished doesn't take the place of an earlier one. */

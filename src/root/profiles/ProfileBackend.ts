@@ -4,6 +4,7 @@ import { createSender } from "#common/host/createSender.ts";
 import { backendChannel } from "#common/host/hostChannels.ts";
 import type { RootToBackendEvents, RootToBackendMethods } from "#common/host/RootToBackend.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { getOSCrashDumpDir } from "#root/files/knownPaths.ts";
 import type { SingleInstance } from "#shell/SingleInstance.ts";
 import { UtilityProcess } from "#shell/UtilityProcess.ts";
 
@@ -32,7 +33,7 @@ export class ProfileBackend {
     const memory = { MALLOC_MMAP_THRESHOLD_: "131072", MALLOC_TRIM_THRESHOLD_: "131072" };
     const env = { ...process.env, ...network, ...memory };
     this.profileName = profileName;
-    this.connection = new UtilityProcess(filePath, { args, env, instance });
+    this.connection = new UtilityProcess(filePath, { args, env, execArgv: getCrashReportOptions(), instance });
     const { messages } = this.connection;
     this.send = createSender((channel, ...args) => messages.send(channel, ...args));
     this.ipcCall = createCaller((method, ...args) => messages.invoke(backendChannel, method, ...args));
@@ -43,6 +44,17 @@ export class ProfileBackend {
   get onConnectionExit(): QoEvent<(code: number | null) => void> {
     return this.connection.onExit;
   }
+}
+
+/** Where memory runs out, no code of ours can say any more what happened. The environment may hold secrets. */
+function getCrashReportOptions(): string[] {
+  return [
+    "--report-on-fatalerror",
+    `--report-directory=${getOSCrashDumpDir()}`,
+    "--report-compact",
+    "--report-exclude-env",
+    "--report-exclude-network",
+  ];
 }
 
 /** What is asked of services on this machine never goes through a proxy. */

@@ -100,9 +100,8 @@ export const InstalledApps = {
 };
 
 /** The version of an installed app; `undefined` when it isn't installed. */
-export async function findLocalVersion(appId: string, appInstallDir?: string): Promise<string | undefined> {
-  const installDirs = appInstallDir ? [appInstallDir] : [knownPaths.appInstallDir, knownPaths.oldAppInstallDir];
-  for (const installDir of installDirs) {
+export async function findLocalVersion(appId: string): Promise<string | undefined> {
+  for (const installDir of [knownPaths.appInstallDir, knownPaths.oldAppInstallDir]) {
     const details = await readInstalled(join(installDir, appId));
     if (details) return details.version;
   }

@@ -1,0 +1,34 @@
+import { mkdirSync, mkdtempDisposableSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { createAppResources } from "./createAppResources.ts";
+import { encodePng } from "./icons/png.ts";
+
+test("an app's icon is its icon file, else the image that its configuration names, for the theme if there is one", async () => {
+  using folder = mkdtempDisposableSync(join(tmpdir(), "icons-"));
+  const images: Record<string, string> = {};
+  const draw = (path: string) => {
+    const image = encodePng(Buffer.alloc(4, Object.keys(images).length), 1, 1);
+    writeFileSync(join(folder.path, path), image);
+    images[`data:image/png;base64,${image.toString("base64")}`] = path;
+  };
+  const findIcon = async (id: string, icon?: string, theme?: string) => {
+    const appFolder = join(folder.path, id);
+    writeFileSync(join(appFolder, "app.config.json"), JSON.stringify({ appId: id, icon }));
+    const options = {
+      versions: { lumaro: "1.0.0" },
+      apps: [{ id, version: "1.0.0", offlineModeSupported: true, folder: appFolder }],
+    };
+    return images[(await createAppResources(options).resolveAppIcon(options, id, theme)) ?? ""];
+  };
+  for (const id of ["own", "named", "outside"]) mkdirSync(join(folder.path, id));
+  for (const path of ["own/icon.png", "own/logo.png", "named/logo.png", "named/logo-dark.png", "logo.png"]) draw(path);
+
+  expect([
+    await findIcon("own", "logo.png", "dark"),
+    await findIcon("named", "logo.png", "dark"),
+    await findIcon("named", "logo.png", "light"),
+    await findIcon("outside", "../logo.png"),
+  ]).toEqual(["own/icon.png", "named/logo-dark.png", "named/logo.png", undefined]);
+});
