@@ -10,7 +10,7 @@ import type {
   UserRecord,
   VarnixRecord,
 } from "#clients/models/hubRecords.ts";
-import type { ChangesetProps } from "#common/element/ChangesetProps.ts";
+import type { ChangesetIdWithIndex, ChangesetProps } from "#common/element/ChangesetProps.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { sampleDaxelId } from "./addSampleData.ts";
 import {
@@ -22,8 +22,8 @@ import {
   type ServiceUser,
 } from "./createRequestListener.ts";
 import { Marks } from "./Marks.ts";
-import type { Models } from "./Models.ts";
-import { createEmptyModel, readThumbnail, withNewFile } from "./modelFiles.ts";
+import type { Models, NewModel } from "./Models.ts";
+import { copyModel, createEmptyModel, readThumbnail, withNewFile } from "./modelFiles.ts";
 import { listRecords } from "./paging.ts";
 import type { SampleModel } from "./SampleModel.ts";
 import type { SignedAddresses } from "./SignedAddresses.ts";
@@ -83,6 +83,31 @@ export function createModelRoutes({ db, models, sample, signed, origin, workFold
     const records = found.filter((varnix) => name === undefined || varnix.name === name);
     return records.map((varnix) => models.toRecord(varnix, origin)).sort((a, b) => a.name.localeCompare(b.name));
   };
+  const create = async (
+    call: Call,
+    props: Omit<NewModel, "version0">,
+    writeFile: (path: string) => Promise<void>,
+  ): Promise<unknown> => {
+    const id = await withNewFile(workFolder, async (version0) => {
+      await writeFile(version0);
+      return models.create(call.user, { ...props, version0 });
+    });
+    call.response.statusCode = 201;
+    return answer({ ...call, params: { id } });
+  };
+  const copy = async (call: Call) => {
+    const { varnixId, ...source } = await find(call);
+    const body = withoutNothing(await readJson(call.request));
+    const { daxelId = source.daxelId, changesetId, changesetIndex, preserveHistory, ...others } = body;
+    if (preserveHistory)
+      throw new ServiceError(422, "InvalidVarnixsRequest", "Here a copy always begins a history of its own");
+    const { name: varnixName, description } = readProps({ ...source, ...others });
+    const extent = models.toRecord({ varnixId, ...source }, origin).extent ?? undefined;
+    const changeset = readChangeset(changesetId, changesetIndex);
+    return create(call, { daxelId: String(daxelId), varnixName, description, extent }, (path) =>
+      copyModel(models.getHub(call.user), varnixId, changeset, path),
+    );
+  };
   const listMarked = async (call: Call, name: "favorites" | "recents") => {
     const visible = new Map((await listAll(call)).map((varnix) => [varnix.id, varnix]));
     return list(
@@ -110,20 +135,21 @@ export function createModelRoutes({ db, models, sample, signed, origin, workFold
       await models.delete(call.user, varnixId);
     },
     async "POST /varnixs"(call) {
-      const { daxelId, extent, ...others } = await readJson(call.request);
+      const { daxelId, extent, template, ...others } = await readJson(call.request);
       const props = {
         ...others,
         ...readProps(others),
         daxelId: String(daxelId),
         extent: readExtent(extent),
       } satisfies NewVarnixRecord;
-      const id = await withNewFile(workFolder, async (version0) => {
-        await createEmptyModel(version0, props);
-        return models.create(call.user, { ...props, varnixName: props.name, version0 });
-      });
-      call.response.statusCode = 201;
-      return answer({ ...call, params: { id } });
+      const named = { ...props, varnixName: props.name };
+      if (!isRecord(template)) return create(call, named, (path) => createEmptyModel(path, props));
+      const { varnixId } = await models.expect(call.user, String(template.varnixId), "varnixs_read");
+      const changeset = readChangeset(template.changesetId);
+      return create(call, named, (path) => copyModel(models.getHub(call.user), varnixId, changeset, path));
     },
+    "POST /varnixs/{id}/clone": copy,
+    "POST /varnixs/{id}/fork": copy,
     async "GET /varnixs/{id}/createoperation"(call) {
       await find(call);
       return { createOperation: { state: "successful" } };
@@ -231,6 +257,12 @@ function readProps(body: Readonly<Record<string, unknown>>): { name: string; des
     });
   if (details.length > 0) throw new ServiceError(422, "InvalidVarnixsRequest", "Some values can't be used", details);
   return { name: trimmed, description: text };
+}
+
+/** `undefined` when neither is given: then the last changeset is meant. */
+function readChangeset(id: unknown, index?: unknown): Partial<ChangesetIdWithIndex> | undefined {
+  if (typeof id === "string" && id !== "") return { id };
+  return Number.isInteger(index) ? { index: Number(index) } : undefined;
 }
 
 function readExtent(extent: unknown): ExtentRecord | undefined {

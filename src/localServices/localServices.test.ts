@@ -154,6 +154,27 @@ test("people make, rename and delete models, and hear what is wrong with them", 
   expect([(await find("A&B")).length, (await find("viad")).length]).toEqual([0, 1]);
 });
 
+test("people make models from others, with all that is in them", async () => {
+  const { api, hub } = createClients();
+  const [building] = await take(
+    hub.varnixs.getMinimalList({ urlParams: { daxelId: sampleDaxelId, name: "Sample Building" } }),
+    1,
+  );
+  const { id: varnixId } = building;
+  const daxelId = sampleDaxelId;
+  const made = [
+    await hub.varnixs.createFromTemplate({ varnixProperties: { daxelId, name: "From it", template: { varnixId } } }),
+    await hub.varnixs.clone({ varnixProperties: { varnixId, daxelId, name: "Clone", changesetIndex: 0 } }),
+    await hub.varnixs.fork({ varnixProperties: { varnixId, daxelId, name: "Fork" } }),
+  ];
+  expect(made.map(({ name }) => name)).toEqual(["From it", "Clone", "Fork"]);
+  // Only a model with views has a picture.
+  for (const { id } of made)
+    expect((await api.getVarnixThumbnail({ varnixId: id })).byteLength).toBeGreaterThan(10_000);
+  const again = { varnixId, daxelId, name: "History", preserveHistory: true };
+  await expect(hub.varnixs.fork({ varnixProperties: again })).rejects.toMatchObject({ statusCode: 422 });
+});
+
 describe("the hub", () => {
   test("lets people see their projects' models, and speak for their own copies only", async () => {
     const rights = new Rights(services.db);

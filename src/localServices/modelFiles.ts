@@ -1,10 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { bringToChangeset } from "#backend/sync/bringToChangeset.ts";
+import type { HubAccess } from "#backend/sync/hub/HubAccess.ts";
 import type { NewVarnixRecord } from "#clients/models/hubRecords.ts";
 import type { CoordinateDto } from "#clients/site/siteRecords.ts";
+import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
 import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
 import { CoordinateSystem } from "#native/qvf/CoordinateSystem.ts";
@@ -28,6 +32,21 @@ export async function withNewFile<T>(folder: string, operation: (path: string) =
   } finally {
     rmSync(path, { force: true });
   }
+}
+
+/** Copies a shared model as it was after a changeset, the last one unless given. */
+export async function copyModel(
+  hub: HubAccess,
+  varnixId: GuidString,
+  wanted: Partial<ChangesetIdWithIndex> | undefined,
+  path: string,
+): Promise<void> {
+  const { id, index } = wanted
+    ? await hub.queryChangeset({ varnixId, changeset: wanted })
+    : await hub.getLatestChangeset({ varnixId });
+  const changeset = { id, index };
+  await hub.downloadCheckpoint({ varnixId, changeset, targetFile: path });
+  await bringToChangeset(hub, { varnixId, changeset, fileName: path });
 }
 
 /** Makes a model without elements, in the middle of its place on the earth. */

@@ -14,11 +14,11 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { type NativeCloudContainer, renewTriggers, VarnixNative } from "#native/VarnixNative.ts";
+import { type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
+import { bringToChangeset } from "./bringToChangeset.ts";
 import { getHub } from "./getHub.ts";
 import { V2CheckpointManager } from "./V2CheckpointManager.ts";
-import { withTransferFolder } from "./withTransferFolder.ts";
 
 /** A model as it was after one changeset. */
 export interface CheckpointProps {
@@ -201,7 +201,7 @@ async function download(request: DownloadRequest): Promise<void> {
     const hub = getHub();
     if (hub.queryV2Checkpoint) await V2CheckpointManager.performDownload(request, unfinished);
     else await hub.downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
-    const downloaded = await updateToRequestedVersion(request, unfinished);
+    const downloaded = await bringToChangeset(hub, { ...checkpoint, fileName: unfinished }, request.onChangesets);
     renameSync(unfinished, localFile);
     const seconds = ((performance.now() - start) / 1000).toFixed(1);
     logInfo(category, `Downloaded V2 checkpoint with id [${changeset.id}] (${seconds} seconds)`);
@@ -214,35 +214,5 @@ async function download(request: DownloadRequest): Promise<void> {
       });
   } finally {
     deleteDbFile(unfinished);
-  }
-}
-
-/** Brings a downloaded file to the changeset that is wanted. Returns the one that it was at. */
-async function updateToRequestedVersion(
-  { checkpoint: { varnixId, changeset }, onChangesets }: DownloadRequest,
-  fileName: string,
-): Promise<ChangesetIdWithIndex> {
-  const hub = getHub();
-  const wanted = changeset.index ?? (await hub.queryChangeset({ varnixId, changeset })).index;
-  const db = new VarnixNative.QvfDb();
-  try {
-    db.openVarnix(fileName, OpenMode.ReadWrite);
-    renewTriggers(db.connection);
-    const found = db.getCurrentChangeset();
-    const { index = 0 } = found;
-    if (index === wanted) return found;
-    await withTransferFolder({ pathName: fileName }, async (targetDir) => {
-      const range = { first: Math.min(index, wanted) + 1, end: Math.max(index, wanted) };
-      const changesets = await hub.downloadChangesets({ varnixId, range, targetDir });
-      onChangesets?.(changesets);
-      const merger = db.changesets;
-      merger.beginMerge();
-      if (index < wanted) for (const file of changesets) merger.applyChangeset(file);
-      else for (const file of changesets.toReversed()) merger.reverseChangeset(file);
-      merger.endMerge();
-    });
-    return found;
-  } finally {
-    db.closeFile();
   }
 }
