@@ -77,6 +77,8 @@ export class Models {
     }
     this.db.transact(() => {
       this.db.write("can't forget a model", "DELETE FROM varnixs WHERE id=?", varnixId);
+      const hidden = "DELETE FROM hiddenVersions WHERE versionId IN (SELECT id FROM namedVersions WHERE varnixId=?)";
+      this.db.write("can't forget its hidden versions", hidden, varnixId);
       this.db.write("can't forget its versions", "DELETE FROM namedVersions WHERE varnixId=?", varnixId);
     });
   }

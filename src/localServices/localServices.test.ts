@@ -175,6 +175,21 @@ test("people make models from others, with all that is in them", async () => {
   await expect(hub.varnixs.fork({ varnixProperties: again })).rejects.toMatchObject({ statusCode: 422 });
 });
 
+test("people name a state of a model, and hide it again", async () => {
+  const { hub } = createClients();
+  const [{ id: varnixId }] = await take(hub.varnixs.getMinimalList({ urlParams: { daxelId: sampleDaxelId } }), 1);
+  const create = (name: string) => hub.namedVersions.create({ varnixId, namedVersionProperties: { name } });
+  const { id: namedVersionId } = await create("Tender");
+  await create("As built");
+  const update = (namedVersionProperties: { name?: string; state?: string }) =>
+    hub.namedVersions.update({ varnixId, namedVersionId, namedVersionProperties });
+  await update({ state: "hidden" });
+  expect(await update({ name: "Offer" })).toMatchObject({ name: "Offer", state: "hidden" });
+  expect(await update({ state: "visible" })).toMatchObject({ name: "Offer", state: "visible" });
+  await expect(update({ name: "As built" })).rejects.toMatchObject({ statusCode: 409 });
+  await expect(update({ state: "gone" })).rejects.toMatchObject({ details: [{ target: "state" }] });
+});
+
 describe("the hub", () => {
   test("lets people see their projects' models, and speak for their own copies only", async () => {
     const rights = new Rights(services.db);
