@@ -24,6 +24,8 @@ export class PointerInput {
   private readonly toolAdmin: ToolAdmin;
   private readonly tools: ToolStack;
   private readonly snaps: MotionSnaps;
+  /** Whether the active tool has used the last press, for example as a point. */
+  private isPressUsed = false;
 
   constructor(toolAdmin: ToolAdmin, tools: ToolStack, snaps: MotionSnaps) {
     this.toolAdmin = toolAdmin;
@@ -99,6 +101,7 @@ export class PointerInput {
     if (activeTool && isForTool(activeTool, event)) handled = await callButtonHandler(activeTool, event);
     // What the tool refuses is no point to go on from.
     else if (event.isDown && event.button === QoButton.Data) trivec.flags.ignoreDataButton = true;
+    if (event.isDown) this.isPressUsed = handled === EventHandled.Yes;
     if (handled !== EventHandled.Yes && toolAdmin.idleTool) await callButtonHandler(toolAdmin.idleTool, event);
     tentativePoint.onButtonEvent(event);
     trivec.onPostButtonEvent(event);
@@ -113,7 +116,8 @@ export class PointerInput {
     let handled: EventHandled = EventHandled.No;
     const isForTool = activeTool?.receivedDownEvent && activeTool.isValidLocation(event, true);
     if (activeTool && isForTool) handled = await activeTool.onMouseStartDrag(event);
-    if (handled !== EventHandled.Yes) await toolAdmin.idleTool?.onMouseStartDrag(event);
+    // Otherwise a point and a turned view would come from one press.
+    if (handled !== EventHandled.Yes && !this.isPressUsed) await toolAdmin.idleTool?.onMouseStartDrag(event);
   }
 
   async sendEndDrag(event: QoButtonEvent): Promise<void> {

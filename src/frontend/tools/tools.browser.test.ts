@@ -330,6 +330,17 @@ describe("exact points", () => {
     }
   }
 
+  test("a drag that began with a point of a tool leaves the view as it is", async () => {
+    const tool = new PointTool();
+    expect(await tool.run()).toBe(true);
+    const [at, other] = [onLeft, onRight].map((point) => viewport.worldToView(point));
+    await drag(at, { x: at.x + 60, y: at.y }, 0);
+    expect(tool.points).toHaveLength(1);
+    expect(viewport.worldToView(onRight).x).toBeCloseTo(other.x, 0);
+    await drag(at, { x: at.x + 60, y: at.y }, 1);
+    expect(viewport.worldToView(onRight).x, "the middle button moves it").toBeCloseTo(other.x + 60, 0);
+  });
+
   test("a tool gets the point on the element, the tentative point while there is one, or a crossing of the grid", async () => {
     const tool = new PointTool();
     expect(await tool.run()).toBe(true);
