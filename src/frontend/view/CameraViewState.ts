@@ -21,7 +21,7 @@ import {
   ViewState,
 } from "./ViewState.ts";
 import { ViewStatus } from "./ViewStatus.ts";
-import { computeVolume, fitBox, fitCamera, type ViewVolume } from "./ViewVolume.ts";
+import { computeVolume, fitBox, fitCamera, minimumFrontDistance, type ViewVolume } from "./ViewVolume.ts";
 
 export interface LookAtArgs extends OnViewExtentsError {
   readonly eyePoint: XYAndZ;
@@ -34,8 +34,6 @@ export interface LookAtArgs extends OnViewExtentsError {
   readonly backDistance?: number;
 }
 
-/** A camera sees nothing nearer than this, in metres. */
-export const minimumFrontDistance = 1e-3;
 /** The nearest that a camera can have in focus, in metres. */
 const minimumFocusDistance = 1e-3;
 

@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import { Camera } from "#common/frustum/Camera.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
 import { StandardView, StandardViewId } from "./StandardView.ts";
@@ -42,6 +43,17 @@ test("volumes become frustums and come back", () => {
     expect(back?.camera === undefined).toBe(camera === undefined);
     if (camera) expect(back?.camera?.eye.distance(camera.eye)).toBeLessThan(1e-6);
   }
+});
+
+test("a volume that reaches behind its camera is seen as far as the camera", () => {
+  const camera = new Camera({ lens: 45, focusDist: 1, eye: [0.5, 0.5, 1] });
+  const volume = {
+    origin: Point3d.createZero(),
+    extents: Vector3d.create(1, 1, 5),
+    rotation: Matrix3d.createIdentity(),
+  };
+  const corners = computeFrustum({ ...volume, camera })?.points;
+  expect(corners?.map(({ z }) => z)).toEqual([0, 0, 0, 0, 0.999, 0.999, 0.999, 0.999]);
 });
 
 describe("fitting", () => {

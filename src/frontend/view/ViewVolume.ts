@@ -28,18 +28,22 @@ export interface ViewMargin {
   readonly bottom: number;
 }
 
-/** Returns the corners of what a view shows. `undefined` when it is flat, or has the camera in it. */
+/** A camera sees nothing nearer than this, in metres. */
+export const minimumFrontDistance = 1e-3;
+
+/** Returns the corners of what a view shows: of a camera's volume the part before it. `undefined` when that is flat. */
 export function computeFrustum({ origin, extents, rotation, camera }: ViewVolume): Frustum | undefined {
-  if (!(extents.x > 0 && extents.y > 0 && extents.z > 0)) return undefined;
   const frustum = new Frustum();
   const corner = rotation.multiplyPoint(origin);
   const eye = camera && rotation.multiplyPoint(camera.eye);
   const focus = camera?.focusDist ?? 1;
-  if (eye && !(focus > 0 && eye.z > corner.z + extents.z)) return undefined;
+  const isCut = eye !== undefined && eye.z <= corner.z + extents.z;
+  const depth = isCut ? eye.z - corner.z - minimumFrontDistance : extents.z;
+  if (!(extents.x > 0 && extents.y > 0 && depth > 0 && focus > 0)) return undefined;
   for (let i = 0; i < Npc.CORNER_COUNT; i++) {
     const x = corner.x + (i & 1 ? extents.x : 0);
     const y = corner.y + (i & 2 ? extents.y : 0);
-    const z = corner.z + (i & 4 ? extents.z : 0);
+    const z = corner.z + (i & 4 ? depth : 0);
     const scale = eye ? (eye.z - z) / focus : 1;
     if (eye) frustum.points[i].set(eye.x + (x - eye.x) * scale, eye.y + (y - eye.y) * scale, z);
     else frustum.points[i].set(x, y, z);

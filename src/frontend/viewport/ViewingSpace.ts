@@ -1,9 +1,9 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
-import { CameraViewState, minimumFrontDistance } from "#frontend/view/CameraViewState.ts";
+import { CameraViewState } from "#frontend/view/CameraViewState.ts";
 import { mapServices } from "#frontend/view/mapServices.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
-import { computeFrustum, type ViewVolume } from "#frontend/view/ViewVolume.ts";
+import { computeFrustum, minimumFrontDistance, type ViewVolume } from "#frontend/view/ViewVolume.ts";
 import { AxisOrder } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Point4d } from "#geometry/foundation/Point4d.ts";

@@ -40,7 +40,8 @@ export function useFirstView(varnix: VarnixConnection | undefined, element: HTML
 async function loadFirstView(varnix: VarnixConnection, { clientWidth, clientHeight }: HTMLElement): Promise<ViewState> {
   const last = await loadLastView(varnix).catch(UnexpectedErrors.handle);
   const saved = last ?? (await loadSavedView(varnix));
-  if (saved) return saved;
+  // One that was damaged shows nothing.
+  if (saved?.calculateFrustum()) return saved;
   const view = await createDefaultView(varnix, { vpAspect: clientHeight ? clientWidth / clientHeight : undefined });
   if (view instanceof ViewState3d) {
     const style = view.getDisplayStyle3d();

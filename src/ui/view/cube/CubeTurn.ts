@@ -54,7 +54,9 @@ export class CubeTurn {
 
   /** Shows the cube as the viewport shows the world, unless that follows the cube just now. */
   follow(viewport: Viewport | undefined): void {
-    if (!viewport || viewport !== this.options.viewport || this.fraction < 1 || this.isDragged) return;
+    // A view that can't be drawn has no directions.
+    if (!viewport?.hasViewingSpace || viewport !== this.options.viewport) return;
+    if (this.fraction < 1 || this.isDragged) return;
     const { rotation } = viewport;
     if (rotation.isAlmostEqual(this.end)) return;
     this.start = this.end = rotation.clone();
