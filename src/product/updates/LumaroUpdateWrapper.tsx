@@ -8,6 +8,7 @@ import { createPlannedUpdatesStore } from "#product/state/createPlannedUpdatesSt
 import { type ToasterActions, type ToastHandle, useToaster } from "#ui/kit/overlay/Toaster.tsx";
 import { LiveLumaroUpdateToaster } from "./LumaroUpdateToaster.tsx";
 import { announceWhatIsNew } from "./showWhatIsNew.tsx";
+import { offerDowngrade } from "./UpdateReady.tsx";
 
 const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
 const refreshMs = 500;
@@ -65,8 +66,12 @@ function followDownloads(toaster: ToasterActions): () => void {
   const stopListening = rootProcessEvents.onUpdate((state) => {
     if (state === "update-available" || state === "update-downloaded") refresh().catch(reportFailure);
   });
+  const stopDowngrades = rootProcessEvents.onAppDowngrade(() => {
+    offerDowngrade().catch(reportFailure);
+  });
   return () => {
     stopListening();
+    stopDowngrades();
     clearTimeout(timer);
     toast?.close();
   };

@@ -4,6 +4,7 @@ import { lumaroAppId, type PlannedAppUpdate } from "#common/host/AppUpdates.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
@@ -19,7 +20,6 @@ export function UpdateReady() {
   const updates = usePlannedUpdates();
   const [isOpen, setOpen] = useState(false);
   if (updates.length === 0) return null;
-  const close = () => setOpen(false);
   return (
     <>
       <Button
@@ -30,42 +30,68 @@ export function UpdateReady() {
       >
         {translate("title")}
       </Button>
-      <StandardDialog
+      <RestartDialog
         opened={isOpen}
-        width={440}
         title={translate("title")}
-        onClose={close}
-        buttonCluster={
-          <>
-            <Button onClick={close}>{translate("later")}</Button>
-            <Button
-              styleType="high-visibility"
-              onClick={() => {
-                close();
-                void restartForUpdate(updates.some(({ appId }) => appId === lumaroAppId) ? "lumaro" : "app");
-              }}
-            >
-              {translate("restart")}
-            </Button>
-          </>
-        }
-      >
-        {translate("detail")}
-        <ul className="planned-updates">
-          {updates.map(({ appId, appName, installedVersion, newVersion, newDisplayVersion, releaseNotesUrl }) => (
-            <li key={appId}>
-              <strong>{appName}</strong> {installedVersion && `${installedVersion} → `}
-              {newDisplayVersion ?? newVersion}
-              {releaseNotesUrl && (
-                <a className="dxu-anchor" href={releaseNotesUrl} target="_blank" rel="noreferrer">
-                  {translate("whatsNew")}
-                </a>
-              )}
-            </li>
-          ))}
-        </ul>
-      </StandardDialog>
+        detail={translate("detail")}
+        updates={updates}
+        onClose={() => setOpen(false)}
+      />
     </>
+  );
+}
+
+/** Asks people to restart, wherever they are: the marketplace has withdrawn the version of an app that they run. */
+export async function offerDowngrade(): Promise<void> {
+  const updates = await callRoot.getPlannedAppUpdates();
+  const close = () => modalDialogs.closeById(id);
+  const [title, detail] = [translate("withdrawn.title"), translate("withdrawn.detail")];
+  const id = modalDialogs.open(<RestartDialog opened {...{ title, detail, updates }} onClose={close} />);
+}
+
+interface RestartDialogProps {
+  readonly opened: boolean;
+  readonly title: string;
+  readonly detail: string;
+  readonly updates: readonly PlannedAppUpdate[];
+  onClose(): void;
+}
+
+function RestartDialog({ opened, title, detail, updates, onClose }: RestartDialogProps) {
+  const restart = () => {
+    onClose();
+    void restartForUpdate(updates.some(({ appId }) => appId === lumaroAppId) ? "lumaro" : "app");
+  };
+  return (
+    <StandardDialog
+      opened={opened}
+      width={440}
+      title={title}
+      onClose={onClose}
+      buttonCluster={
+        <>
+          <Button onClick={onClose}>{translate("later")}</Button>
+          <Button styleType="high-visibility" onClick={restart}>
+            {translate("restart")}
+          </Button>
+        </>
+      }
+    >
+      {detail}
+      <ul className="planned-updates">
+        {updates.map(({ appId, appName, installedVersion, newVersion, newDisplayVersion, releaseNotesUrl }) => (
+          <li key={appId}>
+            <strong>{appName}</strong> {installedVersion && `${installedVersion} → `}
+            {newDisplayVersion ?? newVersion}
+            {releaseNotesUrl && (
+              <a className="dxu-anchor" href={releaseNotesUrl} target="_blank" rel="noreferrer">
+                {translate("whatsNew")}
+              </a>
+            )}
+          </li>
+        ))}
+      </ul>
+    </StandardDialog>
   );
 }
 

@@ -102,6 +102,26 @@ describe("Inspections", { timeout }, () => {
     expect(await host.exited).toBe(0);
   });
 
+  test("takes the earlier version again when the marketplace withdraws one, and asks people to restart", async () => {
+    host = await start();
+    await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("inspections")`);
+    const [marketplace, authorization] = [
+      await host.callRoot("getRovaUrl", "marketplace"),
+      String(await host.callRoot("getAccessToken")),
+    ];
+    const response = await fetch(`${marketplace}/inspections/versions/1.1.0`, {
+      method: "PATCH",
+      headers: { authorization, "content-type": "application/json" },
+      body: JSON.stringify({ deprecated: true }),
+    });
+    expect(response.status).toBe(200);
+    await host.callRoot("checkForUpdates");
+    await waitFor(`document.querySelector(".planned-updates")?.textContent.includes("1.1.0 → 1.0.0")`);
+    await click("Later");
+    await host.page.closeWindow();
+    expect(await host.exited).toBe(0);
+  });
+
   /** Puts the same app with another version into the marketplace. */
   async function offerVersion(version: string): Promise<void> {
     const zip = await readZip("dist/apps/inspections-1.0.0.zip");

@@ -15,6 +15,8 @@ import { clearFailedAppUpdate, recordFailedAppUpdate, recordInstalledUpdate } fr
 interface ScheduledApp {
   readonly versionInfo: ExtensionVersionInfo;
   status: "downloading" | "downloaded" | "failed";
+  /** In whose place the new version is. */
+  previousVersion?: string;
   /** Resolves in any case, once the version is in place or has failed. */
   readonly done: Promise<void>;
 }
@@ -60,9 +62,16 @@ export class AppUpdater {
       const app: ScheduledApp = {
         versionInfo,
         status: "downloading",
-        done: this.update(versionInfo).then((isInstalled) => {
-          app.status = isInstalled ? "downloaded" : "failed";
-        }),
+        done: this.update(versionInfo).then(
+          (previousVersion) => {
+            app.status = "downloaded";
+            app.previousVersion = previousVersion;
+            if (previousVersion) this.tellOfUpdate(versionInfo.version, previousVersion);
+          },
+          () => {
+            app.status = "failed";
+          },
+        ),
       };
       this.scheduledApps.set(appId, app);
       this.props.onDownloading();
@@ -73,9 +82,10 @@ export class AppUpdater {
   getScheduledUpdates(): PlannedAppUpdate[] {
     return [...this.scheduledApps.values()]
       .filter(({ status }) => status === "downloaded")
-      .map(({ versionInfo: { appId, version, displayVersion, releaseDate, releaseNotesUrl } }) => ({
+      .map(({ previousVersion, versionInfo: { appId, version, displayVersion, releaseDate, releaseNotesUrl } }) => ({
         appId,
         appName: resolveEnglishAppTitle(appId),
+        installedVersion: previousVersion,
         newVersion: version,
         newDisplayVersion: displayVersion ?? undefined,
         releaseDate: releaseDate ?? undefined,
@@ -107,8 +117,13 @@ export class AppUpdater {
     return scheduled !== undefined && scheduled.status !== "failed" && scheduled.versionInfo.version === version;
   }
 
-  /** Returns whether the version is in place. */
-  private async update(versionInfo: ExtensionVersionInfo): Promise<boolean> {
+  private tellOfUpdate(version: string, previousVersion: string): void {
+    if (lt(version, previousVersion)) this.props.onAppDowngrade(DowngradeState.Done);
+    this.props.onUpdated();
+  }
+
+  /** Returns the version in whose place the new one is; `undefined` when there was nothing to do. Its failures are logged. */
+  private async update(versionInfo: ExtensionVersionInfo): Promise<string | undefined> {
     const { appId, version, displayVersion, releaseNotesUrl } = versionInfo;
     let archive: string;
     try {
@@ -116,12 +131,12 @@ export class AppUpdater {
     } catch (error) {
       // The connection may be gone. The next check tries again.
       logFailure(`Failed to finish download for app '${appId}'`, error);
-      return false;
+      throw error;
     }
     try {
       const previousVersion = await findLocalVersion(appId);
       // Somebody may have removed the app, or another profile been quicker.
-      if (!previousVersion || previousVersion === version) return true;
+      if (!previousVersion || previousVersion === version) return undefined;
       const result = await InstalledApps.install({ from: archive, overwrite: true, expected: { appId, version } });
       await recordInstalledUpdate(appId, {
         version,
@@ -131,13 +146,11 @@ export class AppUpdater {
       await clearFailedAppUpdate(appId);
       await postInstallTelemetry(result, "update");
       Logger.logInfo(LogCategory.Common, `Updated '${appId}'`, { previousVersion, version });
-      if (lt(version, previousVersion)) this.props.onAppDowngrade(DowngradeState.Done);
-      this.props.onUpdated();
-      return true;
+      return previousVersion;
     } catch (error) {
       logFailure(`Failed to update '${appId}' to ${version}`, error);
       await recordFailedAppUpdate(appId, version, CorvaneError.getErrorMessage(error));
-      return false;
+      throw error;
     } finally {
       await rm(archive, { force: true });
     }
