@@ -403,93 +403,35 @@ export {
 export { readElementMeshes } from "#common/tile/readElementMeshes.ts";
 export { VarnixError } from "#common/VarnixError.ts";
 export * from "#core/api.ts";
-export { Arc3d } from "#geometry/curves/Arc3d.ts";
-export { Loop } from "#geometry/curves/chains/Loop.ts";
-export { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
-export { Path } from "#geometry/curves/chains/Path.ts";
-export { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-export { LineString3d } from "#geometry/curves/LineString3d.ts";
-export { PointString3d } from "#geometry/curves/PointString3d.ts";
-export { Ellipsoid } from "#geometry/ellipsoid/Ellipsoid.ts";
-export { EllipsoidPatch } from "#geometry/ellipsoid/EllipsoidPatch.ts";
-export { GeodesicPathPoint } from "#geometry/ellipsoid/GeodesicPathPoint.ts";
-export { GeodesicPathSolver } from "#geometry/ellipsoid/GeodesicPathSolver.ts";
-export { LongitudeLatitudeNumber } from "#geometry/ellipsoid/LongitudeLatitudeNumber.ts";
-export { Angle } from "#geometry/foundation/Angle.ts";
-export { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
-export { BoundingSphere } from "#geometry/foundation/BoundingSphere.ts";
-export { Constant } from "#geometry/foundation/Constant.ts";
-export { AxisIndex, AxisOrder, Geometry, PolygonLocation } from "#geometry/foundation/Geometry.ts";
-export type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
-export { Point2d, Vector2d, XY } from "#geometry/foundation/Point2d.ts";
-export { Point3d, Vector3d, XYZ } from "#geometry/foundation/Point3d.ts";
-export { Point4d } from "#geometry/foundation/Point4d.ts";
-export { Range1d } from "#geometry/foundation/Range1d.ts";
-export { Range2d } from "#geometry/foundation/Range2d.ts";
-export { Range3d } from "#geometry/foundation/Range3d.ts";
-export { RangeBase } from "#geometry/foundation/RangeBase.ts";
-export { Segment1d } from "#geometry/foundation/Segment1d.ts";
+export { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
+export { DbOpcode } from "#core/database/DbOpcode.ts";
+export { DbResult } from "#core/database/DbResult.ts";
+export { OpenMode } from "#core/database/OpenMode.ts";
+export { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+export { CorvaneError, type ErrorProps } from "#core/errors/CorvaneError.ts";
+export { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+export { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+export { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+export { QoEvent } from "#core/events/QoEvent.ts";
+export { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+export { Guid } from "#core/ids/Guid.ts";
+export { Id64, type Id64Arg, type Id64Array, type Id64Set } from "#core/ids/Id64.ts";
 export {
-  correctSmallFraction,
-  interpolate,
-  isSameCoordinate,
-  smallAngleRadians,
-  smallAngleRadiansSquared,
-  smallFloatingPoint,
-  smallFraction,
-  smallMetricDistance,
-  smallMetricDistanceSquared,
-} from "#geometry/foundation/tolerances.ts";
-export {
-  type AngleProps,
-  type AngleSweepProps,
-  type Range1dProps,
-  type Range2dProps,
-  type Range3dProps,
-  XAndY,
-  XYAndZ,
-  type XYProps,
-  type XYZProps,
-} from "#geometry/foundation/XYZProps.ts";
-export { FrameBuilder } from "#geometry/frames/FrameBuilder.ts";
-export { MomentData } from "#geometry/frames/MomentData.ts";
-export { SmoothTransformBetweenFrusta } from "#geometry/frames/SmoothTransformBetweenFrusta.ts";
-export {
-  xyPlusMatrixTimesXY,
-  xyzMinusMatrixTimesXYZ,
-  xyzPlusMatrixTimesCoordinates,
-  xyzPlusMatrixTimesCoordinatesToFloat64Array,
-  xyzPlusMatrixTimesWeightedCoordinates,
-  xyzPlusMatrixTimesWeightedCoordinatesToFloat64Array,
-  xyzPlusMatrixTimesXYZ,
-  xyzPlusMatrixTimesXYZInPlace,
-} from "#geometry/matrices/affineProducts.ts";
-export { Map4d } from "#geometry/matrices/Map4d.ts";
-export { Matrix3d, type Matrix3dProps } from "#geometry/matrices/Matrix3d.ts";
-export { InverseMatrixState } from "#geometry/matrices/Matrix3dBase.ts";
-export { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
-export { computeQuatTerm } from "#geometry/matrices/matrix3dQuaternions.ts";
-export { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
-export { StandardViewIndex } from "#geometry/matrices/StandardViewIndex.ts";
-export { Transform, type TransformProps } from "#geometry/matrices/Transform.ts";
-export { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
-export { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
-export { BarycentricTriangle, TriangleLocationDetail } from "#geometry/planes/BarycentricTriangle.ts";
-export { BilinearPatch } from "#geometry/planes/BilinearPatch.ts";
-export type { Plane3d, PlaneSource } from "#geometry/planes/Plane3d.ts";
-export { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
-export { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
-export { Ray2d } from "#geometry/planes/Ray2d.ts";
-export { Ray3d } from "#geometry/planes/Ray3d.ts";
-export { CorvaneGeometryFlatBuffer } from "#geometry/serialization/CorvaneGeometryFlatBuffer.ts";
-export { DeepCompare } from "#geometry/serialization/DeepCompare.ts";
-export type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
-export { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
-export { Box } from "#geometry/solids/Box.ts";
-export { Cone } from "#geometry/solids/Cone.ts";
-export { LinearSweep } from "#geometry/solids/LinearSweep.ts";
-export { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
-export { Sphere } from "#geometry/solids/Sphere.ts";
-export { TorusPipe } from "#geometry/solids/TorusPipe.ts";
+  fromLocalAndBriefcaseIds,
+  fromString,
+  fromUint32Pair,
+  getLowerUint32,
+  getUpperUint32,
+  type Id64String,
+  isId64,
+  isValidId64,
+} from "#core/ids/id64Text.ts";
+export { MutableCompressedId64Set } from "#core/ids/MutableCompressedId64Set.ts";
+export { OrderedId64Array } from "#core/ids/OrderedId64Array.ts";
+export { OrderedId64Iterable } from "#core/ids/OrderedId64Iterable.ts";
+export { Uint32Map } from "#core/ids/Uint32Map.ts";
+export { Uint32Set } from "#core/ids/Uint32Set.ts";
+export { Logger } from "#core/logging/Logger.ts";
+export * from "#geometry/api.ts";
 export type { SqliteColumnValue, SqliteStatement } from "#native/sqlite/SqliteStatement.ts";
 export * from "#quantity/api.ts";
