@@ -16,7 +16,7 @@ export { Point3dArray } from "./arrays/Point3dArray.ts";
 export { Point3dArrayCarrier } from "./arrays/Point3dArrayCarrier.ts";
 export { Point4dArray } from "./arrays/Point4dArray.ts";
 export { PointsIterator } from "./arrays/PointsIterator.ts";
-export { Range1dArray } from "./arrays/Range1dArray.ts";
+export { compareRange1dLexicalLowHigh, Range1dArray } from "./arrays/Range1dArray.ts";
 export { PointStreamGrowableXYZArrayCollector } from "./arrays/streaming/PointStreamGrowableXYZArrayCollector.ts";
 export { PointStreamRangeCollector } from "./arrays/streaming/PointStreamRangeCollector.ts";
 export { PointStreamXYZHandlerBase } from "./arrays/streaming/PointStreamXYZHandlerBase.ts";
@@ -254,6 +254,7 @@ export { FacetOrientationFixup } from "./mesh/FacetOrientationFixup.ts";
 export {
   GreedyTriangulationBetweenLineStrings,
   IndexedCollectionInterval,
+  resolveToNoDuplicates,
 } from "./mesh/GreedyTriangulationBetweenLineStrings.ts";
 export {
   GriddedRaggedRange2dSet,

@@ -2,6 +2,7 @@ import type { CurveLocationDetail as Detail } from "#geometry/curves/CurveLocati
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { OffsetOptions } from "#geometry/curves/OffsetOptions.ts";
 import { CurveLengthContext } from "#geometry/curves/queries/CurveLengthContext.ts";
 import { CurveOffsetXYHandler } from "#geometry/curves/queries/CurveOffsetXYHandler.ts";
@@ -230,6 +231,13 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
   }
 
   // Strokes
+
+  /** The curve as a polyline at equal steps of its fraction. It is made anew at each call. */
+  get activeStrokes(): LineString3d {
+    const strokes = LineString3d.create();
+    this.emitStrokes(strokes);
+    return strokes;
+  }
 
   /** All strokes are as short as the tightest place asks for. */
   computeStrokeCountForOptions(options?: StrokeOptions): number {
