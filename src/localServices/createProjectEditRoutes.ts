@@ -79,6 +79,11 @@ export function createProjectEditRoutes(db: StateDb, projects: Projects, models:
         members: rows.map(([userId, displayName]) => ({ id: String(userId), displayName: String(displayName) })),
       };
     },
+    /** Nobody has to be invited here: all users of this machine's services are known. */
+    "GET /accesscontrol/daxels/{id}/members/invitations"({ user, params: { id } }) {
+      projects.expect(user, id);
+      return { invitations: [] };
+    },
     "POST /api/ProjectIndexer"({ user, query }) {
       const id = query.get("projectID") ?? "";
       projects.expect(user, id, "daxels_modify");
