@@ -575,6 +575,33 @@ describe("System", () => {
     expect(scene.getPixel(65, 39).distanceFraction).toBeCloseTo(0.56, 1);
   });
 
+  test.each([
+    ["few vertices", 2],
+    ["more vertices than 16 bits can count", 70_000],
+  ])("draws a line among %s, also once the page has forgotten what it sent", (_, numVertices) => {
+    using scene = createScene();
+    const colors = new ColorIndex();
+    colors.initUniform(ColorDef.blue);
+    const points = new Array<Point3d>(numVertices).fill(Point3d.create(1, 0, 4.05));
+    points[numVertices - 1] = Point3d.create(9, 0, 4.05);
+    const polylines = [[numVertices - 2, numVertices - 1]];
+    const args = { points, polylines, colors, features: new FeatureIndex(), width: 3, linePixels: LinePixels.Solid };
+    const params = createPolylineParams(args, scene.system.maxTextureSize);
+    const line = params && scene.system.createPolyline({ ...params, isReloaded: true });
+    if (!line) throw new Error("The points make no line");
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    try {
+      scene.show(scene.createBatch(line, ["0x21"]));
+      expect(scene.getColor(50, 39)).toEqual([0, 0, 255, 255]);
+      vi.runAllTimers();
+      scene.changeFlags({ weights: true });
+      expect(scene.getColor(50, 39)).toEqual([0, 0, 255, 255]);
+      expect(scene.getColor(50, 50)).not.toEqual([0, 0, 255, 255]);
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
   test("draws the whole of a line that lies on a slanted surface, and nothing of one just below it", () => {
     using scene = createScene();
     const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]);

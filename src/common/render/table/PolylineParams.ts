@@ -18,6 +18,8 @@ export interface PolylineParams {
   readonly linePixels: LinePixels;
   /** For each vertex its distance along its line. Without them patterns begin anew with each segment. */
   readonly cumulativeDistances?: Float32Array<ArrayBuffer>;
+  /** As in `MeshParams`. */
+  readonly isReloaded?: boolean;
 }
 
 /** Points that are drawn as dots, ready for the graphics card. */

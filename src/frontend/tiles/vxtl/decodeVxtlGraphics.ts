@@ -131,19 +131,20 @@ export function createGeometry(
     case "polyline":
       return system.createPolylineGeometry(
         {
-          vertices,
+          vertices: copyVertices(vertices),
           polyline: polylineFromVxtl(primitive.polyline),
           isPlanar: primitive.isPlanar,
           type: PolylineTypeFlags.Normal,
           weight,
           linePixels: linePixels as LinePixels,
           cumulativeDistances: primitive.cumulativeDistances,
+          isReloaded: context.isReloaded,
         },
         viewIndependentOrigin,
       );
     default:
       return system.createPointStringGeometry(
-        { vertices, indices: new VertexIndices(primitive.indices), weight },
+        { vertices: copyVertices(vertices), indices: new VertexIndices(primitive.indices), weight },
         viewIndependentOrigin,
       );
   }
@@ -195,6 +196,11 @@ function getMaterial(displayParams: VxtlDisplayParamsProps, context: VxtlGeometr
 function toVertexTable(vertices: VxtlVertexTable): VertexTable {
   const { uniformColor } = vertices;
   return { ...vertices, uniformColor: uniformColor === undefined ? undefined : ColorDef.fromJSON(uniformColor) };
+}
+
+/** Lines and points keep their vertices, which lie among the bytes of the whole tile: a copy lets go of those. */
+function copyVertices(vertices: VertexTable): VertexTable {
+  return { ...vertices, data: vertices.data.slice() };
 }
 
 function joinGraphics(graphics: RenderGraphic[], system: RenderSystem): RenderGraphic | undefined {

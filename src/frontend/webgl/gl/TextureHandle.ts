@@ -91,11 +91,11 @@ export class AttachmentTexture extends TextureHandle {
   }
 }
 
-/** A table that shaders read texel by texel. Keeps its bytes, or what reads them. */
+/** A table that shaders read texel by texel. Keeps its bytes, or what reads them, until `forgetSource`. */
 export class DataTexture extends TextureHandle {
   readonly width: number;
   readonly height: number;
-  private readonly data: ArrayBufferView | (() => ArrayBufferView);
+  private data: ArrayBufferView | (() => ArrayBufferView);
   private readonly format: TexelFormat;
   private readonly repeats: boolean;
   private isStale = false;
@@ -123,6 +123,11 @@ export class DataTexture extends TextureHandle {
   /** Says that `data` has changed. It is sent before the next use. */
   invalidate(): void {
     this.isStale = true;
+  }
+
+  /** Keeps the texels, which have bytes, on the graphics card only. After a lost context they are 0. */
+  forgetSource(): void {
+    if (this.isUploaded && !this.isStale) this.data = () => new Uint8Array(this.bytesUsed);
   }
 
   override bind(unit: number): void {

@@ -14,6 +14,9 @@ import { AuxLookup } from "./AuxLookup.ts";
 /** The kind of program that draws a geometry. */
 export type TechniqueId = "surface" | "edge" | "polyline" | "point-string" | "point-cloud" | "grid";
 
+/** How long after the first draw the page keeps what it has sent, in milliseconds. */
+const forgetDelay = 1000;
+
 /** How a geometry takes part in a frame under certain view flags. */
 export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "background-fill" | "point-cloud";
 
@@ -169,6 +172,9 @@ export abstract class CachedGeometry implements RenderGeometry {
   /** `undefined` when vertices are drawn one after the other. */
   readonly indices: GpuBuffer | undefined = undefined;
   noDispose = false;
+  /** Whether somebody makes it anew after a lost context: then what is on the graphics card isn't kept here, too. */
+  isReloaded = false;
+  private isForgetting = false;
 
   constructor(context: GlContext, vertices: VertexLookup, viewIndependentOrigin?: Point3d) {
     this.context = context;
@@ -198,4 +204,15 @@ export abstract class CachedGeometry implements RenderGeometry {
   abstract draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean, toClip?: Float32Array): void;
   abstract collectStatistics(statistics: RenderMemoryStatistics): void;
   abstract dispose(): void;
+
+  /** Call this with each draw. */
+  protected forgetSourcesLater(): void {
+    if (!this.isReloaded || this.isForgetting) return;
+    this.isForgetting = true;
+    // By then edges, which the same vertices are sent for once more, are there as well.
+    setTimeout(() => this.forgetSources(), forgetDelay);
+  }
+
+  /** Keeps what has been sent on the graphics card only. */
+  protected forgetSources(): void {}
 }

@@ -12,20 +12,20 @@ export class EdgeGeometry extends CachedGeometry {
   override readonly renderGeometryType = "mesh";
   override readonly isPlanar = false;
   readonly edges: EdgeParams;
-  readonly table: EdgeTable;
+  readonly table: Omit<EdgeTable, "data">;
   readonly texture: DataTexture;
 
   constructor(
     context: GlContext,
     vertices: VertexLookup,
     edges: EdgeParams,
-    table: EdgeTable,
+    { data, ...table }: EdgeTable,
     viewIndependentOrigin?: Point3d,
   ) {
     super(context, vertices, viewIndependentOrigin);
     this.edges = edges;
     this.table = table;
-    this.texture = new DataTexture(context, table.width, table.height, table.data, texelFormats.rgba8ui);
+    this.texture = new DataTexture(context, table.width, table.height, data, texelFormats.rgba8ui);
   }
 
   override get isEdge(): boolean {
@@ -37,6 +37,7 @@ export class EdgeGeometry extends CachedGeometry {
   }
 
   override draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean): void {
+    this.forgetSourcesLater();
     const mode = isThin ? gl.LINES : gl.TRIANGLES;
     const count = (this.table.numSegments + this.table.numSilhouettes) * (isThin ? 2 : 6);
     if (numInstances > 0) gl.drawArraysInstanced(mode, 0, count, numInstances);
@@ -45,6 +46,10 @@ export class EdgeGeometry extends CachedGeometry {
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     statistics.addBuffer("indexedEdges", this.texture.bytesUsed);
+  }
+
+  protected override forgetSources(): void {
+    this.texture.forgetSource();
   }
 
   override dispose(): void {

@@ -19,7 +19,6 @@ export class PolylineGeometry extends CachedGeometry {
   readonly linePixels: LinePixels;
   readonly type: PolylineTypeFlags;
   override readonly isPlanar: boolean;
-  readonly hasDistances: boolean;
   /** The edges of a mesh that the lines are part of. They read the vertices of its surface, which owns them. */
   readonly edges: EdgeParams | undefined;
   override readonly attributes: readonly BufferAttribute[];
@@ -27,6 +26,7 @@ export class PolylineGeometry extends CachedGeometry {
   declare readonly indices: GpuBuffer | undefined;
   private readonly numCorners: number;
   private readonly corners: GpuBuffer;
+  private readonly distances: GpuBuffer | undefined;
 
   constructor(
     context: GlContext,
@@ -41,29 +41,39 @@ export class PolylineGeometry extends CachedGeometry {
     this.linePixels = params.linePixels;
     this.type = params.type;
     this.isPlanar = params.isPlanar;
-    this.hasDistances = params.cumulativeDistances !== undefined;
+    this.isReloaded = params.isReloaded === true;
     this.numCorners = params.polyline.indices.length;
-    this.corners = new GpuBuffer(context, packCorners(params.polyline, params.cumulativeDistances));
+    const corners = packCorners(params.polyline, vertices.table.numVertices);
+    this.corners = new GpuBuffer(context, corners);
+    const distances = params.cumulativeDistances;
+    this.distances = distances && new GpuBuffer(context, spreadDistances(params.polyline, distances));
     // Broader ones have other corners in between.
     const mayBeThin = this.weight <= maxMiteredWidth;
     this.indices = mayBeThin ? new GpuBuffer(context, findEnds(this.numCorners), true) : undefined;
     const { gl } = context;
-    const shared = { buffer: this.corners, stride: 16 };
-    this.attributes = [
-      {
-        ...shared,
-        location: findAttribute("a_corner"),
-        components: 3,
-        type: gl.UNSIGNED_INT,
-        isInteger: true,
-        offset: 0,
-      },
-      { ...shared, location: findAttribute("a_distance"), components: 1, type: gl.FLOAT, offset: 12 },
-    ];
+    const isWide = corners instanceof Uint32Array;
+    const corner: BufferAttribute = {
+      buffer: this.corners,
+      location: findAttribute("a_corner"),
+      components: 4,
+      type: isWide ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT,
+      isInteger: true,
+      stride: isWide ? 16 : 8,
+      offset: 0,
+    };
+    const location = findAttribute("a_distance");
+    this.attributes = this.distances
+      ? [corner, { buffer: this.distances, location, components: 1, type: gl.FLOAT, stride: 4, offset: 0 }]
+      : [corner];
   }
 
   override get isEdge(): boolean {
     return this.type !== PolylineTypeFlags.Normal;
+  }
+
+  /** Whether patterns go on along the whole line. */
+  get hasDistances(): boolean {
+    return this.distances !== undefined;
   }
 
   /** Whether it can be drawn as lines of the graphics card. */
@@ -80,6 +90,7 @@ export class PolylineGeometry extends CachedGeometry {
   }
 
   override draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean): void {
+    this.forgetSourcesLater();
     if (isThin) {
       const count = (2 * this.numCorners) / cornersPerSegment;
       if (numInstances > 0) gl.drawElementsInstanced(gl.LINES, count, gl.UNSIGNED_INT, 0, numInstances);
@@ -89,37 +100,46 @@ export class PolylineGeometry extends CachedGeometry {
   }
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
-    statistics.addBuffer(
-      this.edges ? "polylineEdges" : "polylines",
-      this.corners.bytesUsed + (this.indices?.bytesUsed ?? 0),
-    );
+    const bytes = this.buffers.reduce((sum, buffer) => sum + buffer.bytesUsed, 0);
+    statistics.addBuffer(this.edges ? "polylineEdges" : "polylines", bytes);
     if (!this.edges) statistics.addVertexTable(this.vertices.bytesUsed);
   }
 
   override dispose(): void {
-    this.corners.dispose();
-    this.indices?.dispose();
+    for (const buffer of this.buffers) buffer.dispose();
     if (!this.edges) this.vertices.dispose();
+  }
+
+  protected override forgetSources(): void {
+    for (const buffer of this.buffers) buffer.forgetSource();
+  }
+
+  private get buffers(): GpuBuffer[] {
+    return [this.corners, this.distances, this.indices].filter((buffer) => buffer !== undefined);
   }
 }
 
-/**
- * Returns for each corner its vertex, the one before, the one after with the corner's number on top, and its distance
- * along the line.
- */
-function packCorners(strip: PolylineStrip, distances: Float32Array | undefined): Uint32Array<ArrayBuffer> {
-  const { indices, prevIndices, nextIndicesAndParams: next } = strip;
-  const words = new Uint32Array(indices.length * 4);
-  const floats = new Float32Array(words.buffer);
-  for (let i = 0, at = 0; i < indices.length; i++, at += 4) {
-    const vertex = indices.decodeIndex(i);
-    const after = next[i * 4] | (next[i * 4 + 1] << 8) | (next[i * 4 + 2] << 16);
-    words[at] = vertex;
-    words[at + 1] = prevIndices.decodeIndex(i);
-    words[at + 2] = (after | (next[i * 4 + 3] << 24)) >>> 0;
-    if (distances) floats[at + 3] = distances[vertex];
+/** Returns for each corner its vertex, the one before, the one after and the corner's number. */
+function packCorners(
+  { indices, prevIndices, nextIndicesAndParams: next }: PolylineStrip,
+  numVertices: number,
+): Uint16Array<ArrayBuffer> | Uint32Array<ArrayBuffer> {
+  const size = indices.length * 4;
+  const corners = numVertices <= 0x10000 ? new Uint16Array(size) : new Uint32Array(size);
+  for (let i = 0, at = 0; at < size; i++, at += 4) {
+    corners[at] = indices.decodeIndex(i);
+    corners[at + 1] = prevIndices.decodeIndex(i);
+    corners[at + 2] = next[at] | (next[at + 1] << 8) | (next[at + 2] << 16);
+    corners[at + 3] = next[at + 3];
   }
-  return words;
+  return corners;
+}
+
+/** Returns for each corner the distance of its vertex along the line. */
+function spreadDistances({ indices }: PolylineStrip, distances: Float32Array): Float32Array<ArrayBuffer> {
+  const spread = new Float32Array(indices.length);
+  for (let i = 0; i < spread.length; i++) spread[i] = distances[indices.decodeIndex(i)];
+  return spread;
 }
 
 /** Returns the corners that are the ends of segments. */

@@ -25,9 +25,9 @@ export class MeshGeometry implements RenderGeometry {
   constructor(context: GlContext, params: MeshParams, viewIndependentOrigin?: Point3d) {
     const vertices = new VertexLookup(context, params.vertices, params.auxChannels);
     this.surface = new SurfaceGeometry(context, vertices, params.surface, params.isPlanar, viewIndependentOrigin);
-    this.surface.isReloaded = params.isReloaded === true;
     this.isInstanceable = this.surface.isInstanceable;
     this.geometries = [this.surface, ...createEdges(context, vertices, params, viewIndependentOrigin)];
+    for (const geometry of this.geometries) geometry.isReloaded = params.isReloaded === true;
   }
 
   computeRange(): Range3d {
@@ -61,10 +61,12 @@ function createEdges(
   if (!edges) return [];
   const table = edges.indexed ?? edgeTableFromSegments(edges, context.capabilities.maxTextureSize);
   const hasEdges = table !== undefined && table.numSegments + table.numSilhouettes > 0;
-  const { weight, linePixels } = edges;
+  const { weight, linePixels, color } = edges;
+  // Without the edges themselves, which would stay in memory.
+  const style = { weight, linePixels, color };
   const lines = (edges.polylines ?? []).map((polyline) => {
     const params = { vertices: vertices.table, polyline, isPlanar, type: PolylineTypeFlags.Edge, weight, linePixels };
-    return new PolylineGeometry(context, vertices, params, viewIndependentOrigin, edges);
+    return new PolylineGeometry(context, vertices, params, viewIndependentOrigin, style);
   });
-  return hasEdges ? [new EdgeGeometry(context, vertices, edges, table, viewIndependentOrigin), ...lines] : lines;
+  return hasEdges ? [new EdgeGeometry(context, vertices, style, table, viewIndependentOrigin), ...lines] : lines;
 }

@@ -11,9 +11,6 @@ import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
 import { TriangleCells } from "./TriangleCells.ts";
 
-/** How long after the first draw the page keeps what it has sent, in milliseconds. */
-const forgetDelay = 1000;
-
 /** The triangles of a mesh. */
 export class SurfaceGeometry extends CachedGeometry {
   override readonly technique = "surface";
@@ -29,9 +26,6 @@ export class SurfaceGeometry extends CachedGeometry {
   readonly isTextureAlwaysDisplayed: boolean;
   readonly surface: Omit<SurfaceParams, "indices">;
   override readonly isPlanar: boolean;
-  /** Whether somebody makes it anew after a lost context: then what is on the graphics card isn't kept here, too. */
-  isReloaded = false;
-  private isForgetting = false;
   private readonly numIndices: number;
   private readonly hasWideIndices: boolean;
   private readonly cells: TriangleCells | undefined;
@@ -73,8 +67,7 @@ export class SurfaceGeometry extends CachedGeometry {
       : new Uint16Array(buffer, byteOffset, numIndices);
   }
 
-  /** Keeps vertices and indices on the graphics card only. */
-  private forgetSources(): void {
+  protected override forgetSources(): void {
     if (this.indices.isDisposed) return;
     this.indices.forgetSource();
     this.vertices.forgetSources();
@@ -118,11 +111,7 @@ export class SurfaceGeometry extends CachedGeometry {
     _isThin: boolean,
     toClip: Float32Array | undefined,
   ): void {
-    if (this.isReloaded && !this.isForgetting) {
-      this.isForgetting = true;
-      // By then edges, which the same vertices are sent for once more, are there as well.
-      setTimeout(() => this.forgetSources(), forgetDelay);
-    }
+    this.forgetSourcesLater();
     const type = this.hasWideIndices ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT;
     if (numInstances > 0) gl.drawElementsInstanced(gl.TRIANGLES, this.numIndices, type, 0, numInstances);
     else if (this.cells && toClip) {

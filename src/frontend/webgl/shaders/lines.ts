@@ -332,8 +332,8 @@ export const polyline: DrawSnippet = {
     ],
   },
   vertex: /* glsl */ `
-    /* The vertex, the one before it, and the one after it with the corner's number in the top byte. */
-    in uvec3 a_corner;
+    /* The vertex, the one before it, the one after it and the corner's number. */
+    in uvec4 a_corner;
     in float a_distance;
     out float v_distance;
     #if HELD
@@ -356,7 +356,7 @@ export const polyline: DrawSnippet = {
       if (isOmitted(feature) || isOtherAlpha(color.a)) return;
 
       /* See computeParam: what kind of corner it is, which side it goes to, and which end of the segment it is at. */
-      uint param = a_corner.z >> 24u;
+      uint param = a_corner.w;
       bool isInMiddle = param >= 96u;
       if (isInMiddle) param -= 96u;
       bool isEnd = param >= 48u;
@@ -365,7 +365,7 @@ export const polyline: DrawSnippet = {
       if (isNegated) param -= 24u;
 
       uint beforeIndex = a_corner.y;
-      uint afterIndex = a_corner.z & 0xffffffu;
+      uint afterIndex = a_corner.z;
       vec3 point = toEyeSpace(vertex);
       vec3 other = toEyeSpace(findVertex(int(isEnd ? beforeIndex : afterIndex)));
       vec3 here = clipToFront(point, other);
