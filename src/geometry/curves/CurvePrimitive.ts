@@ -204,7 +204,7 @@ export abstract class CurvePrimitive extends GeometryQuery {
   }
 
   /** The same by searching: for curves whose fractions are not proportional to distance. */
-  protected moveSignedDistanceFromFractionGeneric(
+  moveSignedDistanceFromFractionGeneric(
     startFraction: number,
     signedDistance: number,
     allowExtension: boolean,
@@ -282,7 +282,8 @@ export abstract class CurvePrimitive extends GeometryQuery {
     return this.rangeBetweenFractionsByClone(fraction0, fraction1, transform);
   }
 
-  protected rangeBetweenFractionsByClone(fraction0: number, fraction1: number, transform?: Transform): Range3d {
+  /** The same by way of a copy of the part. */
+  rangeBetweenFractionsByClone(fraction0: number, fraction1: number, transform?: Transform): Range3d {
     const range = Range3d.createNull();
     if (fraction0 === fraction1) range.extendPoint(this.fractionToPoint(fraction0), transform);
     else this.clonePartialCurve(fraction0, fraction1)?.extendRange(range, transform);
@@ -293,7 +294,7 @@ export abstract class CurvePrimitive extends GeometryQuery {
    * The box around so many points of the part, moved out by a factor of how much it is larger than the box around every
    * second one of them: a curve bulges out between its points by about a third of that.
    */
-  protected rangeBetweenFractionsByCount(
+  rangeBetweenFractionsByCount(
     fraction0: number,
     fraction1: number,
     count: number,

@@ -310,7 +310,7 @@ export class LineString3d extends LineString3dBase {
     return sum;
   }
 
-  protected override moveSignedDistanceFromFractionGeneric(
+  override moveSignedDistanceFromFractionGeneric(
     startFraction: number,
     signedDistance: number,
     allowExtension: boolean,

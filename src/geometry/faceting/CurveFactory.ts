@@ -218,8 +218,8 @@ export const CurveFactory = {
       return (
         strokes && {
           strokes,
-          startTangent: curve.children[0]?.fractionToPointAndDerivative(0).direction,
-          endTangent: curve.children.at(-1)?.fractionToPointAndDerivative(1).direction,
+          startTangent: curve.startPointAndDerivative()?.direction,
+          endTangent: curve.endPointAndDerivative()?.direction,
         }
       );
     }

@@ -3,6 +3,8 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
+import { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPair.ts";
 import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
 import { Path } from "#geometry/curves/chains/Path.ts";
@@ -13,6 +15,7 @@ import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
@@ -22,6 +25,7 @@ import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.
 import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
 import { curvedFaceArea } from "./classifyFaces.ts";
 import { LoopCarrier } from "./LoopCarrier.ts";
+import { PlanarSubdivision } from "./PlanarSubdivision.ts";
 import { RegionBooleanContext } from "./RegionBooleanContext.ts";
 import { RegionOps } from "./RegionOps.ts";
 import { RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
@@ -438,4 +442,33 @@ test.each<[string, Path | Loop, number | OffsetOptions, number]>([
   const offset = RegionOps.constructCurveXYOffset(chain, distance);
   const curves = offset?.collectCurvePrimitives() ?? [];
   expect(curves.reduce((sum, curve) => sum + curve.curveLength(), 0)).toBeCloseTo(length, 9);
+});
+
+test("a curve that was cut heals, a corner doesn't", () => {
+  const curves = [LineSegment3d.createXYXY(0, 0, 4, 0), LineSegment3d.createXYXY(4, 0, 4, 4)];
+  const cut = CurveLocationDetailPair.createCapture(
+    CurveLocationDetail.createCurveEvaluatedFraction(curves[0], 0.25),
+    CurveLocationDetail.createCurveEvaluatedFraction(curves[1], 0),
+  );
+  const graph = PlanarSubdivision.assembleHalfEdgeGraph(curves, [cut]);
+  const healable = graph.allHalfEdges.filter((edge) => RegionOps.isHealableEdgeOrNullFace(edge));
+  expect(healable.map(({ x, y }) => [x, y])).toEqual([
+    [1, 0],
+    [1, 0],
+  ]);
+  const survivor = healable[0].facePredecessor;
+  RegionOps.healSplitEdgeAndCurve(healable[0]);
+  const piece = PlanarSubdivision.extractGeometryFromEdge(survivor);
+  expect([piece?.detail.fraction, piece?.detail.fraction1]).toEqual([0, 1]);
+});
+
+test("tolerances of areas, and regions without needless levels", () => {
+  const range = Range3d.createArray(rectangle(0, 0, 10, 4));
+  expect(RegionOps.computeXYAreaTolerance(range, 0.002)).toBeCloseTo(0.014001, 12);
+  expect(RegionOps.computeMinimumArea(1)).toBe(Math.PI);
+  const loop = circle(0, 0, 1);
+  const union = UnionRegion.create();
+  for (const child of [Loop.create(), ParityRegion.createLoops([loop])]) union.tryAddChild(child);
+  expect(RegionOps.simplifyRegion(union)).toBe(loop);
+  expect(RegionOps.convexDecomposePolygonXY([rectangle(0, 0, 4, 4), rectangle(1, 1, 3, 3)], false)?.length).toBe(8);
 });

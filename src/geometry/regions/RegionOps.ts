@@ -24,6 +24,7 @@ import { Triangulator } from "#geometry/topology/Triangulator.ts";
 import { consolidateAdjacentPrimitives } from "./consolidateAdjacentPrimitives.ts";
 import { constructCurveXYOffset } from "./constructCurveXYOffset.ts";
 import { extractRegions } from "./extractRegions.ts";
+import { areEdgesDiametric, getEdgeGeometry, healSplitEdgeAndCurve, isHealableEdgeOrNullFace } from "./healEdges.ts";
 import { joinNestedComponents } from "./joinNestedComponents.ts";
 import { type LoopSet, listLoops } from "./listLoops.ts";
 import { RegionMomentsXY } from "./RegionMomentsXY.ts";
@@ -165,6 +166,13 @@ export const RegionOps = {
     if (operation === RegionBinaryOpType.Parity) return RegionGroupOpType.Parity;
     return operation === RegionBinaryOpType.Intersection ? RegionGroupOpType.Intersection : RegionGroupOpType.Union;
   },
+
+  // Edges of planar subdivisions, which follow curves
+
+  getEdgeGeometry,
+  areEdgesDiametric,
+  isHealableEdgeOrNullFace,
+  healSplitEdgeAndCurve,
 
   // Structure
 

@@ -25,21 +25,23 @@ export interface ConsolidateAdjacentPrimitivesOptions {
   readonly colinearPointTolerance?: number;
 }
 
-const defaults: Required<ConsolidateAdjacentPrimitivesOptions> = {
-  consolidateLinearGeometry: true,
-  consolidateCompatibleArcs: true,
-  consolidateLoopSeam: false,
-  disableLinearCompression: false,
-  duplicatePointTolerance: Geometry.smallMetricDistance,
-  colinearPointTolerance: Geometry.smallMetricDistance,
-};
+/** The same with the defaults, to change some. */
+export class ConsolidateAdjacentCurvePrimitivesOptions implements Required<ConsolidateAdjacentPrimitivesOptions> {
+  consolidateLinearGeometry: boolean = true;
+  consolidateCompatibleArcs: boolean = true;
+  consolidateLoopSeam: boolean = false;
+  disableLinearCompression: boolean = false;
+  duplicatePointTolerance: number = Geometry.smallMetricDistance;
+  colinearPointTolerance: number = Geometry.smallMetricDistance;
+}
 
 /** Joins neighbours that continue each other, in a chain or in all chains of a collection. They bound the same area. */
 export function consolidateAdjacentPrimitives(
   curves: GeometryQuery,
   options: ConsolidateAdjacentPrimitivesOptions = {},
 ): void {
-  if (curves instanceof CurveChain) joinChildren(curves, { ...defaults, ...options });
+  if (curves instanceof CurveChain)
+    joinChildren(curves, { ...new ConsolidateAdjacentCurvePrimitivesOptions(), ...options });
   else if (curves instanceof CurveCollection) {
     for (const child of curves.children) consolidateAdjacentPrimitives(child, options);
   }

@@ -10,6 +10,7 @@ import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { ProxyCurve } from "#geometry/curves/ProxyCurve.ts";
 import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
+import type { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { type AnyCurve, CurveCollection } from "./CurveCollection.ts";
 
 /** Curves in order, each of which starts where the one before it ends. */
@@ -73,6 +74,16 @@ export abstract class CurveChain extends CurveCollection {
   ): CurveLocationDetail | undefined {
     const child = this.cyclicCurvePrimitive(index, cyclic);
     return child && CurveLocationDetail.createCurveEvaluatedFractionPointAndDerivative(child, fraction, result);
+  }
+
+  /** The first point, with the derivative of the first curve there. */
+  startPointAndDerivative(): Ray3d | undefined {
+    return this.children.at(0)?.fractionToPointAndDerivative(0);
+  }
+
+  /** The last point, with the derivative of the last curve there. */
+  endPointAndDerivative(): Ray3d | undefined {
+    return this.children.at(-1)?.fractionToPointAndDerivative(1);
   }
 
   /** Whether the last curve ends where the first one starts. */

@@ -79,6 +79,16 @@ describe("CurveChainWithDistanceIndex", () => {
     expect(chain.closestPoint(Point3d.create(-299.5, 3))?.point.x).toBeCloseTo(-299, 12);
   });
 
+  test("finds the part at a distance", () => {
+    const chain = create();
+    const at = (distance: number, beyond?: boolean) => chain.chainDistanceToFragmentIndex(distance, beyond);
+    expect([at(-1), at(-1, true), at(1), at(3.5), at(5), at(5, true)]).toEqual([undefined, 0, 0, 1, undefined, 1]);
+    const { path } = chain;
+    expect(path.startPointAndDerivative()?.direction).toEqual(Vector3d.create(3, 0));
+    expect(path.endPointAndDerivative()?.origin).toEqual(Point3d.create(3, 1));
+    expect(Path.create().startPointAndDerivative()).toBeUndefined();
+  });
+
   test("opens chains among its curves", () => {
     const nested = CurveChainWithDistanceIndex.createCapture(
       Path.create(create(), LineSegment3d.createXYXY(3, 1, 3, 5)),
