@@ -45,7 +45,7 @@ test("the keyboard finds a setting, changes it, brings it back and leaves", asyn
   );
   SettingsModalFrontstage.showSettingsStage();
   const search = screen.getByRole("searchbox", { name: "Find a setting" });
-  await expect.poll(getTitles).toEqual(["Colours", "Language", "Graphics", "Toolbars", "Panels"]);
+  await expect.poll(getTitles).toEqual(["Colours", "Language", "Window", "Graphics", "Toolbars", "Panels"]);
   await userEvent.tab();
   await expect.element(search).toHaveFocus();
 
@@ -67,7 +67,7 @@ test("the keyboard finds a setting, changes it, brings it back and leaves", asyn
 
   await userEvent.click(search);
   await userEvent.keyboard("{Escape}");
-  await expect.poll(getTitles).toEqual(["Colours", "Language", "Graphics", "Toolbars", "Panels"]);
+  await expect.poll(getTitles).toEqual(["Colours", "Language", "Window", "Graphics", "Toolbars", "Panels"]);
   await screen.getByRole("combobox", { name: "Language" }).click();
   await screen.getByRole("option", { name: "日本語" }).click();
   await expect.element(screen.getByRole("button", { name: "Restart now" })).toBeVisible();
@@ -85,7 +85,7 @@ test("the startup app keeps preferences from people", async () => {
     </ThemeManager>,
   );
   SettingsModalFrontstage.showSettingsStage();
-  await expect.poll(getTitles).toEqual(["Graphics", "Toolbars", "Panels"]);
+  await expect.poll(getTitles).toEqual(["Window", "Graphics", "Toolbars", "Panels"]);
   await screen.getByRole("tab", { name: /Units/ }).click();
   await expect.poll(getTitles).toEqual(["Numbers"]);
   await userEvent.keyboard("{Escape}");

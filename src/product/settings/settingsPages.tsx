@@ -6,6 +6,7 @@ import {
   LANGUAGE_PREFERENCE_NAME,
   THEME_PREFERENCE_NAME,
   UNIT_SYSTEM_PREFERENCE_NAME,
+  WINDOW_LAYOUT_PREFERENCE_NAME,
 } from "#common/host/preferenceNames.ts";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
 import { unitSystems } from "#product/model/unitSystems.ts";
@@ -28,6 +29,7 @@ import { savePreference } from "./preferences.ts";
 import { SharedSettingsPage } from "./SharedSettingsPage.tsx";
 import { localize } from "./settingForms.ts";
 import { getDefaultUnits } from "./sharedUnits.ts";
+import { WindowSetting } from "./WindowSetting.tsx";
 
 /** Whether the startup app keeps a preference from people. */
 const isHidden = (name: string) => getCachedStartupOptions().settingsEditor?.hide?.includes(name) === true;
@@ -41,6 +43,7 @@ export const settingsPages: SettingsTabsProvider = {
         children: (
           <>
             {!isHidden(LANGUAGE_PREFERENCE_NAME) && <LanguageSetting />}
+            {!isHidden(WINDOW_LAYOUT_PREFERENCE_NAME) && <WindowSetting />}
             {!isHidden(FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME) && <GraphicsSetting />}
           </>
         ),

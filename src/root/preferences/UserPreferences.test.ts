@@ -8,6 +8,7 @@ import { UserPreferences } from "./UserPreferences.ts";
 const defaults = {
   "General/theme": "os",
   "General/unitSystem": "Metric",
+  "General/windowLayout": "remembered",
   "UserInterface/autoHideUI": false,
   "UserInterface/autoCollapseUnpinnedPanels": true,
   "Performance/forceHighPerformanceGPU": false,

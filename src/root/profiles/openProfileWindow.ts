@@ -1,4 +1,6 @@
+import { WINDOW_LAYOUT_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import type { HostShell } from "#root/HostShell.ts";
+import { UserPreferences } from "#root/preferences/UserPreferences.ts";
 import { StartupError } from "#root/StartupError.ts";
 import { createFrontendInitOptions } from "#root/windows/createFrontendInitOptions.ts";
 import { openLink } from "#root/windows/openLink.ts";
@@ -33,7 +35,8 @@ export async function openProfileWindow(
   renderer.window.onLinkOpened.addListener((url) => openLink(url, origin, initOptions));
   try {
     await renderer.load(`${origin}/`);
-    if (place?.isMaximized) await renderer.window.setState("maximized");
+    const isAlwaysMaximized = UserPreferences.userPreferences[WINDOW_LAYOUT_PREFERENCE_NAME] === "maximized";
+    if (!bounds && (place?.isMaximized || isAlwaysMaximized)) await renderer.window.setState("maximized");
     else if (place) await keepOnScreen(renderer.window);
   } catch (error) {
     // The user was quick to close it again.
