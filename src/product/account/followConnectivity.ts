@@ -1,4 +1,6 @@
+import { LogCategory } from "#common/host/LogCategory.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 
@@ -11,7 +13,11 @@ export function followConnectivity(): () => void {
   const check = () => void callRoot.checkConnection().then(update, UnexpectedErrors.handle);
   addEventListener("online", check);
   addEventListener("offline", check);
-  const stopListening = rootProcessEvents.onConnectionStatusChange(update);
+  const stopListening = rootProcessEvents.onConnectionStatusChange((isOnline) => {
+    const status = isOnline ? "online" : "offline";
+    Logger.logInfo(LogCategory.Frontend, `Override connectivity called with online status: ${status}`);
+    update(isOnline);
+  });
   check();
   return () => {
     removeEventListener("online", check);

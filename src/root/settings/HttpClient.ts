@@ -1,3 +1,5 @@
+import { retryOnNetworkErrors } from "#clients/request/retryOnNetworkErrors.ts";
+
 export interface HttpRequestOptions {
   readonly method?: string;
   /** With its type in front, as in "Bearer abc". */
@@ -15,12 +17,13 @@ export interface HttpClient {
 
 const timeoutMs = 30_000;
 
-/** The global `fetch` as a client. It doesn't retry. */
+/** The global `fetch` as a client. Where the network fails, it tries again what may come twice. */
 export const fetchHttpClient: HttpClient = {
-  request(url, { method, accessToken, contentType, body } = {}) {
+  request(url, { method = "GET", accessToken, contentType, body, retryContextName = "HttpClient" } = {}) {
     const headers = new Headers();
     if (accessToken) headers.set("Authorization", accessToken);
     if (contentType) headers.set("Content-Type", contentType);
-    return fetch(url, { method, headers, body, signal: AbortSignal.timeout(timeoutMs) });
+    const send = () => fetch(url, { method, headers, body, signal: AbortSignal.timeout(timeoutMs) });
+    return method === "POST" || method === "PATCH" ? send() : retryOnNetworkErrors(send, retryContextName);
   },
 };

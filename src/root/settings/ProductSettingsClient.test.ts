@@ -7,7 +7,11 @@ import { type ProductSettingParams, ProductSettingsClient } from "./ProductSetti
 const requests: unknown[][] = [];
 const stored = new Map<string, string>();
 
+/** How many requests get no answer. */
+let lost = 0;
+
 const service = http.createServer(async (request, response) => {
+  if (lost-- > 0) return void request.socket.destroy();
   const { method, url = "", headers } = request;
   const body = (await request.toArray()).join("");
   requests.push([method, url, headers.authorization]);
@@ -42,6 +46,7 @@ describe("ProductSettingsClient", () => {
     const client = createClient();
     const params = { type: "Global/Setting", namespace: "Lumaro" };
     expect(await client.getSetting(params)).toBeUndefined();
+    lost = 1;
     expect(await client.saveSetting(params, { a: 1 })).toBe(true);
     expect(await client.getSetting(params)).toEqual({ a: 1 });
     expect(await client.deleteSetting(params)).toBe(true);

@@ -45,9 +45,12 @@ export function createOtlpExporter(version: string): ExportOperations {
   return async (operations) => {
     const metrics = operations.filter(({ type }) => type === "metric");
     const others = operations.filter(({ type }) => type !== "metric");
-    const send = async (send: typeof sendRecords, some: readonly TelemetryOperation[]) =>
-      some.length === 0 || !mayBeSentAgain(await send(some)) ? [] : some;
-    return [...(await send(sendRecords, others)), ...(await send(sendMetrics, metrics))];
+    const send = async (type: string, send: typeof sendRecords, some: readonly TelemetryOperation[]) =>
+      some.length === 0 || !mayBeSentAgain(type, await send(some)) ? [] : some;
+    return [
+      ...(await send("logExporter", sendRecords, others)),
+      ...(await send("metricExporter", sendMetrics, metrics)),
+    ];
   };
 }
 
@@ -58,11 +61,12 @@ class ManualReader extends MetricReader {
 }
 
 /** What the collector refuses is lost; what doesn't arrive isn't. */
-function mayBeSentAgain({ code, error }: Result): boolean {
+function mayBeSentAgain(type: string, { code, error }: Result): boolean {
   if (code === 0) return false;
   const status = error && "code" in error ? Number(error.code) : Number.NaN;
   const isRefused = status >= 400 && status < 500 && status !== 408 && status !== 429;
-  if (isRefused) Logger.logWarning(LogCategory.Root, "Dropping telemetry that the collector refuses", { status });
+  if (isRefused)
+    Logger.logWarning(LogCategory.Root, `Dropping ${type} after permanent OTLP export failure`, { status });
   return !isRefused;
 }
 

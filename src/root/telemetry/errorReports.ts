@@ -52,8 +52,12 @@ export function findDaxelErrorId(value: unknown, depth = 0): ErrorIdentity | und
 export function getErrorSampleRate(appId: string | undefined, rate = process.env[sampleRateVariable]): number {
   if (appId === "brantwick" || !rate) return 1;
   const value = Number(rate);
-  if (value >= 0 && value <= 1) return value;
-  Logger.logWarning(LogCategory.Root, `Invalid sample rate in environment variable ${sampleRateVariable}: ${rate}`);
+  if (value >= 0 && value <= 1) {
+    Logger.logTrace(LogCategory.Root, `Using sample rate from environment variable: ${value}`);
+    return value;
+  }
+  const message = `Invalid sample rate in environment variable ${sampleRateVariable}: ${rate}.`;
+  Logger.logWarning(LogCategory.Root, `${message} Falling back to default sample rate of 1.`);
   return 1;
 }
 
