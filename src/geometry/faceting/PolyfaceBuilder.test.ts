@@ -294,7 +294,7 @@ describe("pipes along curves", () => {
     builder.addMiteredPipes(rectangle(0, 0, 4, 4), 0.5);
     const mesh = builder.claimPolyface(false);
     expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh)).toBe(true);
-    // Eight sides
-    expect(PolyfaceQuery.sumTetrahedralVolumes(mesh, origin)).toBeCloseTo(16 * 0.25 * 4 * Math.sin(PI / 4));
+    // Sixteen sides
+    expect(PolyfaceQuery.sumTetrahedralVolumes(mesh, origin)).toBeCloseTo(16 * 0.25 * 8 * Math.sin(PI / 8));
   });
 });

@@ -3,6 +3,7 @@ import type { IndexedXYZCollection } from "#geometry/arrays/IndexedXYZCollection
 import { Point3dArrayCarrier } from "#geometry/arrays/Point3dArrayCarrier.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { AxisOrder, Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -49,11 +50,11 @@ export class PolyfaceBuilderBase {
 
   /** Keeps the options themselves. */
   protected constructor(options?: StrokeOptions) {
-    this.options = options ?? StrokeOptions.createForFacets();
+    this.options = options ?? createDefaultOptions();
     this._polyface = createMesh(this.options);
   }
 
-  /** A builder with an empty mesh. Without options, facets have points only. */
+  /** A builder with an empty mesh. Without options, facets have points only, and circles become polygons of 16 sides. */
   static create(options?: StrokeOptions): PolyfaceBuilderBase {
     return new PolyfaceBuilderBase(options);
   }
@@ -631,6 +632,12 @@ export class PolyfaceBuilderBase {
 function hasPointsOnly(data: PolyfaceData): boolean {
   const { normal, param, color, auxData, taggedNumericData, edgeMateIndex, face } = data;
   return !normal && !param && !color && !auxData && !taggedNumericData && !edgeMateIndex && face.length === 0;
+}
+
+function createDefaultOptions(): StrokeOptions {
+  const options = StrokeOptions.createForFacets();
+  options.angleTol = Angle.createRadians((2 * Math.PI) / options.defaultCircleStrokes);
+  return options;
 }
 
 function createMesh(options: StrokeOptions): IndexedPolyface {
