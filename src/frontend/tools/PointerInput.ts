@@ -187,6 +187,7 @@ export class PointerInput {
     const button = current.lastButton;
     if (forceStartDrag || current.isStartDrag(button, time)) {
       current.onStartDrag(button);
+      ToolServices.ferrix.clearToolTip();
       const start = event.clone();
       start.isDragging = true;
       current.changeButtonToDownPoint(start);
