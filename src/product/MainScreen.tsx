@@ -51,7 +51,7 @@ export interface HomeParts {
 /** The window: where people are, the active screen, and how the host is doing. */
 export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
   const { contents, failure } = model;
-  const hasContents = contents !== undefined && !contents.isEmpty;
+  const hasContents = contents !== undefined;
   const isHome = home?.isShown === true;
   const isWaiting = !hasContents && !isHome;
   const silent = getSilentPart(host);
@@ -90,11 +90,11 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
             <main className="waiting">
               {model.isOpening && <ProgressRadial aria-hidden />}
               <p role="status" className="hint">
-                {model.isOpening ? text("opening") : contents && text("empty")}
+                {model.isOpening && text("opening")}
               </p>
             </main>
           )}
-          <Workspace contents={hasContents ? contents : undefined} hidden={isWaiting} />
+          <Workspace contents={contents} hidden={isWaiting} />
         </div>
         {!hasPanels && log.isLogOpen && (
           <section aria-label={text("status.log")}>

@@ -3,6 +3,7 @@ import { createPortal } from "react-dom";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { ViewPanel } from "#product/view/ViewPanel.tsx";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
+import { EmptyModelHint } from "./EmptyModelHint.tsx";
 import { type LoadFirstView, MainView } from "./MainView.ts";
 import { useFirstView } from "./useFirstView.ts";
 
@@ -24,7 +25,10 @@ export function MainViewProvider({ varnix, children }: MainViewProviderProps) {
     <MainViewContext value={mainView}>
       {children}
       {createPortal(
-        <ViewPanel varnix={varnix} viewState={viewState} viewportRef={mainView.setViewport} failure={failure} />,
+        <>
+          <ViewPanel varnix={varnix} viewState={viewState} viewportRef={mainView.setViewport} failure={failure} />
+          <EmptyModelHint />
+        </>,
         mainView.element,
       )}
       <div ref={useCallback((place: HTMLElement | null) => place?.append(mainView.parking), [mainView])} hidden />
