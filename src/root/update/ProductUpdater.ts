@@ -32,6 +32,12 @@ export class ProductUpdater {
    * version is the newest. With `updateToBlacklisted` it takes a version that was left before.
    */
   tryUpdate({ updateToBlacklisted = false } = {}): Promise<HostUpdateState | undefined> {
+    const pending = this.pendingUpdatePromise;
+    if (pending && updateToBlacklisted) {
+      // The run that is under way may leave out what somebody has just chosen.
+      const tryAgain = () => this.tryUpdate({ updateToBlacklisted });
+      return pending.then(tryAgain, tryAgain);
+    }
     this.pendingUpdatePromise ??= this.doTryUpdate(updateToBlacklisted).finally(() => {
       this.pendingUpdatePromise = undefined;
     });

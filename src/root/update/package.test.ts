@@ -95,6 +95,8 @@ test("people can go back, and aren't offered what they have left", async () => {
   feed.publish(packageFolder, "1.1.0");
   expect(await page.callRoot("checkForUpdates")).toBe("update-blacklisted");
   expect(await host.run("update").exited).toBe(1);
+  const checks = [{}, { updateToBlacklisted: true }].map((options) => page.callRoot("checkForUpdates", options));
+  expect(await Promise.all(checks)).toEqual(["update-blacklisted", "update-downloaded"]);
   feed.publish(packageFolder, "1.3.0");
   expect([await host.run("update").exited, host.version]).toEqual([0, "1.3.0"]);
   expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
