@@ -67,6 +67,8 @@ test("flags are those of the signed-in user, as soon as there is a key", async (
     const [key, , context] = url.split("/").slice(3);
     const user = JSON.parse(Buffer.from(context.split("?")[0], "base64url").toString());
     asked.push([key, user.key]);
+    // The service is down at first.
+    if (asked.length === 1) response.statusCode = 500;
     response.setHeader("Content-Type", "application/json");
     response.end(JSON.stringify({ known: { value: `for ${user.organization}`, version: 1 } }));
   });
@@ -75,20 +77,28 @@ test("flags are those of the signed-in user, as soon as there is a key", async (
     const { port } = service.address() as AddressInfo;
     const keys = { keys: {}, onLumaroApiKeysChanged: new QoEvent<(keys: LumaroApiKeys) => void>() };
     let user: SignedInUser | undefined = { id: "ada", organizationName: "Bridges" };
-    const signIn = { getUser: async () => user, onUserChanged: new QoEvent<(user?: SignedInUser) => void>() };
+    const authorization = { onUserStateChanged: new QoEvent<(accessToken: string) => void>() };
+    const onUserChanged = new QoEvent<(user?: SignedInUser) => void>();
+    const signIn = { getUser: async () => user, onUserChanged, authorization };
     followFeatureFlags({ keys, signIn, baseUrl: `http://127.0.0.1:${port}` });
     signIn.onUserChanged.raiseEvent(user);
     expect(await getFlagValue("known")).toBe(false);
     keys.keys = { launchDarklyKey: "key" };
     keys.onLumaroApiKeysChanged.raiseEvent(keys.keys);
+    await vi.waitFor(() => expect(asked).toHaveLength(1), 60_000);
+    expect(await getFlagValue("known")).toBe(false);
+    authorization.onUserStateChanged.raiseEvent("token");
     await vi.waitFor(async () => expect(await getFlagValue("known")).toBe("for Bridges"), 60_000);
     expect(await getFlagValue("unknown", 5)).toBe(5);
-    // A new access token changes nothing.
-    signIn.onUserChanged.raiseEvent(user);
+    // Another access token changes nothing now.
+    authorization.onUserStateChanged.raiseEvent("token 2");
     user = undefined;
     signIn.onUserChanged.raiseEvent(user);
     await vi.waitFor(async () => expect(await getFlagValue("known")).toBe(false), 60_000);
-    expect(asked).toEqual([["key", "ada"]]);
+    expect(asked).toEqual([
+      ["key", "ada"],
+      ["key", "ada"],
+    ]);
   } finally {
     service.close();
   }

@@ -12,6 +12,8 @@ export interface FlagSources {
   };
   readonly signIn: {
     readonly onUserChanged: QoEvent<(user: SignedInUser | undefined) => void>;
+    /** Raised with each new access token, also of the same user. */
+    readonly authorization: { readonly onUserStateChanged: QoEvent<(accessToken: string) => void> };
     getUser(): Promise<SignedInUser | undefined>;
   };
   /** Where the service is, in tests. */
@@ -34,4 +36,5 @@ export function followFeatureFlags({ keys, signIn, baseUrl }: FlagSources): void
   const update = () => void follow().catch(UnexpectedErrors.handle);
   keys.onLumaroApiKeysChanged.addListener(update);
   signIn.onUserChanged.addListener(update);
+  signIn.authorization.onUserStateChanged.addListener(update);
 }
