@@ -327,7 +327,11 @@ export { type NestedPolylines, PolylineOps } from "./polygons/PolylineOps.ts";
 export { SimpleRegionCarrier } from "./polygons/SimpleRegionCarrier.ts";
 export { SortablePolygon } from "./polygons/SortablePolygon.ts";
 export { XYParitySearchContext } from "./polygons/XYParitySearchContext.ts";
-export type { ConsolidateAdjacentPrimitivesOptions } from "./regions/consolidateAdjacentPrimitives.ts";
+export {
+  ConsolidateAdjacentCurvePrimitivesOptions,
+  type ConsolidateAdjacentPrimitivesOptions,
+} from "./regions/consolidateAdjacentPrimitives.ts";
+export type { DiametricRelation, EdgeGeometryRelation } from "./regions/healEdges.ts";
 export { LoopCarrier } from "./regions/LoopCarrier.ts";
 export {
   type EdgeCurve,
@@ -341,6 +345,7 @@ export { RegionMomentsXY } from "./regions/RegionMomentsXY.ts";
 export { type CurvesAndPoints, RegionOps } from "./regions/RegionOps.ts";
 export { type RegionInput, RegionOpsFaceToFaceSearch } from "./regions/RegionOpsFaceToFaceSearch.ts";
 export { RegionBinaryOpType, RegionGroupOpType } from "./regions/RegionOpTypes.ts";
+export { assembleLoopSet, createSortableLoop } from "./regions/sortRegions.ts";
 export { CutFractionDescriptor } from "./regions/splitCurves.ts";
 export type {
   BSplineCurveData,
