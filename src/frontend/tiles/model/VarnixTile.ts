@@ -239,6 +239,12 @@ export class VarnixTile extends Tile {
   /** While this tile isn't ready. */
   private selectInstead(selected: Tile[], args: TileDrawArgs): boolean {
     if (this.mayBeSkipped(args)) {
+      const isFirst = !this.parent && !this.hasLoadedChildren;
+      if (isFirst && !this.isNotFound && !this.isAbandoned) {
+        // Others would only delay the first picture.
+        args.insertMissing(this);
+        return false;
+      }
       this.loadChildren();
       const numSelected = selected.length;
       const areReady = this.selectAll(this.children, selected, args);

@@ -199,7 +199,8 @@ describe("the tiles of a model", () => {
     expect(drawn.filter((batch) => !TestBatch.alive.has(batch))).toEqual([]);
   });
 
-  test("are loaded without those above them when the backend has said where they are", async () => {
+  test("are loaded without those above them when the backend has said where they are, even if the first one fails", async () => {
+    TestTiles.isFailing = (contentId) => contentId === "-1-0-0-0-0-1";
     const writer = new TreeOutlineWriter();
     const range = modelRange.clone();
     // One tile a level, down to one that isn't divided any more.
@@ -213,7 +214,7 @@ describe("the tiles of a model", () => {
     const reference = createReference();
     const viewport = createViewport([12, 12, 12], 8);
     await vi.waitUntil(() => drawFrame(viewport, reference).includes("-1-3-1-1-1-1"));
-    expect(TestTiles.requested.slice(0, 2)).toEqual(["-1-0-0-0-0-1", "-1-3-1-1-1-1"]);
+    expect([...new Set(TestTiles.requested)].slice(0, 2)).toEqual(["-1-0-0-0-0-1", "-1-3-1-1-1-1"]);
   });
 
   test("are drawn where an animation has moved their elements to", async () => {
