@@ -1,6 +1,3 @@
-/** The namespace of the engine's own texts. Pages load it before they show content. */
-export const rulesEngineNamespace = "RulesEngine";
-
 /** Stands around a key in a text. The engine drops it from all that people typed, so nothing else is taken for a key. */
 const mark = "\u0001";
 

@@ -160,12 +160,13 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
           </div>
           {/* The map below stays within reach of the pointer. */}
           <div className="extent-overlay">
-            {rangeError ? (
+            {/* Nobody has done anything wrong when the map opens with a whole country. */}
+            {rangeError && isChecked ? (
               <Alert type="negative" data-testid="map-extent-overlay-error">
                 {rangeError}
               </Alert>
             ) : (
-              <p className="mapls-float">{text("createVarnix.mapHint")}</p>
+              <p className="mapls-float">{rangeError ?? text("createVarnix.mapHint")}</p>
             )}
           </div>
         </ExtentMap>
