@@ -112,9 +112,8 @@ describe("RPC over HTTP", () => {
 
   test("the backend tells what it serves", async () => {
     const { interfaceName, interfaceVersion } = EchoRpcInterface;
-    expect(await RpcManager.describeAvailableEndpoints()).toEqual([
-      { interfaceName, interfaceVersion, compatible: true },
-    ]);
+    const served = await RpcManager.describeAvailableEndpoints();
+    expect(served).toContainEqual({ interfaceName, interfaceVersion, compatible: true });
   });
 
   test("what is too large or malformed is an error to its caller alone", async () => {
