@@ -1,5 +1,6 @@
 // What apps in the page import from "@lumaro/frontend": open models, views, tools, and the records that they work with.
 
+export * from "#common/api.ts";
 export { type AmbientOcclusionProps, AmbientOcclusionSettings } from "#common/display/AmbientOcclusionSettings.ts";
 export {
   AnalysisStyle,
@@ -46,8 +47,7 @@ export {
   calculateSolarDirectionFromAngles,
   calculateSunriseOrSunset,
 } from "#common/display/calculateSolarDirection.ts";
-export { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
-export { DisplayStyleSettings, type DisplayStyleSettingsOptions } from "#common/display/DisplayStyleSettings.ts";
+export type { DisplayStyleSettingsOptions } from "#common/display/DisplayStyleSettings.ts";
 export type {
   DisplayStyle3dSettingsProps,
   DisplayStyleSettingsProps,
@@ -117,97 +117,16 @@ export {
   ThematicDisplaySensorSettings,
 } from "#common/display/ThematicDisplay.ts";
 export { WhiteOnWhiteReversalSettings } from "#common/display/WhiteOnWhiteReversalSettings.ts";
-export { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
-export { type ChangesetProps, ChangesetType } from "#common/element/ChangesetProps.ts";
-export { Code, type CodeProps } from "#common/element/Code.ts";
-export { CodeSpec } from "#common/element/CodeSpec.ts";
-export { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
-export type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
-export { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
-export type {
-  ElementProps,
-  GeometricElement2dProps,
-  GeometricElement3dProps,
-  GeometricElementProps,
-} from "#common/element/ElementProps.ts";
-export { EntityChanges, type EntityChangesProps } from "#common/element/EntityChanges.ts";
-export type { EntityMetaDataProps, PropertyMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
-export type { EntityProps } from "#common/element/EntityProps.ts";
-export { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
-export type {
-  BRepDataProps,
-  ElementGeometryDataEntry,
-  GeometryStreamProps,
-  ImageGraphicProps,
-  TextStringProps,
-} from "#common/element/GeometryStreamProps.ts";
-export { GeometrySummaryVerbosity } from "#common/element/GeometrySummaryProps.ts";
-export { LockState } from "#common/element/LockState.ts";
-export type { GeometricModel2dProps, GeometricModelProps, ModelProps } from "#common/element/ModelProps.ts";
-export { Placement2d, type Placement2dProps } from "#common/element/Placement2d.ts";
-export { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
-export { RelatedElement, type RelatedElementProps } from "#common/element/RelatedElement.ts";
-export type { ElementGroupsMembersProps, RelationshipProps } from "#common/element/RelationshipProps.ts";
-export { resolveNavProp, resolveNavPropId } from "#common/element/resolveNavProp.ts";
-export { SchemaState } from "#common/element/SchemaState.ts";
-export type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
-export { TypeDefinition } from "#common/element/TypeDefinition.ts";
-export { TypeOfChange } from "#common/element/TypeOfChange.ts";
-export { DomainOptions, ProfileOptions, type UpgradeOptions } from "#common/element/upgradeOptions.ts";
-export { Varnix, type VarnixConnectionProps } from "#common/element/Varnix.ts";
-export type { RootSubjectProps, VarnixProps } from "#common/element/VarnixProps.ts";
-export type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
-export type {
-  SpatialViewDefinitionProps,
-  ViewDefinitionProps,
-  ViewStateProps,
-} from "#common/element/ViewStateProps.ts";
 export { Camera, type CameraProps } from "#common/frustum/Camera.ts";
 export { Frustum } from "#common/frustum/Frustum.ts";
 export { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
 export { Npc } from "#common/frustum/Npc.ts";
-export { Cartographic } from "#common/geo/Cartographic.ts";
-export { EcefLocation } from "#common/geo/EcefLocation.ts";
-export type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
-export { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
-export {
-  GeocentricTransform,
-  GeodeticDatum,
-  GeodeticEllipsoid,
-  GeodeticTransform,
-  GeodeticTransformPath,
-  PositionalVectorTransform,
-  XyzRotation,
-} from "#common/geo/GeodeticDatum.ts";
-export {
-  AdditionalTransform,
-  Carto2DDegrees,
-  GeographicCRS,
-  Helmert2DWithZOffset,
-  HorizontalCRS,
-} from "#common/geo/GeographicCRS.ts";
-export type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 export { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 export { GeographicTilingScheme, type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
-export { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
-export { AffineTransform, Projection } from "#common/geo/Projection.ts";
 export { QuadId } from "#common/geo/QuadId.ts";
 export { type CatalogFunctions, catalogChannel } from "#common/ipc/CatalogFunctions.ts";
 export { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
 export { MessageSeverity } from "#common/MessageSeverity.ts";
-export { DbQueryError } from "#common/query/DbQueryError.ts";
-export { DbRequestKind, DbValueFormat } from "#common/query/DbRequest.ts";
-export { DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
-export { EntoJsNames } from "#common/query/EntoJsNames.ts";
-export { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
-export { EntoSqlReaderBase } from "#common/query/EntoSqlReaderBase.ts";
-export { EntoSqlValueType } from "#common/query/EntoSqlValueType.ts";
-export { type PropertyMetaData, PropertyMetaDataMap } from "#common/query/PropertyMetaDataMap.ts";
-export { QueryBinder } from "#common/query/QueryBinder.ts";
-export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
-export { QueryParamType } from "#common/query/QueryParamType.ts";
-export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
-export { BatchType } from "#common/render/BatchType.ts";
 export { ColorIndex, NonUniformColor } from "#common/render/ColorIndex.ts";
 export { Feature } from "#common/render/Feature.ts";
 export { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
@@ -239,33 +158,17 @@ export {
   createPolylineParams,
   type PolylineArgs,
 } from "#common/render/table/createPolylineParams.ts";
-export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export * from "#common/rpc/api.ts";
-export type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
-export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
-export type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
 export { RenderScheduleScript, RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
-export { ElementGeometry } from "#common/stream/ElementGeometry.ts";
-export { ElementGeometryOpcode } from "#common/stream/ElementGeometryOpcode.ts";
-export { GeometryStreamBuilder, type TextBlockGeometryProps } from "#common/stream/GeometryStreamBuilder.ts";
-export { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
-export {
-  GeometryStreamIterator,
-  type GeometryStreamPrimitive,
-  type IteratorEntry,
-} from "#common/stream/GeometryStreamIterator.ts";
-export { ImageGraphicCorners } from "#common/stream/ImageGraphicCorners.ts";
-export { TextString } from "#common/stream/TextString.ts";
-export { AreaPattern, type AreaPatternProps } from "#common/symbology/AreaPattern.ts";
+export type { AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 export { ColorByName } from "#common/symbology/ColorByName.ts";
-export { ColorDef, type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
+export { type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
 export { GeometryClass } from "#common/symbology/GeometryClass.ts";
-export { BackgroundFill, FillDisplay, GeometryParams } from "#common/symbology/GeometryParams.ts";
-export { Gradient, GradientMode } from "#common/symbology/Gradient.ts";
+export { BackgroundFill } from "#common/symbology/GeometryParams.ts";
+export { GradientMode } from "#common/symbology/Gradient.ts";
 export { ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
 export { KeyColor, type KeyColorProps } from "#common/symbology/KeyColor.ts";
-export { LinePixels } from "#common/symbology/LinePixels.ts";
 export { LineStyle } from "#common/symbology/LineStyle.ts";
 export type {
   CompoundProps,
@@ -275,7 +178,7 @@ export type {
   StrokePatternProps,
   StrokePointProps,
 } from "#common/symbology/LineStyleDefinitionProps.ts";
-export { RgbColor, type RgbColorProps } from "#common/symbology/RgbColor.ts";
+export type { RgbColorProps } from "#common/symbology/RgbColor.ts";
 export { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/symbology/SubCategoryAppearance.ts";
 export { SubCategoryOverride } from "#common/symbology/SubCategoryOverride.ts";
 export { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
@@ -286,30 +189,10 @@ export {
   type ThematicGradientSettingsProps,
   ThematicGradientTransparencyMode,
 } from "#common/symbology/ThematicGradientSettings.ts";
-export { type FieldPropertyHost, FieldRun } from "#common/text/FieldRun.ts";
-export { FontMap, type FontMapProps, type FontProps, FontType } from "#common/text/FontMap.ts";
-export { getMarkerText, type ListMarker, ListMarkerEnumerator } from "#common/text/ListMarker.ts";
-export { List, Paragraph } from "#common/text/Paragraph.ts";
-export { FractionRun, LineBreakRun, Run, TabRun, TextRun } from "#common/text/Run.ts";
-export {
-  TextAnnotation,
-  type TextAnnotationAnchor,
-  type TextAnnotationLeader,
-  type TextAnnotationProps,
-} from "#common/text/TextAnnotation.ts";
-export { TextBlock, type TextBlockProps, traverseTextBlockComponent } from "#common/text/TextBlock.ts";
-export type { TextBlockComponent, TextBlockStringifyOptions } from "#common/text/TextBlockComponent.ts";
-export {
-  type TextLeaderStyleProps,
-  TextStyleSettings,
-  type TextStyleSettingsProps,
-} from "#common/text/TextStyleSettings.ts";
 export { computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
-export { readElementMeshes } from "#common/tile/readElementMeshes.ts";
 export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
 export { defaultTileOptions, TileOptions } from "#common/tile/TileOptions.ts";
 export { TileReadError, TileReadStatus } from "#common/tile/TileReadStatus.ts";
-export { VarnixError } from "#common/VarnixError.ts";
 export * from "#core/api.ts";
 export { ArcGisAccessClient, type ArcGisAccessClientOptions } from "#features/maps/access/ArcGisAccessClient.ts";
 export {
@@ -577,13 +460,7 @@ export { ViewCreator2d } from "#frontend/sheets/ViewCreator2d.ts";
 export { ViewCreator3d, type ViewCreator3dOptions } from "#frontend/sheets/ViewCreator3d.ts";
 export { readGltfGraphics, readGltfTemplate } from "#frontend/tiles/gltf/readGltfTemplate.ts";
 export { GraphicRef, type GraphicRefOptions, type GraphicTreeArgs } from "#frontend/tiles/model/GraphicTree.ts";
-export {
-  Tile,
-  type TileContent,
-  TileLoadStatus,
-  type TileParams,
-  type TileResponse,
-} from "#frontend/tiles/Tile.ts";
+export { Tile, type TileContent, TileLoadStatus, type TileParams, type TileResponse } from "#frontend/tiles/Tile.ts";
 export type { TileAdmin, TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
 export { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 export { TileGeometryCollector, type TileGeometryCollectorOptions } from "#frontend/tiles/TileGeometryCollector.ts";
