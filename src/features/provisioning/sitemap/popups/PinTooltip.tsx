@@ -1,4 +1,5 @@
 import { useMapSelector } from "#features/provisioning/sitemap/SiteMapContext.ts";
+import "#ui/kit/overlay/Tooltip.css";
 import "./PinTooltip.css";
 
 /** Pixels from the pointer. */
@@ -10,7 +11,11 @@ export function PinTooltip() {
   if (!tooltip) return null;
   const { title, pixel } = tooltip;
   return (
-    <span className="mapls-tooltip" aria-hidden="true" style={{ left: pixel.x + distance, top: pixel.y + distance }}>
+    <span
+      className="dxu-tooltip mapls-tooltip"
+      aria-hidden="true"
+      style={{ left: pixel.x + distance, top: pixel.y + distance }}
+    >
       {title}
     </span>
   );
