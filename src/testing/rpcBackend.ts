@@ -13,7 +13,7 @@ import { SessionConfiguration } from "#common/rpc/ipc/SessionProtocol.ts";
 import { RpcConfiguration } from "#common/rpc/RpcConfiguration.ts";
 import { NoContentError, RpcPendingResponse, VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { RpcManager } from "#common/rpc/RpcManager.ts";
-import { EchoRpcInterface, type FailureKind, LampRpcInterface } from "#common/rpc/testing/EchoRpcInterface.ts";
+import { EchoRpcInterface, type FailureKind, LateRpcInterface } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DaxelError } from "#core/errors/DaxelError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -87,13 +87,13 @@ const transport = initializeRpcOverIpc(ipc, [EchoRpcInterface]);
 if (transport instanceof BackendIpcTransport)
   ipc.addListener("push", (_event, content) => transport.push("news", content));
 
-class LampRpcImpl extends LampRpcInterface {
+class LateRpcImpl extends LateRpcInterface {
   override async light(lamp: string): Promise<string> {
     return `${lamp} is lit`;
   }
 }
-RpcManager.registerImpl(LampRpcInterface, LampRpcImpl);
-RpcManager.initialize(SessionConfiguration, [LampRpcInterface]);
+RpcManager.registerImpl(LateRpcInterface, LateRpcImpl);
+RpcManager.initialize(SessionConfiguration, [LateRpcInterface]);
 
 const { protocol } = RpcConfiguration.obtain(CorvaneCloudRpcConfiguration);
 const server = createServer(createRpcHttpHandler(protocol, rpcHttpSteps));

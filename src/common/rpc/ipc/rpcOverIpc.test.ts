@@ -9,7 +9,7 @@ import { RpcManager } from "#common/rpc/RpcManager.ts";
 import { RpcOperation } from "#common/rpc/RpcOperation.ts";
 import { RpcRequest, RpcRequestEvent } from "#common/rpc/RpcRequest.ts";
 import { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
-import { EchoRpcInterface, type FailureKind, LampRpcInterface } from "#common/rpc/testing/EchoRpcInterface.ts";
+import { EchoRpcInterface, type FailureKind, LateRpcInterface } from "#common/rpc/testing/EchoRpcInterface.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { startRpcBackend } from "#testing/startRpcBackend.ts";
 import { initializeRpcOverIpc } from "./initializeIpc.ts";
@@ -53,8 +53,8 @@ describe("RPC over a web socket", () => {
   });
 
   test("an interface that is added later is served beside the others", async () => {
-    RpcManager.initialize(SessionConfiguration, [LampRpcInterface]);
-    expect(await LampRpcInterface.getClientForRouting(RpcRoutingToken.generate("ipc")).light("hall")).toBe(
+    RpcManager.initialize(SessionConfiguration, [LateRpcInterface]);
+    expect(await LateRpcInterface.getClientForRouting(RpcRoutingToken.generate("ipc")).light("hall")).toBe(
       "hall is lit",
     );
     expect(await client.echo(1)).toEqual([1]);

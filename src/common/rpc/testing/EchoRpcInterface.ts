@@ -33,8 +33,8 @@ export class EchoRpcInterface extends RpcInterface {
 }
 
 /** Added to a connection that serves others already, as apps do. */
-export class LampRpcInterface extends RpcInterface {
-  static readonly interfaceName = "LampRpcInterface";
+export class LateRpcInterface extends RpcInterface {
+  static readonly interfaceName = "LateRpcInterface";
   static readonly interfaceVersion = "1.0.0";
 
   light(_lamp: string): Promise<string> {
