@@ -50,7 +50,7 @@ const [
   { ErrorBoundary },
   { followColorTheme },
   { followVisibilityPreferences },
-  { rememberFormats },
+  { rememberFormats, shareFormats },
   { VarnixApp },
   { reloadMissingRealityModels },
   { UiFramework },
@@ -125,6 +125,7 @@ exposeForE2eTest({ VarnixApp, IpcApp, openSample, MessageManager });
 followColorTheme();
 followVisibilityPreferences(windowSettings);
 rememberFormats(VarnixApp.quantityFormatter).catch(UnexpectedErrors.handle);
+shareFormats(VarnixApp.quantityFormatter);
 // Until their texts are loaded they speak English.
 UiFramework.initialize().catch(UnexpectedErrors.handle);
 for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridManager, ViewDisplaySettingsManager])

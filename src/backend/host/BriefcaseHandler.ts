@@ -33,6 +33,7 @@ type BriefcaseMethods = Omit<
   | "deactivateAppBackend"
   | "getFrontendInitData"
   | "getSessionPlugins"
+  | "setFormatSet"
   | "getFileSizeFromUrl"
   | "findCoordinateSystem"
   | "getCoordinateReferenceSystems"

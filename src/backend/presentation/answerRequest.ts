@@ -48,8 +48,9 @@ export function answerByRules<Result>(
   return answerRequest(model, request, async (queriedModel) => {
     const ruleset = findRuleset(request.rulesetOrId);
     reportUpdates(queriedModel.db, ruleset.id);
-    const { locale, unitSystem } = request;
-    return answer({ model: queriedModel, ruleset, variables: getVariables(request, ruleset), locale, unitSystem });
+    const { locale, unitSystem, separators } = request;
+    const variables = getVariables(request, ruleset);
+    return answer({ model: queriedModel, ruleset, variables, locale, unitSystem, separators });
   });
 }
 

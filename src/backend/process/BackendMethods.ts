@@ -9,6 +9,7 @@ import type { RootToBackendMethods, SessionPlugin } from "#common/host/RootToBac
 import type { SettingGroup, SettingsContainer } from "#common/host/Setting.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { CoordinateSystem, findSystemDefinition } from "#native/qvf/CoordinateSystem.ts";
+import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
 import { appBackends } from "./appBackends.ts";
 import { backendInitOpts } from "./backendInitOpts.ts";
 
@@ -27,6 +28,10 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
 
   async getFrontendInitData(appId = backendInitOpts?.applicationConfig?.appId): Promise<object | undefined> {
     return appId === undefined ? undefined : appBackends.getFrontendInitData(appId);
+  }
+
+  async setFormatSet(formatSet: FormatSet): Promise<void> {
+    hostState.formatSet = formatSet;
   }
 
   async getFileSizeFromUrl(url: string): Promise<number> {

@@ -3,6 +3,7 @@ import type { HubAccess } from "#backend/sync/hub/HubAccess.ts";
 import type { SettingsSchemasImpl } from "#backend/workspace/SettingsSchemasImpl.ts";
 import type { WorkspaceImpl, WorkspaceOpts } from "#backend/workspace/WorkspaceImpl.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
 import type { TileObjectStore, TileStorage } from "./TileStorage.ts";
 
 /** With what the host of a backend process starts. */
@@ -66,6 +67,8 @@ class HostState {
   readonly tileContentRequestTimeout = 20_000;
   /** The key of the briefcase that people work on, as the page says. */
   activeBriefcaseKey: string | undefined;
+  /** In which units and formats people want quantities in texts, as the page says. */
+  formatSet: FormatSet | undefined;
   /** Without one, pages open no files. */
   snapshotFileNameResolver: SnapshotFileNameResolver | undefined;
   /** Raised when the workspace of the application is ready: the moment to load default settings. */

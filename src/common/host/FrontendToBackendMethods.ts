@@ -4,6 +4,7 @@ import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDef
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
 import type { LocalCopyProps, LocalElementChange } from "./LocalChanges.ts";
 import type { SessionPlugin } from "./RootToBackend.ts";
 import type { SharedSettingsMethods } from "./SharedSettingsMethods.ts";
@@ -26,6 +27,9 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
   getFrontendInitData(appId?: string): Promise<object | undefined>;
   /** The apps of the profile besides the startup app. */
   getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined>;
+
+  /** Tells in which units and formats people want quantities, such as those in the texts of models. */
+  setFormatSet(formatSet: FormatSet): Promise<void>;
 
   /** In bytes, of what an address of the cloud services leads to. */
   getFileSizeFromUrl(url: string): Promise<number>;

@@ -1,4 +1,5 @@
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import type { Separators } from "#quantity/format/Separators.ts";
 import type { ClassesMap, DescriptorOverrides, FieldDescriptor, SelectClassProps } from "./DescriptorProps.ts";
 import type { InstanceFilterDefinition } from "./InstanceFilterDefinition.ts";
 import type { InstanceKeyProps, KeySetProps } from "./KeySetProps.ts";
@@ -16,6 +17,8 @@ export interface PresentationRequest {
   /** The language of numbers and dates. */
   readonly locale?: string;
   readonly unitSystem?: UnitSystemKey;
+  /** Replace those of the model's formats. */
+  readonly separators?: Separators;
   /** Says whose variables count. */
   readonly clientId?: string;
   readonly diagnostics?: DiagnosticsOptions;

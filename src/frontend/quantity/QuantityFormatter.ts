@@ -5,7 +5,12 @@ import { Logger } from "#core/logging/Logger.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { Format } from "#quantity/format/Format.ts";
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
-import type { FormatsChangedArgs, FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import type {
+  FormatSet,
+  FormatsChangedArgs,
+  FormatsProvider,
+  UnitSystemKey,
+} from "#quantity/format/FormatsProvider.ts";
 import { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
 import { FormattingReadyCollector } from "#quantity/format/FormattingReadyCollector.ts";
 import { ParseError, type ParseResult } from "#quantity/parse/ParseResult.ts";
@@ -17,7 +22,12 @@ import type { UnitsProvider } from "#quantity/units/UnitsProvider.ts";
 import { AlternateUnitLabelsRegistry, getDefaultAlternateUnitLabels } from "./AlternateUnitLabelsRegistry.ts";
 import { FormatSpecRegistry, type FormattingSpecEntry } from "./FormatSpecRegistry.ts";
 import { getQuantityTypeKey, type QuantityTypeArg, type QuantityTypeKey } from "./QuantityType.ts";
-import { createStandardQuantityTypes, type QuantityTypeDefinition, unitSystemKeys } from "./QuantityTypeDefinition.ts";
+import {
+  createStandardQuantityTypes,
+  findKindsOfQuantityType,
+  type QuantityTypeDefinition,
+  unitSystemKeys,
+} from "./QuantityTypeDefinition.ts";
 
 const loggerCategory = `${FrontendLoggerCategory.Package}.quantityFormatter`;
 
@@ -404,6 +414,14 @@ export class QuantityFormatter implements IDisposable {
       }),
     );
     this.onQuantityFormatsChanged.emit({ quantityType: typeKeys.join("|") });
+  }
+
+  /** The formats that people have chosen themselves in the active unit system, by kind of quantity. */
+  getFormatSet(): FormatSet {
+    const formats: FormatSet["formats"] = {};
+    for (const [typeKey, props] of this.overrides.get(this._activeUnitSystem) ?? [])
+      for (const kindOfQuantity of findKindsOfQuantityType(typeKey)) formats[kindOfQuantity] = props;
+    return { formats, unitSystem: this._activeUnitSystem };
   }
 
   hasActiveOverride(type: QuantityTypeArg, checkOnlyActiveUnitSystem = false): boolean {

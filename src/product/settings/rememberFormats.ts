@@ -1,5 +1,6 @@
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { QuantityFormatter, UnitFormattingSettingsProvider } from "#frontend/quantity/QuantityFormatter.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 
@@ -35,4 +36,13 @@ export async function rememberFormats(formatter: QuantityFormatter): Promise<voi
     if (key === storageKey) provider.loadOverrides().catch(UnexpectedErrors.handle);
   });
   if (localStorage.getItem(storageKey) !== null) await provider.loadOverrides();
+}
+
+/** Lets the backend write texts in models, such as those of drawings, as people want them. */
+export function shareFormats(formatter: QuantityFormatter): void {
+  const share = () => LumaroIpcApp.ipcCall.setFormatSet(formatter.getFormatSet()).catch(UnexpectedErrors.handle);
+  formatter.onQuantityFormatsChanged.addListener(share);
+  // It follows each change of the unit system, too.
+  formatter.onFormattingReady.addListener(share);
+  share();
 }

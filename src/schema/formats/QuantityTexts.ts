@@ -3,6 +3,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { Format } from "#quantity/format/Format.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
+import type { Separators } from "#quantity/format/Separators.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { SchemaLoggerCategory } from "#schema/SchemaLoggerCategory.ts";
 import { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";
@@ -16,8 +17,8 @@ export class QuantityTexts {
   private readonly specs = new Map<string, Promise<FormatterSpec | undefined>>();
 
   /** Without a unit system, quantities have their default formats. */
-  constructor(context: SchemaContext, unitSystem?: UnitSystemKey) {
-    this.formats = new SchemaFormatsProvider(context, unitSystem);
+  constructor(context: SchemaContext, unitSystem?: UnitSystemKey, separators?: Separators) {
+    this.formats = new SchemaFormatsProvider(context, unitSystem, separators);
     this.units = new SchemaUnitProvider(context);
   }
 

@@ -8,6 +8,7 @@ import type {
   SyncFormatsProvider,
   UnitSystemKey,
 } from "#quantity/format/FormatsProvider.ts";
+import { replaceSeparators, type Separators } from "#quantity/format/Separators.ts";
 import { getCachedSchemaSync, getLoadedUnitSync } from "#schema/context/getLoadedUnitSync.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
@@ -34,13 +35,18 @@ import {
 export class SchemaFormatsProvider implements SyncFormatsProvider {
   readonly onFormatsChanged = new QoEvent<(args: FormatsChangedArgs) => void>();
   private readonly context: SchemaContext;
+  private readonly separators: Separators | undefined;
   /** The kinds of quantity whose formats were handed out, by full name. */
   private readonly formatsRetrieved = new Set<string>();
   private _unitSystem: UnitSystemKey | undefined;
 
-  /** Without a unit system, kinds of quantity show their values in their default format. */
-  constructor(contextOrLocater: ISchemaLocater, unitSystem?: UnitSystemKey) {
+  /**
+   * Without a unit system, kinds of quantity show their values in their default format. `separators` replace those of their
+   * formats.
+   */
+  constructor(contextOrLocater: ISchemaLocater, unitSystem?: UnitSystemKey, separators?: Separators) {
     this.context = toSchemaContext(contextOrLocater);
+    this.separators = separators;
     this._unitSystem = unitSystem;
   }
 
@@ -155,7 +161,9 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
     } = formatProps;
     const { fullName, label = formatProps.label, description = formatProps.description } = kindOfQuantity;
     this.formatsRetrieved.add(fullName);
-    return { ...definition, name: fullName, label, description };
+    const { separators } = this;
+    const format = separators ? replaceSeparators(definition, separators) : definition;
+    return { ...format, name: fullName, label, description };
   }
 }
 

@@ -1,8 +1,9 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { AnnotationTextStyle } from "#backend/elements/AnnotationTextStyle.ts";
 import { TextAnnotation3d, type TextAnnotation3dProps } from "#backend/elements/TextAnnotationElement.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { iterateElementGeometry } from "#common/stream/iterateElementGeometry.ts";
 import { TextBlock, type TextBlockProps } from "#common/text/TextBlock.ts";
@@ -267,4 +268,32 @@ test("an annotation has the geometry of its text, and its fields follow what the
     annotation.update(txn);
   });
   expect(read().pieces).toEqual([]);
+});
+
+test("fields show quantities in the units and with the separators that people have chosen", async () => {
+  const db = openSample();
+  onTestFinished(() => {
+    hostState.formatSet = undefined;
+  });
+  const host = findPart(db, "Roof");
+  const { model, category } = db.elements.getElementProps<GeometricElement3dProps>(host);
+  const field = {
+    type: "field",
+    propertyHost: { elementId: host, schemaName: "SampleBuilding", className: "Slab" },
+    propertyPath: { propertyName: "Thickness" },
+  } as const;
+  const id = withEditTxn(db, (txn) =>
+    TextAnnotation3d.create(db, {
+      textAnnotationProps: { textBlock: { children: [{ children: [field] }] } },
+      placement: { origin: [0, 0, 9], angles: {} },
+      model,
+      category,
+    }).insert(txn),
+  );
+  const read = () => db.elements.getElement(id, TextAnnotation3d).getTextBlocks()[0].textBlock.stringify();
+  expect(read()).toBe("300 mm");
+  const length = { type: "Decimal", decimalSeparator: "," };
+  hostState.formatSet = { unitSystem: "imperial", formats: { "DefaultToolsUnits.LENGTH": length } };
+  withEditTxn(db, (txn) => txn.updateElement({ id: host, thickness: 0.254 }));
+  expect(read()).toBe("10,0 in");
 });

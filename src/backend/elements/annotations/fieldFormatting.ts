@@ -4,6 +4,7 @@ import { Format } from "#quantity/format/Format.ts";
 import type { FormatSet, SyncFormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { buildFormatterSpec } from "#quantity/format/FormatterSpec.ts";
 import { resolveFormatPropsSync } from "#quantity/format/resolveFormatProps.ts";
+import { findSeparators } from "#quantity/format/Separators.ts";
 import { BasicUnitsProvider } from "#quantity/units/BasicUnitsProvider.ts";
 import { getConversion } from "#quantity/units/convert.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
@@ -33,7 +34,8 @@ export function createFieldFormatting(args: CreateFieldFormattingArgs): FieldFor
   const { varnix, formatSet, formatSets = [] } = args;
   const { schemaContext } = varnix;
   const unitSystem = args.unitSystem ?? formatSet?.unitSystem ?? "metric";
-  const schemaFormats = new SchemaFormatsProvider(schemaContext, unitSystem);
+  const separators = formatSet && findSeparators(formatSet);
+  const schemaFormats = new SchemaFormatsProvider(schemaContext, unitSystem, separators);
   const defaultFormats = formatSet
     ? new FormatSetFormatsProvider({ formatSet, fallbackProvider: schemaFormats })
     : schemaFormats;

@@ -2,6 +2,7 @@ import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { isITextAnnotation } from "#backend/elements/ITextAnnotation.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { FieldRun } from "#common/text/FieldRun.ts";
 import { formatFieldValue } from "#common/text/formatFieldValue.ts";
@@ -33,9 +34,10 @@ export function createUpdateContext(
   hostElementId: Id64String | undefined,
   isDeleted: boolean,
 ): UpdateFieldsContext {
+  const { formatSet } = hostState;
   return {
     ...(hostElementId !== undefined && { hostElementId }),
-    formatting: createFieldFormatting({ varnix }),
+    formatting: createFieldFormatting({ varnix, ...(formatSet && { formatSet }) }),
     getProperty: (field) =>
       isDeleted && field.propertyHost.elementId === hostElementId ? undefined : readProperty(varnix, field),
   };

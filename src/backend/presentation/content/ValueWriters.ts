@@ -3,6 +3,7 @@ import type { DisplayValueProps, ValueProps } from "#common/presentation/Content
 import { dropLocalizationMarks, markLocalizationKey } from "#common/presentation/localizationKeys.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import type { Separators } from "#quantity/format/Separators.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { QuantityTexts } from "#schema/formats/QuantityTexts.ts";
@@ -29,18 +30,22 @@ export type ValueWriter = (stored: unknown) => WrittenValue | undefined;
 export interface ValueWritersOptions {
   readonly locale?: string | undefined;
   readonly unitSystem?: UnitSystemKey | undefined;
+  /** Replace those of the model's formats. */
+  readonly separators?: Separators | undefined;
 }
 
 /** Makes the writers of values in one language and unit system. What they need is looked up once for each property. */
 export class ValueWriters {
   private readonly quantities: QuantityTexts;
-  // With a point, as the formats of quantities have it.
+  private readonly decimalSeparator: string;
   private readonly numbers = new Intl.NumberFormat("en", { maximumFractionDigits: 6, useGrouping: false });
   private readonly days: Intl.DateTimeFormat;
   private readonly times: Intl.DateTimeFormat;
 
-  constructor(context: SchemaContext, { locale = "en", unitSystem }: ValueWritersOptions) {
-    this.quantities = new QuantityTexts(context, unitSystem);
+  constructor(context: SchemaContext, { locale = "en", unitSystem, separators }: ValueWritersOptions) {
+    this.quantities = new QuantityTexts(context, unitSystem, separators);
+    // With a point unless people want another one, as the formats of quantities have it.
+    this.decimalSeparator = separators?.decimalSeparator ?? ".";
     this.days = new Intl.DateTimeFormat(locale, { dateStyle: "medium", timeZone: "UTC" });
     this.times = new Intl.DateTimeFormat(locale, { dateStyle: "medium", timeStyle: "short" });
   }
@@ -69,14 +74,15 @@ export class ValueWriters {
           : undefined;
     }
     const spec = kindOfQuantity && (await this.quantities.getSpec(kindOfQuantity));
-    const writeNumber = (value: number) => spec?.applyFormatting(value) ?? this.numbers.format(value);
+    const writeNumber = (value: number) =>
+      spec?.applyFormatting(value) ?? this.numbers.format(value).replace(".", this.decimalSeparator);
     switch (primitiveType) {
       case PrimitiveType.DateTime:
         return (stored) =>
           typeof stored === "string" ? { value: stored, displayValue: this.writeDate(stored) } : undefined;
       case PrimitiveType.Point2d:
       case PrimitiveType.Point3d:
-        return createPointWriter(writeNumber);
+        return createPointWriter(writeNumber, this.decimalSeparator === "," ? "; " : ", ");
       default:
         return (stored) => {
           if (typeof stored === "number") return { value: stored, displayValue: writeNumber(stored) };
@@ -123,12 +129,12 @@ export class ValueWriters {
 
 const keptWriters = new WeakMap<SchemaView, Map<string, ValueWriters>>();
 
-/** The writers for the language and unit system of a request. They are kept as long as the schemas of the model. */
-export function getValueWriters({ model, locale, unitSystem }: RulesetContext): ValueWriters {
+/** The writers for the language, unit system and separators of a request. They are kept as long as the schemas of the model. */
+export function getValueWriters({ model, locale, unitSystem, separators }: RulesetContext): ValueWriters {
   const kept = keptWriters.get(model.schemas) ?? new Map<string, ValueWriters>();
   keptWriters.set(model.schemas, kept);
-  const key = `${locale} ${unitSystem}`;
-  const writers = kept.get(key) ?? new ValueWriters(model.db.schemaContext, { locale, unitSystem });
+  const key = JSON.stringify([locale, unitSystem, separators]);
+  const writers = kept.get(key) ?? new ValueWriters(model.db.schemaContext, { locale, unitSystem, separators });
   kept.set(key, writers);
   return writers;
 }
@@ -150,7 +156,7 @@ function createNavigationWriter(property: SchemaViewNavigationProperty, targets:
   };
 }
 
-function createPointWriter(writeNumber: (value: number) => string): ValueWriter {
+function createPointWriter(writeNumber: (value: number) => string, listSeparator: string): ValueWriter {
   return (stored) => {
     if (!isRecord(stored)) return undefined;
     const value: Record<string, number> = {};
@@ -158,7 +164,7 @@ function createPointWriter(writeNumber: (value: number) => string): ValueWriter 
       const coordinate = stored[axis];
       if (typeof coordinate === "number") value[axis] = coordinate;
     }
-    return { value, displayValue: `(${Object.values(value).map(writeNumber).join(", ")})` };
+    return { value, displayValue: `(${Object.values(value).map(writeNumber).join(listSeparator)})` };
   };
 }
 

@@ -57,6 +57,16 @@ test.each([
   expect(roof.displayValues["SampleBuilding.Slab.Thickness"]).toBe(expected);
 });
 
+test("separates the digits of all numbers as people want it, whatever the formats of the model say", async () => {
+  const { keysOf, readItems } = openContent();
+  const separators = { decimalSeparator: ",", thousandSeparator: ".", groupsDigits: true };
+  const [roof] = await readItems({ keys: keysOf("Roof"), unitSystem: "imperial", separators });
+  expect(roof.displayValues).toMatchObject({
+    "SampleBuilding.Slab.Thickness": "11,81 in",
+    "FundoCore.GeometricElement3d.Origin": "(0,0 ft; 0,0 ft; 48,556 ft)",
+  });
+});
+
 test("merges what instances have in common, and names what differs", async () => {
   const { keysOf, readItems } = openContent();
   const [merged] = await readItems({ keys: keysOf("Wall 1.1", "Cold main 1") });

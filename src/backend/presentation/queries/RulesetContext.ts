@@ -1,6 +1,7 @@
 import { evaluateCondition, type VariableValues } from "#backend/presentation/expressions/replaceVariables.ts";
 import type { Rule, Ruleset } from "#common/presentation/Ruleset.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import type { Separators } from "#quantity/format/Separators.ts";
 import type { QueriedModel } from "./QueriedModel.ts";
 
 /** What the specifications of a ruleset are read with. */
@@ -10,6 +11,7 @@ export interface RulesetContext {
   readonly variables: VariableValues;
   readonly locale?: string | undefined;
   readonly unitSystem?: UnitSystemKey | undefined;
+  readonly separators?: Separators | undefined;
 }
 
 /** The rules of a type whose condition holds. */

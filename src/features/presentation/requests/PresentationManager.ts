@@ -34,6 +34,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import { findSeparators } from "#quantity/format/Separators.ts";
 import { FrontendLocalizationHelper } from "./FrontendLocalizationHelper.ts";
 import { getRulesetId } from "./getRulesetId.ts";
 import { type RequestDiagnosticsOptions, RpcRequestsHandler } from "./RpcRequestsHandler.ts";
@@ -334,6 +335,7 @@ export class PresentationManager implements Disposable {
     return {
       locale: this.activeLocale,
       unitSystem: this.activeUnitSystem,
+      separators: findSeparators(AppServices.quantityFormatter.getFormatSet()),
       ...options,
       ...(ruleset && { rulesetOrId: ruleset }),
       rulesetVariables: [...rulesetVariables, ...set].map(sortIds),

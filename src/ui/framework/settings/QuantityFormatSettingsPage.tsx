@@ -4,6 +4,7 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import { getSeparators, replaceSeparators } from "#quantity/format/Separators.ts";
 import type { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
 import {
   useSaveBeforeActivatingNewSettingsTab,
@@ -134,6 +135,19 @@ function Examples({ system }: { readonly system: UnitSystemKey }): ReactNode {
   ));
 }
 
+/** Gives all types the separators of one: nobody wants to read a comma in lengths and a point in areas. */
+async function alignSeparators(quantityType: QuantityType): Promise<void> {
+  const { quantityFormatter } = VarnixApp;
+  const changed = quantityFormatter.getFormatPropsByQuantityType(quantityType);
+  if (!changed) return;
+  const separators = getSeparators(changed);
+  for (const [type] of quantities) {
+    const props = quantityFormatter.getFormatPropsByQuantityType(type);
+    if (props && JSON.stringify(getSeparators(props)) !== JSON.stringify(separators))
+      await quantityFormatter.setOverrideFormat(type, replaceSeparators(props, separators));
+  }
+}
+
 /** How the quantities of a type are written in the unit system in use. */
 function NumbersSetting({ initialQuantityType }: { readonly initialQuantityType: QuantityType }) {
   const { translate } = useTranslation();
@@ -142,12 +156,11 @@ function NumbersSetting({ initialQuantityType }: { readonly initialQuantityType:
   const { quantityFormatter } = VarnixApp;
   const spec = useSyncExternalStore(subscribe, () => quantityFormatter.findFormatterSpecByQuantityType(quantityType));
   const value = quantities.find(([type]) => type === quantityType)?.[2] ?? 0;
-  const change = (formatProps: FormatProps) => {
-    quantityFormatter.setOverrideFormat(quantityType, formatProps).catch(UnexpectedErrors.handle);
+  const finish = (change: Promise<void>) => {
+    change.then(() => alignSeparators(quantityType)).catch(UnexpectedErrors.handle);
   };
-  const reset = () => {
-    quantityFormatter.clearOverrideFormats(quantityType).catch(UnexpectedErrors.handle);
-  };
+  const change = (formatProps: FormatProps) => finish(quantityFormatter.setOverrideFormat(quantityType, formatProps));
+  const reset = () => finish(quantityFormatter.clearOverrideFormats(quantityType));
   return (
     <SettingsItem
       title={translate("settings.quantity-formatting.numbers")}

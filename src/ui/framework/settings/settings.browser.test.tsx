@@ -33,6 +33,13 @@ test("units and precision count at once, and go back to what they were", async (
   await screen.getByRole("combobox", { name: "Decimal separator" }).click();
   await screen.getByRole("option", { name: "Comma" }).click();
   await expect.element(example).toMatchTextContent("+7,0 m");
+  const chooseType = async (name: string) => {
+    await screen.getByRole("combobox", { name: "Quantity" }).click();
+    await screen.getByRole("option", { name, exact: true }).click();
+  };
+  await chooseType("Areas");
+  await expect.element(example).toMatchTextContent("15,457 m²");
+  await chooseType("Lengths");
   await screen.getByRole("button", { name: "Back to the default" }).click();
   await expect.poll(() => example.element().textContent).toBe(before);
   await screen.getByRole("radio", { name: "US survey" }).click();

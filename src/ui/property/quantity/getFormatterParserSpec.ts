@@ -8,6 +8,7 @@ import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import { FormatType, parseFormatType } from "#quantity/format/FormatType.ts";
 import { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
 import { DecimalPrecision, FractionalPrecision } from "#quantity/format/Precision.ts";
+import { findSeparators } from "#quantity/format/Separators.ts";
 import { ParserSpec } from "#quantity/parse/ParserSpec.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { SchemaFormatsProvider } from "#schema/formats/SchemaFormatsProvider.ts";
@@ -51,11 +52,12 @@ export async function getFormatterParserSpec({
 async function getSpecsOfModel(context: SchemaContext, name: string): Promise<QuantitySpecs | undefined> {
   const { quantityFormatter, formatsProvider } = AppServices;
   const system = quantityFormatter.activeUnitSystem;
+  const separators = findSeparators(quantityFormatter.getFormatSet());
   const [kindOfQuantity, props] = await Promise.all([
     context.getSchemaItem(name, KindOfQuantity),
     formatsProvider
       .getFormat(name, system)
-      .then((own) => own ?? new SchemaFormatsProvider(context).getFormat(name, system)),
+      .then((own) => own ?? new SchemaFormatsProvider(context, system, separators).getFormat(name)),
   ]);
   const unitName = kindOfQuantity?.persistenceUnit?.fullName;
   if (unitName === undefined || !props) return undefined;
