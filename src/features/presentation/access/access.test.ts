@@ -3,6 +3,7 @@ import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
@@ -33,7 +34,7 @@ let model: VarnixConnection;
 beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
-  AppServices.set({ localization: new EmptyLocalization() });
+  AppServices.set({ localization: new EmptyLocalization(), quantityFormatter: new QuantityFormatter("metric") });
   model = await VarnixConnection.openSnapshot(sampleModelName);
 });
 afterAll(async () => {

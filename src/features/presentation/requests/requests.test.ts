@@ -10,6 +10,7 @@ import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { TRANSIENT_ELEMENT_CLASSNAME } from "#features/presentation/selection/transientElements.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
@@ -24,7 +25,7 @@ let manager: PresentationManager;
 beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
-  AppServices.set({ localization: new EmptyLocalization() });
+  AppServices.set({ localization: new EmptyLocalization(), quantityFormatter: new QuantityFormatter("metric") });
   varnix = await VarnixConnection.openSnapshot(sampleModelName);
   manager = new PresentationManager({ activeUnitSystem: "metric" });
 });

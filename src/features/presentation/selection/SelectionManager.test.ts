@@ -11,6 +11,7 @@ import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { PresentationManager } from "#features/presentation/requests/PresentationManager.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
@@ -28,7 +29,7 @@ let manager: SelectionManager;
 beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
-  AppServices.set({ localization: new EmptyLocalization() });
+  AppServices.set({ localization: new EmptyLocalization(), quantityFormatter: new QuantityFormatter("metric") });
   presentation = new PresentationManager({ activeUnitSystem: "metric" });
   manager = new SelectionManager({ presentation });
   varnix = await VarnixConnection.openSnapshot(sampleModelName);
