@@ -63,6 +63,9 @@ test("finds places by name, and names by place", async () => {
   const [zurich] = await site.searchPlaces("zuri");
   expect([zurich.name, zurich.country]).toEqual(["Zürich", "CH"]);
   expect(await site.getAddress(zurich.location)).toBe("Zürich");
+  for (const text of ["Munich", "münch", "munch", "ミュンヘン", "뮌헨", "慕尼黑"])
+    expect((await site.searchPlaces(text))[0], text).toMatchObject({ name: "Munich", region: "Bavaria" });
+  expect((await site.searchPlaces("lodz"))[0].name).toBe("Łódź");
   // Ships have no address.
   expect(await site.getAddress({ longitude: -30, latitude: 45 })).toBe("");
   expect(await site.getAddress({ longitude: -179.95, latitude: 63.06 })).not.toBe("");
