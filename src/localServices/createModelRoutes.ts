@@ -87,11 +87,18 @@ export function createModelRoutes({ db, models, sample, signed, origin, workFold
     call: Call,
     props: Omit<NewModel, "version0">,
     writeFile: (path: string) => Promise<void>,
+    finish?: (id: string) => Promise<void>,
   ): Promise<unknown> => {
     const id = await withNewFile(workFolder, async (version0) => {
       await writeFile(version0);
       return models.create(call.user, { ...props, version0 });
     });
+    try {
+      await finish?.(id);
+    } catch (error) {
+      await models.delete(call.user, id);
+      throw error;
+    }
     call.response.statusCode = 201;
     return answer({ ...call, params: { id } });
   };
@@ -99,13 +106,20 @@ export function createModelRoutes({ db, models, sample, signed, origin, workFold
     const { varnixId, ...source } = await find(call);
     const body = withoutNothing(await readJson(call.request));
     const { daxelId = source.daxelId, changesetId, changesetIndex, preserveHistory, ...others } = body;
-    if (preserveHistory)
-      throw new ServiceError(422, "InvalidVarnixsRequest", "Here a copy always begins a history of its own");
     const { name: varnixName, description } = readProps({ ...source, ...others });
     const extent = models.toRecord({ varnixId, ...source }, origin).extent ?? undefined;
     const changeset = readChangeset(changesetId, changesetIndex);
-    return create(call, { daxelId: String(daxelId), varnixName, description, extent }, (path) =>
-      copyModel(models.getHub(call.user), varnixId, changeset, path),
+    const props = { daxelId: String(daxelId), varnixName, description, extent };
+    const hub = models.getHub(call.user);
+    if (preserveHistory !== true) return create(call, props, (path) => copyModel(hub, varnixId, changeset, path));
+    const { index: end } = await (changeset
+      ? hub.queryChangeset({ varnixId, changeset })
+      : hub.getLatestChangeset({ varnixId }));
+    return create(
+      call,
+      { ...props, usesLocks: source.usesLocks },
+      (path) => copyModel(hub, varnixId, { index: 0 }, path),
+      (id) => hub.copyHistory({ varnixId: id, sourceId: varnixId, end }),
     );
   };
   const listMarked = async (call: Call, name: "favorites" | "recents") => {

@@ -171,8 +171,6 @@ test("people make models from others, with all that is in them", async () => {
   // Only a model with views has a picture.
   for (const { id } of made)
     expect((await api.getVarnixThumbnail({ varnixId: id })).byteLength).toBeGreaterThan(10_000);
-  const again = { varnixId, daxelId, name: "History", preserveHistory: true };
-  await expect(hub.varnixs.fork({ varnixProperties: again })).rejects.toMatchObject({ statusCode: 422 });
 });
 
 test("people name a state of a model, and hide it again", async () => {
@@ -221,7 +219,7 @@ describe("the hub", () => {
     await owner.releaseBriefcaseId({ varnixId, briefcaseId });
   });
 
-  test("takes changesets back that it has lost", async () => {
+  test("takes changesets back that it has lost, and copies them for a fork that keeps its history", async () => {
     const hub = new HttpHub(`${services.origin}/hub`, async () => token);
     const [{ varnixId }] = await hub.queryVarnixs({ daxelId: sampleDaxelId });
     const { id: parentId, index } = await hub.getLatestChangeset({ varnixId });
@@ -234,6 +232,9 @@ describe("the hub", () => {
     await expect(hub.pushChangeset({ varnixId, changeset })).rejects.toThrow("no briefcase with that id");
     expect(await hub.returnChangeset({ varnixId, changeset })).toBe(index + 1);
     expect(await hub.getLatestChangeset({ varnixId })).toMatchObject({ id: written.id, description: "Lost" });
+    const varnixProperties = { varnixId, daxelId: sampleDaxelId, name: "Fork with history", preserveHistory: true };
+    const fork = await createClients().hub.varnixs.fork({ varnixProperties });
+    expect(await hub.queryChangesets({ varnixId: fork.id })).toEqual(await hub.queryChangesets({ varnixId }));
   });
 
   test("tells who has a lock, and takes any number of them", async () => {

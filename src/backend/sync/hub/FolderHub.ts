@@ -161,6 +161,12 @@ export class FolderHub implements HubAccess {
     return this.run(arg, (hub) => hub.addChangeset(arg.changeset));
   }
 
+  /** Gives a new model that began with the same file as another one the history of that one, up to a changeset. */
+  async copyHistory({ sourceId, end, ...arg }: VarnixArg & { readonly sourceId: GuidString; readonly end: number }) {
+    for (const changeset of await this.queryChangesetFiles({ varnixId: sourceId, range: { end } }))
+      await this.run(arg, (hub) => hub.copyChangeset(changeset));
+  }
+
   queryLostChangesets(arg: VarnixArg): Promise<ChangesetProps[]> {
     return this.run(arg, (hub) => hub.queryLostChangesets());
   }

@@ -298,7 +298,9 @@ export class LocalHub {
   /** See `HubAccess.pushChangeset`. */
   addChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
     this.getBriefcase(changeset.briefcaseId);
-    return this.takeChangeset(changeset, (changed) => this.locks.checkChanges(changed, changeset.briefcaseId));
+    return this.takeChangeset(this.sign(changeset), (changed) =>
+      this.locks.checkChanges(changed, changeset.briefcaseId),
+    );
   }
 
   /**
@@ -306,7 +308,20 @@ export class LocalHub {
    * counts as who made it: nothing else is certain.
    */
   returnChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
-    return this.takeChangeset(changeset, () => {});
+    return this.takeChangeset(this.sign(changeset), () => {});
+  }
+
+  private sign<T extends Omit<ChangesetFileProps, "index">>(changeset: T): T {
+    return { ...changeset, pushDate: new Date().toISOString(), userCreated: this.user };
+  }
+
+  /** Adds a changeset of the model that this one is a copy of, with its date and its user. */
+  async copyChangeset(changeset: ChangesetFileProps): Promise<void> {
+    const { briefcaseId, userCreated } = changeset;
+    // Elements were made under this id: nobody else may get it.
+    const sql = "INSERT INTO briefcases(id,user,alias,assigned) VALUES(?,?,?,0) ON CONFLICT DO NOTHING";
+    this.db.write("can't reserve briefcaseId", sql, briefcaseId, userCreated, `${userCreated} (${briefcaseId})`);
+    await this.takeChangeset(changeset, () => {});
   }
 
   private async takeChangeset(
@@ -347,7 +362,7 @@ export class LocalHub {
   }
 
   private insertChangeset(index: number, changeset: Omit<ChangesetFileProps, "index">): void {
-    const { id, description, size, changesType, briefcaseId, uncompressedSize = 0 } = changeset;
+    const { id, description, size, changesType, briefcaseId, uncompressedSize = 0, pushDate, userCreated } = changeset;
     this.db.write(
       "can't insert changeset into timeline",
       `INSERT INTO timeline(csIndex,csId,description,size,type,pushDate,user,briefcaseId,uncompressedSize)
@@ -357,8 +372,8 @@ export class LocalHub {
       description,
       size,
       changesType,
-      new Date().toISOString(),
-      this.user,
+      pushDate,
+      userCreated,
       briefcaseId,
       uncompressedSize,
     );
