@@ -17,4 +17,4 @@ export class MarginPercent implements ViewMargin {
 }
 
 /** So that things don't touch the sides of the window. */
-export const defaultMargin: ViewMargin = new MarginPercent(0.02, 0.02, 0.02, 0.02);
+export const defaultMargin: MarginPercent = new MarginPercent(0.02, 0.02, 0.02, 0.02);

@@ -8,6 +8,7 @@ import type { Decorations } from "#frontend/render/Decorations.ts";
 import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
 import type { ToolTipOptions } from "#frontend/services/NotificationManager.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { MarginPercent } from "#frontend/view/MarginPercent.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { GlobalLocation, ViewState3d } from "#frontend/view/ViewState3d.ts";
@@ -37,6 +38,8 @@ const layers = { webgl: 5, canvas: 10, decorations: 30, toolTip: 40 } as const;
 export class ScreenViewport extends Viewport {
   /** How long views take to move by themselves. */
   static readonly animation = { time: animationTimes };
+  /** Finds the margin for what lies over the element of a viewport, such as toolbars. Installed by the user interface. */
+  static measureMargin: ((element: HTMLElement) => MarginPercent) | undefined;
 
   /** Raised after the view has gone back or forth. */
   readonly onViewUndoRedo = new QoEvent<(viewport: ScreenViewport, event: ViewUndoEvent) => void>();
@@ -90,6 +93,10 @@ export class ScreenViewport extends Viewport {
   /** Makes an element follow the size of its parent again, after somebody has given it one in pixels. */
   static setToParentSize(element: HTMLElement): void {
     element.style.width = element.style.height = "100%";
+  }
+
+  override get fitMargin(): MarginPercent {
+    return ScreenViewport.measureMargin?.(this.vpDiv) ?? super.fitMargin;
   }
 
   override dispose(): void {

@@ -27,6 +27,7 @@ import type { TiledGraphicsProvider, TileTreeReference } from "#frontend/tiles/T
 import { nextTileUserId, type SceneViewport } from "#frontend/tiles/TileUser.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import type { MapLayerIndex } from "#frontend/view/MapDisplayState.ts";
+import { defaultMargin, type MarginPercent } from "#frontend/view/MarginPercent.ts";
 import type {
   MapFeatureInfo,
   MapFeatureInfoOptions,
@@ -139,6 +140,11 @@ export abstract class Viewport implements SceneViewport, IDisposable {
 
   /** In CSS pixels. */
   abstract get viewRect(): ViewRect;
+
+  /** What stays free at the sides when the view is fitted around something. */
+  get fitMargin(): MarginPercent {
+    return defaultMargin;
+  }
   protected requestFrame(): void { AppServices.requestNextAnimation(); }
   /** Adds what is drawn beside the models. */
   protected addDecorations(_decorations: Decorations): void {}

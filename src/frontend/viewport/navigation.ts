@@ -104,7 +104,8 @@ export function zoomToVolume(viewport: Viewport, target: LookAtTarget, options?:
   const { view } = viewport;
   if (options?.standardViewId !== undefined && view.is3d())
     view.setRotation(StandardView.getStandardRotation(options.standardViewId));
-  const status = view.lookAtVolume(target, viewport.viewRect.aspect, options);
+  const { fitMargin: marginPercent } = viewport;
+  const status = view.lookAtVolume(target, viewport.viewRect.aspect, { marginPercent, ...options });
   if (status === ViewStatus.Success) viewport.synchWithView(options);
   return status;
 }

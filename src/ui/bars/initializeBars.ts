@@ -1,6 +1,8 @@
+import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
 import { StatusBarWidgetComposerControl } from "./statusBar/WidgetPanelsStatusBar.tsx";
+import { measureToolbars } from "./toolbar/measureToolbars.ts";
 import { BumpToolSetting } from "./toolSettings/BumpToolSettingTool.ts";
 import { DefaultToolSettingsProvider } from "./toolSettings/DefaultToolSettingsProvider.tsx";
 import { followActiveTool } from "./toolSettings/useActiveToolSettings.ts";
@@ -14,6 +16,7 @@ export function initializeBars(): () => void {
   InternalConfigurableUiManager.register("DefaultToolSettings", DefaultToolSettingsProvider);
   InternalConfigurableUiManager.register(StatusBarWidgetComposerControl.controlId, StatusBarWidgetComposerControl);
   BumpToolSetting.register(frameworkTexts.namespace);
+  ScreenViewport.measureMargin = measureToolbars;
   const removals = [followTxns(), endTurningTools(), followActiveTool()];
   return () => {
     for (const remove of removals) remove();

@@ -33,6 +33,6 @@ export function fitViewWithGlobeAnimation(
       return;
     }
   }
-  view.lookAtVolume(range, viewport.viewRect.aspect, options);
+  view.lookAtVolume(range, viewport.viewRect.aspect, { marginPercent: viewport.fitMargin, ...options });
   viewport.synchWithView({ ...options, animateFrustumChange });
 }

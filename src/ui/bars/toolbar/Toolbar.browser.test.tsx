@@ -5,7 +5,9 @@ import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ConditionalBooleanValue, ConditionalStringValue } from "#ui/stage/items/ConditionalValue.ts";
 import type { ToolbarActionItem, ToolbarItem } from "#ui/stage/items/ToolbarItem.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
+import { measureToolbars } from "./measureToolbars.ts";
 import { Toolbar, type ToolbarProps } from "./Toolbar.tsx";
+import { NavigationWidgetComposer, ToolWidgetComposer } from "./ToolbarAreas.tsx";
 
 const createAction = (id: string, properties: Partial<ToolbarActionItem> = {}): ToolbarActionItem => ({
   id,
@@ -114,4 +116,34 @@ test("with drag interaction a group runs its active tool, and opens when held", 
   await screen.getByRole("menuitem", { name: "Near" }).click();
   expect(near.execute).toHaveBeenCalledOnce();
   expect(far.execute).toHaveBeenCalledOnce();
+});
+
+test("the margin of a view leaves no part of it below toolbars", async () => {
+  const items = [createAction("A"), createAction("B"), createAction("C")];
+  const column = (expandsTo: "left" | "right") => <Toolbar items={items} expandsTo={expandsTo} />;
+  const screen = await render(
+    <div style={{ position: "relative", width: 600, height: 500, marginLeft: 100 }}>
+      <section aria-label="View" style={{ position: "absolute", inset: 0 }} />
+      <div className="uifw-toolbars">
+        <ToolWidgetComposer horizontalToolbar={<Toolbar items={items} />} verticalToolbar={column("right")} />
+        <NavigationWidgetComposer hideNavigationAid verticalToolbar={column("left")} />
+      </div>
+    </div>,
+    { wrapper: ThemeProvider },
+  );
+  await expect.poll(() => screen.getByRole("button", { name: "C" }).elements().length).toBe(3);
+  const view = screen.getByRole("region", { name: "View" }).element();
+  const { x, y } = view.getBoundingClientRect();
+  const { left, top, right, bottom } = measureToolbars(view as HTMLElement);
+  const free = {
+    left: x + 600 * left,
+    top: y + 500 * top,
+    right: x + 600 * (1 - right),
+    bottom: y + 500 * (1 - bottom),
+  };
+  for (const toolbar of screen.getByRole("toolbar").elements()) {
+    const covered = toolbar.getBoundingClientRect();
+    expect(covered.right < free.left || covered.left > free.right || covered.bottom < free.top).toBe(true);
+  }
+  expect(free.right - free.left).toBeGreaterThan(450);
 });
