@@ -1,9 +1,11 @@
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef, useState, useSyncExternalStore } from "react";
 import { QoUiEvent } from "#core/events/QoUiEvent.ts";
 import type { ToolTipOptions } from "#frontend/services/NotificationManager.ts";
+import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { type Message, MessageRenderer } from "#ui/kit/overlay/MessageRenderer.tsx";
 import { OverlayPortal, useZIndex } from "#ui/kit/overlay/useOverlay.tsx";
+import type { PopupSize } from "./cursor/popupPlaces.ts";
 import { getPopupPosition } from "./placeInContainer.ts";
 
 interface Place {
@@ -63,17 +65,27 @@ export function ElementTooltipComponent() {
   const zIndex = useZIndex("tooltip");
   if (!isTooltipVisible || !el) return null;
   const middle = { x: el.clientWidth / 2, y: el.clientHeight / 2 };
+  const position = getPopupPosition(el, pt ?? middle, { x: 20, y: 20 }, size);
   return (
     <OverlayPortal zIndex={zIndex} target={el}>
-      <Tooltip
-        position={getPopupPosition(el, pt ?? middle, { x: 20, y: 20 }, size)}
-        style={{ zIndex }}
-        onSizeChanged={setSize}
-      >
+      <Tooltip position={makeWay(position, size, el.ownerDocument)} style={{ zIndex }} onSizeChanged={setSize}>
         <MessageRenderer message={message} />
       </Tooltip>
     </OverlayPortal>
   );
+}
+
+/** Moves a tooltip below the boxes that follow the pointer, or above them where there is no room. */
+function makeWay({ x, y }: Place, { width, height }: PopupSize, targetDocument: Document): Place {
+  const gap = 4;
+  let top = y;
+  for (const popup of targetDocument.querySelectorAll(".uifw-cursor-popup")) {
+    const box = popup.getBoundingClientRect();
+    if (x > box.right || x + width < box.left || top > box.bottom || top + height < box.top) continue;
+    const hasRoom = box.bottom + gap + height <= getWindow(targetDocument).innerHeight;
+    top = hasRoom ? box.bottom + gap : box.top - gap - height;
+  }
+  return { x, y: top };
 }
 
 export interface TooltipProps {

@@ -1,6 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { render } from "vitest-browser-react";
+import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { CursorPopupRenderer } from "./cursor/CursorPopup.tsx";
+import { CursorPopupManager } from "./cursor/CursorPopupManager.ts";
 import { modalDialogs, modelessDialogs } from "./DialogManager.ts";
 import { ModalDialogRenderer, ModelessDialogRenderer } from "./DialogRenderer.tsx";
 import { ElementTooltip, ElementTooltipComponent } from "./ElementTooltip.tsx";
@@ -63,4 +66,27 @@ test("the tooltip stays over its element, and none comes while it is halted", as
   expect(ElementTooltip.isTooltipVisible).toBe(false);
   await expect.element(screen.getByRole("tooltip")).not.toBeInTheDocument();
   ElementTooltip.isTooltipHalted = false;
+});
+
+test("the tooltip of an element makes way for what a tool says at the pointer", async () => {
+  const screen = await render(
+    <>
+      <div data-testid="view" style={{ position: "fixed", inset: 0 }} />
+      <ElementTooltipComponent />
+      <CursorPopupRenderer />
+    </>,
+    { wrapper: ThemeProvider },
+  );
+  const pointer = { x: 100, y: 100 };
+  CursorPopupManager.open("prompt", "Choose the next point", pointer, { x: 18, y: 18 }, RelativePosition.BottomRight);
+  await expect.element(screen.getByText("Choose the next point")).toBeVisible();
+  ElementTooltip.showTooltip(screen.getByTestId("view").element() as HTMLElement, "Desk 1.5", pointer);
+  await vi.waitFor(() => {
+    const [prompt, tooltip] = ["Choose the next point", "Desk 1.5"].map((text) =>
+      screen.getByText(text).element().getBoundingClientRect(),
+    );
+    expect(tooltip.top).toBeGreaterThanOrEqual(prompt.bottom);
+  });
+  ElementTooltip.hideTooltip();
+  CursorPopupManager.clearPopups();
 });
