@@ -34,13 +34,6 @@ export interface BodyPicture {
   readonly isUpperRight?: boolean;
 }
 
-/** A part of a body with very many facets. */
-export interface BodyPiece {
-  /** Low and high x, low and high y, low and high z. */
-  readonly box: readonly number[];
-  getShape(): Shape;
-}
-
 /** One piece of the geometry of an element or a part. */
 export interface Body {
   readonly look: Look;
@@ -64,8 +57,10 @@ export interface Body {
   readonly isOnLine?: boolean;
   /** Of a mesh: all of its facets, however small. */
   getFullShape?(): Shape;
-  /** The same as `getShape` in pieces, of which some may be left out; `undefined` when it has none for this tolerance. */
-  getPieces?(tolerance: number): readonly BodyPiece[] | undefined;
+  /** Of very large meshes, the boxes around pieces of it: low and high x, low and high y, low and high z. */
+  readonly pieceBoxes?: readonly (readonly number[])[];
+  /** The same as `getShape`, but without the pieces whose boxes aren't near. */
+  getNearShapes?(tolerance: number, isNear: (box: readonly number[]) => boolean): Iterable<Shape>;
   /** What drawings show instead; absent when it is the same. */
   getOutline?(tolerance: number): LineShape;
 }

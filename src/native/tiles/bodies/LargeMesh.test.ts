@@ -48,20 +48,19 @@ test("a large mesh is read once, close views get its pieces, and what the store 
     }),
   );
   const body = again?.largeMeshes[0].createBody(plainLook);
-  const pieces = body?.getPieces?.(1e-3) ?? [];
-  expect(pieces.length).toBeGreaterThan(4);
+  const boxes = body?.pieceBoxes ?? [];
+  expect(boxes.length).toBeGreaterThan(4);
   let count = 0;
-  for (const { box, getShape } of pieces) {
-    const { points, triangles } = getShape();
-    count += triangles.length / 3;
-    for (let i = 0; i < points.length; i++) {
-      expect(points[i]).toBeGreaterThan(box[2 * (i % 3)] - 1e-4);
-      expect(points[i]).toBeLessThan(box[2 * (i % 3) + 1] + 1e-4);
+  for (const box of boxes)
+    for (const { points, triangles } of body?.getNearShapes?.(1e-3, (other) => other === box) ?? []) {
+      count += triangles.length / 3;
+      for (let i = 0; i < points.length; i++) {
+        expect(points[i]).toBeGreaterThan(box[2 * (i % 3)] - 1e-4);
+        expect(points[i]).toBeLessThan(box[2 * (i % 3) + 1] + 1e-4);
+      }
     }
-  }
   expect(count).toBe(2 * size ** 2);
 
-  expect(body?.getPieces?.(1)).toBeUndefined();
   const coarse = body?.getShape(1) as Shape;
   expect(countTriangles(coarse)).toBeLessThan(size ** 2 / 4);
   expect(countTriangles(coarse)).toBeGreaterThan(20);

@@ -1,12 +1,12 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { parseStoredJson } from "#native/schema/storedJson.ts";
 import { createSurfaceShape } from "#native/tiles/shapes/createSurfaceShape.ts";
-import { divideSurface, type SurfacePiece } from "#native/tiles/shapes/divideSurface.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
-import { measureSize, type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
-import type { Body, BodyPiece, Look } from "./Body.ts";
+import { type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
+import type { Body, Look } from "./Body.ts";
+import { beginStages, countPieces, endStage, type MeshLevel, type MeshStage, workOnPieces } from "./MeshStage.ts";
 import { measureBreadth } from "./meshBodies.ts";
-import { joinSurfaces, packSurface, unpackSurface } from "./packedSurfaces.ts";
+import { joinSurfaces, type PackedSurface, packSurface, unpackSurface } from "./packedSurfaces.ts";
 import { readSurface } from "./readSurface.ts";
 import { keepByTolerance } from "./simpleBodies.ts";
 import { type MeshLists, takeLargeMeshes } from "./takeLargeMeshes.ts";
@@ -15,8 +15,8 @@ import { type MeshLists, takeLargeMeshes } from "./takeLargeMeshes.ts";
 const minMeshSize = 150_000;
 /** The part of a stream that isn't a large mesh. */
 const restPart = -1;
-/** The level of the first piece of a whole mesh; the others have lower ones. */
-const firstPiece = -1000;
+/** So many pieces become one shape: more would have too many vertices for one table. */
+const piecesPerShape = 50;
 /** Facets of smooth meshes share their normals up to this angle, in degrees. */
 const smoothAngle = 40;
 
@@ -40,10 +40,8 @@ export interface LargeStream {
 interface MeshDescription {
   readonly breadth: number;
   readonly isSmooth: boolean;
-  /** The tolerance of the level that all coarser ones are made of: it has much fewer triangles than the mesh. */
-  readonly baseTolerance: number;
-  /** The boxes of the pieces, as `BodyPiece` has them. */
-  readonly boxes: readonly (readonly number[])[];
+  /** The whole mesh first. Those that are coarser than the last one are made of it when they are needed. */
+  readonly levels: readonly MeshLevel[];
 }
 
 interface StoredRest {
@@ -51,16 +49,13 @@ interface StoredRest {
   readonly meshes: readonly MeshDescription[];
 }
 
-/**
- * One large mesh of a stream. Close views get those of its pieces that they meet, others a level of detail, which is made
- * once, whichever thread needs it first.
- */
+/** One large mesh of a stream. Tiles get those pieces of a level of detail that they meet. */
 export class LargeMesh {
   private readonly stream: LargeStream;
   private readonly part: number;
   private readonly description: MeshDescription;
   /** What the store has lost or couldn't keep. */
-  private pieces: readonly SurfacePiece[] | undefined;
+  private lost: ReadonlyMap<number, Uint8Array> | undefined;
 
   constructor(stream: LargeStream, part: number, description: MeshDescription) {
     this.stream = stream;
@@ -69,72 +64,82 @@ export class LargeMesh {
   }
 
   createBody(look: Look): Body {
-    const { breadth, boxes, baseTolerance, isSmooth } = this.description;
-    const wholeAngle = isSmooth ? smoothAngle : 0;
-    const isWhole = (tolerance: number) => tolerance < 0.9 * baseTolerance;
-    const getLevel = keepByTolerance((tolerance): Shape => {
-      const surface = this.readLevel(tolerance);
-      return createSurfaceShape(surface, surface.deviation === undefined ? wholeAngle : smoothAngle);
-    });
-    let pieces: readonly BodyPiece[] | undefined;
+    const { breadth, levels } = this.description;
+    const getCoarse = keepByTolerance((tolerance) => this.createShape(this.readCoarse(tolerance)));
+    const getShape = (tolerance: number): Shape => {
+      const level = this.findLevel(tolerance);
+      return level < 0 ? getCoarse(tolerance) : this.createShape(this.readAll(level));
+    };
     return {
       look,
       matrix: identityMatrix,
       breadth,
       isCurved: false,
-      getFullShape: () => createSurfaceShape(this.readWhole(), wholeAngle),
-      getShape: (tolerance) =>
-        isWhole(tolerance) ? createSurfaceShape(this.readWhole(), wholeAngle) : getLevel(tolerance),
-      getPieces: (tolerance) => {
-        if (!isWhole(tolerance)) return undefined;
-        pieces ??= boxes.map((box, index) => ({
-          box,
-          getShape: () => createSurfaceShape(this.readPiece(index), wholeAngle),
-        }));
-        return pieces;
+      getFullShape: () => getShape(0),
+      getShape,
+      pieceBoxes: levels[0].boxes,
+      getNearShapes: (tolerance, isNear) => {
+        const level = this.findLevel(tolerance);
+        return level < 0 ? [getCoarse(tolerance)] : this.createNearShapes(level, isNear);
       },
     };
   }
 
-  private readWhole(): Surface {
-    return joinSurfaces(this.description.boxes.map((_, index) => this.readPiece(index)));
+  /** The coarsest level that is fine enough; -1 where a coarser one can be made of the last. */
+  private findLevel(tolerance: number): number {
+    const { levels } = this.description;
+    const level = levels.findLastIndex((found) => found.tolerance <= Math.SQRT2 * tolerance);
+    return level === levels.length - 1 && tolerance > Math.SQRT2 * levels[level].tolerance ? -1 : level;
   }
 
-  private readPiece(index: number): Surface {
-    const kept = this.pieces ? undefined : this.read(firstPiece - index);
-    if (kept) return kept;
-    this.pieces ??= this.readPieces();
-    if (!this.pieces[index]) throw new Error("The mesh has changed while it was read");
-    return this.pieces[index].surface;
+  private *createNearShapes(level: number, isNear: (box: readonly number[]) => boolean): Generator<Shape> {
+    const { boxes } = this.description.levels[level];
+    const near = [...boxes.keys()].filter((piece) => isNear(boxes[piece]));
+    for (let i = 0; i < near.length; i += piecesPerShape)
+      yield this.createShape(
+        joinSurfaces(near.slice(i, i + piecesPerShape).map((piece) => this.readPiece(level, piece))),
+      );
   }
 
-  private readPieces(): readonly SurfacePiece[] {
-    const text = this.stream.readText();
-    const mesh = text && takeLargeMeshes(text, minMeshSize).meshes[this.part];
-    const surface = mesh && readSurface(mesh.points, mesh.pointIndex);
-    return surface ? divideSurface(surface) : [];
+  private createShape(surface: Surface): Shape {
+    return createSurfaceShape(surface, surface.deviation !== undefined || this.description.isSmooth ? smoothAngle : 0);
   }
 
-  private readLevel(tolerance: number): Surface {
-    const level = toLevel(tolerance);
-    const kept = this.read(level);
-    if (kept) return kept;
-    const { baseTolerance } = this.description;
-    const base = tolerance >= 1.9 * baseTolerance ? this.readLevel(baseTolerance) : this.readWhole();
-    const surface = simplifySurface(base, tolerance);
-    this.write(new Map([[level, packSurface(surface)]]));
+  private readAll(level: number): Surface {
+    return joinSurfaces(this.description.levels[level].boxes.map((_, piece) => this.readPiece(level, piece)));
+  }
+
+  private readCoarse(tolerance: number): Surface {
+    const key = toCoarseKey(tolerance);
+    const kept = this.read(key);
+    if (kept) return unpackSurface(kept);
+    const surface = simplifySurface(this.readAll(this.description.levels.length - 1), tolerance);
+    const { store, owner, version } = this.stream;
+    store?.writeMeshes(owner, version, this.part, new Map([[key, packSurface(surface)]]));
     return surface;
   }
 
-  private read(level: number): Surface | undefined {
-    const { store, owner, version } = this.stream;
-    const bytes = store?.readMesh(owner, version, this.part, level);
-    return bytes && unpackSurface(bytes);
+  private readPiece(level: number, piece: number): PackedSurface {
+    const key = toPieceKey(level, piece);
+    const kept = this.lost?.get(key) ?? this.read(key);
+    if (kept) return unpackSurface(kept);
+    this.lost = this.makeAnew();
+    const made = this.lost.get(key);
+    if (!made) throw new Error("The mesh has changed while it was read");
+    return unpackSurface(made);
   }
 
-  private write(levels: ReadonlyMap<number, Uint8Array>): void {
+  private read(key: number): Uint8Array | undefined {
     const { store, owner, version } = this.stream;
-    store?.writeMeshes(owner, version, this.part, levels);
+    return store?.readMesh(owner, version, this.part, key);
+  }
+
+  private makeAnew(): ReadonlyMap<number, Uint8Array> {
+    const text = this.stream.readText();
+    const mesh = text && takeLargeMeshes(text, minMeshSize).meshes[this.part];
+    const made: (readonly [number, Uint8Array])[] = [];
+    if (mesh) prepareMesh(mesh, (pieces) => made.push(...pieces));
+    return new Map(made);
   }
 }
 
@@ -159,33 +164,40 @@ function divideStream({ owner, version, store, readText }: LargeStream): StoredR
   const { meshes = [], rest } = text ? takeLargeMeshes(text, minMeshSize) : {};
   if (!rest || meshes.length === 0) return undefined;
   const stream = parseStoredJson<GeometryStreamProps>(rest.toString(), "The geometry of an element");
-  const descriptions = meshes.map((mesh, part) => {
-    const [description, levels] = prepareMesh(mesh);
-    store?.writeMeshes(owner, version, part, levels);
-    return description;
-  });
+  const descriptions = meshes.map((mesh, part) =>
+    prepareMesh(mesh, (pieces) => store?.writeMeshes(owner, version, part, pieces)),
+  );
   const stored: StoredRest = { stream, meshes: descriptions };
   store?.writeMeshes(owner, version, restPart, new Map([[0, Buffer.from(JSON.stringify(stored))]]));
   return stored;
 }
 
-function prepareMesh({ points, pointIndex, hasNormals }: MeshLists): [MeshDescription, Map<number, Uint8Array>] {
+/** @param keep called with the bytes of the pieces of each level */
+function prepareMesh(
+  { points, pointIndex, hasNormals }: MeshLists,
+  keep: (pieces: ReadonlyMap<number, Uint8Array>) => void,
+): MeshDescription {
   const surface = readSurface(points, pointIndex);
   if (!surface) throw new Error("A mesh has indices that lead nowhere");
-  const pieces = divideSurface(surface);
-  const baseTolerance = 2 ** Math.round(Math.log2(measureSize(surface.points) / 2000));
-  const levels = new Map(pieces.map((piece, index) => [firstPiece - index, packSurface(piece.surface)]));
-  levels.set(toLevel(baseTolerance), packSurface(simplifySurface(surface, baseTolerance)));
-  const description = {
-    breadth: measureBreadth(surface.points),
-    isSmooth: hasNormals,
-    baseTolerance,
-    boxes: pieces.map(({ box }) => box),
-  };
-  return [description, levels];
+  let stage: MeshStage | readonly MeshLevel[] = beginStages(surface);
+  while ("surface" in stage) {
+    const pieces = new Map<number, Uint8Array>();
+    const level = stage.levels.length;
+    const share = workOnPieces(stage, 0, countPieces(stage), (piece, bytes) =>
+      pieces.set(toPieceKey(level, piece), bytes),
+    );
+    keep(pieces);
+    stage = endStage(stage, [share]);
+  }
+  return { breadth: measureBreadth(points), isSmooth: hasNormals, levels: stage };
+}
+
+/** The numbers by which the store knows the pieces of levels are negative, those of coarser ones that were made of the last level aren't. */
+function toPieceKey(level: number, piece: number): number {
+  return -1 - piece - level * 2 ** 24;
 }
 
 /** As `keepByTolerance` has them: two steps in a power of two. */
-function toLevel(tolerance: number): number {
-  return Math.round(2 * Math.log2(tolerance));
+function toCoarseKey(tolerance: number): number {
+  return 1000 + Math.round(2 * Math.log2(tolerance));
 }

@@ -1,60 +1,112 @@
 import type { Surface } from "#native/tiles/shapes/Surface.ts";
 
-/** Before them lie five counts and flags. */
-const numbersAt = 24;
-/** The bytes before the points: counts and flags, the first point and the deviation. */
-const headSize = 56;
+/** A surface that was read from its bytes. */
+export interface PackedSurface extends Surface {
+  /** Pairs: a point, and its number in the whole surface that this is a piece of. Other pieces have those points too. */
+  readonly seams: Uint32Array;
+}
 
-/** The bytes that a surface is kept as: its points are 32-bit floats relative to the first one. */
-export function packSurface(surface: Surface): Uint8Array {
+/** Before them lie counts and flags. */
+const numbersAt = 32;
+/** The bytes before the points: counts and flags, the first point and the deviation. */
+const headSize = 64;
+/** With more points, indices take 32 bits. */
+const maxShortIndex = 2 ** 16;
+
+/**
+ * The bytes that a surface is kept as: its points are 32-bit floats relative to the first one.
+ * @param seams see `PackedSurface`
+ */
+export function packSurface(surface: Surface, seams: Uint32Array = new Uint32Array()): Uint8Array {
   const { points, triangles, isClosed, shownEdges, deviation = 0, firstBareCorner = triangles.length } = surface;
-  const indicesAt = headSize + 4 * points.length;
-  const bytes = new Uint8Array(indicesAt + 4 * triangles.length + (shownEdges?.length ?? 0));
+  const seamsAt = headSize + 4 * points.length;
+  const indicesAt = seamsAt + 4 * seams.length;
+  const Indices = getIndexType(points.length);
+  const edgesAt = indicesAt + Indices.BYTES_PER_ELEMENT * triangles.length;
+  const bytes = new Uint8Array(edgesAt + (shownEdges?.length ?? 0));
   const [closed, edged] = [isClosed ? 1 : 0, shownEdges ? 1 : 0];
-  new Uint32Array(bytes.buffer, 0, 5).set([points.length, triangles.length, closed, edged, firstBareCorner]);
+  const counts = [points.length, triangles.length, closed, edged, firstBareCorner, seams.length];
+  new Uint32Array(bytes.buffer, 0, counts.length).set(counts);
   new Float64Array(bytes.buffer, numbersAt, 4).set([...points.subarray(0, 3), deviation]);
   const floats = new Float32Array(bytes.buffer, headSize, points.length);
   for (let i = 0; i < points.length; i++) floats[i] = points[i] - points[i % 3];
-  new Uint32Array(bytes.buffer, indicesAt, triangles.length).set(triangles);
-  if (shownEdges) bytes.set(shownEdges, indicesAt + 4 * triangles.length);
+  new Uint32Array(bytes.buffer, seamsAt, seams.length).set(seams);
+  new Indices(bytes.buffer, indicesAt, triangles.length).set(triangles);
+  if (shownEdges) bytes.set(shownEdges, edgesAt);
   return bytes;
 }
 
+function getIndexType(pointLength: number) {
+  return pointLength / 3 <= maxShortIndex ? Uint16Array : Uint32Array;
+}
+
 /** The surface that `packSurface` made the bytes of. */
-export function unpackSurface(stored: Uint8Array): Surface {
+export function unpackSurface(stored: Uint8Array): PackedSurface {
   const bytes = stored.byteOffset % 8 === 0 ? stored : stored.slice();
-  const { buffer, byteOffset } = bytes;
-  const [pointLength, triangleLength, isClosed, hasEdges, firstBareCorner] = new Uint32Array(buffer, byteOffset, 5);
+  const byteOffset = bytes.byteOffset;
+  const buffer = bytes.buffer as ArrayBuffer;
+  const counts = new Uint32Array(buffer, byteOffset, 6);
+  const [pointLength, triangleLength, isClosed, hasEdges, firstBareCorner, seamLength] = counts;
   const origin = new Float64Array(buffer, byteOffset + numbersAt, 4);
   const floats = new Float32Array(buffer, byteOffset + headSize, pointLength);
   const points = new Float64Array(pointLength);
   for (let i = 0; i < points.length; i++) points[i] = floats[i] + origin[i % 3];
-  const indicesAt = headSize + 4 * pointLength;
+  const seamsAt = headSize + 4 * pointLength;
+  const indicesAt = seamsAt + 4 * seamLength;
+  const Indices = getIndexType(pointLength);
+  const edgesAt = indicesAt + Indices.BYTES_PER_ELEMENT * triangleLength;
   return {
     points,
-    triangles: new Uint32Array(buffer, byteOffset + indicesAt, triangleLength).slice(),
+    triangles: new Uint32Array(new Indices(buffer, byteOffset + indicesAt, triangleLength)),
     isClosed: isClosed === 1,
-    ...(hasEdges === 1 && { shownEdges: bytes.slice(indicesAt + 4 * triangleLength) }),
+    seams: new Uint32Array(buffer, byteOffset + seamsAt, seamLength),
+    ...(hasEdges === 1 && { shownEdges: bytes.slice(edgesAt) }),
     ...(origin[3] > 0 && { deviation: origin[3] }),
     ...(firstBareCorner < triangleLength && { firstBareCorner }),
   };
 }
 
-/** One surface of several pieces. They keep their own points at the sides where they meet. */
-export function joinSurfaces(pieces: readonly Surface[]): Surface {
-  const pointLength = pieces.reduce((sum, { points }) => sum + points.length, 0);
-  const triangleLength = pieces.reduce((sum, { triangles }) => sum + triangles.length, 0);
+/** One surface of several pieces, which share the points where they meet. Those without edges come last. */
+export function joinSurfaces(pieces: readonly PackedSurface[]): Surface {
+  const pointLength = pieces.reduce((sum, piece) => sum + piece.points.length, 0);
+  const triangleLength = pieces.reduce((sum, piece) => sum + piece.triangles.length, 0);
   const points = new Float64Array(pointLength);
-  const joined = new Uint32Array(triangleLength);
+  const triangles = new Uint32Array(triangleLength);
   const shownEdges = pieces.every((piece) => piece.shownEdges) ? new Uint8Array(triangleLength) : undefined;
-  let pointsAt = 0;
+  /** By their numbers in the whole surface. */
+  const shared = new Map<number, number>();
+  let firstBareCorner = triangleLength;
+  let deviation = 0;
+  let count = 0;
   let at = 0;
   for (const piece of pieces) {
-    points.set(piece.points, pointsAt);
-    for (let i = 0; i < piece.triangles.length; i++) joined[at + i] = piece.triangles[i] + pointsAt / 3;
+    const places = new Uint32Array(piece.points.length / 3);
+    for (let i = 0; i < piece.seams.length; i += 2) {
+      const known = shared.get(piece.seams[i + 1]);
+      // One more, as 0 stands for points that aren't known.
+      if (known !== undefined) places[piece.seams[i]] = known + 1;
+    }
+    for (let i = 0; i < places.length; i++) {
+      if (places[i] > 0) {
+        places[i]--;
+        continue;
+      }
+      for (let axis = 0; axis < 3; axis++) points[3 * count + axis] = piece.points[3 * i + axis];
+      places[i] = count++;
+    }
+    for (let i = 0; i < piece.seams.length; i += 2) shared.set(piece.seams[i + 1], places[piece.seams[i]]);
+    for (let i = 0; i < piece.triangles.length; i++) triangles[at + i] = places[piece.triangles[i]];
     if (piece.shownEdges) shownEdges?.set(piece.shownEdges, at);
-    pointsAt += piece.points.length;
+    if (piece.firstBareCorner !== undefined) firstBareCorner = Math.min(firstBareCorner, at + piece.firstBareCorner);
+    deviation = Math.max(deviation, piece.deviation ?? 0);
     at += piece.triangles.length;
   }
-  return { points, triangles: joined, isClosed: pieces.every(({ isClosed }) => isClosed), shownEdges };
+  return {
+    points: points.slice(0, 3 * count),
+    triangles,
+    isClosed: pieces.every(({ isClosed }) => isClosed),
+    shownEdges,
+    ...(deviation > 0 && { deviation }),
+    ...(firstBareCorner < triangleLength && { firstBareCorner }),
+  };
 }

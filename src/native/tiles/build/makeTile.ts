@@ -277,15 +277,16 @@ class ElementAdder {
     };
     if (!body.getOutline) {
       const isFull = this.contents.disablePolyfaceDecimation && body.getFullShape;
-      // What is opened has to be closed again, which pieces aren't.
-      const pieces = isFull || cut || expansion ? undefined : body.getPieces?.(tolerance);
-      if (pieces) {
+      if (body.getNearShapes && !isFull && !cut && !expansion) {
         const matrix = multiplyMatrices(toTree, body.matrix);
-        for (const { box, getShape } of pieces) if (builder.meetsBox(box, matrix)) add(getShape(), symbology);
+        for (const shape of body.getNearShapes(tolerance, (box) => builder.meetsBox(box, matrix))) {
+          this.noteDeviation(shape);
+          add(shape, symbology);
+        }
         return;
       }
       const shape = isFull ? body.getFullShape?.() : body.getShape(tolerance);
-      if (shape && "triangles" in shape) this.isCoarse ||= (shape.deviation ?? 0) > finestTolerance3d;
+      if (shape && !isLineShape(shape)) this.noteDeviation(shape);
       add(shape, symbology);
       return;
     }
@@ -297,6 +298,10 @@ class ElementAdder {
         look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined,
       );
     if (is2d) add(body.getOutline(tolerance), symbology);
+  }
+
+  private noteDeviation({ deviation = 0 }: Shape): void {
+    this.isCoarse ||= deviation > finestTolerance3d;
   }
 }
 

@@ -356,11 +356,9 @@ export class TileReader {
 function findPieces({ content, matrix }: TileElement): Range3d[] | undefined {
   const boxes: Range3d[] = [];
   for (const body of content.bodies) {
-    const pieces = body.getPieces?.(0);
-    if (!pieces) return undefined;
+    if (!body.pieceBoxes) return undefined;
     const toTree = toTransform(multiplyMatrices(matrix, body.matrix));
-    for (const { box } of pieces) {
-      const [lowX, highX, lowY, highY, lowZ, highZ] = box;
+    for (const [lowX, highX, lowY, highY, lowZ, highZ] of body.pieceBoxes) {
       boxes.push(toTree.multiplyRange(new Range3d(lowX, lowY, lowZ, highX, highY, highZ)));
     }
   }

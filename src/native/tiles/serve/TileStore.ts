@@ -15,7 +15,7 @@ import { findTileRange, findTreeRange } from "./tileRange.ts";
 const logCategory = "VarnixNative.Tiles";
 
 /** Changes with the form of tiles and of what is stored: files of another version are made anew. */
-const version = 19;
+const version = 20;
 /** After more changed elements, all tiles of a model are made anew. */
 const maxChanges = 2000;
 

@@ -57,7 +57,8 @@ export function simplifySurface(surface: Surface, tolerance: number): Surface {
   return rest ? appendStrips(simplifyParts(rest, tolerance), strips) : strips;
 }
 
-function appendStrips(surface: Surface, strips: Surface): Surface {
+/** A surface with strips beside it, which show no edges. */
+export function appendStrips(surface: Surface, strips: Surface): Surface {
   const { points, triangles, shownEdges } = surface;
   const firstBareCorner = triangles.length;
   const joined = new Uint32Array(firstBareCorner + strips.triangles.length);
@@ -87,25 +88,55 @@ function joinArrays(a: Float64Array, b: Float64Array): Float64Array {
 function simplifyParts(surface: Surface, tolerance: number): Surface {
   const { points, triangles, isClosed } = surface;
   if (triangles.length <= 12) return surface;
-  const floats = toFloats(points);
-  const area = measureArea(points, triangles);
-  const pixels = measureSize(floats) / tolerance;
+  const pixels = measureSize(points) / tolerance;
   if (pixels > maxPixels || (triangles.length <= boxIndices && pixels > minBoxPixels)) return surface;
   const leastIndices = 3 * (pixels < 5 ? 4 : 8);
-  // What lies on a large surface would sink into it, and neighbours would part.
-  const finest = tolerance * Math.min(2, Math.max(64 / pixels, 1 / 8));
+  const fewer = findFewerTriangles(points, triangles, {
+    error: findFinestError(pixels, tolerance),
+    leastIndices,
+    keepsBorder: !isClosed && pixels > 32,
+  });
+  if (!fewer) return surface;
+  const { cover } = fewer;
+  const deviation = fewer.deviation + (surface.deviation ?? 0);
+  const simpler = { ...takeUsedPoints(points, fewer.triangles), isClosed, deviation };
+  if (isClosed && cover < 1) grow(simpler.points, 1 / Math.sqrt(cover));
+  return simpler;
+}
+
+/**
+ * How far a surface may be off, in metres: by less than a pixel if it is large, as what lies on it would sink into it, and
+ * neighbours would part.
+ * @param pixels its size
+ */
+export function findFinestError(pixels: number, tolerance: number): number {
+  return tolerance * Math.min(2, Math.max(64 / pixels, 1 / 8));
+}
+
+export interface SimplifyOptions {
+  /** In metres. */
+  readonly error: number;
+  readonly leastIndices: number;
+  readonly keepsBorder: boolean;
+}
+
+/** Fewer triangles between some of the same points; `undefined` when hardly any can be saved. */
+export function findFewerTriangles(
+  points: Float64Array,
+  triangles: Uint32Array,
+  { error: largestError, leastIndices, keepsBorder }: SimplifyOptions,
+): { triangles: Uint32Array; deviation: number; cover: number } | undefined {
+  const floats = toFloats(points);
+  const area = measureArea(points, triangles);
   const flags: ("ErrorAbsolute" | "LockBorder")[] = ["ErrorAbsolute"];
-  if (!isClosed && pixels > 32) flags.push("LockBorder");
-  for (let error = finest; error > finest / 5; error /= 2) {
+  if (keepsBorder) flags.push("LockBorder");
+  for (let error = largestError; error > largestError / 5; error /= 2) {
     const [fewer, deviation] = MeshoptSimplifier.simplify(triangles, floats, 3, leastIndices, error, flags);
-    if (fewer.length > 0.9 * triangles.length) return surface;
+    if (fewer.length > 0.9 * triangles.length) return undefined;
     const cover = measureArea(points, fewer) / area;
-    if (cover < minCover) continue;
-    const simpler = { ...takeUsedPoints(points, fewer), isClosed, deviation: deviation + (surface.deviation ?? 0) };
-    if (isClosed && cover < 1) grow(simpler.points, 1 / Math.sqrt(cover));
-    return simpler;
+    if (cover >= minCover) return { triangles: fewer, deviation, cover };
   }
-  return surface;
+  return undefined;
 }
 
 /** About the middle of the points. */
@@ -220,15 +251,9 @@ function toGrid(points: Float64Array): Float32Array {
   return floats;
 }
 
-/**
- * The triangles with those points alone that they use.
- * @param numbers a zero for each point. They are zeros again afterwards, for the next call.
- */
-export function takeUsedPoints(
-  points: Float64Array,
-  triangles: Uint32Array,
-  numbers: Uint32Array = new Uint32Array(points.length / 3),
-): Pick<Surface, "points" | "triangles"> {
+/** The triangles with those points alone that they use. */
+export function takeUsedPoints(points: Float64Array, triangles: Uint32Array): Pick<Surface, "points" | "triangles"> {
+  const numbers = new Uint32Array(points.length / 3);
   const renumbered = new Uint32Array(triangles.length);
   let count = 0;
   for (let i = 0; i < triangles.length; i++) {
@@ -242,7 +267,6 @@ export function takeUsedPoints(
     taken[to] = points[from];
     taken[to + 1] = points[from + 1];
     taken[to + 2] = points[from + 2];
-    numbers[triangles[i]] = 0;
   }
   return { points: taken, triangles: renumbered };
 }

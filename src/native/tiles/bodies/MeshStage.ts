@@ -1,0 +1,154 @@
+import { type DividedSurface, divideSurface, takePieces } from "#native/tiles/shapes/divideSurface.ts";
+import {
+  appendStrips,
+  findFewerTriangles,
+  findFinestError,
+  measureSize,
+  type Surface,
+  simplifySurface,
+  takeUsedPoints,
+} from "#native/tiles/shapes/Surface.ts";
+import { thinOutParts } from "#native/tiles/shapes/thinOutParts.ts";
+import { packSurface } from "./packedSurfaces.ts";
+
+/** A level with fewer triangles is small enough to make all coarser ones of it when they are needed. */
+const maxLastTriangles = 50_000;
+/** Larger surfaces are simplified block by block: all at once, the time grows faster than their size. */
+const maxTrianglesAtOnce = 150_000;
+/** How many pieces are simplified together. */
+const piecesPerBlock = 4;
+/** Levels with more than this share of the triangles of the one before aren't kept. */
+const maxShare = 0.8;
+
+/** One level of detail of a large mesh, in pieces. */
+export interface MeshLevel {
+  /** How coarse it is, in metres; 0 for the whole mesh. */
+  readonly tolerance: number;
+  /** For each piece the low and high x, low and high y, low and high z. */
+  readonly boxes: readonly (readonly number[])[];
+}
+
+/**
+ * A large mesh while its levels of detail are made, each of the one before. Several threads can share the work of a stage:
+ * each takes some of the pieces.
+ */
+export interface MeshStage {
+  readonly surface: DividedSurface;
+  /** The longest side of the box around the mesh. */
+  readonly size: number;
+  /** Those that are done. */
+  readonly levels: readonly MeshLevel[];
+  /** The tolerance of the present level; `undefined` for one that isn't kept. */
+  readonly tolerance: number | undefined;
+  /** The tolerance of the next level; `undefined` when the present one is the last. */
+  readonly nextTolerance: number | undefined;
+}
+
+/** What comes of some of a stage's pieces. */
+export interface StageShare {
+  readonly boxes: readonly (readonly number[])[];
+  /** Those of the next level, between points of the stage. */
+  readonly triangles: Uint32Array;
+  readonly deviation: number;
+}
+
+export function beginStages(surface: Surface): MeshStage {
+  const size = measureSize(surface.points);
+  // A tile with a finer one would have few enough triangles of the whole mesh.
+  const nextTolerance = 2 ** Math.round(Math.log2(size / 2000));
+  return { surface: divideSurface(surface), size, levels: [], tolerance: 0, nextTolerance };
+}
+
+export function countPieces({ surface }: MeshStage): number {
+  return surface.starts.length - 1;
+}
+
+/**
+ * Does the work for the pieces from `first` up to but not including `end`.
+ * @param first a multiple of `piecesPerBlock`, as is `end` unless it is the last one
+ * @param keep called with the bytes of each piece of the present level
+ */
+export function workOnPieces(
+  { surface, size, tolerance, nextTolerance }: MeshStage,
+  first: number,
+  end: number,
+  keep: (piece: number, bytes: Uint8Array) => void,
+): StageShare {
+  const numbers = new Uint32Array(surface.points.length / 3);
+  const boxes: number[][] = [];
+  if (tolerance !== undefined)
+    for (let i = first; i < end; i++) {
+      const piece = takePieces(surface, i, i + 1, numbers);
+      boxes.push(measureBox(piece.points));
+      keep(i, packSurface(piece, findOwnSeams(piece.sources, surface.seams)));
+    }
+  const triangles = new Uint32Array(surface.starts[end] - surface.starts[first]);
+  let length = 0;
+  let deviation = 0;
+  if (nextTolerance !== undefined && triangles.length > 0) {
+    const error = findFinestError(size / nextTolerance, nextTolerance) - (surface.deviation ?? 0);
+    for (let i = first; i < end; i += piecesPerBlock) {
+      const block = takePieces(surface, i, Math.min(i + piecesPerBlock, end), numbers);
+      const fewer = findFewerTriangles(block.points, block.triangles, { error, leastIndices: 24, keepsBorder: true });
+      const kept = fewer?.triangles ?? block.triangles;
+      deviation = Math.max(deviation, fewer?.deviation ?? 0);
+      for (let corner = 0; corner < kept.length; corner++) triangles[length++] = block.sources[kept[corner]];
+    }
+  }
+  return { boxes, triangles: triangles.slice(0, length), deviation };
+}
+
+/** Pairs: an own point that others have too, and its number in the whole surface. */
+function findOwnSeams(sources: Uint32Array, seams: Uint8Array): Uint32Array {
+  const own: number[] = [];
+  for (let i = 0; i < sources.length; i++) if (seams[sources[i]]) own.push(i, sources[i]);
+  return Uint32Array.from(own);
+}
+
+/** @returns the next stage, or all levels when there is none */
+export function endStage(stage: MeshStage, shares: readonly StageShare[]): MeshStage | readonly MeshLevel[] {
+  const { surface, size, tolerance, nextTolerance } = stage;
+  const levels =
+    tolerance === undefined
+      ? stage.levels
+      : [...stage.levels, { tolerance, boxes: shares.flatMap(({ boxes }) => boxes) }];
+  if (nextTolerance === undefined) return levels;
+  const next = joinShares(surface, shares, nextTolerance);
+  const isKept = next.triangles.length <= maxShare * surface.triangles.length;
+  const isLast = next.triangles.length <= 3 * maxLastTriangles || nextTolerance > size / 32;
+  return {
+    surface: divideSurface(next, levels.length % 2 === 1),
+    size,
+    levels,
+    tolerance: isKept || isLast ? nextTolerance : undefined,
+    nextTolerance: isLast ? undefined : 2 * nextTolerance,
+  };
+}
+
+function joinShares(surface: DividedSurface, shares: readonly StageShare[], tolerance: number): Surface {
+  if (surface.triangles.length <= 3 * maxTrianglesAtOnce) return simplifySurface(surface, tolerance);
+  const triangles = new Uint32Array(shares.reduce((sum, share) => sum + share.triangles.length, 0));
+  let at = 0;
+  for (const share of shares) {
+    triangles.set(share.triangles, at);
+    at += share.triangles.length;
+  }
+  const deviation = Math.max(...shares.map((share) => share.deviation)) + (surface.deviation ?? 0);
+  const joined = { ...takeUsedPoints(surface.points, triangles), isClosed: surface.isClosed, deviation };
+  const thinned = thinOutParts(joined, tolerance);
+  if (!thinned) return joined;
+  return thinned.rest ? appendStrips(thinned.rest, thinned.strips) : thinned.strips;
+}
+
+function measureBox(points: Float64Array): number[] {
+  const box: number[] = [];
+  for (let axis = 0; axis < 3; axis++) {
+    let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+    for (let i = axis; i < points.length; i += 3) {
+      if (points[i] < low) low = points[i];
+      if (points[i] > high) high = points[i];
+    }
+    box.push(low, high);
+  }
+  return box;
+}
