@@ -53,6 +53,11 @@ const startTimeout = 20_000;
 /** How long the browser may take to end by itself. */
 const quitTimeout = 2_000;
 
+/** See `expectPage`. */
+const nameFirstDocument = `if (location.protocol === "data:") addEventListener("DOMContentLoaded", () => {
+  document.title = decodeURIComponent(location.pathname.slice(0, -1));
+});`;
+
 /** What no page gets unless the root grants it. */
 const permissions = [
   "geolocation",
@@ -162,8 +167,8 @@ export class ShellApp {
   }
 
   private expectPage(title = ""): ExpectedPage {
-    const shownTitle = encodeURIComponent(title.replaceAll("<", ""));
-    const address = `data:text/html,<title>${shownTitle}</title><!--${randomUUID()}-->`;
+    // Until a document is there, the browser calls the window "_" and what stands between "data:" and "#".
+    const address = `data:${title.replace(/[^\w .()-]/gu, encodeURIComponent)},#${randomUUID()}`;
     return { address, attached: new Promise((resolve) => this.awaited.set(address, resolve)) };
   }
 
@@ -266,8 +271,12 @@ export class ShellApp {
       const session = String(sessionId);
       const { targetId: target, url, type, openerId = "" } = targetInfo as TargetInfo;
       const expected = this.awaited.get(url);
-      if (expected) expected({ target, session });
-      else if (url.startsWith("devtools:")) this.checkDeveloperTools(cdp, target);
+      if (expected) {
+        const send = (method: string, params = {}) => cdp.send(method, params, session).catch(() => {});
+        send("Page.enable");
+        send("Page.addScriptToEvaluateOnNewDocument", { source: nameFirstDocument });
+        expected({ target, session });
+      } else if (url.startsWith("devtools:")) this.checkDeveloperTools(cdp, target);
       else if (type === "page")
         this.children.set(target, new ChildWindow(cdp, target, session, this.findOpener(openerId)));
       cdp.send("Runtime.runIfWaitingForDebugger", {}, session).catch(() => {});
