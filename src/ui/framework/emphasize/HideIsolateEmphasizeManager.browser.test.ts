@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import type { ElementProps } from "#common/element/ElementProps.ts";
+import type { ViewDefinition2dProps } from "#common/element/ViewStateProps.ts";
 import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { EmphasizeElements } from "#frontend/viewport/EmphasizeElements.ts";
@@ -135,4 +137,28 @@ test("elements are hidden, isolated or emphasized; who listens hears of it befor
     [EmphasizeSelectedElements, 1],
   ]);
   expect(selectionSet.isActive).toBe(false);
+});
+
+test("a drawing makes way for space when what is isolated lies there, and stays otherwise", async () => {
+  const { varnix } = viewport;
+  const space = viewport.view;
+  const props = { classFullName: "", model: "0x1", code: { spec: "0x1", scope: "0x1" } };
+  const extents = { origin: [0, 0], delta: [40, 20], angle: 0 } satisfies Partial<ViewDefinition2dProps>;
+  const definition = { ...props, ...extents, categorySelectorId: "0x2", displayStyleId: "0x3", baseModelId: "0x50" };
+  const drawing = DrawingViewState.createFromProps(
+    { viewDefinitionProps: definition, categorySelectorProps: props, displayStyleProps: props },
+    varnix,
+  );
+  const placement = { id: wall, origin: [0, 0, 0], angles: {}, bbox: { low: [0, 0, 0], high: [10, 10, 10] } };
+  vi.spyOn(varnix.views, "queryDefaultViewId").mockResolvedValue("");
+  vi.spyOn(varnix.views, "getViewList").mockResolvedValue([]);
+  const getPlacements = vi.spyOn(varnix.elements, "getPlacements").mockResolvedValue([]);
+  viewport.changeView(drawing);
+  varnix.selectionSet.replace(wall);
+  await manager.processIsolateSelected();
+  expect([viewport.view, manager.areFeatureOverridesActive(viewport)]).toEqual([drawing, false]);
+  getPlacements.mockResolvedValue([placement as never]);
+  await manager.processIsolateSelected();
+  expect([viewport.view.is3d(), [...(viewport.alwaysDrawn ?? [])]]).toEqual([true, [wall]]);
+  viewport.changeView(space);
 });

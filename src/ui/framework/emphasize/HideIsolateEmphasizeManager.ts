@@ -2,12 +2,15 @@ import type { ElementProps } from "#common/element/ElementProps.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
+import { ViewCreator3d } from "#frontend/sheets/ViewCreator3d.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { EmphasizeElements } from "#frontend/viewport/EmphasizeElements.ts";
 import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { FeatureOverrideProvider } from "#frontend/viewport/ViewportFeatures.ts";
+import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
 import { HideIsolateEmphasizeAction, HideIsolateEmphasizeActionHandler } from "./HideIsolateEmphasizeActionHandler.ts";
 import { ModelOverrideProvider, SubCategoryOverrideProvider } from "./overrideProviders.ts";
@@ -216,15 +219,15 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
   }
 
   override processIsolateSelectedElementsModel(): Promise<void> {
-    return run("IsolateSelectedModels", HideIsolateEmphasizeManager.isolateSelectedElementsModel);
+    return runOnVisible("IsolateSelectedModels", HideIsolateEmphasizeManager.isolateSelectedElementsModel);
   }
 
   override processIsolateSelectedElementsCategory(): Promise<void> {
-    return run("IsolateSelectedCategories", HideIsolateEmphasizeManager.isolateSelectedElementsCategory);
+    return runOnVisible("IsolateSelectedCategories", HideIsolateEmphasizeManager.isolateSelectedElementsCategory);
   }
 
   override processIsolateSelected(clearSelection = true): Promise<void> {
-    return run("IsolateSelectedElements", HideIsolateEmphasizeManager.isolateSelected, clearSelection);
+    return runOnVisible("IsolateSelectedElements", HideIsolateEmphasizeManager.isolateSelected, clearSelection);
   }
 
   override processHideSelectedElementsModel(): Promise<void> {
@@ -240,7 +243,7 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
   }
 
   override processEmphasizeSelected(): Promise<void> {
-    return run(
+    return runOnVisible(
       "EmphasizeSelectedElements",
       (viewport) => HideIsolateEmphasizeManager.emphasizeSelected(viewport),
       true,
@@ -274,6 +277,31 @@ async function run(
   uiEventDispatcher.dispatch(hideIsolateEmphasizeUiSyncId);
   const { selectionSet } = viewport.varnix;
   if (clearsSelection && selectionSet.isActive) selectionSet.emptyAll();
+}
+
+/** Like `run`, for commands after which only what is selected stands out: nothing would be left of a view without it. */
+async function runOnVisible(...[action, command, clearsSelection]: Parameters<typeof run>): Promise<void> {
+  const viewport = VarnixApp.viewManager.selectedView;
+  if (viewport && (await showSelected(viewport))) await run(action, command, clearsSelection);
+}
+
+/** Leaves a drawing that has none of the selected elements for where they are. Returns false when people can't see them there either. */
+async function showSelected(viewport: ScreenViewport): Promise<boolean> {
+  const { varnix, view } = viewport;
+  if (view.is3d()) return true;
+  const records = await HideIsolateEmphasizeManager.getSelectionSetElementProps(varnix);
+  if (records.length === 0 || records.some(({ model }) => view.viewsModel(model))) return true;
+  const placements = await varnix.elements.getPlacements(new Set(records.map(({ id }) => id ?? "")), { type: "3d" });
+  if (placements.length === 0) {
+    const text = frameworkTexts.translate("emphasize.notInDrawing");
+    VarnixApp.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Info, text));
+    return false;
+  }
+  const space = await new ViewCreator3d(varnix).createDefaultView({ vpAspect: viewport.viewRect.aspect });
+  if (viewport.isDisposed || viewport.view !== view) return false;
+  viewport.changeView(space);
+  viewport.zoomToPlacementProps(placements);
+  return true;
 }
 
 /** There is one emphasis at a time, of elements, categories or models. */
