@@ -1,18 +1,24 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
-import { parseStoredJson } from "#native/schema/storedJson.ts";
 import { createSurfaceShape } from "#native/tiles/shapes/createSurfaceShape.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
 import type { Body, Look } from "./Body.ts";
-import { beginStages, countPieces, endStage, type MeshLevel, type MeshStage, workOnPieces } from "./MeshStage.ts";
-import { measureBreadth } from "./meshBodies.ts";
+import type { StageShare } from "./MeshStage.ts";
 import { joinSurfaces, type PackedSurface, packSurface, unpackSurface } from "./packedSurfaces.ts";
-import { readSurface } from "./readSurface.ts";
+import {
+  beginStream,
+  continueStream,
+  endStreamStage,
+  type KeepPieces,
+  type MeshDescription,
+  type PieceSpan,
+  type StreamWork,
+  shareStream,
+  toPieceKey,
+  workOnStream,
+} from "./StreamWork.ts";
 import { keepByTolerance } from "./simpleBodies.ts";
-import { type MeshLists, takeLargeMeshes } from "./takeLargeMeshes.ts";
 
-/** Meshes with more bytes in their stream are kept with their levels of detail. */
-const minMeshSize = 150_000;
 /** The part of a stream that isn't a large mesh. */
 const restPart = -1;
 /** So many pieces become one shape: more would have too many vertices for one table. */
@@ -35,18 +41,6 @@ export interface LargeStream {
   readonly store: MeshStore | undefined;
   /** The text of the stream, if it has one; called when the store doesn't have all that is wanted. */
   readText(): Buffer | undefined;
-}
-
-interface MeshDescription {
-  readonly breadth: number;
-  readonly isSmooth: boolean;
-  /** The whole mesh first. Those that are coarser than the last one are made of it when they are needed. */
-  readonly levels: readonly MeshLevel[];
-}
-
-interface StoredRest {
-  readonly stream: GeometryStreamProps;
-  readonly meshes: readonly MeshDescription[];
 }
 
 /** One large mesh of a stream. Tiles get those pieces of a level of detail that they meet. */
@@ -136,9 +130,9 @@ export class LargeMesh {
 
   private makeAnew(): ReadonlyMap<number, Uint8Array> {
     const text = this.stream.readText();
-    const mesh = text && takeLargeMeshes(text, minMeshSize).meshes[this.part];
+    const work = text && beginStream(text, this.stream.version);
     const made: (readonly [number, Uint8Array])[] = [];
-    if (mesh) prepareMesh(mesh, (pieces) => made.push(...pieces));
+    if (work) continueStream(work, (part, pieces) => part === this.part && made.push(...pieces));
     return new Map(made);
   }
 }
@@ -151,53 +145,64 @@ export interface DividedStream {
 
 /** Reads a stream with large meshes, or what is kept of it; `undefined` for one that has none. */
 export function readLargeStream(source: LargeStream): DividedStream | undefined {
-  const { owner, version, store } = source;
-  const kept = store?.readMesh(owner, version, restPart, 0);
-  const divided = kept ? (JSON.parse(Buffer.from(kept).toString()) as StoredRest) : divideStream(source);
+  const kept = readRest(source);
+  const divided = kept ? (JSON.parse(Buffer.from(kept).toString()) as StreamWork) : divideStream(source);
   if (!divided) return undefined;
   const { stream, meshes } = divided;
   return { stream, largeMeshes: meshes.map((description, part) => new LargeMesh(source, part, description)) };
 }
 
-function divideStream({ owner, version, store, readText }: LargeStream): StoredRest | undefined {
-  const text = readText();
-  const { meshes = [], rest } = text ? takeLargeMeshes(text, minMeshSize) : {};
-  if (!rest || meshes.length === 0) return undefined;
-  const stream = parseStoredJson<GeometryStreamProps>(rest.toString(), "The geometry of an element");
-  const descriptions = meshes.map((mesh, part) =>
-    prepareMesh(mesh, (pieces) => store?.writeMeshes(owner, version, part, pieces)),
-  );
-  const stored: StoredRest = { stream, meshes: descriptions };
-  store?.writeMeshes(owner, version, restPart, new Map([[0, Buffer.from(JSON.stringify(stored))]]));
-  return stored;
+function readRest({ store, owner, version }: LargeStream): Uint8Array | undefined {
+  return store?.readMesh(owner, version, restPart, 0);
 }
 
-/** @param keep called with the bytes of the pieces of each level */
-function prepareMesh(
-  { points, pointIndex, hasNormals }: MeshLists,
-  keep: (pieces: ReadonlyMap<number, Uint8Array>) => void,
-): MeshDescription {
-  const surface = readSurface(points, pointIndex);
-  if (!surface) throw new Error("A mesh has indices that lead nowhere");
-  let stage: MeshStage | readonly MeshLevel[] = beginStages(surface);
-  while ("surface" in stage) {
-    const pieces = new Map<number, Uint8Array>();
-    const level = stage.levels.length;
-    const share = workOnPieces(stage, 0, countPieces(stage), (piece, bytes) =>
-      pieces.set(toPieceKey(level, piece), bytes),
-    );
-    keep(pieces);
-    stage = endStage(stage, [share]);
-  }
-  return { breadth: measureBreadth(points), isSmooth: hasNormals, levels: stage };
+function divideStream(source: LargeStream): StreamWork | undefined {
+  const text = source.readText();
+  const work = text && beginStream(text, source.version);
+  return work && storeRest(source, continueStream(work, keepIn(source)));
 }
 
-/** The numbers by which the store knows the pieces of levels are negative, those of coarser ones that were made of the last level aren't. */
-function toPieceKey(level: number, piece: number): number {
-  return -1 - piece - level * 2 ** 24;
+/** What is left to do for a stream, and how threads can share the next stage of it. */
+export interface SharedWork {
+  readonly work: StreamWork;
+  readonly spans: readonly PieceSpan[];
 }
 
-/** As `keepByTolerance` has them: two steps in a power of two. */
+/**
+ * Stores the large meshes of a stream. Returns what is left to do where several threads should share it: each takes a span with
+ * `prepareSpan`, and one goes on here with all that they return.
+ */
+export function prepareLargeStream(
+  source: LargeStream,
+  begun?: StreamWork,
+  shares: readonly StageShare[] = [],
+): SharedWork | undefined {
+  if (!begun && readRest(source)) return undefined;
+  const text = begun ? undefined : source.readText();
+  const next = begun ? endStreamStage(begun, shares) : text && beginStream(text, source.version);
+  if (!next) return undefined;
+  const work = continueStream(next, keepIn(source), true);
+  const spans = shareStream(work);
+  if (spans.length > 0) return { work, spans };
+  storeRest(source, work);
+  return undefined;
+}
+
+export function prepareSpan(source: LargeStream, work: StreamWork, span: PieceSpan): StageShare {
+  return workOnStream(work, span, keepIn(source));
+}
+
+function keepIn({ owner, version, store }: LargeStream): KeepPieces {
+  return (part, pieces) => store?.writeMeshes(owner, version, part, pieces);
+}
+
+/** Stores what lies beside the pieces of the meshes, last: where it is, all is. */
+function storeRest({ owner, version, store }: LargeStream, done: StreamWork): StreamWork {
+  store?.writeMeshes(owner, version, restPart, new Map([[0, Buffer.from(JSON.stringify(done))]]));
+  return done;
+}
+
+/** The number by which a level that was made of the last one is kept: two steps in a power of two, as `keepByTolerance` has them. */
 function toCoarseKey(tolerance: number): number {
   return 1000 + Math.round(2 * Math.log2(tolerance));
 }

@@ -16,7 +16,7 @@ const maxLastTriangles = 50_000;
 /** Larger surfaces are simplified block by block: all at once, the time grows faster than their size. */
 const maxTrianglesAtOnce = 150_000;
 /** How many pieces are simplified together. */
-const piecesPerBlock = 4;
+export const piecesPerBlock = 4;
 /** Levels with more than this share of the triangles of the one before aren't kept. */
 const maxShare = 0.8;
 
@@ -36,18 +36,18 @@ export interface MeshStage {
   readonly surface: DividedSurface;
   /** The longest side of the box around the mesh. */
   readonly size: number;
-  /** Those that are done. */
-  readonly levels: readonly MeshLevel[];
   /** The tolerance of the present level; `undefined` for one that isn't kept. */
   readonly tolerance: number | undefined;
   /** The tolerance of the next level; `undefined` when the present one is the last. */
   readonly nextTolerance: number | undefined;
+  /** Whether the pieces were cut elsewhere than those of the stage before. */
+  readonly isShifted: boolean;
 }
 
 /** What comes of some of a stage's pieces. */
 export interface StageShare {
   readonly boxes: readonly (readonly number[])[];
-  /** Those of the next level, between points of the stage. */
+  /** Those of the next level, between points of the stage; none where that is made all at once. */
   readonly triangles: Uint32Array;
   readonly deviation: number;
 }
@@ -56,11 +56,16 @@ export function beginStages(surface: Surface): MeshStage {
   const size = measureSize(surface.points);
   // A tile with a finer one would have few enough triangles of the whole mesh.
   const nextTolerance = 2 ** Math.round(Math.log2(size / 2000));
-  return { surface: divideSurface(surface), size, levels: [], tolerance: 0, nextTolerance };
+  return { surface: divideSurface(surface), size, tolerance: 0, nextTolerance, isShifted: false };
 }
 
 export function countPieces({ surface }: MeshStage): number {
   return surface.starts.length - 1;
+}
+
+/** Whether the pieces of a stage are simplified one by one, so that threads can share them. */
+export function isStageLarge({ surface }: MeshStage): boolean {
+  return surface.triangles.length > 3 * maxTrianglesAtOnce;
 }
 
 /**
@@ -69,11 +74,12 @@ export function countPieces({ surface }: MeshStage): number {
  * @param keep called with the bytes of each piece of the present level
  */
 export function workOnPieces(
-  { surface, size, tolerance, nextTolerance }: MeshStage,
+  stage: MeshStage,
   first: number,
   end: number,
   keep: (piece: number, bytes: Uint8Array) => void,
 ): StageShare {
+  const { surface, size, tolerance, nextTolerance } = stage;
   const numbers = new Uint32Array(surface.points.length / 3);
   const boxes: number[][] = [];
   if (tolerance !== undefined)
@@ -85,7 +91,7 @@ export function workOnPieces(
   const triangles = new Uint32Array(surface.starts[end] - surface.starts[first]);
   let length = 0;
   let deviation = 0;
-  if (nextTolerance !== undefined && triangles.length > 0) {
+  if (nextTolerance !== undefined && isStageLarge(stage)) {
     const error = findFinestError(size / nextTolerance, nextTolerance) - (surface.deviation ?? 0);
     for (let i = first; i < end; i += piecesPerBlock) {
       const block = takePieces(surface, i, Math.min(i + piecesPerBlock, end), numbers);
@@ -105,28 +111,30 @@ function findOwnSeams(sources: Uint32Array, seams: Uint8Array): Uint32Array {
   return Uint32Array.from(own);
 }
 
-/** @returns the next stage, or all levels when there is none */
-export function endStage(stage: MeshStage, shares: readonly StageShare[]): MeshStage | readonly MeshLevel[] {
-  const { surface, size, tolerance, nextTolerance } = stage;
-  const levels =
-    tolerance === undefined
-      ? stage.levels
-      : [...stage.levels, { tolerance, boxes: shares.flatMap(({ boxes }) => boxes) }];
-  if (nextTolerance === undefined) return levels;
-  const next = joinShares(surface, shares, nextTolerance);
-  const isKept = next.triangles.length <= maxShare * surface.triangles.length;
-  const isLast = next.triangles.length <= 3 * maxLastTriangles || nextTolerance > size / 32;
-  return {
-    surface: divideSurface(next, levels.length % 2 === 1),
+/** The level that the shares of all threads make, if it is kept, and the next stage, if there is one. */
+export function endStage(
+  stage: MeshStage,
+  shares: readonly StageShare[],
+): { readonly level?: MeshLevel; readonly next?: MeshStage } {
+  const { surface, size, tolerance, nextTolerance, isShifted } = stage;
+  const level = tolerance === undefined ? undefined : { tolerance, boxes: shares.flatMap(({ boxes }) => boxes) };
+  if (nextTolerance === undefined) return { level };
+  const coarser = isStageLarge(stage)
+    ? joinShares(surface, shares, nextTolerance)
+    : simplifySurface(surface, nextTolerance);
+  const isKept = coarser.triangles.length <= maxShare * surface.triangles.length;
+  const isLast = coarser.triangles.length <= 3 * maxLastTriangles || nextTolerance > size / 32;
+  const next = {
+    surface: divideSurface(coarser, !isShifted),
     size,
-    levels,
     tolerance: isKept || isLast ? nextTolerance : undefined,
     nextTolerance: isLast ? undefined : 2 * nextTolerance,
+    isShifted: !isShifted,
   };
+  return { level, next };
 }
 
 function joinShares(surface: DividedSurface, shares: readonly StageShare[], tolerance: number): Surface {
-  if (surface.triangles.length <= 3 * maxTrianglesAtOnce) return simplifySurface(surface, tolerance);
   const triangles = new Uint32Array(shares.reduce((sum, share) => sum + share.triangles.length, 0));
   let at = 0;
   for (const share of shares) {

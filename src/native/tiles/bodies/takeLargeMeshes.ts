@@ -97,64 +97,75 @@ class ListReader {
     return false;
   }
 
-  /** @param size how many numbers each of the inner lists has; 1 for a list without others in it */
+  /**
+   * Reads a list of numbers.
+   * @param size how many numbers each of the inner lists has; 1 for a list without others in it
+   */
   readNumbers(size: number): Float64Array | undefined {
     const { text } = this;
     if (!this.skip(openingBracket)) return undefined;
-    let numbers = new Float64Array(2 ** 14);
+    let numbers: Float64Array = new Float64Array(2 ** 14);
     let count = 0;
-    do {
-      if (size > 1 && !this.skip(openingBracket)) return undefined;
-      if (count + size > numbers.length) {
-        const more = new Float64Array(2 * numbers.length);
-        more.set(numbers);
-        numbers = more;
-      }
+    // A member of this object would be written for each byte.
+    let at = this.at;
+    for (;;) {
+      if (size > 1 && text[at++] !== openingBracket) return undefined;
+      if (count + size > numbers.length) numbers = resize(numbers, text.length - at, at - this.at);
       for (let i = 0; i < size; i++) {
-        if (i > 0 && !this.skip(comma)) return undefined;
-        const value = this.readNumber();
-        if (value === undefined) return undefined;
+        if (i > 0 && text[at++] !== comma) return undefined;
+        const start = at;
+        const isNegative = text[at] === minus;
+        if (isNegative) at++;
+        const firstDigit = at;
+        let value = 0;
+        let byte = text[at];
+        while (byte >= zero && byte <= nine) {
+          value = 10 * value + byte - zero;
+          byte = text[++at];
+        }
+        let digits = at - firstDigit;
+        if (digits === 0) return undefined;
+        if (byte === point) {
+          const firstDecimal = at + 1;
+          byte = text[++at];
+          while (byte >= zero && byte <= nine) {
+            value = 10 * value + byte - zero;
+            byte = text[++at];
+          }
+          const decimals = at - firstDecimal;
+          digits += decimals;
+          // Up to here this is the only step that rounds.
+          if (digits <= 15) value /= powersOfTen[decimals];
+        }
+        if (digits > 15 || byte === smallE || byte === largeE) {
+          while (isPartOfNumber(text[at])) at++;
+          value = Number(text.toString("latin1", start, at));
+          if (!Number.isFinite(value)) return undefined;
+        } else if (isNegative) value = -value;
         numbers[count++] = value;
       }
-      if (size > 1 && !this.skip(closingBracket)) return undefined;
-    } while (this.skip(comma));
-    if (text[this.at++] !== closingBracket) return undefined;
-    return numbers.slice(0, count);
+      if (size > 1 && text[at++] !== closingBracket) return undefined;
+      if (text[at] !== comma) break;
+      at++;
+    }
+    this.at = at;
+    return this.skip(closingBracket) ? numbers.subarray(0, count) : undefined;
   }
+}
 
-  private readNumber(): number | undefined {
-    const { text } = this;
-    const start = this.at;
-    const isNegative = this.skip(minus);
-    let digits = 0;
-    let value = 0;
-    let decimals = 0;
-    let hasPoint = false;
-    for (; ; this.at++) {
-      const byte = text[this.at];
-      if (byte >= zero && byte <= nine) {
-        value = 10 * value + byte - zero;
-        digits++;
-        if (hasPoint) decimals++;
-      } else if (byte === point && !hasPoint) hasPoint = true;
-      else break;
-    }
-    if (digits === 0) return undefined;
-    // Up to here the division is the only step that rounds.
-    if (digits <= 15 && text[this.at] !== smallE && text[this.at] !== largeE) {
-      value /= powersOfTen[decimals];
-      return isNegative ? -value : value;
-    }
-    while (isPartOfNumber(text[this.at])) this.at++;
-    const parsed = Number(text.toString("latin1", start, this.at));
-    return Number.isFinite(parsed) ? parsed : undefined;
-  }
+/** Makes room for the numbers that the rest of the text has at most, if they are as long as those that were read. */
+function resize(numbers: Float64Array, restLength: number, readLength: number): Float64Array {
+  const wanted = numbers.length * (1 + Math.min(1.1 * (restLength / readLength), 64));
+  const larger = new Float64Array(Math.ceil(wanted));
+  larger.set(numbers);
+  return larger;
 }
 
 const powersOfTen = Array.from({ length: 16 }, (_, power) => 10 ** power);
 
 function isPartOfNumber(byte: number): boolean {
-  return (byte >= zero && byte <= nine) || byte === smallE || byte === largeE || byte === minus || byte === plus;
+  if (byte >= zero && byte <= nine) return true;
+  return byte === smallE || byte === largeE || byte === minus || byte === plus || byte === point;
 }
 
 const plus = "+".charCodeAt(0);

@@ -4,8 +4,17 @@ import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { getGeometryText } from "#native/geometry/geometryStream.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
-import { type MeshStore, readLargeStream } from "#native/tiles/bodies/LargeMesh.ts";
+import {
+  type LargeStream,
+  type MeshStore,
+  prepareLargeStream,
+  prepareSpan,
+  readLargeStream,
+  type SharedWork,
+} from "#native/tiles/bodies/LargeMesh.ts";
+import type { StageShare } from "#native/tiles/bodies/MeshStage.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
+import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
 
 /** Streams with more bytes are read by `LargeStreams`. */
 export const largeStreamSize = 200_000;
@@ -33,7 +42,7 @@ export class LargeStreams {
    * @param readOther reads streams that have no large meshes
    */
   read(id: bigint, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
-    const version = Number(this.connection.readRow("SELECT LastMod FROM fundo_Element WHERE Id=?", id)?.[0]);
+    const version = this.readVersion(id);
     const known = this.kept.get(id);
     this.kept.delete(id);
     const content = known?.version === version ? known.content : this.readAnew(id, version, readOther);
@@ -47,17 +56,40 @@ export class LargeStreams {
     this.kept.clear();
   }
 
-  private readAnew(id: bigint, version: number, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
-    const readBytes = () =>
-      this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0] as Uint8Array;
+  /** See `prepareLargeStream`. What can't be read is named when a tile wants it. */
+  prepare(id: bigint, begun?: StreamWork, shares?: readonly StageShare[]): SharedWork | undefined {
+    try {
+      return prepareLargeStream(this.findSource(id, begun?.version ?? this.readVersion(id)), begun, shares);
+    } catch {
+      return undefined;
+    }
+  }
+
+  prepareSpan(id: bigint, work: StreamWork, span: PieceSpan): StageShare {
+    return prepareSpan(this.findSource(id, work.version), work, span);
+  }
+
+  private readVersion(id: bigint): number {
+    return Number(this.connection.readRow("SELECT LastMod FROM fundo_Element WHERE Id=?", id)?.[0]);
+  }
+
+  private findSource(id: bigint, version: number): LargeStream {
     const readText = () => {
-      const bytes = readBytes();
+      const bytes = this.readBytes(id);
       checkLength(bytes.length);
       return getGeometryText(bytes);
     };
+    return { owner: String(id), version, store: this.store, readText };
+  }
+
+  private readBytes(id: bigint): Uint8Array {
+    return this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0] as Uint8Array;
+  }
+
+  private readAnew(id: bigint, version: number, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
     try {
-      const divided = readLargeStream({ owner: String(id), version, store: this.store, readText });
-      return divided ? readGeometry(divided.stream, this.fonts, divided.largeMeshes) : readOther(readBytes());
+      const divided = readLargeStream(this.findSource(id, version));
+      return divided ? readGeometry(divided.stream, this.fonts, divided.largeMeshes) : readOther(this.readBytes(id));
     } catch (error) {
       return { bodies: [], parts: [], unreadable: [String(error)] };
     }

@@ -297,10 +297,21 @@ export class TileGenerator {
   /** Stores the large meshes of elements, in all threads at once: the first tile needs each of them. */
   private async prepareMeshes(elementIds: readonly Id64String[]): Promise<void> {
     const { store } = this;
+    if (store) await Promise.all(elementIds.map((elementId) => this.prepareMesh(elementId, store)));
+  }
+
+  private async prepareMesh(elementId: Id64String, store: TileStoreProps): Promise<void> {
     // Another task would open the file again.
-    if (!store || this.isClosed) return;
-    const prepare = (elementId: Id64String) => this.run({ kind: "mesh", elementId, store }, -1);
-    await Promise.all(elementIds.map(prepare));
+    if (this.isClosed) return;
+    let left = await this.run({ kind: "mesh", elementId, store }, -1);
+    while (left && !this.isClosed) {
+      const { work, spans } = left;
+      const shares = await Promise.all(
+        spans.map((span) => this.run({ kind: "meshSpan", elementId, work, span, store }, -1)),
+      );
+      if (this.isClosed) return;
+      left = await this.run({ kind: "mesh", elementId, work, shares, store }, -1);
+    }
   }
 }
 

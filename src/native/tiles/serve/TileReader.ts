@@ -67,7 +67,7 @@ export class TileReader {
   private streams = new StreamCache();
   /** By their ids. */
   private readonly parts = new Map<string, StreamContent>();
-  private readonly largeStreams: LargeStreams;
+  readonly largeStreams: LargeStreams;
   private appearances: { readonly qualifier: string; readonly value: Appearances } | undefined;
   /** The script that was read last. */
   private timelines: { readonly text: string; readonly script: RenderScheduleScript | undefined } | undefined;
@@ -227,11 +227,6 @@ export class TileReader {
       matrix: createPlacementMatrix(x, y, z, yaw, pitch, roll),
       content: this.readContent(row[16], { lower: id, upper: idUpper }),
     };
-  }
-
-  /** Stores the large meshes of an element before tiles want them. */
-  prepareMeshes(id: string): void {
-    this.largeStreams.read(BigInt(id), (bytes) => this.parseStream(bytes));
   }
 
   /** @param stream its bytes, or how many it has if those are many */

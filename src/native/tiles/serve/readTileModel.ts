@@ -24,7 +24,7 @@ export interface TileModel {
   readonly index: BoxIndexData;
   /** When its elements were changed, to find out which ones have been since. */
   readonly versions: ElementVersions;
-  /** Elements with large meshes, only right after the boxes were read. */
+  /** Elements and parts with large streams, only right after the boxes were read. */
   readonly largeElements?: readonly Id64String[];
 }
 
@@ -71,7 +71,7 @@ export function readTileModel(
   const { x, y, z } = rootRange.center;
   const index = BoxIndex.create(boxes, ids, [x, y, z]);
   return {
-    largeElements: findLargeElements(connection, index.findLargest(1000)),
+    largeElements: [...findLargeElements(connection, index.findLargest(1000)), ...findLargeParts(connection)],
     modelId,
     is2d,
     state,
@@ -87,6 +87,13 @@ export function findLargeElements(connection: SqliteConnection, ids: readonly st
   const rows = connection.readRows(
     `SELECT s.Id FROM json_each(?) j CROSS JOIN fundo_Geometry s ON s.Id=j.value WHERE length(s.Stream)>${largeStreamSize}`,
     `[${ids.join()}]`,
+  );
+  return Array.from(rows, ([id]) => `0x${(id as bigint).toString(16)}`);
+}
+
+function findLargeParts(connection: SqliteConnection): Id64String[] {
+  const rows = connection.readRows(
+    `SELECT s.Id FROM fundo_DefinitionElement d CROSS JOIN fundo_Geometry s ON s.Id=d.Id WHERE length(s.Stream)>${largeStreamSize}`,
   );
   return Array.from(rows, ([id]) => `0x${(id as bigint).toString(16)}`);
 }

@@ -1,5 +1,8 @@
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { SharedWork } from "#native/tiles/bodies/LargeMesh.ts";
+import type { StageShare } from "#native/tiles/bodies/MeshStage.ts";
+import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
 import type { TileModel } from "./readTileModel.ts";
 import type { ElementGraphicsSource } from "./TileReader.ts";
 import type { TileStoreProps } from "./tileCacheFolder.ts";
@@ -12,7 +15,14 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       /** As it was known before. */
       readonly known?: TileModel;
     }
-  | { readonly kind: "mesh"; readonly elementId: Id64String }
+  | {
+      readonly kind: "mesh";
+      readonly elementId: Id64String;
+      /** What is left to do, with what threads did of it. */
+      readonly work?: StreamWork;
+      readonly shares?: readonly StageShare[];
+    }
+  | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
   | { readonly kind: "outline"; readonly model: TileModel }
   | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string }
   | {
@@ -25,7 +35,9 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
 export interface TileTaskResults {
   /** "current" when the known one is still right. */
   readonly model: TileModel | "current";
-  readonly mesh: undefined;
+  /** What several threads should share; `undefined` when the meshes are stored. */
+  readonly mesh: SharedWork | undefined;
+  readonly meshSpan: StageShare;
   readonly outline: Uint8Array<ArrayBuffer>;
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
   readonly content: GeneratedTile | "stale" | undefined;

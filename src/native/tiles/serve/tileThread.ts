@@ -38,10 +38,10 @@ class TileFile {
     this.connection.execute("BEGIN");
     try {
       if (task.kind === "model") return { result: this.readModel(task, isCanceled) };
-      if (task.kind === "mesh") {
-        this.reader.prepareMeshes(task.elementId);
-        return { result: undefined };
-      }
+      const { largeStreams } = this.reader;
+      if (task.kind === "mesh") return { result: largeStreams.prepare(BigInt(task.elementId), task.work, task.shares) };
+      if (task.kind === "meshSpan")
+        return { result: largeStreams.prepareSpan(BigInt(task.elementId), task.work, task.span) };
       if (task.kind === "outline") return this.makeOutline(task.model);
       if (task.kind === "content") return this.makeContent(task, isCanceled);
       const graphics = this.reader.makeElementGraphics(task.source, task.request);

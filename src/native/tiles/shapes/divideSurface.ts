@@ -3,7 +3,7 @@ import type { Surface } from "./Surface.ts";
 /** How many triangles a piece has, about. */
 const pieceSize = 4096;
 /** How many triangles say where to cut, for each piece. */
-const samplesPerPiece = 64;
+const samplesPerPiece = 32;
 
 /** A surface whose triangles are sorted by pieces of neighbours. Threads can share its arrays. */
 export interface DividedSurface extends Surface {
@@ -20,104 +20,109 @@ export interface SurfacePiece extends Surface {
 }
 
 /**
- * Sorts the triangles of a surface into pieces, so that who wants a part of it needn't read all of it.
+ * Sorts a surface into pieces, so that who wants a part of it needn't read all of it. A triangle belongs to the piece of its
+ * first point.
  * @param isShifted cuts elsewhere, so that what lay beside a cut before lies within a piece now
  */
 export function divideSurface(surface: Surface, isShifted = false): DividedSurface {
-  const { points, triangles, shownEdges, firstBareCorner = triangles.length } = surface;
+  const { triangles, shownEdges, firstBareCorner = triangles.length } = surface;
   const depth = Math.max(0, Math.ceil(Math.log2(triangles.length / 3 / pieceSize)));
-  const pieceOfTriangle = assignPieces(points, triangles, chooseCuts(points, triangles, depth, isShifted), depth);
+  const pieceOfPoint = assignPieces(surface.points, chooseCuts(surface, depth, isShifted), depth);
+  const { points, numbers } = sortPoints(surface.points, pieceOfPoint, 2 ** depth);
   // Triangles without edges have pieces of their own, the last ones.
-  const pieceCount = firstBareCorner < triangles.length ? 2 ** (depth + 1) : 2 ** depth;
-  const starts = new Uint32Array(pieceCount + 1);
-  for (let i = 0; i < pieceOfTriangle.length; i++) {
-    if (3 * i >= firstBareCorner) pieceOfTriangle[i] += 2 ** depth;
-    starts[pieceOfTriangle[i] + 1] += 3;
-  }
-  for (let i = 0; i < pieceCount; i++) starts[i + 1] += starts[i];
+  const firstBarePiece = firstBareCorner < triangles.length ? 2 ** depth : 0;
+  const starts = new Uint32Array(2 ** depth + firstBarePiece + 1);
+  const findPiece = (corner: number) =>
+    pieceOfPoint[triangles[corner]] + (corner >= firstBareCorner ? firstBarePiece : 0);
+  for (let i = 0; i < triangles.length; i += 3) starts[findPiece(i) + 1] += 3;
+  for (let i = 0; i + 1 < starts.length; i++) starts[i + 1] += starts[i];
   const next = starts.slice();
   const sorted = new Uint32Array(new SharedArrayBuffer(triangles.byteLength));
   const edges = shownEdges && new Uint8Array(new SharedArrayBuffer(triangles.length));
   for (let i = 0; i < triangles.length; i += 3) {
-    const piece = pieceOfTriangle[i / 3];
+    const piece = findPiece(i);
     const at = next[piece];
     next[piece] += 3;
-    for (let corner = 0; corner < 3; corner++) {
-      sorted[at + corner] = triangles[i + corner];
-      if (edges) edges[at + corner] = shownEdges[i + corner];
-    }
+    sorted[at] = numbers[triangles[i]];
+    sorted[at + 1] = numbers[triangles[i + 1]];
+    sorted[at + 2] = numbers[triangles[i + 2]];
+    if (edges) for (let corner = 0; corner < 3; corner++) edges[at + corner] = shownEdges[i + corner];
   }
-  return {
-    ...surface,
-    triangles: sorted,
-    shownEdges: edges,
-    starts,
-    seams: findSeams(sorted, starts, points.length / 3),
-  };
+  const seams = findSeams(sorted, starts, points.length / 3);
+  return { ...surface, points, triangles: sorted, shownEdges: edges, starts, seams };
 }
 
-/** Where to cut, as a tree: below node n lie the nodes 2n, with lower values, and 2n + 1. */
+/** Where to cut, as a tree: below node n lie the nodes 2n, with lower coordinates, and 2n + 1. */
 interface Cuts {
   readonly axes: Uint8Array;
-  /** Three times the coordinate. */
   readonly values: Float64Array;
 }
 
 /** Halves the triangles across the longest side of the box around them, again and again; a sample of them is enough. */
-function chooseCuts(points: Float64Array, triangles: Uint32Array, depth: number, isShifted: boolean): Cuts {
+function chooseCuts({ points, triangles }: Surface, depth: number, isShifted: boolean): Cuts {
   const axes = new Uint8Array(2 ** depth);
   const values = new Float64Array(2 ** depth);
-  const count = Math.min(triangles.length / 3, samplesPerPiece * 2 ** depth);
-  const middles = new Float64Array(3 * count);
-  for (let i = 0; i < middles.length; i++) {
-    const first = 3 * Math.floor((Math.floor(i / 3) * triangles.length) / 3 / count);
-    const axis = i % 3;
-    for (let corner = 0; corner < 3; corner++) middles[i] += points[3 * triangles[first + corner] + axis];
-  }
-  const choose = (node: number, chosen: Uint32Array) => {
-    if (node >= axes.length || chosen.length === 0) return;
-    let sorted: Float64Array | undefined;
+  const choose = (node: number, sample: Uint32Array) => {
+    if (node >= axes.length || sample.length === 0) return;
+    let length = -1;
     for (let axis = 0; axis < 3; axis++) {
-      const own = Float64Array.from(chosen, (sample) => middles[3 * sample + axis]).sort();
-      if (sorted && own[own.length - 1] - own[0] <= sorted[sorted.length - 1] - sorted[0]) continue;
-      sorted = own;
+      let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+      for (let i = 0; i < sample.length; i++) {
+        const value = points[3 * sample[i] + axis];
+        if (value < low) low = value;
+        if (value > high) high = value;
+      }
+      if (high - low <= length) continue;
+      length = high - low;
       axes[node] = axis;
     }
+    const axis = axes[node];
+    const sorted = Float64Array.from(sample, (point) => points[3 * point + axis]).sort();
     // The first cuts are the longest ones.
-    values[node] = sorted?.[Math.floor(chosen.length * (isShifted && node < 4 ? 0.4 : 0.5))] ?? 0;
-    const isLower = (sample: number) => middles[3 * sample + axes[node]] < values[node];
-    choose(2 * node, chosen.filter(isLower));
+    const value = sorted[Math.floor(sample.length * (isShifted && node < 4 ? 0.4 : 0.5))];
+    values[node] = value;
+    choose(
+      2 * node,
+      sample.filter((point) => points[3 * point + axis] < value),
+    );
     choose(
       2 * node + 1,
-      chosen.filter((sample) => !isLower(sample)),
+      sample.filter((point) => points[3 * point + axis] >= value),
     );
   };
+  const count = Math.min(triangles.length / 3, samplesPerPiece * 2 ** depth);
   choose(
     1,
-    Uint32Array.from({ length: count }, (_, i) => i),
+    Uint32Array.from({ length: count }, (_, i) => triangles[3 * Math.floor((i * triangles.length) / 3 / count)]),
   );
   return { axes, values };
 }
 
-function assignPieces(
-  points: Float64Array,
-  triangles: Uint32Array,
-  { axes, values }: Cuts,
-  depth: number,
-): Uint32Array {
-  const pieces = new Uint32Array(triangles.length / 3);
+function assignPieces(points: Float64Array, { axes, values }: Cuts, depth: number): Uint32Array {
+  const pieces = new Uint32Array(points.length / 3);
   for (let i = 0; i < pieces.length; i++) {
-    const a = 3 * triangles[3 * i];
-    const b = 3 * triangles[3 * i + 1];
-    const c = 3 * triangles[3 * i + 2];
     let node = 1;
-    for (let level = 0; level < depth; level++) {
-      const axis = axes[node];
-      node = 2 * node + (points[a + axis] + points[b + axis] + points[c + axis] < values[node] ? 0 : 1);
-    }
+    for (let level = 0; level < depth; level++) node = 2 * node + (points[3 * i + axes[node]] < values[node] ? 0 : 1);
     pieces[i] = node - 2 ** depth;
   }
   return pieces;
+}
+
+/** Sorts points by their pieces: what is read together then lies together. `numbers` says where each is now. */
+function sortPoints(points: Float64Array, pieceOfPoint: Uint32Array, pieceCount: number) {
+  const next = new Uint32Array(pieceCount + 1);
+  for (let i = 0; i < pieceOfPoint.length; i++) next[pieceOfPoint[i] + 1]++;
+  for (let i = 0; i < pieceCount; i++) next[i + 1] += next[i];
+  const numbers = new Uint32Array(pieceOfPoint.length);
+  const sorted = new Float64Array(new SharedArrayBuffer(points.byteLength));
+  for (let i = 0; i < numbers.length; i++) {
+    const number = next[pieceOfPoint[i]]++;
+    numbers[i] = number;
+    sorted[3 * number] = points[3 * i];
+    sorted[3 * number + 1] = points[3 * i + 1];
+    sorted[3 * number + 2] = points[3 * i + 2];
+  }
+  return { points: sorted, numbers };
 }
 
 function findSeams(triangles: Uint32Array, starts: Uint32Array, pointCount: number): Uint8Array {

@@ -1,0 +1,109 @@
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { parseStoredJson } from "#native/schema/storedJson.ts";
+import {
+  beginStages,
+  countPieces,
+  endStage,
+  isStageLarge,
+  type MeshLevel,
+  type MeshStage,
+  piecesPerBlock,
+  type StageShare,
+  workOnPieces,
+} from "./MeshStage.ts";
+import { measureBreadth } from "./meshBodies.ts";
+import { readSurface } from "./readSurface.ts";
+import { takeLargeMeshes } from "./takeLargeMeshes.ts";
+
+/** Meshes with more bytes in their stream are kept with their levels of detail. */
+const minMeshSize = 150_000;
+/** More than there are threads, so that none waits long for the last one. */
+const spansPerStage = 16;
+
+/** A large mesh with its levels of detail. */
+export interface MeshDescription {
+  readonly breadth: number;
+  readonly isSmooth: boolean;
+  /** The whole mesh first. Those that are coarser than the last one are made of it when they are needed. */
+  readonly levels: readonly MeshLevel[];
+  /** What makes the next level; absent when all are there. */
+  readonly stage?: MeshStage;
+}
+
+/** A stream whose large meshes are being prepared. Threads can hand it to each other, and share the work of a stage. */
+export interface StreamWork {
+  /** Of the element or part that has the stream. */
+  readonly version: number;
+  /** The entries of the stream, with `{ largeMesh: index }` for each of the meshes. */
+  readonly stream: GeometryStreamProps;
+  readonly meshes: readonly MeshDescription[];
+}
+
+/** Called with the bytes of pieces that were made. */
+export type KeepPieces = (part: number, pieces: ReadonlyMap<number, Uint8Array>) => void;
+
+/** @returns `undefined` for a stream without large meshes */
+export function beginStream(text: Buffer, version: number): StreamWork | undefined {
+  const { meshes, rest } = takeLargeMeshes(text, minMeshSize);
+  if (meshes.length === 0) return undefined;
+  const stream = parseStoredJson<GeometryStreamProps>(rest.toString(), "The geometry of an element");
+  const begun = meshes.map(({ points, pointIndex, hasNormals }) => {
+    const surface = readSurface(points, pointIndex);
+    if (!surface) throw new Error("A mesh has indices that lead nowhere");
+    return { breadth: measureBreadth(points), isSmooth: hasNormals, levels: [], stage: beginStages(surface) };
+  });
+  return { version, stream, meshes: begun };
+}
+
+/** The first mesh that isn't done. */
+function findUndone({ meshes }: StreamWork) {
+  for (const [part, { stage, levels }] of meshes.entries()) if (stage) return { part, stage, levels };
+  return undefined;
+}
+
+/** From which piece up to but not including which other one a thread does the work of a stage. */
+export type PieceSpan = readonly [first: number, end: number];
+
+/** Spans for `workOnStream` that take all threads about as long; none where one thread should do all of the next stage. */
+export function shareStream(work: StreamWork): PieceSpan[] {
+  const undone = findUndone(work);
+  if (!undone || !isStageLarge(undone.stage)) return [];
+  const count = countPieces(undone.stage);
+  const size = piecesPerBlock * Math.ceil(count / piecesPerBlock / spansPerStage);
+  return Array.from({ length: Math.ceil(count / size) }, (_, i) => [i * size, Math.min((i + 1) * size, count)]);
+}
+
+/** Does some of the next stage. */
+export function workOnStream(work: StreamWork, [first, end]: PieceSpan, keep: KeepPieces): StageShare {
+  const undone = findUndone(work);
+  if (!undone) throw new Error("All meshes are done");
+  const { part, stage, levels } = undone;
+  const pieces = new Map<number, Uint8Array>();
+  const share = workOnPieces(stage, first, end, (piece, bytes) => pieces.set(toPieceKey(levels.length, piece), bytes));
+  if (pieces.size > 0) keep(part, pieces);
+  return share;
+}
+
+/** The stream after a stage whose shares are done. */
+export function endStreamStage(work: StreamWork, shares: readonly StageShare[]): StreamWork {
+  const undone = findUndone(work);
+  if (!undone) return work;
+  const { part, stage, levels } = undone;
+  const { level, next } = endStage(stage, shares);
+  const mesh = { ...work.meshes[part], levels: level ? [...levels, level] : levels, stage: next };
+  return { ...work, meshes: work.meshes.with(part, mesh) };
+}
+
+/** Does all stages that are left, or those before the next one that is worth to share. */
+export function continueStream(work: StreamWork, keep: KeepPieces, stopsAtLarge = false): StreamWork {
+  for (let undone = findUndone(work); undone; undone = findUndone(work)) {
+    if (stopsAtLarge && isStageLarge(undone.stage)) break;
+    work = endStreamStage(work, [workOnStream(work, [0, countPieces(undone.stage)], keep)]);
+  }
+  return work;
+}
+
+/** The number by which a piece is kept. That of the whole mesh has level 0. */
+export function toPieceKey(level: number, piece: number): number {
+  return -1 - piece - level * 2 ** 24;
+}
