@@ -7,7 +7,7 @@ import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ContextMenuItem, ContextSubMenu, GlobalContextMenu } from "./ContextMenu.tsx";
 import { autoFlip, type ContextMenuDirection } from "./ContextMenuDirection.ts";
-import { Dialog, Modal } from "./Dialog.tsx";
+import { Dialog, Modal, ModalButtonBar } from "./Dialog.tsx";
 import { DropdownMenu } from "./DropdownMenu.tsx";
 import { MenuItem } from "./MenuItem.tsx";
 import { MessageBox } from "./MessageBox.tsx";
@@ -299,6 +299,32 @@ test("toasts of all theme roots of a window share one stack, the newest first", 
   await screen.getByRole("button", { name: "Close" }).click();
   await expect.element(screen.getByText("Sent")).not.toBeInTheDocument();
   expect(focused(), "the focus is where it was before the toast was closed").toBe("Fail");
+});
+
+function Warner() {
+  const toaster = useToaster();
+  const warn = () => {
+    toaster.setSettings({ placement: "bottom" });
+    toaster.negative("The model can't be saved: the disk is full", { type: "persisting" });
+  };
+  return (
+    <Modal isOpen title="Changes">
+      <div style={{ height: 900 }} />
+      <ModalButtonBar>
+        <Button onClick={warn}>Save</Button>
+      </ModalButtonBar>
+    </Modal>
+  );
+}
+
+test("a toast leaves the buttons of a dialog free, even if that fills the window", async () => {
+  await page.viewport(720, 480);
+  const screen = await render(<Warner />, { wrapper: ThemeProvider });
+  const button = screen.getByRole("button", { name: "Save" });
+  await button.click();
+  await expect.element(screen.getByRole("alert")).toBeVisible();
+  const { top } = button.element().getBoundingClientRect();
+  expect(screen.getByRole("alert").element().getBoundingClientRect().bottom).toBeLessThan(top);
 });
 
 function Waiter() {
