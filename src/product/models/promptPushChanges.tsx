@@ -6,6 +6,7 @@ import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { getCachedStartupOptions } from "#product/state/startupOptions.ts";
+import { useAppState } from "#product/state/useAppState.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
@@ -14,7 +15,8 @@ import { hasPendingChanges } from "./pendingChanges.ts";
 
 type Choice = "cancel" | "close" | "send";
 
-const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumaro:pushPrompt.${key}`);
+const translate = (key: string, values?: Readonly<Record<string, string>>) =>
+  DaxelLumaroLocalization.translate(`DaxelLumaro:pushPrompt.${key}`, values);
 
 /** Offers to send the changes that only this computer has. Returns whether the window may close. */
 export async function promptPushChanges(): Promise<boolean> {
@@ -25,7 +27,7 @@ export async function promptPushChanges(): Promise<boolean> {
   if (!hasLocalChanges && !hasSessionChanges) return true;
   const details = `hasLocalChanges=${hasLocalChanges}, hasSessionChanges=${hasSessionChanges}`;
   Logger.logTrace(LogCategory.Frontend, `promptPushChanges - showing prompt (${details})`);
-  const choice = await askWhatToDo();
+  const choice = await askWhatToDo(useAppState.getState().varnix?.name ?? connection.name);
   if (choice !== "send") return choice === "close";
   try {
     await connection.pushChanges(translate("description"));
@@ -38,7 +40,7 @@ export async function promptPushChanges(): Promise<boolean> {
   }
 }
 
-function askWhatToDo(): Promise<Choice> {
+function askWhatToDo(name: string): Promise<Choice> {
   const { promise, resolve } = Promise.withResolvers<Choice>();
   const choose = (choice: Choice) => () => {
     modalDialogs.closeById(id);
@@ -48,7 +50,7 @@ function askWhatToDo(): Promise<Choice> {
     <StandardDialog
       opened
       width={480}
-      title={translate("title")}
+      title={translate("title", { name })}
       onClose={choose("cancel")}
       buttonCluster={
         <>
