@@ -18,6 +18,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: "node",
+          globalSetup: ["src/testing/provideTempFolder.ts"],
           include: ["src/**/*.test.ts"],
           exclude: ["**/*.browser.test.ts"],
           benchmark: {

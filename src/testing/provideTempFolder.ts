@@ -1,0 +1,31 @@
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+
+/** Of the folder of a run, before the id of its process. */
+const prefix = "lumaro-tests-";
+
+/** Gives a run of tests a folder for all its temporary files. It goes at the end, or at the next run if the tests are killed. */
+export default function provideTempFolder(): () => void {
+  const place = tmpdir();
+  for (const name of readdirSync(place))
+    if (name.startsWith(prefix) && !isRunning(Number(name.slice(prefix.length)))) remove(join(place, name));
+  const folder = join(place, `${prefix}${process.pid}`);
+  mkdirSync(folder, { recursive: true });
+  // The processes of the tests inherit it.
+  process.env.TMPDIR = folder;
+  return () => remove(folder);
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch (error) {
+    // Somebody else's.
+    return error instanceof Error && "code" in error && error.code === "EPERM";
+  }
+}
+
+function remove(folder: string): void {
+  rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+}
