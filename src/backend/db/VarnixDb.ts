@@ -393,7 +393,10 @@ export abstract class VarnixDb extends Varnix {
     await new Promise((resolve) => setImmediate(resolve));
     if (this.snapRequests.get(sessionId) !== request) return undefined;
     this.snapRequests.delete(sessionId);
-    return this.isOpen ? this.nativeDb.geometry.findSnap(request) : undefined;
+    if (!this.isOpen) return undefined;
+    const { geometry, tiles } = this.nativeDb;
+    const isLarge = [request.element, ...(request.others ?? [])].some((id) => geometry.isLarge(id));
+    return isLarge ? tiles.findSnap(request) : geometry.findSnap(request);
   }
 
   /** Adds up the lengths, areas or volumes of elements. */

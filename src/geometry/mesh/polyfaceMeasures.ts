@@ -174,7 +174,29 @@ export function isPolyfaceManifold(source: PolyfaceSource, allowSimpleBoundaries
 
 /** Whether the facets are the boundary of a volume. */
 export function isPolyfaceClosedByEdgePairing(source: PolyfaceSource): boolean {
+  if (source instanceof IndexedPolyface && !mayBeClosed(source)) return false;
   return isPolyfaceManifold(source, false);
+}
+
+/**
+ * False when edges lack a facet on one side. Adds up a number for each edge, which both directions cancel: that takes a tenth of
+ * the time in which edges are matched.
+ */
+function mayBeClosed(mesh: IndexedPolyface): boolean {
+  const { pointIndexToRead: corners } = mesh.data;
+  let sum = 0;
+  for (let facet = 0; facet < mesh.facetCount; facet++) {
+    const end = mesh.facetIndex1(facet);
+    let from = corners[end - 1];
+    for (let i = mesh.facetIndex0(facet); i < end; i++) {
+      const to = corners[i];
+      const mixed = Math.imul(Math.min(from, to) + 0x9e3779b9, 0x85ebca6b) ^ Math.imul(Math.max(from, to), 0xc2b2ae35);
+      const edge = Math.imul(mixed ^ (mixed >>> 15), 0x27d4eb2f);
+      if (from !== to) sum = (sum + (from < to ? edge : -edge)) | 0;
+      from = to;
+    }
+  }
+  return sum === 0;
 }
 
 /** All edges of all facets, in their order. */

@@ -4,11 +4,17 @@ import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 
 /** How much a pixel in depth counts beside one across the screen: of two edges that cover each other, the nearer is meant. */
 const depthWeight = 0.2;
+/** What is farther from the hit than this many times the hot distance isn't meant, in a mesh of very many facets. */
+const meshReach = 6;
 /** In how many pieces a curve is looked at first. */
 const sampleCount = 48;
+
+/** A box has the low and high x, low and high y, low and high z. */
+export type BoxFilter = (box: readonly number[]) => boolean;
 
 type Numbers16 = Parameters<typeof Matrix4d.createRowValues>;
 
@@ -51,6 +57,25 @@ export class SnapView {
   /** As `distanceTo`, with some more for points that lie in front of or behind the hit. */
   weigh(point: Point3d): number {
     return this.distanceTo(point) + depthWeight * this.scale * point.distance(this.hitPoint);
+  }
+
+  /**
+   * Tells which of the boxes in a mesh come near the hit.
+   * @param toWorld from the mesh's coordinates
+   */
+  createBoxFilter(toWorld: Transform): BoxFilter {
+    const center = toWorld.multiplyInversePoint3d(this.hitPoint);
+    if (!center) return () => true;
+    const radius = (meshReach * this.hotDistance) / this.scale / toWorld.matrix.columnXMagnitude();
+    const { x, y, z } = center;
+    return ([lowX, highX, lowY, highY, lowZ, highZ]) => {
+      const [dx, dy, dz] = [
+        Math.max(lowX - x, x - highX, 0),
+        Math.max(lowY - y, y - highY, 0),
+        Math.max(lowZ - z, z - highZ, 0),
+      ];
+      return dx * dx + dy * dy + dz * dz <= radius * radius;
+    };
   }
 
   /** Whether a straight edge may come near the cursor. */

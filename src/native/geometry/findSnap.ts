@@ -22,7 +22,7 @@ import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { listSnapCurves, type SnapCurve } from "./listSnapCurves.ts";
 import { SnapView } from "./SnapView.ts";
-import { readPlacement, walkElement } from "./walkElement.ts";
+import { readPlacement, type StreamReader, walkElement } from "./walkElement.ts";
 
 /** A point that may be meant. */
 interface Candidate {
@@ -43,17 +43,27 @@ const reach = 4;
 /** So many of the nearest curves are looked at. */
 const maxCurves = 12;
 
-/** Finds the exact point of an element that is meant by a point near it; `undefined` when it has none of the kinds asked for. */
-export function findSnap(connection: SqliteConnection, request: SnapRequestProps): SnapResponseProps | undefined {
+/**
+ * Finds the exact point of an element that is meant by a point near it; `undefined` when it has none of the kinds asked for.
+ * @param createReader see `walkElement`; may leave out what lies far from the cursor
+ */
+export function findSnap(
+  connection: SqliteConnection,
+  request: SnapRequestProps,
+  createReader?: (view: SnapView) => StreamReader,
+): SnapResponseProps | undefined {
   const { element, modes, hotDistance, others = [] } = request;
   const view = new SnapView(request);
-  const content = readContent(connection, element, view);
+  const read = createReader?.(view);
+  const content = readContent(connection, element, view, read);
   const curves = findNearCurves(content.curves, view);
   const candidates: Candidate[] = [...content.points, ...curves.flatMap((curve) => listKeypoints(curve, request))];
   if (modes.includes(SnapMode.Intersection)) {
     candidates.push(...intersect(curves, curves, element, view));
     for (const id of others)
-      candidates.push(...intersect(curves, findNearCurves(readContent(connection, id, view).curves, view), id, view));
+      candidates.push(
+        ...intersect(curves, findNearCurves(readContent(connection, id, view, read).curves, view), id, view),
+      );
   }
   const best = findBest(candidates, modes, view);
   if (best && view.distanceTo(best.point) <= hotDistance) return toResponse(best, SnapHeat.InRange);
@@ -87,13 +97,18 @@ interface SnapContent {
   readonly points: readonly Candidate[];
 }
 
-function readContent(connection: SqliteConnection, id: Id64String, view: SnapView): SnapContent {
+function readContent(
+  connection: SqliteConnection,
+  id: Id64String,
+  view: SnapView,
+  read: StreamReader | undefined,
+): SnapContent {
   const curves: SnapCurve[] = [];
   const surfaces: GeometryQuery[] = [];
   const points: Candidate[] = [];
   const place = readPlacement(connection, id);
   if (place) points.push({ point: place.getOrigin(), mode: SnapMode.Origin });
-  for (const { primitive, toWorld } of walkElement(connection, id)) {
+  for (const { primitive, toWorld } of walkElement(connection, id, read)) {
     if (primitive.type === "textString")
       points.push({ point: toWorld.multiplyPoint3d(primitive.textString.origin), mode: SnapMode.Origin });
     const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
@@ -109,12 +124,13 @@ function readContent(connection: SqliteConnection, id: Id64String, view: SnapVie
 }
 
 function findNearCurves(curves: readonly SnapCurve[], view: SnapView): NearCurve[] {
-  const near = curves.map((curve) => {
+  const near: (NearCurve & { readonly weight: number })[] = [];
+  for (const curve of curves) {
     const point = view.findNearest(curve.curve);
-    return { ...curve, point, distance: view.distanceTo(point) };
-  });
-  const wanted = near.filter(({ distance }) => distance <= reach * view.hotDistance);
-  return wanted.sort((a, b) => view.weigh(a.point) - view.weigh(b.point)).slice(0, maxCurves);
+    const distance = view.distanceTo(point);
+    if (distance <= reach * view.hotDistance) near.push({ ...curve, point, distance, weight: view.weigh(point) });
+  }
+  return near.sort((a, b) => a.weight - b.weight).slice(0, maxCurves);
 }
 
 function listKeypoints(on: NearCurve, { divisor }: SnapRequestProps): Candidate[] {
@@ -188,7 +204,9 @@ function findNormal(surfaces: readonly GeometryQuery[], point: Point3d): Vector3
           ? builder.claimPolyface()
           : undefined;
     const visitor = mesh?.createVisitor();
-    while (visitor?.moveToNextFacet()) {
+    for (let facet = 0; mesh && visitor && facet < mesh.facetCount; facet++) {
+      if (measureBoxDistance(mesh, facet, point) >= nearest) continue;
+      visitor.moveToReadIndex(facet);
       const facetNormal = PolyfaceQuery.computeFacetUnitNormal(visitor, visitor.currentReadIndex());
       const first = visitor.point.getPoint3dAtUncheckedPointIndex(0);
       if (!facetNormal) continue;
@@ -200,6 +218,29 @@ function findNormal(surfaces: readonly GeometryQuery[], point: Point3d): Vector3
     }
   }
   return normal;
+}
+
+/** How far a point is from the box around a facet. */
+function measureBoxDistance(mesh: IndexedPolyface, facet: number, { x, y, z }: Point3d): number {
+  const { point, pointIndexToRead: corners } = mesh.data;
+  const xyz = point.float64Data;
+  let [lowX, lowY, lowZ] = [Infinity, Infinity, Infinity];
+  let [highX, highY, highZ] = [-Infinity, -Infinity, -Infinity];
+  const end = mesh.facetIndex1(facet);
+  for (let i = mesh.facetIndex0(facet); i < end; i++) {
+    const at = 3 * corners[i];
+    lowX = Math.min(lowX, xyz[at]);
+    lowY = Math.min(lowY, xyz[at + 1]);
+    lowZ = Math.min(lowZ, xyz[at + 2]);
+    highX = Math.max(highX, xyz[at]);
+    highY = Math.max(highY, xyz[at + 1]);
+    highZ = Math.max(highZ, xyz[at + 2]);
+  }
+  return Math.hypot(
+    Math.max(lowX - x, x - highX, 0),
+    Math.max(lowY - y, y - highY, 0),
+    Math.max(lowZ - z, z - highZ, 0),
+  );
 }
 
 function toResponse({ point, mode, on, other }: Candidate, heat: SnapHeat): SnapResponseProps {

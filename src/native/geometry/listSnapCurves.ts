@@ -84,15 +84,16 @@ function listCorners(curves: readonly CurvePrimitive[]): Point3d[] {
 function listMeshEdges(mesh: IndexedPolyface, isNear: EdgeFilter): SnapCurve[] {
   const edges: SnapCurve[] = [];
   const { data } = mesh;
+  const { pointIndexToRead: pointIndex, edgeVisibleToRead: edgeVisible } = data;
   const [start, end] = [Point3d.create(), Point3d.create()];
   for (let facet = 0; mesh.isValidFacetIndex(facet); facet++) {
     const [first, after] = [mesh.facetIndex0(facet), mesh.facetIndex1(facet)];
     for (let i = first; i < after; i++) {
       const next = i + 1 < after ? i + 1 : first;
       // Both of its facets have an edge: it is taken from one of them.
-      if (!data.edgeVisible[i] || data.pointIndex[i] > data.pointIndex[next]) continue;
-      data.getPoint(data.pointIndex[i], start);
-      data.getPoint(data.pointIndex[next], end);
+      if (!edgeVisible[i] || pointIndex[i] > pointIndex[next]) continue;
+      data.getPoint(pointIndex[i], start);
+      data.getPoint(pointIndex[next], end);
       if (!isNear(start, end)) continue;
       const curve = LineSegment3d.create(start, end);
       edges.push({ curve, whole: [curve], parentGeomType: HitGeomType.Surface });

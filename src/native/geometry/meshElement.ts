@@ -5,7 +5,7 @@ import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { facetGeometry } from "./facetGeometry.ts";
-import { walkElement } from "./walkElement.ts";
+import { readWholePrimitives, walkElement } from "./walkElement.ts";
 
 /** The facets of an element's surfaces and bodies in the world's coordinates, as `readElementMeshes` reads them. */
 export function meshElement(connection: SqliteConnection, request: ElementMeshesRequest): Uint8Array {
@@ -16,7 +16,7 @@ function* createMeshes(
   connection: SqliteConnection,
   { element, angleTolerance = 10 }: ElementMeshesRequest,
 ): Generator<IndexedPolyface> {
-  for (const { primitive, toWorld } of walkElement(connection, element)) {
+  for (const { primitive, toWorld } of walkElement(connection, element, (id) => readWholePrimitives(connection, id))) {
     const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
     const isLine =
       geometry instanceof CurvePrimitive || (geometry instanceof CurveCollection && !geometry.isAnyRegion());

@@ -11,7 +11,7 @@ export interface Mass {
 
 /** Returns the area of all facets; `undefined` when they have none. */
 export function sumAreas(mesh: IndexedPolyface): Mass | undefined {
-  const { point, pointIndex } = mesh.data;
+  const { point, pointIndexToRead: pointIndex } = mesh.data;
   const xyz = point.float64Data;
   const x0 = xyz[0];
   const y0 = xyz[1];
@@ -67,7 +67,7 @@ export function sumAreas(mesh: IndexedPolyface): Mass | undefined {
 
 /** Returns the volume inside a closed mesh, whose facets may go round either way; `undefined` when it has none. */
 export function sumVolumes(mesh: IndexedPolyface): Mass | undefined {
-  const { point, pointIndex } = mesh.data;
+  const { point, pointIndexToRead: pointIndex } = mesh.data;
   const xyz = point.float64Data;
   const x0 = xyz[0];
   const y0 = xyz[1];

@@ -3,9 +3,12 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
+import { parseStoredJson } from "#native/schema/storedJson.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { checkMemoryFor, unpackGeometry } from "./geometryStream.ts";
+import { createPolyface } from "./createPolyface.ts";
+import { checkMemoryFor, getGeometryText, unpackGeometry } from "./geometryStream.ts";
+import { takeLargeMeshes } from "./takeLargeMeshes.ts";
 import { walkGeometry } from "./walkGeometry.ts";
 
 /** A piece of an element's geometry, with the way from its coordinates to the world's. */
@@ -14,10 +17,20 @@ export interface PlacedPrimitive {
   readonly toWorld: Transform;
 }
 
-/** All pieces of geometry of an element, also those of parts that it shows, as a connection sees them. */
-export function* walkElement(connection: SqliteConnection, id: Id64String): Generator<PlacedPrimitive> {
+/** Reads the stream of an element or a part that stands at a place in the world. */
+export type StreamReader = (id: bigint, toWorld: Transform) => Iterable<GeometryStreamPrimitive>;
+
+/**
+ * All pieces of geometry of an element, also those of parts that it shows, as a connection sees them.
+ * @param read unless it is given, large meshes come without their normals and colours
+ */
+export function* walkElement(
+  connection: SqliteConnection,
+  id: Id64String,
+  read: StreamReader = (streamId) => readPrimitives(connection, streamId),
+): Generator<PlacedPrimitive> {
   const placement = readPlacement(connection, id);
-  if (placement) yield* walkStream(connection, idToInteger(id), placement, false);
+  if (placement) yield* walkStream(read, idToInteger(id), placement, false);
 }
 
 /** Where an element stands; `undefined` for one that stands nowhere. Those of drawings lie in the plane z = 0. */
@@ -37,22 +50,47 @@ export function readPlacement(connection: SqliteConnection, id: Id64String): Tra
   return Transform.createOriginAndMatrix(Point3d.create(x, y, z), matrix);
 }
 
-function* walkStream(
-  connection: SqliteConnection,
-  id: bigint,
-  toWorld: Transform,
-  isPart: boolean,
-): Generator<PlacedPrimitive> {
-  const stream = connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0];
-  if (!(stream instanceof Uint8Array)) return;
-  checkMemoryFor(stream);
-  for (const { primitive } of walkGeometry(unpackGeometry(stream))) {
+function* walkStream(read: StreamReader, id: bigint, toWorld: Transform, isPart: boolean): Generator<PlacedPrimitive> {
+  for (const primitive of read(id, toWorld)) {
     if (primitive.type !== "partReference") yield { primitive, toWorld };
     else if (!isPart) {
       // Parts hold no other parts.
       const { id: part, toLocal } = primitive.part;
       const place = toLocal ? toWorld.multiplyTransformTransform(toLocal) : toWorld;
-      yield* walkStream(connection, idToInteger(part), place, true);
+      yield* walkStream(read, idToInteger(part), place, true);
     }
   }
+}
+
+/** Meshes with more bytes in their stream are read without an object for each point. */
+const minMeshSize = 100_000;
+
+/** Reads a stream. Large meshes come without their normals and colours. */
+export function* readPrimitives(connection: SqliteConnection, id: bigint): Generator<GeometryStreamPrimitive> {
+  const stream = readStream(connection, id);
+  const text = stream && stream.length > minMeshSize ? getGeometryText(stream) : undefined;
+  const { meshes, rest } = text ? takeLargeMeshes(text, minMeshSize) : { meshes: [] };
+  if (!rest || meshes.length === 0) {
+    yield* readWholePrimitives(connection, id);
+    return;
+  }
+  for (const { primitive } of walkGeometry({ geom: parseStoredJson(rest.toString(), "The geometry of an element") }))
+    yield primitive;
+  for (const mesh of meshes) {
+    const geometry = createPolyface(mesh);
+    if (geometry) yield { type: "geometryQuery", geometry };
+  }
+}
+
+/** Reads a stream with all that its meshes have. */
+export function* readWholePrimitives(connection: SqliteConnection, id: bigint): Generator<GeometryStreamPrimitive> {
+  const stream = readStream(connection, id);
+  if (!stream) return;
+  checkMemoryFor(stream);
+  for (const { primitive } of walkGeometry(unpackGeometry(stream))) yield primitive;
+}
+
+function readStream(connection: SqliteConnection, id: bigint): Uint8Array | undefined {
+  const stream = connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0];
+  return stream instanceof Uint8Array ? stream : undefined;
 }

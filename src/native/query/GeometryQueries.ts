@@ -3,10 +3,12 @@ import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesReques
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { SavedFile } from "#native/entosql/QueriedFile.ts";
 import { searchLimit } from "#native/entosql/searchLimit.ts";
 import { findInArea } from "#native/geometry/findInArea.ts";
 import { findSnap } from "#native/geometry/findSnap.ts";
+import { isLargeElement } from "#native/geometry/isLargeElement.ts";
 import { combineMasses, measureMass } from "#native/geometry/measureMass.ts";
 import { meshElement } from "#native/geometry/meshElement.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -62,6 +64,11 @@ export class GeometryQueries {
   /** Returns the facets of an element, as `readElementMeshes` reads them. */
   generateMeshes(meshes: ElementMeshesRequest): Promise<Uint8Array> {
     return askThread(this.file, { meshes }, () => meshElement(this.file.connection, meshes));
+  }
+
+  /** Whether an element, or a part that it shows, has so much geometry that `findSnap` would keep the process busy. */
+  isLarge(elementId: Id64String): boolean {
+    return !this.file.hasUnsavedChanges() && isLargeElement(this.file.connection, elementId);
   }
 
   /** Finds the exact point of an element that is meant by a point near it, unsaved elements among them. */

@@ -1,4 +1,6 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import type { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { createTriangleMesh } from "#native/tiles/shapes/changeShape.ts";
 import { createSurfaceShape } from "#native/tiles/shapes/createSurfaceShape.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
@@ -37,8 +39,7 @@ export interface MeshStore {
 export interface LargeStream {
   readonly owner: string;
   readonly version: number;
-  /** Absent where nothing is kept. */
-  readonly store: MeshStore | undefined;
+  readonly store: MeshStore;
   /** The text of the stream, if it has one; called when the store doesn't have all that is wanted. */
   readText(): Buffer | undefined;
 }
@@ -95,6 +96,32 @@ export class LargeMesh {
       );
   }
 
+  /** The facets whose boxes are near. */
+  readNearFacets(isNear: (box: readonly number[]) => boolean): IndexedPolyface {
+    const { boxes } = this.description.levels[0];
+    const near = [...boxes.keys()].filter((piece) => isNear(boxes[piece]));
+    const { points, triangles, shownEdges } = joinSurfaces(near.map((piece) => this.readPiece(0, piece)));
+    const box = new Array<number>(6);
+    const isFacetNear = (first: number) => {
+      for (let axis = 0; axis < 3; axis++) {
+        const a = points[3 * triangles[first] + axis];
+        const b = points[3 * triangles[first + 1] + axis];
+        const c = points[3 * triangles[first + 2] + axis];
+        box[2 * axis] = Math.min(a, b, c);
+        box[2 * axis + 1] = Math.max(a, b, c);
+      }
+      return isNear(box);
+    };
+    const corners: number[] = [];
+    const edges: number[] = [];
+    for (let i = 0; i < triangles.length; i += 3) {
+      if (!isFacetNear(i)) continue;
+      corners.push(triangles[i], triangles[i + 1], triangles[i + 2]);
+      for (let corner = i; corner < i + 3; corner++) edges.push(shownEdges?.[corner] ?? 1);
+    }
+    return createTriangleMesh(points, Int32Array.from(corners), Uint8Array.from(edges));
+  }
+
   private createShape(surface: Surface): Shape {
     return createSurfaceShape(surface, surface.deviation !== undefined || this.description.isSmooth ? smoothAngle : 0);
   }
@@ -109,7 +136,7 @@ export class LargeMesh {
     if (kept) return unpackSurface(kept);
     const surface = simplifySurface(this.readAll(this.description.levels.length - 1), tolerance);
     const { store, owner, version } = this.stream;
-    store?.writeMeshes(owner, version, this.part, new Map([[key, packSurface(surface)]]));
+    store.writeMeshes(owner, version, this.part, new Map([[key, packSurface(surface)]]));
     return surface;
   }
 
@@ -125,7 +152,7 @@ export class LargeMesh {
 
   private read(key: number): Uint8Array | undefined {
     const { store, owner, version } = this.stream;
-    return store?.readMesh(owner, version, this.part, key);
+    return store.readMesh(owner, version, this.part, key);
   }
 
   private makeAnew(): ReadonlyMap<number, Uint8Array> {
@@ -153,7 +180,7 @@ export function readLargeStream(source: LargeStream): DividedStream | undefined 
 }
 
 function readRest({ store, owner, version }: LargeStream): Uint8Array | undefined {
-  return store?.readMesh(owner, version, restPart, 0);
+  return store.readMesh(owner, version, restPart, 0);
 }
 
 function divideStream(source: LargeStream): StreamWork | undefined {
@@ -193,12 +220,12 @@ export function prepareSpan(source: LargeStream, work: StreamWork, span: PieceSp
 }
 
 function keepIn({ owner, version, store }: LargeStream): KeepPieces {
-  return (part, pieces) => store?.writeMeshes(owner, version, part, pieces);
+  return (part, pieces) => store.writeMeshes(owner, version, part, pieces);
 }
 
 /** Stores what lies beside the pieces of the meshes, last: where it is, all is. */
 function storeRest({ owner, version, store }: LargeStream, done: StreamWork): StreamWork {
-  store?.writeMeshes(owner, version, restPart, new Map([[0, Buffer.from(JSON.stringify(done))]]));
+  store.writeMeshes(owner, version, restPart, new Map([[0, Buffer.from(JSON.stringify(done))]]));
   return done;
 }
 

@@ -1,4 +1,5 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { takeLargeMeshes } from "#native/geometry/takeLargeMeshes.ts";
 import { parseStoredJson } from "#native/schema/storedJson.ts";
 import {
   beginStages,
@@ -13,7 +14,6 @@ import {
 } from "./MeshStage.ts";
 import { measureBreadth } from "./meshBodies.ts";
 import { readSurface } from "./readSurface.ts";
-import { takeLargeMeshes } from "./takeLargeMeshes.ts";
 
 /** Meshes with more bytes in their stream are kept with their levels of detail. */
 const minMeshSize = 150_000;

@@ -6,32 +6,31 @@ export interface PackedSurface extends Surface {
   readonly seams: Uint32Array;
 }
 
-/** Before them lie counts and flags. */
-const numbersAt = 32;
-/** The bytes before the points: counts and flags, the first point and the deviation. */
-const headSize = 64;
+/** The bytes before the points: counts and flags, and the deviation. */
+const headSize = 32;
+const deviationAt = 24;
 /** With more points, indices take 32 bits. */
 const maxShortIndex = 2 ** 16;
 
 /**
- * The bytes that a surface is kept as: its points are 32-bit floats relative to the first one.
+ * The bytes that a surface is kept as.
  * @param seams see `PackedSurface`
  */
 export function packSurface(surface: Surface, seams: Uint32Array = new Uint32Array()): Uint8Array {
   const { points, triangles, isClosed, shownEdges, deviation = 0, firstBareCorner = triangles.length } = surface;
-  const seamsAt = headSize + 4 * points.length;
+  const seamsAt = headSize + 8 * points.length;
   const indicesAt = seamsAt + 4 * seams.length;
   const Indices = getIndexType(points.length);
   const edgesAt = indicesAt + Indices.BYTES_PER_ELEMENT * triangles.length;
-  const bytes = new Uint8Array(edgesAt + (shownEdges?.length ?? 0));
+  const { buffer } = new Uint8Array(edgesAt + (shownEdges?.length ?? 0));
   const [closed, edged] = [isClosed ? 1 : 0, shownEdges ? 1 : 0];
   const counts = [points.length, triangles.length, closed, edged, firstBareCorner, seams.length];
-  new Uint32Array(bytes.buffer, 0, counts.length).set(counts);
-  new Float64Array(bytes.buffer, numbersAt, 4).set([...points.subarray(0, 3), deviation]);
-  const floats = new Float32Array(bytes.buffer, headSize, points.length);
-  for (let i = 0; i < points.length; i++) floats[i] = points[i] - points[i % 3];
-  new Uint32Array(bytes.buffer, seamsAt, seams.length).set(seams);
-  new Indices(bytes.buffer, indicesAt, triangles.length).set(triangles);
+  new Uint32Array(buffer, 0, counts.length).set(counts);
+  new Float64Array(buffer, deviationAt, 1).set([deviation]);
+  new Float64Array(buffer, headSize, points.length).set(points);
+  new Uint32Array(buffer, seamsAt, seams.length).set(seams);
+  new Indices(buffer, indicesAt, triangles.length).set(triangles);
+  const bytes = new Uint8Array(buffer);
   if (shownEdges) bytes.set(shownEdges, edgesAt);
   return bytes;
 }
@@ -40,28 +39,25 @@ function getIndexType(pointLength: number) {
   return pointLength / 3 <= maxShortIndex ? Uint16Array : Uint32Array;
 }
 
-/** The surface that `packSurface` made the bytes of. */
+/** The surface that `packSurface` made the bytes of. Reuses them. */
 export function unpackSurface(stored: Uint8Array): PackedSurface {
   const bytes = stored.byteOffset % 8 === 0 ? stored : stored.slice();
-  const byteOffset = bytes.byteOffset;
+  const { byteOffset } = bytes;
   const buffer = bytes.buffer as ArrayBuffer;
   const counts = new Uint32Array(buffer, byteOffset, 6);
   const [pointLength, triangleLength, isClosed, hasEdges, firstBareCorner, seamLength] = counts;
-  const origin = new Float64Array(buffer, byteOffset + numbersAt, 4);
-  const floats = new Float32Array(buffer, byteOffset + headSize, pointLength);
-  const points = new Float64Array(pointLength);
-  for (let i = 0; i < points.length; i++) points[i] = floats[i] + origin[i % 3];
-  const seamsAt = headSize + 4 * pointLength;
+  const [deviation] = new Float64Array(buffer, byteOffset + deviationAt, 1);
+  const seamsAt = headSize + 8 * pointLength;
   const indicesAt = seamsAt + 4 * seamLength;
   const Indices = getIndexType(pointLength);
   const edgesAt = indicesAt + Indices.BYTES_PER_ELEMENT * triangleLength;
   return {
-    points,
+    points: new Float64Array(buffer, byteOffset + headSize, pointLength),
     triangles: new Uint32Array(new Indices(buffer, byteOffset + indicesAt, triangleLength)),
     isClosed: isClosed === 1,
     seams: new Uint32Array(buffer, byteOffset + seamsAt, seamLength),
-    ...(hasEdges === 1 && { shownEdges: bytes.slice(edgesAt) }),
-    ...(origin[3] > 0 && { deviation: origin[3] }),
+    ...(hasEdges === 1 && { shownEdges: bytes.subarray(edgesAt) }),
+    ...(deviation > 0 && { deviation }),
     ...(firstBareCorner < triangleLength && { firstBareCorner }),
   };
 }

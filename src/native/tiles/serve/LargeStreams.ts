@@ -1,7 +1,11 @@
+import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { getGeometryText } from "#native/geometry/geometryStream.ts";
+import type { BoxFilter } from "#native/geometry/SnapView.ts";
+import { readPrimitives } from "#native/geometry/walkElement.ts";
+import { walkGeometry } from "#native/geometry/walkGeometry.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 import {
@@ -12,6 +16,7 @@ import {
   readLargeStream,
   type SharedWork,
 } from "#native/tiles/bodies/LargeMesh.ts";
+import { MeshMemory } from "#native/tiles/bodies/MeshMemory.ts";
 import type { StageShare } from "#native/tiles/bodies/MeshStage.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
@@ -26,7 +31,7 @@ const maxKept = 32;
 /** The large geometry streams of a file, as the saved state of their elements has them. */
 export class LargeStreams {
   /** Keeps what is made of large meshes. */
-  store: MeshStore | undefined;
+  store: MeshStore = new MeshMemory();
   private readonly connection: SqliteConnection;
   private readonly fonts: TextFonts;
   /** Those that were used last, by their element. */
@@ -67,6 +72,21 @@ export class LargeStreams {
 
   prepareSpan(id: bigint, work: StreamWork, span: PieceSpan): StageShare {
     return prepareSpan(this.findSource(id, work.version), work, span);
+  }
+
+  /** The pieces of geometry of a stream; of its large meshes only the facets whose boxes are near. */
+  *readNear(id: bigint, isNear: BoxFilter): Generator<GeometryStreamPrimitive> {
+    const isLarge = this.connection.readRow(
+      `SELECT 1 FROM fundo_Geometry WHERE Id=? AND length(Stream)>${largeStreamSize}`,
+      id,
+    );
+    const divided = isLarge && readLargeStream(this.findSource(id, this.readVersion(id)));
+    if (!divided) {
+      yield* readPrimitives(this.connection, id);
+      return;
+    }
+    for (const { primitive } of walkGeometry({ geom: divided.stream })) yield primitive;
+    for (const mesh of divided.largeMeshes) yield { type: "geometryQuery", geometry: mesh.readNearFacets(isNear) };
   }
 
   private readVersion(id: bigint): number {

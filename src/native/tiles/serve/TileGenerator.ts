@@ -1,5 +1,6 @@
 import { availableParallelism } from "node:os";
 import { BatchType } from "#common/render/BatchType.ts";
+import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import { ContentIdProvider, parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileProps, defaultTileScreenSize } from "#common/tile/childTiles.ts";
 import { ContentFlags, contentFlagsFromId, defaultTileOptions } from "#common/tile/TileOptions.ts";
@@ -194,6 +195,11 @@ export class TileGenerator {
     } finally {
       this.runningGraphics.delete(request.id);
     }
+  }
+
+  /** Like `GeometryQueries.findSnap`, for elements with large meshes: their pieces are known here. */
+  findSnap(request: SnapRequestProps): Promise<SnapResponseProps | undefined> {
+    return this.run({ kind: "snap", request, store: this.store }, -1);
   }
 
   cancelElementGraphicsRequests(requestIds: readonly string[]): void {

@@ -82,7 +82,7 @@ export class TileReader {
   }
 
   /** Where large meshes are kept with their levels of detail. */
-  set meshStore(store: MeshStore | undefined) {
+  set meshStore(store: MeshStore) {
     this.largeStreams.store = store;
   }
 

@@ -1,3 +1,4 @@
+import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { SharedWork } from "#native/tiles/bodies/LargeMesh.ts";
@@ -23,6 +24,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly shares?: readonly StageShare[];
     }
   | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
+  | { readonly kind: "snap"; readonly request: SnapRequestProps }
   | { readonly kind: "outline"; readonly model: TileModel }
   | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string }
   | {
@@ -38,6 +40,7 @@ export interface TileTaskResults {
   /** What several threads should share; `undefined` when the meshes are stored. */
   readonly mesh: SharedWork | undefined;
   readonly meshSpan: StageShare;
+  readonly snap: SnapResponseProps | undefined;
   readonly outline: Uint8Array<ArrayBuffer>;
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
   readonly content: GeneratedTile | "stale" | undefined;

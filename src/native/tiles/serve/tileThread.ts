@@ -1,5 +1,8 @@
 import { MeshoptEncoder } from "meshoptimizer";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
+import { findSnap } from "#native/geometry/findSnap.ts";
+import type { SnapView } from "#native/geometry/SnapView.ts";
+import type { StreamReader } from "#native/geometry/walkElement.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
@@ -32,8 +35,10 @@ class TileFile {
   }
 
   run(task: TileTaskRequest, isCanceled: () => boolean): ThreadResult {
-    if (task.store) this.store ??= new TileStore(task.store.path, task.store.maxSize);
-    this.reader.meshStore = this.store;
+    if (task.store && !this.store) {
+      this.store = new TileStore(task.store.path, task.store.maxSize);
+      this.reader.meshStore = this.store;
+    }
     // Nothing that is saved meanwhile gets into half of a tile.
     this.connection.execute("BEGIN");
     try {
@@ -42,6 +47,13 @@ class TileFile {
       if (task.kind === "mesh") return { result: largeStreams.prepare(BigInt(task.elementId), task.work, task.shares) };
       if (task.kind === "meshSpan")
         return { result: largeStreams.prepareSpan(BigInt(task.elementId), task.work, task.span) };
+      if (task.kind === "snap") {
+        const createReader =
+          (view: SnapView): StreamReader =>
+          (id, toWorld) =>
+            largeStreams.readNear(id, view.createBoxFilter(toWorld));
+        return { result: findSnap(this.connection, task.request, createReader) };
+      }
       if (task.kind === "outline") return this.makeOutline(task.model);
       if (task.kind === "content") return this.makeContent(task, isCanceled);
       const graphics = this.reader.makeElementGraphics(task.source, task.request);

@@ -32,10 +32,15 @@ function createPolyface({ points, triangles, edges }: Shape, matrix: Matrix3x4):
   }
   // Near the origin, places are told apart exactly.
   const surface = createSurface(transformPoints(points, [a, b, c, 0, d, e, f, 0, g, h, i, 0]), triangles, shownEdges);
+  return createTriangleMesh(transformPoints(points, matrix), Int32Array.from(surface.triangles), shownEdges);
+}
+
+/** Keeps the arrays of corners and edges themselves. */
+export function createTriangleMesh(points: Float64Array, corners: Int32Array, shownEdges: Uint8Array): IndexedPolyface {
   const data = new PolyfaceData();
-  data.point.pushFrom(transformPoints(points, matrix));
-  data.setPackedCorners(Int32Array.from(surface.triangles), shownEdges);
-  const facetStart = new Int32Array(triangles.length / 3 + 1);
+  data.point.pushFrom(points);
+  data.setPackedCorners(corners, shownEdges);
+  const facetStart = new Int32Array(corners.length / 3 + 1);
   for (let facet = 0; facet < facetStart.length; facet++) facetStart[facet] = 3 * facet;
   return new IndexedPolyface(data, facetStart);
 }

@@ -1,0 +1,27 @@
+import type { Id64String } from "#core/ids/Id64.ts";
+import { idToInteger } from "#native/sqlite/ids.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+
+/** In bytes: a mesh of some 3,000 facets. */
+const largeSize = 200_000;
+
+/** Whether the stream of an element is large, or that of a part that it shows. */
+export function isLargeElement(connection: SqliteConnection, id: Id64String): boolean {
+  const row = connection.readRow(
+    `SELECT length(Stream), CASE WHEN length(Stream)<=${largeSize} THEN Stream END FROM fundo_Geometry WHERE Id=?`,
+    idToInteger(id),
+  );
+  if (!row) return false;
+  const [length, stream] = row;
+  if (Number(length) > largeSize) return true;
+  const text = stream instanceof Uint8Array ? Buffer.from(stream.buffer, stream.byteOffset, stream.length) : undefined;
+  if (!text?.includes('"geomPart"')) return false;
+  const parts = new Set(Array.from(text.toString("latin1").matchAll(/"part":"(0x[0-9a-f]+)"/g), ([, part]) => part));
+  const list = `[${Array.from(parts, idToInteger)}]`;
+  return (
+    connection.readRow(
+      `SELECT 1 FROM json_each(?) j CROSS JOIN fundo_Geometry s ON s.Id=j.value WHERE length(s.Stream)>${largeSize}`,
+      list,
+    ) !== undefined
+  );
+}

@@ -1,0 +1,78 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { MassPropertiesOperation } from "#common/rpc/model/MassProperties.ts";
+import { SnapMode, type SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
+import type { QvfDb } from "#native/QvfDb.ts";
+import { elementRow, insertBuilding } from "#native/qvf/instances/testing/building.ts";
+
+const size = 90;
+
+/** A slope of 16,200 triangles whose points lie 1 to 1.25 m apart. */
+function createSlope(): GeometryStreamProps {
+  const point = Array.from({ length: (size + 1) ** 2 }, (_, i) => {
+    const [x, y] = [i % (size + 1), Math.floor(i / (size + 1))];
+    return [x, y + (x % 7) / 1e3, 0.75 * x];
+  });
+  const pointIndex: number[] = [];
+  for (let x = 0; x < size; x++)
+    for (let y = 0; y < size; y++) {
+      const first = x + y * (size + 1) + 1;
+      pointIndex.push(first, -(first + 1), first + size + 1, 0, first + 1, first + size + 2, -(first + size + 1), 0);
+    }
+  return [{ indexedMesh: { point, pointIndex } }];
+}
+
+let db: QvfDb;
+let close: () => void;
+let slope: Id64String;
+let user: Id64String;
+
+beforeAll(() => {
+  ({ db, close } = openModelFile());
+  const place = insertBuilding(db);
+  const insert = (geom: GeometryStreamProps) =>
+    db.elements.insert(
+      elementRow("Generic:PhysicalObject", undefined, {
+        ...place,
+        geom,
+        placement: { origin: [1e5, 0, 0], angles: {} },
+      }),
+    );
+  slope = insert(createSlope());
+  const part = db.elements.insert(elementRow("FundoCore:GeometryPart", undefined, { geom: createSlope() }));
+  user = insert([{ geomPart: { part, origin: [0, 0, 0], scale: 2 } }]);
+  db.saveChanges("Insert slopes");
+});
+afterAll(() => close());
+
+test("snaps to a large mesh find what they find among all its facets", async () => {
+  for (const [element, scale] of [
+    [slope, 1],
+    [user, 2],
+  ] as const) {
+    expect(db.geometry.isLarge(element)).toBe(true);
+    for (const [x, y] of [
+      [40.1, 50.1],
+      [12.45, 33.02],
+      [2.5, 88.3],
+    ]) {
+      const request: SnapRequestProps = {
+        element,
+        hitPoint: [1e5 + scale * x, scale * y, scale * 0.75 * x],
+        worldToView: [50, 0, 0, -50e5, 0, -50, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
+        modes: [SnapMode.Nearest, SnapMode.NearestKeypoint, SnapMode.MidPoint],
+        hotDistance: 12,
+        divisor: 2,
+      };
+      expect(await db.tiles.findSnap(request)).toEqual(db.geometry.findSnap(request));
+    }
+  }
+});
+
+test("measures a large mesh", async () => {
+  const { AccumulateAreas } = MassPropertiesOperation;
+  const { area } = await db.geometry.measure({ operation: AccumulateAreas, candidates: [slope] });
+  expect(area).toBeCloseTo(1.25 * size ** 2, 1);
+});
