@@ -32,7 +32,10 @@ function Projects() {
   );
 }
 
-/** Loads the lists as soon as they can be, and anew when people sign in, or the network comes or goes. */
+/**
+ * Loads the lists as soon as they can be, and anew when people sign in, or the network comes or goes. What others have
+ * shared meanwhile is there when people come back to the window.
+ */
 function useLists(areLocalModelsKnown: boolean): void {
   const userId = useAppState(({ user }) => user?.id);
   const hasToken = useAuthorizationState(({ accessToken }) => accessToken !== "");
@@ -45,4 +48,11 @@ function useLists(areLocalModelsKnown: boolean): void {
       else if (list.state.status === PagedListStatus.FetchFailed) list.refetch();
     daxelList.start();
   }, [areLocalModelsKnown, userId, hasToken, isOffline]);
+  useEffect(() => {
+    const refresh = () => {
+      for (const list of [daxelList, varnixList]) void list.refresh();
+    };
+    addEventListener("focus", refresh);
+    return () => removeEventListener("focus", refresh);
+  }, []);
 }
