@@ -81,14 +81,42 @@ test("it saves a new name that people give an element, and they can take that ba
   await waitUntil(isListed("Cold branch 0.1"));
 });
 
+test("a filtered table selects what it has found, and shows also what lacks the property", async () => {
+  const waitForRows = (names: readonly string[]) =>
+    vi.waitFor(async () =>
+      expect(
+        await host.page.evaluate(`Array.from(document.querySelectorAll(".selection-table .dxu-table-body [role=row]"),
+          ({ children }) => children[1].textContent)`),
+      ).toEqual(names),
+    );
+  const filterByMedium = async () => {
+    await press("Filter: Medium");
+    const value = `Array.from(document.querySelectorAll(".presentation-values-filter label"))
+      .find(({ textContent }) => textContent === "Hot water")`;
+    await vi.waitFor(async () =>
+      expect(await host.page.evaluate(`${value}?.click() === undefined && Boolean(${value})`)).toBe(true),
+    );
+    await host.page.evaluate(`document.querySelector(".presentation-values-filter [type=submit]").click()`);
+  };
+  await click("Cold main 0");
+  await click("Hot main 0", { ctrlKey: true });
+  await press("Show in a table");
+  await waitForRows(["Cold main 0", "Hot main 0"]);
+  await filterByMedium();
+  await waitForRows(["Hot main 0"]);
+  await waitForText("1 of 2");
+  await click("Select only these");
+  await waitForText("1 selected");
+  await press("Zoom to selection");
+  await press("Previous view");
+  await filterByMedium();
+  await click("Services");
+  await waitForRows(["Services"]);
+});
+
 test("it marks the view that is shown, and none after a step back from it", async () => {
   const waitFor = (expression: string, value: unknown) =>
     vi.waitFor(async () => expect(await host.page.evaluate(expression)).toBe(value));
-  const press = async (label: string) => {
-    const button = `document.querySelector('[aria-label="${label}"]')`;
-    await waitFor(`${button}?.matches(":disabled, [aria-disabled=true]")`, false);
-    await host.page.evaluate(`${button}.click()`);
-  };
   const marked = `document.querySelector("[role=group][aria-label=Views] [aria-current=true]")?.textContent ?? "none"`;
   await click("Open storeys");
   await press("Previous view");
@@ -151,8 +179,8 @@ test("a second window opens on the popup page, for the page to fill", async () =
 });
 
 test("a panel keeps its window when the page is loaded anew, and comes back when that is closed", async () => {
-  // The log begins hidden at each start, whether it was open or not.
-  const countTabs = `Array.from(document.querySelectorAll("[role=tab]")).filter(({ textContent }) => textContent !== "Log").length`;
+  // Log and table begin hidden at each start, whether they were open or not.
+  const countTabs = `Array.from(document.querySelectorAll("[role=tab]")).filter(({ textContent }) => !["Log", "Table"].includes(textContent)).length`;
   const waitForTabs = (count: unknown) =>
     vi.waitFor(async () => expect(await host.page.evaluate(countTabs)).toBe(count), { timeout: 10_000 });
   const before = Number(await host.page.evaluate(countTabs));
@@ -191,10 +219,20 @@ async function open(name: string): Promise<void> {
 }
 
 /** Clicks the row or the button that begins with this text, as soon as there is one. */
-async function click(text: string): Promise<void> {
+async function click(text: string, keys: { readonly ctrlKey?: boolean } = {}): Promise<void> {
   await waitForText(text);
   await host.page.evaluate(`Array.from(document.querySelectorAll("[role=treeitem], [role=menuitem], button"))
-    .find(({ textContent }) => textContent.startsWith(${JSON.stringify(text)})).click()`);
+    .find(({ textContent }) => textContent.startsWith(${JSON.stringify(text)}))
+    .dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, ...${JSON.stringify(keys)} }))`);
+}
+
+/** Presses the button with this label, as soon as it can be. */
+async function press(label: string): Promise<void> {
+  const button = `document.querySelector('[aria-label="${label}"]')`;
+  await vi.waitFor(async () =>
+    expect(await host.page.evaluate(`${button}?.matches(":disabled, [aria-disabled=true]")`)).toBe(false),
+  );
+  await host.page.evaluate(`${button}.click()`);
 }
 
 async function waitForText(text: string): Promise<void> {

@@ -80,7 +80,11 @@ export class PresentationRpcImpl extends PresentationRpcInterface {
       readonly items: { readonly instanceKeys: readonly InstanceKeysProps[] };
     }>
   > {
-    const descriptor = { contentFlags: ContentFlags.NoFields };
+    const { fieldsFilterExpression } = request;
+    const descriptor = {
+      contentFlags: ContentFlags.NoFields,
+      ...(fieldsFilterExpression && { fieldsFilterExpression }),
+    };
     return answerContent(model, { ...request, descriptor }, (content) => readInstanceKeys(content, request.paging));
   }
 

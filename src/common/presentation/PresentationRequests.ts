@@ -68,6 +68,8 @@ export interface DistinctValuesRequest extends ContentRequest {
 
 export interface InstanceKeysRequest extends PagedRequest {
   readonly keys: KeySetProps;
+  /** Leaves the keys for which it holds; see `DescriptorOverrides`. */
+  readonly fieldsFilterExpression?: string | undefined;
 }
 
 export interface ContentSourcesRequest extends PresentationRequest {

@@ -29,6 +29,7 @@ import {
   ViewRedoTool,
   ViewToggleCameraTool,
   ViewUndoTool,
+  ZoomToSelectedTool,
 } from "#frontend/tools/navigate/immediateViewTools.ts";
 import { SetupCameraTool } from "#frontend/tools/navigate/SetupCameraTool.ts";
 import { SetupWalkCameraTool } from "#frontend/tools/navigate/SetupWalkCameraTool.ts";
@@ -76,6 +77,7 @@ const coreTools = [
   SetupWalkCameraTool,
   WindowAreaTool,
   FitViewTool,
+  ZoomToSelectedTool,
   StandardViewTool,
   ViewToggleCameraTool,
   ViewUndoTool,

@@ -1,4 +1,4 @@
-import { createContext } from "react";
+import { createContext, useCallback, useSyncExternalStore } from "react";
 import type { ModelContents } from "#product/model/ModelContents.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 
@@ -7,3 +7,12 @@ export const OpenModelContext = createContext<ModelContents | undefined>(undefin
 OpenModelContext.displayName = "an open model";
 
 export const useOpenModel = (): ModelContents => useSafeContext(OpenModelContext);
+
+/** Returns what is selected in the open model: another object after each change. */
+export function useCurrentSelection(): ModelContents["selected"]["current"] {
+  const { selected } = useOpenModel();
+  return useSyncExternalStore(
+    useCallback((onChange) => selected.onChanged.addListener(onChange), [selected]),
+    () => selected.current,
+  );
+}

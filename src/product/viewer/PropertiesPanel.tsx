@@ -1,4 +1,3 @@
-import { useCallback, useSyncExternalStore } from "react";
 import { MultiElementPropertyGrid } from "#features/panels/properties/MultiElementPropertyGrid.tsx";
 import {
   PropertyGridContent,
@@ -20,7 +19,7 @@ import { EditorsRegistryProvider } from "#ui/property/edit/EditorsRegistry.tsx";
 import { quantityEditorSpec } from "#ui/property/quantity/QuantityEditor.tsx";
 import { VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
 import { renderFailure, SvgTable, showElementsTable } from "./ElementsTable.tsx";
-import { useOpenModel } from "./OpenModelContext.ts";
+import { useCurrentSelection, useOpenModel } from "./OpenModelContext.ts";
 
 const editors = [quantityEditorSpec, weightEditorSpec];
 /** Links to other elements select them there. */
@@ -37,11 +36,7 @@ function recordLoadTime(featureName: string, durationMs: number): void {
 /** What is known of the selected elements. What differs between them is marked. */
 export function PropertiesPanel() {
   const contents = useOpenModel();
-  const { selected } = contents;
-  const current = useSyncExternalStore(
-    useCallback((onChange) => selected.onChanged.addListener(onChange), [selected]),
-    () => selected.current,
-  );
+  const current = useCurrentSelection();
   const { count } = current;
   if (count === 0) return <p className="hint">{text("properties.hint")}</p>;
   if (count > maxElementsWithProperties)

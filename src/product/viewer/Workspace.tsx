@@ -29,6 +29,7 @@ import { workspacePanels } from "./panels.tsx";
 import { screens } from "./screens.tsx";
 import { followWorkspace, prepareWorkspace, resetWorkspace } from "./showWorkspace.ts";
 import { workspaceFields } from "./statusFields.tsx";
+import { selectionTools } from "./zoomToSelected.tsx";
 
 /** Each panel has one menu of all that can be done with it. Floating ones have few enough actions to show them. */
 const features: PreviewFeatures = { widgetActionDropdown: { threshold: 3 }, controlWidgetVisibility: true };
@@ -71,6 +72,7 @@ function useScreens(contents: ModelContents | undefined): void {
       workspaceMenu,
       new StandardContentToolsUiItemsProvider(),
       new StandardNavigationToolsUiItemsProvider({ horizontal: {} }),
+      selectionTools,
       new EmphasizeToolsUiItemsProvider(),
       new MarkupToolsUiItemsProvider(),
       new MapToolsUiItemsProvider(),

@@ -22,6 +22,7 @@ import { ElementsTable, elementsTableId, SvgTable } from "./ElementsTable.tsx";
 import { useOpenModel } from "./OpenModelContext.ts";
 import { PropertiesPanel } from "./PropertiesPanel.tsx";
 import { drawingsScreenId } from "./screens.tsx";
+import { zoomToSelected } from "./zoomToSelected.tsx";
 import "./panels.css";
 
 const { Left, Right, Bottom } = StagePanelLocation;
@@ -29,7 +30,9 @@ const { Start, End } = StagePanelSection;
 const { Open, Hidden } = WidgetState;
 
 const selectionStorage = getUnifiedSelectionStorage();
-const modelsTree = [defineModelsTree({ selectionStorage })];
+const modelsTree = [
+  defineModelsTree({ selectionStorage, onNodeDoubleClick: () => void zoomToSelected().catch(reportFailure) }),
+];
 const categoriesTree = [defineCategoriesTree({ selectionStorage })];
 
 /** Notes how long trees take to show their first nodes. */

@@ -76,7 +76,10 @@ export async function selectContent(
   let sources = await countSources(context, withoutRepeats(selected.flat()), flags);
   const fields = await findFields(context, sources, flags);
   if (fieldsFilterExpression) {
-    const byName = new Map(fields.properties.map(({ props, properties }) => [props.name, properties]));
+    // It may name fields that aren't shown.
+    const known =
+      flags & ContentFlags.NoFields ? await findFields(context, sources, flags ^ ContentFlags.NoFields) : fields;
+    const byName = new Map(known.properties.map(({ props, properties }) => [props.name, properties]));
     const names = { findField: (name: string) => byName.get(name) };
     const filtered = sources.map(async (source) => ({
       ...source,

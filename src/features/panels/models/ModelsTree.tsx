@@ -35,7 +35,10 @@ const SvgShowInTree = createLineIcon(ListTree);
 
 export interface ModelsTreeProps
   extends Omit<UseModelsTreeProps, "hierarchyConfig">,
-    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "selectionPredicate" | "menu" | "density"> {
+    Pick<
+      VisibilityTreeProps,
+      "selectionStorage" | "selectionMode" | "selectionPredicate" | "onNodeDoubleClick" | "menu" | "density"
+    > {
   /** The view that the eyes are about; without it there are none. */
   readonly activeView?: Viewport;
   readonly hierarchyConfig?: ModelsTreeHierarchyConfig;
@@ -149,6 +152,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       selectionStorage={selectionStorage}
       selectionMode={props.selectionMode}
       selectionPredicate={props.selectionPredicate}
+      onNodeDoubleClick={props.onNodeDoubleClick}
       density={props.density}
       levelFilterSource={levelFilterSource}
       search={search}

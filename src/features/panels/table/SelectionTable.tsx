@@ -1,5 +1,7 @@
-import { useCallback, useMemo } from "react";
+import { useCallback, useMemo, useState } from "react";
 import type { Ruleset } from "#common/presentation/Ruleset.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { formatNumber } from "#features/panels/tree/formatNumber.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
@@ -20,6 +22,7 @@ import { useUnifiedSelectionKeys } from "#features/presentation/table/useUnified
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { Button } from "#ui/kit/input/Button.tsx";
 import type { Column } from "#ui/kit/table/Column.ts";
 import { Table } from "#ui/kit/table/Table.tsx";
 import "./SelectionTable.css";
@@ -27,6 +30,7 @@ import "./SelectionTable.css";
 export interface SelectionTableProps {
   readonly varnix: VarnixConnection;
   readonly selectionStorage: SelectionStorage;
+  readonly onRowDoubleClick?: (key: InstanceKey) => void;
 }
 
 interface Row extends Omit<TableRowDefinition, "cells"> {
@@ -53,7 +57,7 @@ const toRow = ({ key, label, cells }: TableRowDefinition): Row => ({
  * All that is selected, in a table that people sort and filter. Rows are selected within the selection: panels of
  * properties then show these alone, and everything again when no row is chosen.
  */
-export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps) {
+export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: SelectionTableProps) {
   const { translate } = usePresentationTranslation();
   const varnixKey = createVarnixKey(varnix);
   const selection = useMemo(
@@ -98,7 +102,9 @@ export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps
     columnMapper,
     rowMapper: toRow,
   });
-  const { columns, rows, isLoading, loadMoreRows, sort, filter } = table;
+  const { columns, rows, total, isLoading, loadMoreRows, sort, filter } = table;
+  const [chosen, setChosen] = useState<{ readonly columns: unknown; readonly keys: readonly InstanceKey[] }>();
+  const chosenKeys = chosen?.columns === columns && chosen?.keys.length ? chosen.keys : undefined;
   const allColumns = useMemo((): readonly Column<Row>[] => {
     const name: Column<Row> = {
       id: "label",
@@ -114,41 +120,66 @@ export function SelectionTable({ varnix, selectionStorage }: SelectionTableProps
   const select = (selected: readonly Row[]) => {
     const place = { varnixKey, source: sourceName, level: 1 };
     const selectables = selected.map(({ key }) => JSON.parse(key) as InstanceKey);
+    setChosen({ columns, keys: selectables });
     if (selectables.length > 0) selectionStorage.replaceSelection({ ...place, selectables });
     else selectionStorage.clearSelection(place);
   };
   if (keys.isEmpty) return <p className="selection-table-hint">{translate("table.nothing-selected")}</p>;
   if (!columns) return null;
+  const selectOnlyThese = async () => {
+    const selectables = chosenKeys ?? (await table.loadKeys());
+    // People may have selected something else meanwhile.
+    if (latestKeys.current === keys) selectionStorage.replaceSelection({ varnixKey, source: sourceName, selectables });
+  };
   return (
-    <Table
-      // Other columns begin anew: without a filter, by name.
-      key={getNumber(columns)}
-      aria-label={translate("table.selected")}
-      className="selection-table"
-      density="extra-condensed"
-      columns={allColumns}
-      data={rows}
-      getRowId={getKey}
-      emptyTableContent={translate("table.no-matches")}
-      isLoading={isLoading && rows.length === 0}
-      isSelectable
-      onSelect={select}
-      isSortable
-      isArrangedByOwner
-      onSort={(order) => sort(order?.id, order?.isDescending)}
-      onFilter={(filters) =>
-        filter(
-          filters.map(({ id, value }) => createValuesExpression({ name: id }, value as UniqueValue[])).join(" AND "),
-        )
-      }
-      isResizable
-      columnResizeMode="expand"
-      enableColumnReordering
-      enableVirtualization
-      // The next rows are there before people reach them.
-      intersectionMargin={1500}
-      onBottomReached={loadMoreRows}
-    />
+    <>
+      {(chosenKeys || (table.isFiltered && total > 0 && total < keys.size)) && (
+        <div className="selection-table-found">
+          <span role="status">
+            {translate("table.found", {
+              found: formatNumber(chosenKeys?.length ?? total),
+              total: formatNumber(keys.size),
+            })}
+          </span>
+          <Button size="small" onClick={() => selectOnlyThese().catch(UnexpectedErrors.handle)}>
+            {translate("table.select-found")}
+          </Button>
+        </div>
+      )}
+      <Table
+        // Other columns begin anew: without a filter, by name.
+        key={getNumber(columns)}
+        aria-label={translate("table.selected")}
+        className="selection-table"
+        density="extra-condensed"
+        columns={allColumns}
+        data={rows}
+        getRowId={getKey}
+        emptyTableContent={translate("table.no-matches")}
+        isLoading={isLoading && rows.length === 0}
+        hasMoreRows={rows.length < total}
+        isSelectable
+        onSelect={select}
+        onRowClick={({ detail }, { original }) => {
+          if (detail === 2) onRowDoubleClick?.(JSON.parse(original.key));
+        }}
+        isSortable
+        isArrangedByOwner
+        onSort={(order) => sort(order?.id, order?.isDescending)}
+        onFilter={(filters) =>
+          filter(
+            filters.map(({ id, value }) => createValuesExpression({ name: id }, value as UniqueValue[])).join(" AND "),
+          )
+        }
+        isResizable
+        columnResizeMode="expand"
+        enableColumnReordering
+        enableVirtualization
+        // The next rows are there before people reach them.
+        intersectionMargin={1500}
+        onBottomReached={loadMoreRows}
+      />
+    </>
   );
 }
 

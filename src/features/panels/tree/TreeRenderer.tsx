@@ -24,6 +24,7 @@ export interface TreeRendererProps {
   readonly renderActions?: (node: TreeModelHierarchyNode) => ReactNode;
   /** Returns what asks for a filter of the level below a node; nothing when it can't be filtered. */
   readonly getFilterOpener?: (nodeId: string | undefined) => (() => void) | undefined;
+  readonly onNodeDoubleClick?: ((node: TreeModelHierarchyNode) => void) | undefined;
   /** Called when the space bar is pressed on a row, which selects it otherwise. */
   readonly onSpace?: (node: TreeModelHierarchyNode) => void;
   readonly ref?: Ref<TreeRowsHandle>;
@@ -44,6 +45,7 @@ export function TreeRenderer({
   renderLabel = ({ label }) => label,
   renderActions,
   getFilterOpener,
+  onNodeDoubleClick,
   onSpace,
   ref,
   containerRef,
@@ -77,7 +79,12 @@ export function TreeRenderer({
       className="tw-tree"
       isMultiselectable={selectionMode === "multiple" || selectionMode === "extended"}
       rows={source}
-      onRowClick={select}
+      onRowClick={(index, event) => {
+        const { node } = rows[index];
+        // The first click has selected it.
+        if (event.detail === 2 && onNodeDoubleClick && isTreeModelHierarchyNode(node)) onNodeDoubleClick(node);
+        else select(index, event);
+      }}
       onKeyDown={(event, focus) =>
         handleTreeKey(event, focus, source, {
           onToggle: toggle,

@@ -59,6 +59,7 @@ export interface VisibilityTreeProps
   readonly createVisibilityHandler?: (() => VisibilityHandler) | undefined;
   readonly selectionStorage: SelectionStorage;
   readonly selectionMode?: SelectionMode;
+  readonly onNodeDoubleClick?: ((node: TreeModelHierarchyNode) => void) | undefined;
   readonly search: TreeFiltering;
   /** Leaves only some nodes in the tree: those that people look for, or others. */
   readonly getFilteredPaths?: GetFilteredPaths;
@@ -198,6 +199,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
           actions={actions}
           selection={selection}
           selectionMode={selectionMode}
+          onNodeDoubleClick={props.onNodeDoubleClick}
           getIcon={({ nodeData }) => (props.getIcon ?? getIcon)(nodeData)}
           renderLabel={(node) => (
             <HighlightedText

@@ -10,6 +10,7 @@ import type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
 import { listInstanceKeys } from "#common/presentation/listInstanceKeys.ts";
 import type { NodePathElementProps, NodeProps } from "#common/presentation/NodeProps.ts";
 import {
+  type InstanceKeysRequest,
   maxItemsOfAnswer,
   type PageOptions,
   type PresentationRequest,
@@ -264,7 +265,8 @@ export class PresentationManager implements Disposable {
 
   /** The keys of the instances behind some content. A second reader goes on where the first one has stopped. */
   async getContentInstanceKeys(
-    options: RulesetRequestOptions & PagedOptions & { readonly keys: KeySet },
+    options: RulesetRequestOptions &
+      PagedOptions & { readonly keys: KeySet } & Pick<InstanceKeysRequest, "fieldsFilterExpression">,
   ): Promise<{ readonly total: number; readonly items: () => AsyncIterableIterator<InstanceKey> }> {
     const { varnix, ...request } = this.toRequest(options);
     const keys = stripTransientElementKeys(options.keys).toJSON();

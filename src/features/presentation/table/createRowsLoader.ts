@@ -4,6 +4,7 @@ import type { PageOptions } from "#common/presentation/PresentationRequests.ts";
 import type { Ruleset } from "#common/presentation/Ruleset.ts";
 import { collect } from "#features/presentation/access/collect.ts";
 import { Content } from "#features/presentation/content/Content.ts";
+import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -86,4 +87,12 @@ export async function loadRows({ varnix, ruleset, keys, options }: RowsSource, p
   const { descriptor, total } = response;
   const rowDefinitions = createRows(new Content(descriptor, await collect(response.items)), varnix);
   return { rowDefinitions, total, offset: paging.start ?? 0 };
+}
+
+/** Returns the keys of all rows, also of those that aren't loaded. */
+export async function loadRowKeys({ varnix, ruleset, keys, options }: RowsSource): Promise<readonly InstanceKey[]> {
+  const { fieldsFilterExpression } = options;
+  const source = { varnix, rulesetOrId: ruleset, keys: new KeySet(keys), fieldsFilterExpression };
+  const { items } = await Presentation.presentation.getContentInstanceKeys(source);
+  return collect(items());
 }

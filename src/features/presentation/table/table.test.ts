@@ -17,7 +17,14 @@ import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createLargeBuilding } from "#testing/createLargeBuilding.ts";
 import { createValuesExpression, isFilterable } from "./ColumnValuesFilter.tsx";
-import { createReloadObs, createRowsLoader, loadRows, type RowsPage, type TableOptions } from "./createRowsLoader.ts";
+import {
+  createReloadObs,
+  createRowsLoader,
+  loadRowKeys,
+  loadRows,
+  type RowsPage,
+  type TableOptions,
+} from "./createRowsLoader.ts";
 import { loadColumns } from "./useColumns.ts";
 
 const backend = new BackendUnderTest();
@@ -77,6 +84,9 @@ test("the whole table is sorted and filtered, not only what is loaded", async ()
   const filtered = await load({ fieldsFilterExpression: createValuesExpression(field, chosen) }, 0);
   expect(new Set(listTexts(filtered, name))).toEqual(new Set(["1", "2"]));
   expect(filtered.total).toBeLessThan(keys.size);
+  const options = { fieldsFilterExpression: createValuesExpression(field, chosen) };
+  const found = await loadRowKeys({ varnix, ruleset, keys, options });
+  expect(new Set(found.map(({ id }) => id)).size, "also the rows that aren't loaded").toBe(filtered.total);
 });
 
 test.each(["Category", "Installed on", "Length", "Federation GUID", "Fire rating", "Load-bearing", "Parent"])(

@@ -3,6 +3,7 @@ import { DefaultContentDisplayTypes } from "#common/presentation/DescriptorProps
 import type { Descriptor } from "#features/presentation/content/Descriptor.ts";
 import type { Field } from "#features/presentation/content/fields.ts";
 import { sortFields } from "#features/presentation/content/sortFields.ts";
+import type { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
 import type { RowsSource } from "./createRowsLoader.ts";
 
@@ -14,23 +15,23 @@ export interface TableColumnDefinition {
   readonly descriptor: Descriptor;
 }
 
+export interface LoadedColumns {
+  /** `undefined` until the first ones are there. */
+  readonly columns?: readonly TableColumnDefinition[];
+  /** What the columns belong to: for a moment after a change, the keys before it. */
+  readonly keys?: KeySet;
+}
+
 const noColumns: readonly TableColumnDefinition[] = [];
 
-/** Returns the columns for some keys; `undefined` until the first ones are there. */
-export function useColumns({
-  varnix,
-  ruleset,
-  keys,
-}: Omit<RowsSource, "options">): readonly TableColumnDefinition[] | undefined {
-  const [state, setState] = useState<{
-    readonly columns?: readonly TableColumnDefinition[];
-    readonly failure?: { readonly error: unknown };
-  }>({});
+/** Returns the columns for some keys. Those for the keys before stay until the new ones are there. */
+export function useColumns({ varnix, ruleset, keys }: Omit<RowsSource, "options">): LoadedColumns {
+  const [state, setState] = useState<LoadedColumns & { readonly failure?: { readonly error: unknown } }>({});
   useEffect(() => {
-    if (keys.isEmpty) return setState({ columns: noColumns });
+    if (keys.isEmpty) return setState({ columns: noColumns, keys });
     let isWanted = true;
     loadColumns({ varnix, ruleset, keys }).then(
-      (columns) => isWanted && setState({ columns }),
+      (columns) => isWanted && setState({ columns, keys }),
       (error: unknown) => isWanted && setState({ failure: { error } }),
     );
     return () => {
@@ -39,7 +40,7 @@ export function useColumns({
   }, [varnix, ruleset, keys]);
   // The nearest error boundary shows it.
   if (state.failure) throw state.failure.error;
-  return state.columns;
+  return state;
 }
 
 /** Related instances have no columns. */

@@ -3,7 +3,7 @@ import { SortDirection } from "#common/presentation/DescriptorProps.ts";
 import type { TableOptions } from "./createRowsLoader.ts";
 import type { TableColumnDefinition } from "./useColumns.ts";
 
-const noOptions: TableOptions = {};
+export const noOptions: TableOptions = {};
 
 export interface UseTableOptionsResult {
   readonly options: TableOptions;

@@ -1,3 +1,5 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { Id64, type Id64Arg } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { turnView } from "#frontend/tools/input/turnView.ts";
 import { ViewTool } from "#frontend/tools/input/ViewTool.ts";
@@ -5,6 +7,7 @@ import { getStandardRotation } from "#frontend/tools/trivec/rotations.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
 import { StandardViewId } from "#frontend/view/StandardView.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { fitViewWithGlobeAnimation } from "./fitView.ts";
 
 /** A view tool that changes the view once and ends. Without a viewport it takes the selected one. */
@@ -32,6 +35,35 @@ export class FitViewTool extends ImmediateViewTool {
 
   protected override change(viewport: ScreenViewport): void {
     fitViewWithGlobeAnimation(viewport, true);
+  }
+}
+
+/** Goes to some elements, however far away they are: those that are selected unless others are given. */
+export class ZoomToSelectedTool extends ImmediateViewTool {
+  static override toolId = "View.ZoomToSelected";
+  static override iconSpec = "icon-zoom";
+  private readonly elementIds: Id64Arg | undefined;
+
+  constructor(viewport?: ScreenViewport, elementIds?: Id64Arg) {
+    super(viewport);
+    this.elementIds = elementIds;
+  }
+
+  protected override change(viewport: ScreenViewport): void {
+    zoomTo(viewport, this.elementIds).catch(UnexpectedErrors.handle);
+  }
+}
+
+async function zoomTo(viewport: ScreenViewport, elementIds?: Id64Arg): Promise<void> {
+  const { selectionSet, hilited, models } = viewport.varnix;
+  const ids = elementIds ?? selectionSet.elements;
+  const options = { animateFrustumChange: true, minimumDimension: 4 };
+  if (Id64.sizeOf(ids) > 0) await viewport.zoomToElements(ids, options);
+  else if (hilited.models.isEmpty) fitViewWithGlobeAnimation(viewport, true);
+  else {
+    const ranges = await models.queryModelRanges(hilited.models.toId64Array());
+    const corners = ranges.flatMap((range) => Range3d.fromJSON(range).corners());
+    if (corners.length > 0 && !viewport.isDisposed) viewport.zoomToVolume(corners, options);
   }
 }
 

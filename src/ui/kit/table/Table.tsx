@@ -75,6 +75,8 @@ export interface TableProps<Data> extends RowSource<Data>, Omit<ComponentPropsWi
   readonly initialState?: Partial<TableState>;
   readonly emptyTableContent?: ReactNode;
   readonly isLoading?: boolean;
+  /** Whether rows are missing that the owner loads later: not all can be selected at once then. */
+  readonly hasMoreRows?: boolean;
   readonly isSelectable?: boolean;
   readonly selectionMode?: "multi" | "single";
   readonly selectSubRows?: boolean;
@@ -125,6 +127,7 @@ export function Table<Data>(props: TableProps<Data>) {
     getSubRows,
     emptyTableContent,
     isLoading = false,
+    hasMoreRows = false,
     isSelectable = false,
     selectionMode = "multi",
     selectSubRows = true,
@@ -213,7 +216,8 @@ export function Table<Data>(props: TableProps<Data>) {
     if (!isMultiple) return new Set();
     return normalizeSelection(new Set(listAllRows(rows).map(({ id }) => id)), instance, isRowDisabled);
   }, [isMultiple, rows, instance, isRowDisabled]);
-  const isAllSelected = selectable.size > 0 && Array.from(selectable).every((id) => selectedRowIds[id]);
+  const isAllSelected = !hasMoreRows && selectable.size > 0 && Array.from(selectable).every((id) => selectedRowIds[id]);
+  const isAnySelected = marks.selected.size + marks.partly.size > 0;
 
   const latest = useLatestRef<RowActions<Data>>({
     toggleExpanded: ({ id }) => setState({ ...state, expanded: { ...expanded, [id]: !expanded[id] } }),
@@ -290,7 +294,7 @@ export function Table<Data>(props: TableProps<Data>) {
       pageIndex: 0,
     });
   const selectAll = () => {
-    const next = toRowIds(isAllSelected ? new Set() : selectable);
+    const next = toRowIds(isAllSelected || hasMoreRows ? new Set() : selectable);
     setState(onSelectHandler({ ...state, selectedRowIds: next }, instance, onSelect, isRowDisabled));
   };
 
@@ -383,8 +387,8 @@ export function Table<Data>(props: TableProps<Data>) {
                     <Checkbox
                       aria-label={texts.selectAll}
                       checked={isAllSelected}
-                      indeterminate={!isAllSelected && marks.selected.size + marks.partly.size > 0}
-                      disabled={selectable.size === 0}
+                      indeterminate={!isAllSelected && isAnySelected}
+                      disabled={hasMoreRows ? !isAnySelected : selectable.size === 0}
                       onChange={selectAll}
                     />
                   )}

@@ -1,0 +1,56 @@
+import { ZoomIn } from "lucide-react";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { holdSelectionHandler } from "#features/presentation/selection/unifiedSelection.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { ZoomToSelectedTool } from "#frontend/tools/navigate/immediateViewTools.ts";
+import { ToolItemDef } from "#ui/bars/tools/ItemDef.ts";
+import { constructToolbarItemArray } from "#ui/bars/tools/toToolbarItems.ts";
+import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
+import { ConditionalBooleanValue } from "#ui/stage/items/ConditionalValue.ts";
+import { ToolbarOrientation, ToolbarUsage } from "#ui/stage/items/ToolbarItem.ts";
+import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
+import { getActiveViewport, isNoSelectionActive } from "#ui/stage/state/activeViewport.ts";
+import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
+import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
+
+const SvgZoomToSelected = createLineIcon(ZoomIn);
+
+/** Shows in the active view what people have selected anywhere. */
+export async function zoomToSelected(): Promise<void> {
+  const viewport = getActiveViewport();
+  if (!viewport) return;
+  using held = holdSelectionHandler(viewport.varnix);
+  await held.handler.settle();
+  await VarnixApp.tools.run(ZoomToSelectedTool.toolId, viewport);
+}
+
+export async function zoomToElement(id: Id64String): Promise<void> {
+  await VarnixApp.tools.run(ZoomToSelectedTool.toolId, getActiveViewport(), id);
+}
+
+/** Adds the button that leads to what is selected, beside those that hide and isolate it. */
+export const selectionTools: UiItemsProvider = {
+  id: "lumaro:selectionTools",
+  getToolbarItems: () =>
+    constructToolbarItemArray(
+      [
+        ToolItemDef.createForTool(ZoomToSelectedTool, {
+          icon: <SvgZoomToSelected />,
+          execute: zoomToSelected,
+          isHidden: new ConditionalBooleanValue(isNoSelectionActive, [
+            SyncUiEventId.SelectionSetChanged,
+            SyncUiEventId.ActiveViewportChanged,
+            SessionStateActionId.SetNumItemsSelected,
+          ]),
+        }),
+      ],
+      true,
+      5,
+      {
+        groupPriority: 15,
+        layouts: {
+          standard: { usage: ToolbarUsage.ContentManipulation, orientation: ToolbarOrientation.Horizontal },
+        },
+      },
+    ),
+};
