@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { text } from "#product/texts.ts";
 import { TextInput } from "#ui/kit/input/Input.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
+import { readDecimal } from "#ui/property/convert/readDecimal.ts";
 
 interface FieldProps<T> {
   readonly label: string;
@@ -27,8 +28,8 @@ export interface NumberFieldProps extends Omit<FieldProps<number>, "value"> {
 /** A field for a number. What is none, or lies outside of the range, is marked and doesn't count. */
 export function NumberField({ value, minimum, maximum, isInteger, onChange, ...field }: NumberFieldProps) {
   const findFault = (typed: string) => {
-    const number = Number(typed);
-    if (typed.trim() === "" || !Number.isFinite(number) || (isInteger && !Number.isInteger(number)))
+    const number = readDecimal(typed);
+    if (!Number.isFinite(number) || (isInteger && !Number.isInteger(number)))
       return text(isInteger ? "shared.noInteger" : "shared.noNumber");
     if (minimum !== undefined && number < minimum) return text("shared.tooSmall", { minimum });
     if (maximum !== undefined && number > maximum) return text("shared.tooLarge", { maximum });
@@ -40,7 +41,7 @@ export function NumberField({ value, minimum, maximum, isInteger, onChange, ...f
       value={value === undefined ? "" : String(value)}
       findFault={findFault}
       inputMode="decimal"
-      onCommit={(typed) => onChange(Number(typed))}
+      onCommit={(typed) => onChange(readDecimal(typed))}
     />
   );
 }

@@ -187,15 +187,25 @@ class QuantityTokenizer {
   private readDecimal(): string {
     const { text, format } = this;
     const { decimalSeparator, thousandSeparator } = format;
-    let digits = this.readDigits();
-    if (digits.length <= 3)
+    const first = this.readDigits();
+    let digits = first;
+    if (first.length <= 3 && !first.startsWith("0"))
       while (this.isThousandsGroup()) {
         this.position += thousandSeparator.length;
         digits += this.readDigits();
       }
-    if (!text.startsWith(decimalSeparator, this.position)) return digits;
-    this.position += decimalSeparator.length;
+    const isDecimal = text.startsWith(decimalSeparator, this.position);
+    if (!isDecimal && (digits !== first || !this.isOtherDecimalSeparator(digits))) return digits;
+    this.position += isDecimal ? decimalSeparator.length : 1;
     return `${digits}.${this.readDigits()}`;
+  }
+
+  /** People type "1,5" where the format has a point, and the other way round. "1.500" may be 1500 there. */
+  private isOtherDecimalSeparator(digits: string): boolean {
+    const { text, position } = this;
+    if (text[position] !== "," && text[position] !== ".") return false;
+    const decimals = countDigits(text, position + 1);
+    return decimals > 0 && (decimals !== 3 || digits === "0");
   }
 
   private readDigits(): string {

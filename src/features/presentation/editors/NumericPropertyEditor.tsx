@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import { isPrimitiveValue, type PropertyValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
 import { TextInput } from "#ui/kit/input/Input.tsx";
+import { readDecimal } from "#ui/property/convert/readDecimal.ts";
 import { applyNumericConstraints, type NumericConstraints } from "#ui/property/edit/constraints.ts";
 import type { PropertyEditorProps, PropertyRecordEditorProps } from "#ui/property/edit/legacy/PropertyEditor.ts";
 import { useFieldEditor } from "#ui/property/edit/legacy/useFieldEditor.ts";
@@ -64,16 +65,16 @@ export interface ApplyConstraintsProps extends Omit<NumericConstraints, "value">
 
 /** Returns the text of a number, or that of the limit it goes beyond. A text that is no number stays. */
 export function applyConstraints({ inputAsString, min, max }: ApplyConstraintsProps): string {
-  const value = Number(inputAsString);
+  const value = readDecimal(inputAsString);
   const isLimited = min !== undefined || max !== undefined;
-  if (!isLimited || inputAsString.trim() === "" || !Number.isFinite(value)) return inputAsString;
+  if (!isLimited || !Number.isFinite(value)) return inputAsString;
   return String(applyNumericConstraints({ value, min, max }));
 }
 
 /** Returns nothing for a text that is no number. An empty one takes the value away. */
 function parseNumber(text: string): PropertyValue | undefined {
   if (text.trim() === "") return { valueFormat: PropertyValueFormat.Primitive };
-  const value = Number(text);
+  const value = readDecimal(text);
   if (!Number.isFinite(value)) return undefined;
   return { valueFormat: PropertyValueFormat.Primitive, value, displayValue: text };
 }

@@ -18,6 +18,9 @@ const scientific = withUnit("M", { type: "Scientific", scientificType: "Normaliz
 test.each<[text: string, format: FormatProps, unit: string, expected: number | undefined]>([
   ["1.25 m", withUnit("M"), "M", 0.005],
   ["1.25 m", withUnit("M"), "MM", 5],
+  ["1,25 m", withUnit("M"), "M", 0.005],
+  ["1,250 m", withUnit("M", { decimalSeparator: "," }), "M", 0.0005],
+  ["1,250 m", withUnit("M"), "M", 0.5],
   ["12 m", withUnit("M"), "M", 0.5],
   ["1.000000", withUnit("M"), "M", 5e-7],
   ["1.5e3", withUnit("M"), "M", 0.5],

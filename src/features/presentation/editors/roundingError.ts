@@ -9,7 +9,7 @@ import { getUserLocale } from "#ui/property/text/userLocale.ts";
  * lengths within 5 mm of it.
  */
 export function getPersistenceUnitRoundingError(numberStr: string, parser: ParserSpec): number | undefined {
-  const precision = getPrecision(numberStr, parser.format);
+  const precision = getPrecision(localizeDecimals(numberStr, parser.format), parser.format);
   if (precision === undefined) return undefined;
   const last = Parser.parseQuantitySpecification(numberStr, parser.format).at(-1);
   const unit = last?.isString ? last.value : "";
@@ -17,6 +17,14 @@ export function getPersistenceUnitRoundingError(numberStr: string, parser: Parse
   // 0.5 °C is far from 0.5 K: only the way from 0 °C counts.
   const zero = parser.parseToQuantityValue(`0${unit}`);
   return error.ok && zero.ok ? Math.abs(error.value - zero.value) : undefined;
+}
+
+/** Puts the separator of the user's language before the decimals: people may have chosen another one, or type both. */
+function localizeDecimals(text: string, { decimalSeparator }: Pick<Format, "decimalSeparator">): string {
+  return text.replace(/(\d*)([.,])(\d+)(?=\D*$)/, (number, whole: string, separator: string, decimals: string) => {
+    const isThousands = separator !== decimalSeparator && decimals.length === 3 && whole !== "0";
+    return isThousands ? number : whole + getLocalizedDecimalSeparator() + decimals;
+  });
 }
 
 /** Returns half of the smallest step that a typed number can show. */

@@ -16,7 +16,9 @@ interface Angle {
  * Returns [latitude, longitude], or `undefined` for what is no position.
  */
 export function parseLatLong(text: string): [latitude: number, longitude: number] | undefined {
-  const parts = text.split(",");
+  // In "47,5, 8,25" and "47,5; 8,25" the other commas belong to the numbers.
+  const spaced = text.split(/;|,\s+/);
+  const parts = spaced.length === 2 ? spaced.map((part) => part.replace(/(\d),(\d)/, "$1.$2")) : text.split(",");
   if (parts.length !== 2) return undefined;
   const [first, second] = parts.map(parseAngle);
   if (!first || !second || (first.axis && first.axis === second.axis)) return undefined;

@@ -11,18 +11,36 @@ export interface TextInputProps extends Omit<ComponentPropsWithRef<"input">, "si
   readonly size?: "small" | "large";
 }
 
-/** A field for a text. */
-export function TextInput({ status, size, className, ...attributes }: TextInputProps) {
+/** A field for a text, or for a number with `type="number"`: its decimals may follow a comma or a point. */
+export function TextInput({ status, size, className, ref, ...attributes }: TextInputProps) {
   return (
     <input
       type="text"
       {...attributes}
+      ref={useRefs(ref, attributes.type === "number" ? keepDecimalSeparator : undefined)}
       className={joinClasses("dxu-input", className)}
       aria-invalid={attributes["aria-invalid"] ?? (status === "negative" || undefined)}
       data-dxu-status={status}
       data-dxu-size={size}
     />
   );
+}
+
+function keepDecimalSeparator(field: HTMLInputElement | null): void {
+  field?.addEventListener("beforeinput", replaceDecimalSeparator);
+}
+
+/** The browser drops the separator that isn't that of its language: "1,5" would become 15. */
+function replaceDecimalSeparator(event: InputEvent): void {
+  const { data, target } = event;
+  // "1,500" stays with the browser, which knows thousands.
+  if (!data || !/^[^.,]*[.,][^.,]*$/.test(data) || /[1-9],\d{3}$/.test(data)) return;
+  const [, separator] = (0.5).toLocaleString(navigator.language);
+  const text = data.replace(/[.,]/, separator);
+  if (text === data) return;
+  event.preventDefault();
+  // Unlike a new value, this can be undone, and the page hears of it.
+  (target as HTMLInputElement).ownerDocument.execCommand("insertText", false, text);
 }
 
 export interface TextareaProps extends ComponentPropsWithRef<"textarea"> {

@@ -412,3 +412,18 @@ test("a search field tells its text once, when somebody pauses, and gives it up"
   await expect.element(field).toHaveValue("");
   expect(onValueChanged.mock.calls.slice(0, 3)).toEqual([[""], ["wal"], [""]]);
 });
+
+function Width() {
+  const [value, setValue] = useState("");
+  return <TextInput aria-label="Width" type="number" value={value} onChange={({ target }) => setValue(target.value)} />;
+}
+
+test("a field for numbers takes decimals after a comma", async () => {
+  const screen = await render(<Width />);
+  const field = screen.getByRole("spinbutton", { name: "Width" });
+  await field.click();
+  await userEvent.keyboard("1,5");
+  await expect.element(field).toHaveValue(1.5);
+  await userEvent.keyboard("{Control>}a{/Control}0.125");
+  await expect.element(field).toHaveValue(0.125);
+});

@@ -2,6 +2,7 @@ import { type ReactNode, useState } from "react";
 import { parseExpression } from "#frontend/tools/trivec/parseExpression.ts";
 import { Button, type ButtonProps } from "#ui/kit/input/Button.tsx";
 import { IconInput, Input } from "#ui/kit/input/Input.tsx";
+import { readDecimal } from "#ui/property/convert/readDecimal.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import "./calculator.css";
 
@@ -89,7 +90,7 @@ export function Calculator({ initialValue = 0, resultIcon, onOk, onCancel }: Cal
 /** Returns what a text such as "3 * 1.5 - 2" comes to; `undefined` if that is no number. */
 export function evaluate(text: string): number | undefined {
   const toNumber = (part: string) => {
-    const value = part.trim() === "" ? Number.NaN : Number(part);
+    const value = readDecimal(part);
     return Number.isFinite(value) ? value : undefined;
   };
   const value = parseExpression(text, toNumber) ?? toNumber(text);

@@ -29,7 +29,8 @@ export abstract class BasePointTypeConverter extends TypeConverter {
   override convertFromString(text: string): Point | undefined {
     const coordinates = text
       .replace(/^\s*\(|\)\s*$/g, "")
-      .split(/[,;]/)
+      // In "1,5; 2,5" the commas belong to the numbers.
+      .split(text.includes(";") ? ";" : ",")
       .map((part) => this.component.convertFromString(part));
     return coordinates.every((coordinate) => typeof coordinate === "number")
       ? this.constructPoint(coordinates)

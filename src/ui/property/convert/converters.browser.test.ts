@@ -35,7 +35,9 @@ describe("converters", () => {
     ["double", "1,234.5", 1234.5],
     ["double", "1e3", 1000],
     ["double", "\u22123", -3],
-    ["double", "1,5", undefined],
+    ["double", "1,5", 1.5],
+    ["double", "0,125 m", 0.125],
+    ["double", "1,2,3", undefined],
     ["double", "12 or 13", undefined],
     ["double", "", undefined],
     ["int", "1,234", 1234],
@@ -43,6 +45,7 @@ describe("converters", () => {
     ["hex", "1A", "0x1a"],
     ["hex", "0x0", undefined],
     ["point2d", "(1.5, 2)", { x: 1.5, y: 2 }],
+    ["point2d", "(1,5; 2)", { x: 1.5, y: 2 }],
     ["point2d", "1, 2, 3", undefined],
     ["datetime", "01/02/2026", undefined],
   ])("a %s is read: %j", (typeName, text, value) => {

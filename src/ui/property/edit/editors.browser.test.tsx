@@ -58,6 +58,7 @@ describe.each(systems)("editors, %s", (system) => {
   test.each<[typed: string, record: PropertyRecord, kept: RawValue | undefined]>([
     ["0", createRecord("double"), 0],
     ["1,234.5", createRecord("double", 1), 1234.5],
+    ["1,5", createRecord("double", 1), 1.5],
     ["500", createRecord("double", 1, { constraints: { maximumValue: 100 } }), 100],
     ["12", createRecord("int", 1), 12],
     ["North", createRecord("string", "South"), "North"],
@@ -70,7 +71,7 @@ describe.each(systems)("editors, %s", (system) => {
 
   test.each([
     ["abc", createRecord("double", 1)],
-    ["1,5", createRecord("double", 1)],
+    ["1,2,3", createRecord("double", 1)],
     ["1.5", createRecord("int", 1)],
     ["ab", createRecord("string", "abcd", { constraints: { minimumLength: 3 } })],
   ])("says what is wrong with %s, and keeps the text", async (typed, record) => {
