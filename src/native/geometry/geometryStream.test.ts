@@ -1,6 +1,7 @@
 import { getHeapStatistics } from "node:v8";
-import { expect, test } from "vitest";
-import { checkMemoryFor, packGeometry } from "./geometryStream.ts";
+import { describe, expect, test } from "vitest";
+import { expectDefined } from "#core/expectDefined.ts";
+import { checkMemoryFor, divideGeometry, packGeometry, unpackGeometry } from "./geometryStream.ts";
 
 test("a stream that would take more than the memory of its thread is refused", () => {
   const usual = packGeometry({ geom: [{ pointString: [[0, 0, 0]] }] });
@@ -8,4 +9,45 @@ test("a stream that would take more than the memory of its thread is refused", (
   huge[0] = usual?.[0] ?? 0;
   expect(() => checkMemoryFor(usual ?? huge)).not.toThrow();
   expect(() => checkMemoryFor(huge)).toThrow("there is memory for");
+});
+
+describe("meshes with long lists", () => {
+  const count = 6000;
+  const list = <T>(create: (i: number) => T) => Array.from({ length: count }, (_, i) => create(i));
+  const point = list((i) => [i / 3, 1 - i, 1e-9 * i]);
+  const pointIndex = list((i) => (i % 4 === 3 ? 0 : i % 3 ? i + 1 : -i - 1));
+
+  test.each<[string, Readonly<Record<string, unknown>>]>([
+    ["points alone", { point, pointIndex }],
+    ["normals with the same indices", { point, pointIndex, normal: point, normalIndex: pointIndex.slice() }],
+    [
+      "other lists",
+      { point, pointIndex, param: list((i) => [i, 0.5]), color: list((i) => 4e9 + i), tags: { tagA: 1 } },
+    ],
+    ["points of different forms", { point: point.with(-1, { x: 1 } as never), pointIndex }],
+    ["a member that looks like a packed list", { point, pointIndex, other: { list: 0 } }],
+  ])("come back as they were stored: %s", (_, indexedMesh) => {
+    const geom = [{ appearance: { color: 1 } }, { indexedMesh }];
+    expect(unpackGeometry(expectDefined(packGeometry({ geom }))).geom).toEqual(geom);
+  });
+
+  const packed = expectDefined(packGeometry({ geom: [{ indexedMesh: { point, pointIndex } }] }));
+
+  test("are taken out of the stream without an object for each point", () => {
+    const { stream, meshes } = expectDefined(divideGeometry(packed, 1000));
+    expect(stream).toEqual([{ largeMesh: 0 }]);
+    expect(meshes).toEqual([
+      { points: Float64Array.from(point.flat()), pointIndex: Int32Array.from(pointIndex), hasNormals: false },
+    ]);
+    expect(divideGeometry(packed, 1e6)).toBeUndefined();
+  });
+
+  test("a coordinate that is no number is refused", () => {
+    const geom = [{ indexedMesh: { point: point.with(5, [0, Number.NaN, 0]), pointIndex } }];
+    expect(() => packGeometry({ geom })).toThrow("no number");
+  });
+
+  test.each([20, 1000, packed.length - 8])("damaged bytes are named: cut after %i", (length) => {
+    expect(() => unpackGeometry(packed.slice(0, length))).toThrow("damaged");
+  });
 });

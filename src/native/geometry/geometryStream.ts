@@ -8,12 +8,16 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { parseStoredJson } from "#native/schema/storedJson.ts";
 import { hasOnlyNumbers } from "./hasOnlyNumbers.ts";
+import { packLists, readPackedStream, takePackedMeshes, unpackLists, writePackedStream } from "./packedLists.ts";
+import { type MeshLists, takeLargeMeshes } from "./takeLargeMeshes.ts";
 
 // Stored geometry opens with a byte that says what follows:
 // 1: a stream as UTF-8 JSON;
-// 2: entries, each the opcode and the length of its bytes as little-endian 32-bit numbers, then the bytes.
+// 2: entries, each the opcode and the length of its bytes as little-endian 32-bit numbers, then the bytes;
+// 3: a stream as JSON, and the long lists of its meshes as numbers, see `packedLists.ts`.
 const jsonMark = 1;
 const entriesMark = 2;
+const listsMark = 3;
 
 /** Geometry as records carry it, in one of its two forms. */
 export interface StoredGeometry {
@@ -26,8 +30,14 @@ export function packGeometry({ geom, elementGeometryBuilderParams }: StoredGeome
   if (elementGeometryBuilderParams) return packEntries(elementGeometryBuilderParams.entryArray);
   if (!Array.isArray(geom) || !geom.every((entry) => typeof entry === "object" && entry !== null))
     throw new CorvaneError(VarnixStatus.BadArg, "A geometry stream is a list of entries");
-  if (!hasOnlyNumbers(geom))
+  const packed = packLists(geom);
+  if (!hasOnlyNumbers(packed?.stream ?? geom))
     throw new CorvaneError(VarnixStatus.BadArg, "The geometry stream has a coordinate that is no number");
+  if (packed) {
+    const bytes = writePackedStream(packed);
+    bytes[0] = listsMark;
+    return bytes;
+  }
   if (geom.length === 0) return undefined;
   const json = Buffer.from(` ${JSON.stringify(geom)}`);
   json[0] = jsonMark;
@@ -54,6 +64,7 @@ function packEntries(entries: readonly ElementGeometryDataEntry[]): Uint8Array |
 /** How much memory it takes to show a stream, in multiples of its size. */
 const memoryOfJson = 20;
 const memoryOfEntries = 40;
+const memoryOfLists = 15;
 
 /**
  * Throws for a stream that is too large to be shown or measured with the memory of this thread. To try it would end the whole
@@ -61,21 +72,42 @@ const memoryOfEntries = 40;
  */
 export function checkMemoryFor(bytes: Uint8Array): void {
   const { heap_size_limit: memory } = getHeapStatistics();
-  const longest = memory / (bytes[0] === jsonMark ? memoryOfJson : memoryOfEntries);
+  const [mark] = bytes;
+  const longest = memory / (mark === jsonMark ? memoryOfJson : mark === listsMark ? memoryOfLists : memoryOfEntries);
   if (bytes.length <= longest) return;
   const [size, limit] = [bytes.length, longest].map((length) => (length / 2 ** 20).toFixed(1));
   throw new CorvaneError(VarnixStatus.NoGeometry, `The geometry takes ${size} MB; there is memory for ${limit} MB`);
 }
 
-/** The text of a stream that is stored as JSON; `undefined` for others. */
-export function getGeometryText(bytes: Uint8Array): Buffer | undefined {
-  return bytes[0] === jsonMark ? Buffer.from(bytes.buffer, bytes.byteOffset + 1, bytes.length - 1) : undefined;
+/** What a stream consists of: entries, some of which are `{ largeMesh: index }`, and those meshes. */
+export interface DividedGeometry {
+  readonly stream: GeometryStreamProps;
+  readonly meshes: readonly MeshLists[];
+}
+
+/**
+ * Reads a stream with large meshes without an object for each of their points.
+ * @param minSize the bytes that a mesh has at least to be taken out of the stream
+ * @returns `undefined` for a stream without such meshes
+ */
+export function divideGeometry(bytes: Uint8Array, minSize: number): DividedGeometry | undefined {
+  if (bytes[0] === listsMark) {
+    const { stream, meshes } = takePackedMeshes(readPackedStream(bytes), minSize);
+    return meshes.length > 0 ? { stream, meshes } : undefined;
+  }
+  if (bytes[0] !== jsonMark) return undefined;
+  const { meshes, rest } = takeLargeMeshes(Buffer.from(bytes.buffer, bytes.byteOffset + 1, bytes.length - 1), minSize);
+  return meshes.length > 0 ? { stream: parseStream(rest.toString()), meshes } : undefined;
+}
+
+function parseStream(text: string): GeometryStreamProps {
+  return parseStoredJson(text, "The geometry of an element");
 }
 
 /** Geometry in the form in which it was written. Bytes that can't be read throw. */
 export function unpackGeometry(bytes: Uint8Array): StoredGeometry {
-  if (bytes[0] === jsonMark)
-    return { geom: parseStoredJson(Buffer.from(bytes.subarray(1)).toString(), "The geometry of an element") };
+  if (bytes[0] === jsonMark) return { geom: parseStream(Buffer.from(bytes.subarray(1)).toString()) };
+  if (bytes[0] === listsMark) return { geom: unpackLists(readPackedStream(bytes)) };
   const entryArray: ElementGeometryDataEntry[] = [];
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   let at = bytes[0] === entriesMark ? 1 : bytes.length + 1;

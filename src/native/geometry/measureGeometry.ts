@@ -6,7 +6,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import type { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { measureGlyphs } from "#native/fonts/measureText.ts";
 import type { StoredGeometry } from "./geometryStream.ts";
-import { walkGeometry } from "./walkGeometry.ts";
+import { walkGeometry, walkLargeGeometry } from "./walkGeometry.ts";
 
 /** What else it takes to measure geometry. */
 export interface GeometrySurroundings {
@@ -15,10 +15,19 @@ export interface GeometrySurroundings {
   findPartBox(part: Id64String): Range3d | undefined;
 }
 
-/** The box around the geometry of an element or a part, in its own coordinates; null when nothing can be measured. */
-export function measureGeometry(geometry: StoredGeometry, surroundings: GeometrySurroundings): Range3d {
+/**
+ * The box around the geometry of an element or a part, in its own coordinates; null when nothing can be measured.
+ * @param stream the same geometry as it is stored, if that is known: large meshes are measured faster there
+ */
+export function measureGeometry(
+  geometry: StoredGeometry,
+  surroundings: GeometrySurroundings,
+  stream?: Uint8Array,
+): Range3d {
   const range = new Range3d();
-  for (const { primitive } of walkGeometry(geometry)) extendByPrimitive(range, primitive, surroundings);
+  const large = stream && walkLargeGeometry(stream);
+  if (large) for (const primitive of large) extendByPrimitive(range, primitive, surroundings);
+  else for (const { primitive } of walkGeometry(geometry)) extendByPrimitive(range, primitive, surroundings);
   return range;
 }
 

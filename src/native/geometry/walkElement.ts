@@ -3,13 +3,10 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
-import { parseStoredJson } from "#native/schema/storedJson.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { createPolyface } from "./createPolyface.ts";
-import { checkMemoryFor, getGeometryText, unpackGeometry } from "./geometryStream.ts";
-import { takeLargeMeshes } from "./takeLargeMeshes.ts";
-import { walkGeometry } from "./walkGeometry.ts";
+import { checkMemoryFor, unpackGeometry } from "./geometryStream.ts";
+import { walkGeometry, walkLargeGeometry } from "./walkGeometry.ts";
 
 /** A piece of an element's geometry, with the way from its coordinates to the world's. */
 export interface PlacedPrimitive {
@@ -62,24 +59,10 @@ function* walkStream(read: StreamReader, id: bigint, toWorld: Transform, isPart:
   }
 }
 
-/** Meshes with more bytes in their stream are read without an object for each point. */
-const minMeshSize = 100_000;
-
 /** Reads a stream. Large meshes come without their normals and colours. */
 export function* readPrimitives(connection: SqliteConnection, id: bigint): Generator<GeometryStreamPrimitive> {
   const stream = readStream(connection, id);
-  const text = stream && stream.length > minMeshSize ? getGeometryText(stream) : undefined;
-  const { meshes, rest } = text ? takeLargeMeshes(text, minMeshSize) : { meshes: [] };
-  if (!rest || meshes.length === 0) {
-    yield* readWholePrimitives(connection, id);
-    return;
-  }
-  for (const { primitive } of walkGeometry({ geom: parseStoredJson(rest.toString(), "The geometry of an element") }))
-    yield primitive;
-  for (const mesh of meshes) {
-    const geometry = createPolyface(mesh);
-    if (geometry) yield { type: "geometryQuery", geometry };
-  }
+  yield* (stream && walkLargeGeometry(stream)) ?? readWholePrimitives(connection, id);
 }
 
 /** Reads a stream with all that its meshes have. */

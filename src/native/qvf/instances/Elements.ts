@@ -137,7 +137,7 @@ function writeElement(store: InstanceStore, stored: StoredClass, props: ElementP
   const values = stored.toValues(row);
   checkNewElement(store, stored, values);
   const geometry = packRowGeometry(stored, row);
-  if (geometry) writeBoxOf(store, stored, row, values);
+  if (geometry) writeBoxOf(store, stored, row, values, geometry);
   if (store.isA(stored.entoClass.id, "Category")) return insertCategory(store, stored, values);
   return store.writeNew(stored, (id) => {
     explainDuplicates(stored, values, () => stored.insert(id, values));

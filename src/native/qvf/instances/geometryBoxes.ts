@@ -30,12 +30,19 @@ function findBoxPlace(store: InstanceStore, stored: StoredClass): BoxPlace | und
 /**
  * Puts the box around the geometry of a row among its column values. The box that a caller gives only counts for what
  * can't be measured, such as bodies of solid modellers.
+ * @param stream the geometry as it is stored
  */
-export function writeBoxOf(store: InstanceStore, stored: StoredClass, row: InstanceRow, values: ColumnValues): void {
+export function writeBoxOf(
+  store: InstanceStore,
+  stored: StoredClass,
+  row: InstanceRow,
+  values: ColumnValues,
+  stream: Uint8Array,
+): void {
   const place = findBoxPlace(store, stored);
   if (!place) return;
   const geometry = row as StoredGeometry;
-  const box = measureGeometry(geometry, surroundingsOf(store));
+  const box = measureGeometry(geometry, surroundingsOf(store), stream);
   if (box.isNull || hasUnknownBodies(geometry)) box.extendRange(readBox(values, place.size, place.boxStart));
   writeBox(box, place, values);
 }
@@ -62,7 +69,7 @@ export function settleBox(
   const isGiven = stored.isGiven(place.key, values);
   if (geometry) {
     if (!isGiven) stored.readMember(id, place.key, values);
-    writeBoxOf(store, stored, row, values);
+    writeBoxOf(store, stored, row, values, geometry);
   } else if (geometry === undefined && isGiven) {
     const known: ColumnValues = [];
     stored.readMember(id, place.key, known);
@@ -94,7 +101,7 @@ export function renewPartUsers(store: InstanceStore, part: bigint): void {
   // Streams have the id as text, entries as a number.
   const users = store.connection.readRows(
     `SELECT g.Id, g.EntoClassId, g.Stream, e.ModelId FROM fundo_Geometry g JOIN fundo_Element e ON e.Id=g.Id
-      WHERE g.Id<>?1 AND (instr(g.Stream, CAST(?2 AS BLOB)) OR instr(g.Stream, ?3))`,
+      WHERE g.Id<>?1 AND (instr(g.Stream, CAST(?2 AS BLOB)) OR substr(g.Stream,1,1)=x'02' AND instr(g.Stream, ?3))`,
     part,
     `"part":"${id}"`,
     bytes,
@@ -105,7 +112,8 @@ export function renewPartUsers(store: InstanceStore, part: bigint): void {
     const place = findBoxPlace(store, stored);
     if (!place || typeof userId !== "bigint" || typeof model !== "bigint") continue;
     stored.readMember(userId, place.key, values);
-    writeBoxOf(store, stored, unpackGeometry(stream as Uint8Array) as InstanceRow, values);
+    const bytes = stream as Uint8Array;
+    writeBoxOf(store, stored, unpackGeometry(bytes) as InstanceRow, values, bytes);
     stored.update(userId, values);
     store.noteGeometryChange(model);
   }

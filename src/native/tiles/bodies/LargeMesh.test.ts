@@ -25,7 +25,7 @@ function openStream(kept: Map<string, Uint8Array>, getStream = createStream): La
   return {
     owner: "1",
     version: 1,
-    readText: () => Buffer.from(JSON.stringify(getStream())),
+    readBytes: () => Buffer.from(`\u0001${JSON.stringify(getStream())}`),
     store: {
       readMesh: (...key) => kept.get(String(key)),
       writeMeshes: (owner, version, part, levels) => {

@@ -40,8 +40,8 @@ export interface LargeStream {
   readonly owner: string;
   readonly version: number;
   readonly store: MeshStore;
-  /** The text of the stream, if it has one; called when the store doesn't have all that is wanted. */
-  readText(): Buffer | undefined;
+  /** The bytes of the stream; called when the store doesn't have all that is wanted. */
+  readBytes(): Uint8Array;
 }
 
 /** One large mesh of a stream. Tiles get those pieces of a level of detail that they meet. */
@@ -156,8 +156,7 @@ export class LargeMesh {
   }
 
   private makeAnew(): ReadonlyMap<number, Uint8Array> {
-    const text = this.stream.readText();
-    const work = text && beginStream(text, this.stream.version);
+    const work = beginStream(this.stream.readBytes(), this.stream.version);
     const made: (readonly [number, Uint8Array])[] = [];
     if (work) continueStream(work, (part, pieces) => part === this.part && made.push(...pieces));
     return new Map(made);
@@ -184,8 +183,7 @@ function readRest({ store, owner, version }: LargeStream): Uint8Array | undefine
 }
 
 function divideStream(source: LargeStream): StreamWork | undefined {
-  const text = source.readText();
-  const work = text && beginStream(text, source.version);
+  const work = beginStream(source.readBytes(), source.version);
   return work && storeRest(source, continueStream(work, keepIn(source)));
 }
 
@@ -205,8 +203,7 @@ export function prepareLargeStream(
   shares: readonly StageShare[] = [],
 ): SharedWork | undefined {
   if (!begun && readRest(source)) return undefined;
-  const text = begun ? undefined : source.readText();
-  const next = begun ? endStreamStage(begun, shares) : text && beginStream(text, source.version);
+  const next = begun ? endStreamStage(begun, shares) : beginStream(source.readBytes(), source.version);
   if (!next) return undefined;
   const work = continueStream(next, keepIn(source), true);
   const spans = shareStream(work);

@@ -1,6 +1,5 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
-import { takeLargeMeshes } from "#native/geometry/takeLargeMeshes.ts";
-import { parseStoredJson } from "#native/schema/storedJson.ts";
+import { divideGeometry } from "#native/geometry/geometryStream.ts";
 import {
   beginStages,
   countPieces,
@@ -43,10 +42,10 @@ export interface StreamWork {
 export type KeepPieces = (part: number, pieces: ReadonlyMap<number, Uint8Array>) => void;
 
 /** @returns `undefined` for a stream without large meshes */
-export function beginStream(text: Buffer, version: number): StreamWork | undefined {
-  const { meshes, rest } = takeLargeMeshes(text, minMeshSize);
-  if (meshes.length === 0) return undefined;
-  const stream = parseStoredJson<GeometryStreamProps>(rest.toString(), "The geometry of an element");
+export function beginStream(bytes: Uint8Array, version: number): StreamWork | undefined {
+  const divided = divideGeometry(bytes, minMeshSize);
+  if (!divided) return undefined;
+  const { stream, meshes } = divided;
   const begun = meshes.map(({ points, pointIndex, hasNormals }) => {
     const surface = readSurface(points, pointIndex);
     if (!surface) throw new Error("A mesh has indices that lead nowhere");

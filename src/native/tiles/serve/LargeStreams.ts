@@ -2,7 +2,6 @@ import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamItera
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
-import { getGeometryText } from "#native/geometry/geometryStream.ts";
 import type { BoxFilter } from "#native/geometry/SnapView.ts";
 import { readPrimitives } from "#native/geometry/walkElement.ts";
 import { walkGeometry } from "#native/geometry/walkGeometry.ts";
@@ -23,8 +22,8 @@ import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
 
 /** Streams with more bytes are read by `LargeStreams`. */
 export const largeStreamSize = 200_000;
-/** Streams with more bytes aren't shown: to read them takes eight times as much memory. */
-const longestStream = 256 * 2 ** 20;
+/** Streams with more bytes aren't shown: to read them takes up to four times as much memory. */
+const longestStream = 512 * 2 ** 20;
 /** How many are kept in memory. Their meshes are on the disk. */
 const maxKept = 32;
 
@@ -94,12 +93,12 @@ export class LargeStreams {
   }
 
   private findSource(id: bigint, version: number): LargeStream {
-    const readText = () => {
+    const readBytes = () => {
       const bytes = this.readBytes(id);
       checkLength(bytes.length);
-      return getGeometryText(bytes);
+      return bytes;
     };
-    return { owner: String(id), version, store: this.store, readText };
+    return { owner: String(id), version, store: this.store, readBytes };
   }
 
   private readBytes(id: bigint): Uint8Array {
