@@ -1,3 +1,4 @@
+import { computeDimensions } from "#common/render/computeDimensions.ts";
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
@@ -22,45 +23,47 @@ export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "backg
 
 /**
  * Vertices on the graphics card, shared by the surface of a mesh and its edges. Surfaces go through them one after the
- * other: they read them from buffers, which is faster. Edges and lines look them up in a texture.
+ * other: they read them from a buffer, which is faster. Edges and lines look them up in a texture.
  */
 export class VertexLookup {
-  /** Its data may be on the graphics card only. */
+  /** Each vertex has its own colour in it, see `spreadColors`. Its data may be on the graphics card only. */
   table: VertexTable;
   readonly texture: DataTexture;
   /** For meshes that are animated. */
   readonly aux: AuxLookup | undefined;
   /** For surfaces. */
   readonly attributes: readonly BufferAttribute[];
-  private readonly buffers: readonly GpuBuffer[];
+  private readonly buffer: GpuBuffer;
 
   constructor(context: GlContext, table: VertexTable, auxChannels?: AuxChannelTable) {
-    this.table = table;
+    this.table = spreadColors(table, context.capabilities.maxTextureSize);
     this.aux = auxChannels && new AuxLookup(context, auxChannels);
-    const vertices = new GpuBuffer(context, table.data);
-    this.texture = new DataTexture(context, table.width, table.height, () => vertices.read(), texelFormats.rgba8ui);
-    const colors = table.uniformColor ? undefined : createColorBuffer(context, table);
-    this.buffers = colors ? [vertices, colors] : [vertices];
-    this.attributes = getAttributes(context.gl, table, vertices, colors);
+    const buffer = new GpuBuffer(context, this.table.data);
+    const { width, height } = this.table;
+    this.texture = new DataTexture(context, width, height, () => buffer.read(), texelFormats.rgba8ui);
+    this.buffer = buffer;
+    this.attributes = getAttributes(context.gl, this.table, buffer);
   }
 
   /** Keeps the vertices on the graphics card only. */
   forgetSources(): void {
-    if (!this.buffers.every((buffer) => buffer.isUploaded)) return;
-    for (const buffer of this.buffers) buffer.forgetSource();
+    if (!this.buffer.isUploaded) return;
+    this.buffer.forgetSource();
     this.table = { ...this.table, data: new Uint8Array() };
   }
 
   /** What is on the graphics card. */
   get bytesUsed(): number {
-    const buffers = this.buffers.reduce((sum, buffer) => sum + buffer.bytesUsed, 0);
-    return buffers + (this.texture.isUploaded ? this.texture.bytesUsed : 0);
+    return [this.buffer, this.texture].reduce(
+      (sum, { isUploaded, bytesUsed }) => sum + (isUploaded ? bytesUsed : 0),
+      0,
+    );
   }
 
   dispose(): void {
     this.texture.dispose();
     this.aux?.texture.dispose();
-    for (const buffer of this.buffers) buffer.dispose();
+    this.buffer.dispose();
   }
 
   /** The box of the quantized positions, or of the positions themselves. */
@@ -73,7 +76,7 @@ export class VertexLookup {
       return Range3d.create(origin, high);
     }
     const range = Range3d.createNull();
-    const data = this.buffers[0].read();
+    const data = this.buffer.read();
     const view = new DataView(data.buffer, data.byteOffset, data.byteLength);
     for (let i = 0, at = 0; i < numVertices; i++, at += numRgbaPerVertex * 4) {
       range.extendXYZ(view.getFloat32(at, true), view.getFloat32(at + 4, true), view.getFloat32(at + 8, true));
@@ -87,10 +90,9 @@ function getAttributes(
   gl: WebGL2RenderingContext,
   { numRgbaPerVertex, qParams, uvParams, uniformColor }: VertexTable,
   buffer: GpuBuffer,
-  colors: GpuBuffer | undefined,
 ): BufferAttribute[] {
   const shared = { buffer, stride: numRgbaPerVertex * 4 };
-  const normalAt = qParams ? (uniformColor ? 6 : 12) : uniformColor ? 20 : 18;
+  const normalAt = qParams ? 6 : 20;
   const { UNSIGNED_BYTE, UNSIGNED_SHORT, UNSIGNED_INT, FLOAT } = gl;
   const attributes: BufferAttribute[] = [
     {
@@ -120,31 +122,51 @@ function getAttributes(
       offset: normalAt,
     });
   }
+  const extraAt = qParams ? 12 : 16;
   if (uvParams) {
     const location = findAttribute("a_uv");
-    attributes.push({ ...shared, location, components: 2, type: UNSIGNED_SHORT, offset: qParams ? 12 : 16 });
+    attributes.push({ ...shared, location, components: 2, type: UNSIGNED_SHORT, offset: extraAt });
   }
-  if (colors) {
+  if (!uniformColor) {
     const location = findAttribute("a_color");
-    const rgba = { components: 4, type: UNSIGNED_BYTE, isNormalized: true, stride: 4, offset: 0 };
-    attributes.push({ ...rgba, buffer: colors, location });
+    const rgba = { components: 4, type: UNSIGNED_BYTE, isNormalized: true, offset: extraAt };
+    attributes.push({ ...shared, ...rgba, location });
   }
   return attributes;
 }
 
-/** A function of its own: what one closure uses stays in memory as long as any other closure of the same function. */
-function createColorBuffer(context: GlContext, table: VertexTable): GpuBuffer {
-  return new GpuBuffer(context, () => spreadColors(table), false, table.numVertices * 4);
-}
-
-/** Returns the colour of each vertex: red, green, blue and alpha, not premultiplied. */
-function spreadColors({ data, numVertices, numRgbaPerVertex, qParams }: VertexTable): Uint32Array<ArrayBuffer> {
+/**
+ * Gives each vertex its colour in place of an index, where textured meshes have texture coordinates: red, green, blue
+ * and alpha, not premultiplied. The normal lies where it does in meshes of one colour. Returns other tables as they are.
+ */
+function spreadColors(table: VertexTable, maxDimension: number): VertexTable {
+  const { data, numVertices, numRgbaPerVertex, qParams, uniformColor } = table;
+  if (uniformColor || data.length === 0) return table;
+  const stride = qParams ? 4 : 6;
+  const { width, height } = computeDimensions(numVertices, stride, 0, maxDimension);
+  const texels = new Uint32Array(width * height);
+  const { buffer, byteOffset } = data.byteOffset % 4 === 0 ? data : data.slice();
+  const source = new Uint32Array(buffer, byteOffset, data.length >> 2);
   const palette = unmultiplyAlphas(data.slice(numVertices * numRgbaPerVertex * 4));
-  const colors = new Uint32Array(numVertices);
-  const stride = numRgbaPerVertex * 4;
-  for (let i = 0, at = qParams ? 6 : 16; i < numVertices; i++, at += stride)
-    colors[i] = palette[data[at] | (data[at + 1] << 8)];
-  return colors;
+  const end = numVertices * numRgbaPerVertex;
+  if (qParams) {
+    const hasNormals = numRgbaPerVertex > 3;
+    for (let from = 0, to = 0; from < end; from += numRgbaPerVertex, to += 4) {
+      const zAndColor = source[from + 1];
+      texels[to] = source[from];
+      texels[to + 1] = (zAndColor & 0xffff) | (hasNormals ? source[from + 3] << 16 : 0);
+      texels[to + 2] = source[from + 2];
+      texels[to + 3] = palette[zAndColor >>> 16];
+    }
+  } else {
+    for (let from = 0, to = 0; from < end; from += numRgbaPerVertex, to += 6) {
+      for (let i = 0; i < 4; i++) texels[to + i] = source[from + i];
+      const colorAndNormal = source[from + 4];
+      texels[to + 4] = palette[colorAndNormal & 0xffff];
+      texels[to + 5] = colorAndNormal >>> 16;
+    }
+  }
+  return { ...table, data: new Uint8Array(texels.buffer), width, height, numRgbaPerVertex: stride };
 }
 
 /** Changes premultiplied colours to plain ones, and returns them as one number each. */

@@ -61,7 +61,7 @@ export function getModelView({ frame, command }: DrawParams): Float32Array {
   return modelView;
 }
 
-/** Reads vertices from their table, see `VertexTable`. */
+/** Reads vertices from their table, see `VertexLookup`. */
 export const vertexTable: DrawSnippet = {
   name: "vertexTable",
   drawUniforms: {
@@ -72,12 +72,12 @@ export const vertexTable: DrawSnippet = {
         uniform.setTexture(vertices.texture);
       },
     ],
-    /** Width of the texture, texels a vertex, number of vertices, and 1 for quantized positions. */
+    /** Width of the texture, texels a vertex, and 1 for quantized positions. */
     u_vertParams: [
-      "ivec4",
+      "ivec3",
       (uniform, { command }) => {
-        const { width, numRgbaPerVertex, numVertices, qParams } = command.primitive.geometry.vertices.table;
-        uniform.setInt4(width, numRgbaPerVertex, numVertices, qParams ? 1 : 0);
+        const { width, numRgbaPerVertex, qParams } = command.primitive.geometry.vertices.table;
+        uniform.setInt3(width, numRgbaPerVertex, qParams ? 1 : 0);
       },
     ],
     /** Positions are `u_qOrigin` and `u_qStep` times what is stored. */
@@ -133,21 +133,18 @@ export const vertexTable: DrawSnippet = {
       vec3 readPosition(ivec2 at) {
         uvec4 first = readTexel(at, 0);
         uvec4 second = readTexel(at, 1);
-        if (u_vertParams.w == 0) return vec3(toFloat(first), toFloat(second), toFloat(readTexel(at, 2)));
+        if (u_vertParams.z == 0) return vec3(toFloat(first), toFloat(second), toFloat(readTexel(at, 2)));
         return u_qOrigin + vec3(firstWord(first), secondWord(first), firstWord(second)) * u_qStep;
       }
 
       uint readFeatureIndex(ivec2 at) {
-        uvec4 texel = readTexel(at, u_vertParams.w == 0 ? 3 : 2);
+        uvec4 texel = readTexel(at, u_vertParams.z == 0 ? 3 : 2);
         return firstWord(texel) | (texel.z << 16u);
       }
 
       vec4 readColor(ivec2 at) {
         if (u_color.a >= 0.0) return u_color;
-        uint color = u_vertParams.w == 0 ? firstWord(readTexel(at, 4)) : secondWord(readTexel(at, 1));
-        ivec2 colorAt = findTexel(u_vertParams.y * u_vertParams.z + int(color), u_vertParams.x);
-        vec4 rgba = vec4(texelFetch(u_vertLUT, colorAt, 0)) / 255.0;
-        return vec4(rgba.rgb / max(rgba.a, 0.0001), rgba.a);
+        return vec4(readTexel(at, u_vertParams.z == 0 ? 4 : 3)) / 255.0;
       }
     #endif`,
 };
