@@ -74,7 +74,8 @@ export class FeatureLookup implements IDisposable {
   version = 0;
   private readonly features: PackedFeatureTable;
   private readonly options: BatchOptions;
-  private readonly bytes: Uint8Array<ArrayBuffer>;
+  /** Absent while all features are drawn as their geometry says. */
+  private bytes: Uint8Array<ArrayBuffer> | undefined;
   private overridesVersion = -1;
   private overrides: FeatureOverrides | undefined;
   private appearanceProvider: FeatureAppearanceProvider | undefined;
@@ -91,12 +92,17 @@ export class FeatureLookup implements IDisposable {
     this.numFeatures = features.numFeatures;
     const maxSize = context.capabilities.maxTextureSize;
     const { width, height } = computeDimensions(features.numFeatures, texelsPerFeature, 0, maxSize);
-    this.bytes = new Uint8Array(width * height * 4);
-    this.texture = new DataTexture(context, width, height, this.bytes, texelFormats.rgba8ui);
+    this.texture = new DataTexture(context, width, height, () => this.getBytes(), texelFormats.rgba8ui);
+  }
+
+  private getBytes(): Uint8Array<ArrayBuffer> {
+    this.bytes ??= new Uint8Array(this.texture.bytesUsed);
+    return this.bytes;
   }
 
   get bytesUsed(): number {
-    return this.texture.bytesUsed + (typeof this.contourGroups === "object" ? this.contourGroups.bytesUsed : 0);
+    const { isUploaded, bytesUsed } = this.texture;
+    return (isUploaded ? bytesUsed : 0) + (typeof this.contourGroups === "object" ? this.contourGroups.bytesUsed : 0);
   }
 
   dispose(): void {
@@ -149,28 +155,34 @@ export class FeatureLookup implements IDisposable {
   }
 
   private writeAppearances(source: FeatureSource, branch: BranchState): void {
-    const { bytes, features } = this;
+    const { features } = this;
     this.anyOverridden = this.anyLineOverridden = this.anyTranslucent = this.anyOpaque = this.anyEmphasized = false;
     this.anyNonLocatable = this.anyAlwaysTranslucent = false;
     if (!branch.overrides) {
-      bytes.fill(0);
+      this.bytes = undefined;
       return;
     }
     const feature = PackedFeature.create();
     for (let i = 0, at = 0; i < this.numFeatures; i++, at += bytesPerFeature) {
       const appearance = findAppearance(features.getPackedFeature(i, feature), features.type, branch);
       const flags = appearance ? this.writeAppearance(appearance, at, source.lineCodes) : FeatureFlags.Visibility;
-      bytes[at] = flags & 0xff;
-      bytes[at + 1] = flags >> 8;
+      if (flags === 0 && !this.bytes) continue;
+      this.writeFlags(at, flags);
       if (flags !== 0) this.anyOverridden = true;
       if ((flags & (FeatureFlags.Weight | FeatureFlags.LineCode)) !== 0) this.anyLineOverridden = true;
     }
   }
 
+  private writeFlags(at: number, flags: number): void {
+    const bytes = this.getBytes();
+    bytes[at] = flags & 0xff;
+    bytes[at + 1] = flags >> 8;
+  }
+
   /** Writes all but the flags, which it returns. */
   private writeAppearance(appearance: FeatureAppearance, at: number, lineCodes: LineCodes): number {
     if (!appearance.overridesSymbology) return 0;
-    const { bytes } = this;
+    const bytes = this.getBytes();
     let flags = 0;
     if (appearance.weight !== undefined) {
       flags |= FeatureFlags.Weight;
@@ -216,7 +228,7 @@ export class FeatureLookup implements IDisposable {
   private writeAlpha(transparency: number, appearance: FeatureAppearance, at: number): number {
     let alpha = Math.floor(255 * (1 - transparency) + 0.5);
     if (255 - alpha < minTransparency) alpha = 255;
-    this.bytes[at] = alpha;
+    this.getBytes()[at] = alpha;
     if (alpha === 255) {
       this.anyOpaque = true;
       return 0;
@@ -238,7 +250,7 @@ export class FeatureLookup implements IDisposable {
     let isModelHilited = false;
     this.anyHilited = this.anyFlashed = false;
     for (let i = 0, at = 0; i < this.numFeatures; i++, at += bytesPerFeature) {
-      const before = bytes[at] | (bytes[at + 1] << 8);
+      const before = bytes ? bytes[at] | (bytes[at + 1] << 8) : 0;
       if ((before & FeatureFlags.Visibility) !== 0) continue;
       const lower = data[i * 3];
       const upper = data[i * 3 + 1];
@@ -257,8 +269,7 @@ export class FeatureLookup implements IDisposable {
       }
       if (pickExclusions?.has(lower, upper)) flags |= FeatureFlags.InvisibleDuringPick;
       if (flags === before) continue;
-      bytes[at] = flags & 0xff;
-      bytes[at + 1] = flags >> 8;
+      this.writeFlags(at, flags);
       isChanged = true;
     }
     if (!isChanged) return;
