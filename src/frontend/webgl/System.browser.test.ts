@@ -456,6 +456,34 @@ describe("System", () => {
     });
   });
 
+  test("frees what only frames need after a pause, and goes on hiliting and picking", () => {
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    try {
+      using scene = createScene(4);
+      scene.show(scene.createBoxes([box("0x21", [1, 0, 1], [4, 9, 4]), box("0x22", [6, 0, 1], [9, 9, 4], lime)]));
+      const look = () => {
+        scene.hilite("0x21");
+        const colors = [scene.getColor(20, 60), scene.getColor(70, 60), scene.getColor(50, 60)];
+        scene.hilite();
+        return { colors, plain: scene.getColor(20, 60), picked: scene.getPixel(70, 60).feature?.elementId };
+      };
+      const countBytes = () => {
+        const statistics = new RenderMemoryStatistics();
+        scene.target.collectStatistics(statistics);
+        return statistics.consumers.textureAttachments.totalBytes;
+      };
+      const before = look();
+      expect(before).toMatchObject({ plain: shownColors.red, picked: "0x22" });
+      vi.runAllTimers();
+      // The scene with its depths, and what was picked.
+      expect(countBytes()).toBe(100 * 80 * (4 + 4 + 8));
+      expect(scene.getPixel(20, 60).feature?.elementId).toBe("0x21");
+      expect(look()).toEqual(before);
+    } finally {
+      vi.useRealTimers();
+    }
+  });
+
   test("draws edges where they belong, hidden ones only when asked for", () => {
     using scene = createScene();
     const boxes = [

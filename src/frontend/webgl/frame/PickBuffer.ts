@@ -21,7 +21,7 @@ import type { Batch } from "#frontend/webgl/graphics/Graphic.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
-import type { BaseFrame } from "./SceneCompositor.ts";
+import { type BaseFrame, getPauseBeforeRelease } from "./SceneCompositor.ts";
 import { areLinesHeld, drawInPlaneOrder, hasLinesOnSurfaces, isEdge } from "./surfaceOrder.ts";
 
 /** A rectangle in device pixels, `y` downwards; `right` and `bottom` lie outside. */
@@ -55,7 +55,10 @@ export class PickBuffer implements IDisposable {
   private readonly drawer: CommandDrawer;
   private readonly picks: AttachmentTexture;
   private readonly depth: AttachmentTexture;
+  /** Picks and depth, while they are drawn. */
   private readonly frameBuffer: FrameBuffer;
+  private readonly drawnPicks: FrameBuffer;
+  private pauseTimer: ReturnType<typeof setTimeout> | undefined;
   /** The depth of surfaces alone, which lines are held against. */
   private surfaces: { readonly depth: AttachmentTexture; readonly frameBuffer: FrameBuffer } | undefined;
   private readonly drawnCells: Uint8Array;
@@ -74,12 +77,14 @@ export class PickBuffer implements IDisposable {
     this.picks = new AttachmentTexture(context, width, height, texelFormats.rg32ui);
     this.depth = new AttachmentTexture(context, width, height, texelFormats.depth32f);
     this.frameBuffer = new FrameBuffer(context, [this.picks], this.depth);
+    this.drawnPicks = new FrameBuffer(context, [this.picks]);
     this.numColumns = Math.ceil(width / cellSize);
     this.drawnCells = new Uint8Array(this.numColumns * Math.ceil(height / cellSize));
   }
 
   get bytesUsed(): number {
-    return this.picks.bytesUsed + this.depth.bytesUsed + (this.surfaces?.depth.bytesUsed ?? 0);
+    const textures = [this.picks, this.depth, this.surfaces?.depth];
+    return textures.reduce((sum, texture) => sum + (texture?.isUploaded ? texture.bytesUsed : 0), 0);
   }
 
   /** Forgets everything: the view has changed. */
@@ -99,7 +104,7 @@ export class PickBuffer implements IDisposable {
     this.drawCells(whole, scene, decorations, base);
     const { gl } = this.context;
     const words = new Uint32Array((right - left) * (bottom - top) * 4);
-    this.frameBuffer.bind();
+    this.drawnPicks.bind();
     gl.readPixels(left, this.height - bottom, right - left, bottom - top, gl.RGBA_INTEGER, gl.UNSIGNED_INT, words);
     gl.bindFramebuffer(gl.FRAMEBUFFER, null);
     return new ReadPixels(whole, words, [...this.batches]);
@@ -118,7 +123,7 @@ export class PickBuffer implements IDisposable {
     this.drawCells(whole, scene, decorations, base);
     const batches = [...this.batches];
     const words = new Uint32Array((right - left) * (bottom - top) * 4);
-    this.frameBuffer.bind();
+    this.drawnPicks.bind();
     const isRead = readWordsLater(this.context, left, this.height - bottom, right - left, bottom - top, words);
     this.context.gl.bindFramebuffer(this.context.gl.FRAMEBUFFER, null);
     return (await isRead) ? new ReadPixels(whole, words, batches) : undefined;
@@ -143,8 +148,18 @@ export class PickBuffer implements IDisposable {
     return { texture: this.picks };
   }
 
+  /** Cells are drawn whole, so that depths are of no use afterwards. */
+  private releaseDepth(): void {
+    this.frameBuffer.release();
+    this.depth.release();
+    this.surfaces?.frameBuffer.release();
+    this.surfaces?.depth.release();
+  }
+
   dispose(): void {
+    clearTimeout(this.pauseTimer);
     this.frameBuffer.dispose();
+    this.drawnPicks.dispose();
     this.picks.dispose();
     this.depth.dispose();
     this.surfaces?.frameBuffer.dispose();
@@ -191,6 +206,8 @@ export class PickBuffer implements IDisposable {
   }
 
   private draw(rect: PixelRect, scene: RenderCommands, decorations: RenderCommands, base: BaseFrame): void {
+    clearTimeout(this.pauseTimer);
+    this.pauseTimer = setTimeout(() => this.releaseDepth(), getPauseBeforeRelease(this.context));
     const { gl } = this.context;
     const { camera } = base;
     const frame: FrameParams = {

@@ -27,6 +27,14 @@ import { areLinesHeld, drawInPlaneOrder, hasLinesOnSurfaces, isEdge } from "./su
 /** A frame's parameters without what the compositor adds. */
 export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdges" | "sceneDepth">;
 
+/**
+ * After how long without frames to free what is only needed while one is drawn, in milliseconds. Without a graphics card
+ * such textures are made in no time, compared with a frame.
+ */
+export function getPauseBeforeRelease({ capabilities }: GlContext): number {
+  return capabilities.isSoftware ? 1000 : 30_000;
+}
+
 /** Runs a step of a frame, and may time it. */
 export type RunStep = (name: string, draw: () => void) => void;
 
@@ -48,6 +56,7 @@ export class SceneCompositor implements IDisposable {
   /** Whether nothing lies over the scene, so that it is the finished picture itself. */
   private isSceneBare = false;
   private shadowMap: ShadowMap | undefined;
+  private pauseTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** Sizes are in device pixels. */
   constructor(
@@ -119,6 +128,8 @@ export class SceneCompositor implements IDisposable {
 
   /** Copies the scene, then draws what stands out in it, decorations and overlays. */
   drawOutput(scene: RenderCommands, decorations: RenderCommands, base: BaseFrame, flashIntensity: number): void {
+    clearTimeout(this.pauseTimer);
+    this.pauseTimer = setTimeout(() => this.releaseScratch(), getPauseBeforeRelease(this.context));
     const { gl } = this.context;
     const { plan } = base;
     const frame = { ...this.toFrame(base, ProgramOutput.Color), contours: undefined };
@@ -252,14 +263,24 @@ export class SceneCompositor implements IDisposable {
   }
 
   collectStatistics(statistics: RenderMemoryStatistics): void {
-    for (const texture of this.textures.values()) statistics.addTextureAttachment(texture.bytesUsed);
+    for (const { isUploaded, bytesUsed } of this.textures.values())
+      if (isUploaded) statistics.addTextureAttachment(bytesUsed);
     const { classifierBytesUsed, clipBytesUsed } = this.drawer;
     if (classifierBytesUsed > 0) statistics.addPlanarClassifier(classifierBytesUsed);
     if (clipBytesUsed > 0) statistics.addClipVolume(clipBytesUsed);
     if (this.shadowMap) statistics.addShadowMap(this.shadowMap.texture.bytesUsed);
   }
 
+  /** Frees all but the scene and the finished picture. What the next frame needs of it is made anew. */
+  private releaseScratch(): void {
+    const kept = new Set(this.isSceneBare ? ["sceneColor", "sceneDepth"] : ["sceneColor", "sceneDepth", "output"]);
+    // Frame buffers keep what they draw into.
+    for (const frameBuffer of this.frameBuffers.values()) frameBuffer.release();
+    for (const [name, texture] of this.textures) if (!kept.has(name)) texture.release();
+  }
+
   dispose(): void {
+    clearTimeout(this.pauseTimer);
     this.shadowMap?.dispose();
     for (const frameBuffer of this.frameBuffers.values()) frameBuffer.dispose();
     for (const texture of this.textures.values()) texture.dispose();
