@@ -120,7 +120,8 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   const isLeaf = isComplete && (!adder.isCoarse || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
   // Twice as fine, those next to the limit would lack some of their elements.
   const hasRoom = builder.triangleCount <= maxTriangles / 8;
-  const isMagnified = isComplete && !isLeaf && hasRoom && adder.elementCount <= maxMagnifiedElements;
+  const isMagnified =
+    isComplete && !isLeaf && hasRoom && !adder.hasLargeMesh && adder.elementCount <= maxMagnifiedElements;
   return builder.finish({
     isLeaf,
     contentRange: adder.shownRange,
@@ -136,6 +137,8 @@ class ElementAdder {
   elementCount = 0;
   /** Whether a smaller tolerance would show more. */
   isCoarse = false;
+  /** Whether a finer tile of the same size might have too many triangles. */
+  hasLargeMesh = false;
   private readonly contents: TileContents;
   private readonly builder: TileBuilder;
   private readonly tolerance: number;
@@ -278,6 +281,7 @@ class ElementAdder {
     if (!body.getOutline) {
       const isFull = this.contents.disablePolyfaceDecimation && body.getFullShape;
       if (body.getNearShapes && !isFull && !cut && !expansion) {
+        this.hasLargeMesh = true;
         const matrix = multiplyMatrices(toTree, body.matrix);
         for (const shape of body.getNearShapes(tolerance, (box) => builder.meetsBox(box, matrix))) {
           this.noteDeviation(shape);

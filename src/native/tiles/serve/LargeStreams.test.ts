@@ -2,10 +2,12 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { MassPropertiesOperation } from "#common/rpc/model/MassProperties.ts";
 import { SnapMode, type SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/QvfDb.ts";
 import { elementRow, insertBuilding } from "#native/qvf/instances/testing/building.ts";
+import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 
 const size = 90;
 
@@ -26,12 +28,13 @@ function createSlope(): GeometryStreamProps {
 
 let db: QvfDb;
 let close: () => void;
+let place: { model: Id64String; category: Id64String };
 let slope: Id64String;
 let user: Id64String;
 
 beforeAll(() => {
   ({ db, close } = openModelFile());
-  const place = insertBuilding(db);
+  place = insertBuilding(db);
   const insert = (geom: GeometryStreamProps) =>
     db.elements.insert(
       elementRow("Generic:PhysicalObject", undefined, {
@@ -69,6 +72,12 @@ test("snaps to a large mesh find what they find among all its facets", async () 
       expect(await db.tiles.findSnap(request)).toEqual(db.geometry.findSnap(request));
     }
   }
+});
+
+test("a tile with a large mesh is divided, not made finer as a whole", async () => {
+  const tile = await db.tiles.requestTileContent(`4_0-E:0_${place.model}`, "-0-0-0-0-0-1");
+  const { isLeaf, sizeMultiplier } = decodeTile(expectDefined(tile).content).header;
+  expect([isLeaf, sizeMultiplier]).toEqual([false, undefined]);
 });
 
 test("measures a large mesh", async () => {
