@@ -6,6 +6,8 @@ import type { Surface } from "./Surface.ts";
 const flatAngle = 0.7;
 /** The cosine of the angle from which on an edge is shown, where a surface doesn't say which ones are. */
 const creaseCosine = Math.cos((40 * Math.PI) / 180);
+/** The height of a thin facet, in multiples of what its surface is off by. */
+const thinHeight = 4;
 /** Where more facets meet in a point, such as the middle of a fan, each is flat: all pairs would take too long. */
 const maxFacetsOfPoint = 64;
 
@@ -17,7 +19,10 @@ export function createSurfaceShape(surface: Surface, angle: number): Shape {
   const { points, triangles, isClosed, deviation } = surface;
   const corners = findCorners(triangles, points.length / 3);
   const facets = computeFacetNormals(points, triangles);
-  const vertices = joinCorners(corners, facets, Math.cos((Math.max(angle, flatAngle) * Math.PI) / 180) - 1e-9);
+  // Closed bodies have thin sides that are seen.
+  const areThin = deviation && !isClosed ? findThinFacets(points, triangles, facets, deviation) : undefined;
+  const leastCosine = Math.cos((Math.max(angle, flatAngle) * Math.PI) / 180) - 1e-9;
+  const vertices = joinCorners(corners, facets, leastCosine, areThin);
   const { pointOfVertex, normals, vertexOfCorner } = vertices;
   const placed = new Float64Array(3 * pointOfVertex.length);
   const normalOfVertex = new Uint32Array(pointOfVertex.length);
@@ -30,7 +35,7 @@ export function createSurfaceShape(surface: Surface, angle: number): Shape {
     normals,
     normalOfVertex,
     triangles: vertexOfCorner,
-    edges: findEdges(surface, corners, facets),
+    edges: findEdges(surface, corners, facets, areThin),
     silhouettes: new Uint32Array(),
     ...(isClosed && { isClosed }),
     ...(deviation && { deviation }),
@@ -87,8 +92,34 @@ function computeFacetNormals(points: Float64Array, triangles: Uint32Array): Floa
   return facets;
 }
 
+/**
+ * Finds the facets of a simpler surface that are so thin that the deviation of their points may turn them anyhow: each has a 1.
+ * Their own normals would show as dark specks and lines.
+ */
+function findThinFacets(
+  points: Float64Array,
+  triangles: Uint32Array,
+  facets: Float64Array,
+  deviation: number,
+): Uint8Array {
+  const areThin = new Uint8Array(triangles.length / 3);
+  for (let i = 0; i < areThin.length; i++) {
+    let longest = 0;
+    for (let corner = 3 * i; corner < 3 * i + 3; corner++) {
+      const a = 3 * triangles[corner];
+      const b = 3 * triangles[corner % 3 === 2 ? corner - 2 : corner + 1];
+      const x = points[b] - points[a];
+      const y = points[b + 1] - points[a + 1];
+      const z = points[b + 2] - points[a + 2];
+      longest = Math.max(longest, x * x + y * y + z * z);
+    }
+    if (facets[4 * i + 3] < thinHeight * deviation * Math.sqrt(longest)) areThin[i] = 1;
+  }
+  return areThin;
+}
+
 /** Facets that meet in a point share a vertex there where the normal is the same. */
-function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosine: number) {
+function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosine: number, areThin?: Uint8Array) {
   const pointOfVertex: number[] = [];
   const normals: number[] = [];
   const vertexOfCorner = new Uint32Array(list.length);
@@ -104,10 +135,12 @@ function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosin
       let z = facets[own + 2];
       if (!isFan) {
         const [ownX, ownY, ownZ] = [x, y, z];
+        const isThin = areThin !== undefined && areThin[own / 4] === 1;
         x = y = z = 0;
         for (let j = start; j < end; j++) {
           const other = 4 * Math.floor(list[j] / 3);
-          if (ownX * facets[other] + ownY * facets[other + 1] + ownZ * facets[other + 2] < leastCosine) continue;
+          if (!isThin && ownX * facets[other] + ownY * facets[other + 1] + ownZ * facets[other + 2] < leastCosine)
+            continue;
           const area = facets[other + 3];
           x += area * facets[other];
           y += area * facets[other + 1];
@@ -136,6 +169,7 @@ function findEdges(
   { triangles, shownEdges, firstBareCorner = triangles.length }: Surface,
   corners: Corners,
   facets: Float64Array,
+  areThin?: Uint8Array,
 ): Uint8Array {
   const edges = new Uint8Array(triangles.length);
   for (let i = 0; i < firstBareCorner; i++) {
@@ -143,6 +177,7 @@ function findEdges(
     const facet = Math.floor(i / 3);
     const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);
     if (neighbour >= 0 && !shownEdges) {
+      if (areThin && areThin[facet] + areThin[neighbour] > 0) continue;
       const [a, b] = [4 * facet, 4 * neighbour];
       if (facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] > creaseCosine)
         continue;
