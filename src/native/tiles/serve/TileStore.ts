@@ -1,4 +1,4 @@
-import { existsSync, rmSync, statSync } from "node:fs";
+import { rmSync, statSync } from "node:fs";
 import { DatabaseSync } from "node:sqlite";
 import { crc32 } from "node:zlib";
 import { BatchType } from "#common/render/BatchType.ts";
@@ -14,8 +14,6 @@ import { findTileRange, findTreeRange } from "./tileRange.ts";
 
 const logCategory = "VarnixNative.Tiles";
 
-/** Changes with the form of tiles and of what is stored: files of another version are made anew. */
-const version = 20;
 /** After more changed elements, all tiles of a model are made anew. */
 const maxChanges = 2000;
 
@@ -184,13 +182,10 @@ interface StoredModel extends Omit<TileModel, "contentRange" | "rootRange" | "in
 }
 
 function open(path: string): DatabaseSync {
-  const isNew = !existsSync(path);
   const db = new DatabaseSync(path, { timeout: 1000 });
   try {
     // What a crash costs can be made again.
     db.exec("PRAGMA auto_vacuum=INCREMENTAL; PRAGMA journal_mode=WAL; PRAGMA synchronous=OFF");
-    const stored = Number(db.prepare("PRAGMA user_version").get()?.user_version);
-    if (!isNew && stored !== version && stored !== 0) throw new Error("It has another version");
     db.exec(`BEGIN IMMEDIATE;
       CREATE TABLE IF NOT EXISTS Tile(Number INTEGER PRIMARY KEY, Tree TEXT NOT NULL, Id TEXT NOT NULL, State TEXT NOT NULL,
         Model TEXT NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Tree,Id,State));
@@ -200,7 +195,6 @@ function open(path: string): DatabaseSync {
         Checksum INT NOT NULL);
       CREATE TABLE IF NOT EXISTS Mesh(Number INTEGER PRIMARY KEY, Owner TEXT NOT NULL, Part INT NOT NULL, Level INT NOT NULL,
         Version REAL NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Owner,Part,Level));
-      PRAGMA user_version=${version};
       COMMIT`);
     return db;
   } catch (error) {

@@ -9,6 +9,11 @@ export interface TileStoreProps {
   readonly maxSize: number;
 }
 
+/** Changes with the form of tiles and of what is stored: files of other versions are of no use. */
+export const tileCacheVersion = 22;
+
+const suffix = `.${tileCacheVersion}.tiles`;
+
 let folder: string | undefined;
 let maxSize = 0;
 
@@ -28,7 +33,7 @@ export function setMaxTileCacheSize(bytes: number, cacheFolder: string): void {
 export function findTileStore(modelPath: string): TileStoreProps | undefined {
   if (!folder || modelPath === ":memory:") return undefined;
   const name = createHash("sha1").update(modelPath).digest("hex").slice(0, 20);
-  return { path: join(folder, `${name}.tiles`), maxSize };
+  return { path: join(folder, `${name}${suffix}`), maxSize };
 }
 
 let pageFlags: number | undefined;
@@ -57,10 +62,13 @@ export function doPagesDrawInstances(): boolean {
 
 const flagsName = "pageFlags";
 
-/** Removes the files that weren't written for longest, until the others are small enough together. */
+/** Removes the files of other versions, then those that weren't written for longest, until the others are small enough together. */
 function removeOldest(folder: string, bytes: number): void {
-  const files = readdirSync(folder)
-    .filter((name) => name.endsWith(".tiles"))
+  const names = readdirSync(folder);
+  for (const name of names)
+    if (/\.tiles(-wal|-shm)?$/.test(name) && !name.includes(suffix)) rmSync(join(folder, name), { force: true });
+  const files = names
+    .filter((name) => name.endsWith(suffix))
     .map((name) => {
       const path = join(folder, name);
       const { size, mtimeMs } = statSync(path);
