@@ -25,6 +25,8 @@ import { keepByTolerance } from "./simpleBodies.ts";
 const restPart = -1;
 /** So many pieces become one shape: more would have too many vertices for one table. */
 const piecesPerShape = 50;
+/** Facets that are smaller than so many times the tolerance look smooth, and their edges would cover them. */
+const minGrain = 12;
 /** Facets of smooth meshes share their normals up to this angle, in degrees. */
 const smoothAngle = 40;
 
@@ -60,10 +62,10 @@ export class LargeMesh {
 
   createBody(look: Look): Body {
     const { breadth, levels } = this.description;
-    const getCoarse = keepByTolerance((tolerance) => this.createShape(this.readCoarse(tolerance)));
+    const getCoarse = keepByTolerance((tolerance) => this.createShape(this.readCoarse(tolerance), tolerance));
     const getShape = (tolerance: number): Shape => {
       const level = this.findLevel(tolerance);
-      return level < 0 ? getCoarse(tolerance) : this.createShape(this.readAll(level));
+      return level < 0 ? getCoarse(tolerance) : this.createShape(this.readAll(level), tolerance);
     };
     return {
       look,
@@ -75,7 +77,7 @@ export class LargeMesh {
       pieceBoxes: levels[0].boxes,
       getNearShapes: (tolerance, isNear) => {
         const level = this.findLevel(tolerance);
-        return level < 0 ? [getCoarse(tolerance)] : this.createNearShapes(level, isNear);
+        return level < 0 ? [getCoarse(tolerance)] : this.createNearShapes(level, tolerance, isNear);
       },
     };
   }
@@ -87,12 +89,17 @@ export class LargeMesh {
     return level === levels.length - 1 && tolerance > Math.SQRT2 * levels[level].tolerance ? -1 : level;
   }
 
-  private *createNearShapes(level: number, isNear: (box: readonly number[]) => boolean): Generator<Shape> {
+  private *createNearShapes(
+    level: number,
+    tolerance: number,
+    isNear: (box: readonly number[]) => boolean,
+  ): Generator<Shape> {
     const { boxes } = this.description.levels[level];
     const near = [...boxes.keys()].filter((piece) => isNear(boxes[piece]));
     for (let i = 0; i < near.length; i += piecesPerShape)
       yield this.createShape(
         joinSurfaces(near.slice(i, i + piecesPerShape).map((piece) => this.readPiece(level, piece))),
+        tolerance,
       );
   }
 
@@ -122,8 +129,18 @@ export class LargeMesh {
     return createTriangleMesh(points, Int32Array.from(corners), Uint8Array.from(edges));
   }
 
-  private createShape(surface: Surface): Shape {
-    return createSurfaceShape(surface, surface.deviation !== undefined || this.description.isSmooth ? smoothAngle : 0);
+  private createShape(surface: Surface, tolerance: number): Shape {
+    const { isSmooth, grain } = this.description;
+    if (surface.deviation !== undefined) return createSurfaceShape(surface, smoothAngle);
+    const isPlain = grain < minGrain * tolerance;
+    if (!isPlain) return createSurfaceShape(surface, isSmooth ? smoothAngle : 0);
+    return {
+      ...createSurfaceShape(surface, smoothAngle, {
+        hasCreasesOnly: true,
+        thinHeight: surface.isClosed ? 0 : tolerance,
+      }),
+      isPlain,
+    };
   }
 
   private readAll(level: number): Surface {

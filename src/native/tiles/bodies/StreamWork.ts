@@ -1,5 +1,6 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { divideGeometry } from "#native/geometry/geometryStream.ts";
+import { measureArea } from "#native/tiles/shapes/Surface.ts";
 import {
   beginStages,
   countPieces,
@@ -23,6 +24,8 @@ const spansPerStage = 16;
 export interface MeshDescription {
   readonly breadth: number;
   readonly isSmooth: boolean;
+  /** The side of a square as large as a facet is on average, in metres. */
+  readonly grain: number;
   /** The whole mesh first. Those that are coarser than the last one are made of it when they are needed. */
   readonly levels: readonly MeshLevel[];
   /** What makes the next level; absent when all are there. */
@@ -49,7 +52,11 @@ export function beginStream(bytes: Uint8Array, version: number): StreamWork | un
   const begun = meshes.map(({ points, pointIndex, hasNormals }) => {
     const surface = readSurface(points, pointIndex);
     if (!surface) throw new Error("A mesh has indices that lead nowhere");
-    return { breadth: measureBreadth(points), isSmooth: hasNormals, levels: [], stage: beginStages(surface) };
+    const stage = beginStages(surface);
+    const grain = Math.sqrt(
+      (1.5 * measureArea(stage.surface.points, stage.surface.triangles)) / surface.triangles.length,
+    );
+    return { breadth: measureBreadth(points), isSmooth: hasNormals, grain, levels: [], stage };
   });
   return { version, stream, meshes: begun };
 }

@@ -284,13 +284,13 @@ class ElementAdder {
         this.hasLargeMesh = true;
         const matrix = multiplyMatrices(toTree, body.matrix);
         for (const shape of body.getNearShapes(tolerance, (box) => builder.meetsBox(box, matrix))) {
-          this.noteDeviation(shape);
+          this.noteDetail(shape);
           add(shape, symbology);
         }
         return;
       }
       const shape = isFull ? body.getFullShape?.() : body.getShape(tolerance);
-      if (shape && !isLineShape(shape)) this.noteDeviation(shape);
+      if (shape && !isLineShape(shape)) this.noteDetail(shape);
       add(shape, symbology);
       return;
     }
@@ -304,8 +304,8 @@ class ElementAdder {
     if (is2d) add(body.getOutline(tolerance), symbology);
   }
 
-  private noteDeviation({ deviation = 0 }: Shape): void {
-    this.isCoarse ||= deviation > finestTolerance3d;
+  private noteDetail({ deviation = 0, isPlain = false }: Shape): void {
+    this.isCoarse ||= isPlain || deviation > finestTolerance3d;
   }
 }
 

@@ -25,6 +25,8 @@ export interface Shape {
   readonly analysis?: ShapeAnalysis;
   /** How far it is from what it stands for, in metres, if that is known. */
   readonly deviation?: number;
+  /** Whether it lacks edges and normals that would be seen from nearer. */
+  readonly isPlain?: boolean;
 }
 
 export interface ShapeAnalysis {

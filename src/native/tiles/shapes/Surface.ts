@@ -212,7 +212,7 @@ function measureVolume(points: Float64Array, triangles: ArrayLike<number>): numb
 }
 
 /** Twice the area. */
-function measureArea(points: Float64Array, triangles: Uint32Array): number {
+export function measureArea(points: Float64Array, triangles: Uint32Array): number {
   let area = 0;
   for (let i = 0; i < triangles.length; i += 3) {
     const a = 3 * triangles[i];

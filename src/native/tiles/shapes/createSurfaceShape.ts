@@ -6,21 +6,30 @@ import type { Surface } from "./Surface.ts";
 const flatAngle = 0.7;
 /** The cosine of the angle from which on an edge is shown, where a surface doesn't say which ones are. */
 const creaseCosine = Math.cos((40 * Math.PI) / 180);
-/** The height of a thin facet, in multiples of what its surface is off by. */
-const thinHeight = 4;
+/** Facets of simpler surfaces are thin when their height is less than so many times what the surface is off by. */
+const thinDeviations = 4;
 /** Where more facets meet in a point, such as the middle of a fan, each is flat: all pairs would take too long. */
 const maxFacetsOfPoint = 64;
+
+export interface SurfaceShapeOptions {
+  /** Whether edges between facets that hardly turn are left out, although the surface shows them. */
+  readonly hasCreasesOnly?: boolean;
+  /** Facets that are thinner look like their neighbours, in metres. */
+  readonly thinHeight?: number;
+}
 
 /**
  * The shape of a surface, with normals and edges.
  * @param angle between facets that share their vertices at most, in degrees; 0 for those in one plane only
  */
-export function createSurfaceShape(surface: Surface, angle: number): Shape {
+export function createSurfaceShape(surface: Surface, angle: number, options: SurfaceShapeOptions = {}): Shape {
   const { points, triangles, isClosed, deviation } = surface;
+  // Closed bodies have thin sides that are seen.
+  const { hasCreasesOnly = !surface.shownEdges, thinHeight = isClosed ? 0 : thinDeviations * (deviation ?? 0) } =
+    options;
   const corners = findCorners(triangles, points.length / 3);
   const facets = computeFacetNormals(points, triangles);
-  // Closed bodies have thin sides that are seen.
-  const areThin = deviation && !isClosed ? findThinFacets(points, triangles, facets, deviation) : undefined;
+  const areThin = thinHeight > 0 ? findThinFacets(points, triangles, facets, thinHeight) : undefined;
   const leastCosine = Math.cos((Math.max(angle, flatAngle) * Math.PI) / 180) - 1e-9;
   const vertices = joinCorners(corners, facets, leastCosine, areThin);
   const { pointOfVertex, normals, vertexOfCorner } = vertices;
@@ -35,7 +44,7 @@ export function createSurfaceShape(surface: Surface, angle: number): Shape {
     normals,
     normalOfVertex,
     triangles: vertexOfCorner,
-    edges: findEdges(surface, corners, facets, areThin),
+    edges: findEdges(surface, corners, facets, hasCreasesOnly, areThin),
     silhouettes: new Uint32Array(),
     ...(isClosed && { isClosed }),
     ...(deviation && { deviation }),
@@ -93,14 +102,14 @@ function computeFacetNormals(points: Float64Array, triangles: Uint32Array): Floa
 }
 
 /**
- * Finds the facets of a simpler surface that are so thin that the deviation of their points may turn them anyhow: each has a 1.
- * Their own normals would show as dark specks and lines.
+ * Finds the facets that are so thin that small errors may have turned them anyhow: each has a 1. Their own normals would show
+ * as dark specks and lines.
  */
 function findThinFacets(
   points: Float64Array,
   triangles: Uint32Array,
   facets: Float64Array,
-  deviation: number,
+  thinHeight: number,
 ): Uint8Array {
   const areThin = new Uint8Array(triangles.length / 3);
   for (let i = 0; i < areThin.length; i++) {
@@ -113,7 +122,7 @@ function findThinFacets(
       const z = points[b + 2] - points[a + 2];
       longest = Math.max(longest, x * x + y * y + z * z);
     }
-    if (facets[4 * i + 3] < thinHeight * deviation * Math.sqrt(longest)) areThin[i] = 1;
+    if (facets[4 * i + 3] < thinHeight * Math.sqrt(longest)) areThin[i] = 1;
   }
   return areThin;
 }
@@ -169,14 +178,15 @@ function findEdges(
   { triangles, shownEdges, firstBareCorner = triangles.length }: Surface,
   corners: Corners,
   facets: Float64Array,
-  areThin?: Uint8Array,
+  hasCreasesOnly: boolean,
+  areThin: Uint8Array | undefined,
 ): Uint8Array {
   const edges = new Uint8Array(triangles.length);
   for (let i = 0; i < firstBareCorner; i++) {
     if (shownEdges && !shownEdges[i]) continue;
     const facet = Math.floor(i / 3);
     const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);
-    if (neighbour >= 0 && !shownEdges) {
+    if (neighbour >= 0 && hasCreasesOnly) {
       if (areThin && areThin[facet] + areThin[neighbour] > 0) continue;
       const [a, b] = [4 * facet, 4 * neighbour];
       if (facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] > creaseCosine)
