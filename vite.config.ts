@@ -5,10 +5,14 @@ import { defineConfig, type Plugin } from "vite";
 import { recordInputs } from "./scripts/recordInputs.js";
 import { sharedLibraries } from "./scripts/sharedLibraries.js";
 
+/** A single character beyond Latin 1 would double the memory that a script takes in the page. */
+const charset = "ascii";
+
 /** The page: `npm run dev` serves it, `npm run build` bundles it. */
 export default defineConfig({
   root: "src/product",
   plugins: [react(), shareLibraries(sharedLibraries), recordInputs("page", "src/product/public")],
+  worker: { rolldownOptions: { output: { charset } } },
   build: {
     outDir: "../../dist/page",
     emptyOutDir: true,
@@ -20,6 +24,7 @@ export default defineConfig({
     cssTarget: "chrome130",
     rolldownOptions: {
       output: {
+        charset,
         // Few files for many entries. The page itself never loads the last one.
         codeSplitting: {
           groups: [
