@@ -57,9 +57,11 @@ export interface Body {
   readonly isOnLine?: boolean;
   /** Of a mesh: all of its facets, however small. */
   getFullShape?(): Shape;
+  /** Of very large meshes, whether they enclose a body. */
+  readonly isClosed?: boolean;
   /** Of very large meshes, the boxes around pieces of it: low and high x, low and high y, low and high z. */
   readonly pieceBoxes?: readonly (readonly number[])[];
-  /** The same as `getShape`, but without the pieces whose boxes aren't near. */
+  /** The same as `getShape`, but without the pieces whose boxes aren't near. Others get less detail there than they ask for. */
   getNearShapes?(tolerance: number, isNear: (box: readonly number[]) => boolean): Iterable<Shape>;
   /** What drawings show instead; absent when it is the same. */
   getOutline?(tolerance: number): LineShape;

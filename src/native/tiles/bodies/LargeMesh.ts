@@ -23,6 +23,8 @@ import { keepByTolerance } from "./simpleBodies.ts";
 
 /** The part of a stream that isn't a large mesh. */
 const restPart = -1;
+/** With more pieces, a mesh is shown as a whole only in a coarser level: its thread might lack the memory. */
+const maxWholePieces = 64;
 /** So many pieces become one shape: more would have too many vertices for one table. */
 const piecesPerShape = 50;
 /** Facets that are smaller than so many times the tolerance look smooth, and their edges would cover them. */
@@ -61,17 +63,23 @@ export class LargeMesh {
   }
 
   createBody(look: Look): Body {
-    const { breadth, levels } = this.description;
+    const { breadth, isClosed, levels } = this.description;
+    const finestWhole = Math.min(
+      levels.findIndex(({ boxes }) => boxes.length <= maxWholePieces) >>> 0,
+      levels.length - 1,
+    );
     const getCoarse = keepByTolerance((tolerance) => this.createShape(this.readCoarse(tolerance), tolerance));
+    const getWhole = keepLast((level: number) => this.createShape(this.readAll(level), levels[level].tolerance));
     const getShape = (tolerance: number): Shape => {
       const level = this.findLevel(tolerance);
-      return level < 0 ? getCoarse(tolerance) : this.createShape(this.readAll(level), tolerance);
+      return level < 0 ? getCoarse(tolerance) : getWhole(Math.max(level, finestWhole));
     };
     return {
       look,
       matrix: identityMatrix,
       breadth,
       isCurved: false,
+      isClosed,
       getFullShape: () => getShape(0),
       getShape,
       pieceBoxes: levels[0].boxes,
@@ -178,6 +186,15 @@ export class LargeMesh {
     if (work) continueStream(work, (part, pieces) => part === this.part && made.push(...pieces));
     return new Map(made);
   }
+}
+
+/** Keeps the last result: tiles that are made one after the other want the same. */
+function keepLast<T>(create: (level: number) => T): (level: number) => T {
+  let last: { readonly level: number; readonly value: T } | undefined;
+  return (level) => {
+    if (last?.level !== level) last = { level, value: create(level) };
+    return last.value;
+  };
 }
 
 /** What a stream consists of: entries, some of which are `{ largeMesh: index }`, and those meshes. */

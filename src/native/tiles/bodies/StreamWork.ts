@@ -24,6 +24,7 @@ const spansPerStage = 16;
 export interface MeshDescription {
   readonly breadth: number;
   readonly isSmooth: boolean;
+  readonly isClosed: boolean;
   /** The side of a square as large as a facet is on average, in metres. */
   readonly grain: number;
   /** The whole mesh first. Those that are coarser than the last one are made of it when they are needed. */
@@ -56,7 +57,14 @@ export function beginStream(bytes: Uint8Array, version: number): StreamWork | un
     const grain = Math.sqrt(
       (1.5 * measureArea(stage.surface.points, stage.surface.triangles)) / surface.triangles.length,
     );
-    return { breadth: measureBreadth(points), isSmooth: hasNormals, grain, levels: [], stage };
+    return {
+      breadth: measureBreadth(points),
+      isSmooth: hasNormals,
+      isClosed: surface.isClosed,
+      grain,
+      levels: [],
+      stage,
+    };
   });
   return { version, stream, meshes: begun };
 }

@@ -166,8 +166,9 @@ export class TileBuilder {
    * Whether a box reaches into the tile.
    * @param box low and high x, low and high y, low and high z
    * @param matrix from its coordinates to the tree's
+   * @param expansion how far what is in the box grows, in metres
    */
-  meetsBox(box: readonly number[], matrix: Matrix3x4): boolean {
+  meetsBox(box: readonly number[], matrix: Matrix3x4, expansion = 0): boolean {
     const { low, high } = this.range;
     const ends = [low.x, high.x, low.y, high.y, low.z, high.z];
     for (let row = 0; row < 3; row++) {
@@ -177,7 +178,8 @@ export class TileBuilder {
         least += Math.min(a, b);
         most += Math.max(a, b);
       }
-      if (most < ends[2 * row] - tileSideSlack || least > ends[2 * row + 1] + tileSideSlack) return false;
+      const slack = tileSideSlack + expansion;
+      if (most < ends[2 * row] - slack || least > ends[2 * row + 1] + slack) return false;
     }
     return true;
   }

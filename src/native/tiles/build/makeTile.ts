@@ -18,6 +18,7 @@ import {
   type Matrix3x4,
   multiplyMatrices,
   type Shape,
+  toTransform,
 } from "#native/tiles/shapes/Shape.ts";
 import { Appearances } from "./Appearances.ts";
 import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
@@ -232,7 +233,7 @@ class ElementAdder {
     return dashes;
   }
 
-  private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
+  private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, sectionCut?: SectionCut): void {
     const { tolerance, builder } = this;
     const { is2d, appearances, expansion } = this.contents;
     this.isCoarse ||= body.isCurved || (body.exactTolerance !== undefined && tolerance > body.exactTolerance);
@@ -240,7 +241,12 @@ class ElementAdder {
     const subCategory = Appearances.subCategoryOf(look, element.category);
     const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
     const symbology = appearances.getSymbology(look, subCategory, body.isUnlit);
-    const add = (wanted: Shape | LineShape | undefined, symbology: Symbology, gradient?: GradientSymbProps) => {
+    const add = (
+      wanted: Shape | LineShape | undefined,
+      symbology: Symbology,
+      gradient?: GradientSymbProps,
+      cut = sectionCut,
+    ) => {
       let matrix = multiplyMatrices(toTree, body.matrix);
       if (element.bulk && wanted && !isLineShape(wanted)) matrix = multiplyMatrices(element.bulk, matrix);
       // In drawings, what has a higher priority lies on top.
@@ -280,13 +286,24 @@ class ElementAdder {
     };
     if (!body.getOutline) {
       const isFull = this.contents.disablePolyfaceDecimation && body.getFullShape;
-      if (body.getNearShapes && !isFull && !cut && !expansion) {
+      // What is closed has to be closed again where it is opened, which takes all of it.
+      if (body.getNearShapes && !(sectionCut && body.isClosed)) {
         this.hasLargeMesh = true;
         const matrix = multiplyMatrices(toTree, body.matrix);
-        for (const shape of body.getNearShapes(tolerance, (box) => builder.meetsBox(box, matrix))) {
-          this.noteDetail(shape);
-          add(shape, symbology);
-        }
+        const addNear = (cut: SectionCut | undefined, isWanted: (box: readonly number[]) => boolean) => {
+          const isNear = (box: readonly number[]) => builder.meetsBox(box, matrix, expansion) && isWanted(box);
+          for (const shape of body.getNearShapes?.(isFull ? 0 : tolerance, isNear) ?? []) {
+            this.noteDetail(shape);
+            add(shape, symbology, undefined, cut);
+          }
+        };
+        if (!sectionCut) addNear(undefined, () => true);
+        else
+          for (const place of ["inside", "cut"] as const)
+            addNear(
+              place === "cut" ? sectionCut : undefined,
+              (box) => sectionCut.classify(placeBox(box, matrix)) === place,
+            );
         return;
       }
       const shape = isFull ? body.getFullShape?.() : body.getShape(tolerance);
@@ -307,6 +324,11 @@ class ElementAdder {
   private noteDetail({ deviation = 0, isPlain = false }: Shape): void {
     this.isCoarse ||= isPlain || deviation > finestTolerance3d;
   }
+}
+
+/** @param box low and high x, low and high y, low and high z */
+function placeBox([lowX, highX, lowY, highY, lowZ, highZ]: readonly number[], matrix: Matrix3x4): Range3d {
+  return toTransform(matrix).multiplyRange(new Range3d(lowX, lowY, lowZ, highX, highY, highZ));
 }
 
 function expandElement(element: TileElement, distance: number): TileElement {

@@ -7,7 +7,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/QvfDb.ts";
 import { elementRow, insertBuilding } from "#native/qvf/instances/testing/building.ts";
-import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
+import { areaOf, decodeTile } from "#native/tiles/testing/decodeTile.ts";
 
 const size = 90;
 
@@ -78,6 +78,15 @@ test("a tile with a large mesh is divided, not made finer as a whole", async () 
   const tile = await db.tiles.requestTileContent(`4_0-E:0_${place.model}`, "-0-0-0-0-0-1");
   const { isLeaf, sizeMultiplier } = decodeTile(expectDefined(tile).content).header;
   expect([isLeaf, sizeMultiplier]).toEqual([false, undefined]);
+});
+
+test("a large mesh is cut where a section cuts it", async () => {
+  const clip = JSON.stringify([{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -1e5 - 40.4 }]] } }]);
+  const treeId = `4_0-S:${Buffer.from(clip).toString("hex")}_${place.model}`;
+  const tile = await db.tiles.requestTileContent(treeId, "-0-0-0-0-0-1");
+  const { triangles, range } = expectDefined(decodeTile(expectDefined(tile).content).elements.get(slope));
+  expect(range.high.x).toBeCloseTo(1e5 + 40.4, 1);
+  expect(areaOf(triangles) / (1.25 * 40.4 * size)).toBeCloseTo(1, 2);
 });
 
 test("measures a large mesh", async () => {

@@ -10,7 +10,7 @@ export interface TileStoreProps {
 }
 
 /** Changes with the form of tiles and of what is stored: files of other versions are of no use. */
-export const tileCacheVersion = 24;
+export const tileCacheVersion = 25;
 
 const suffix = `.${tileCacheVersion}.tiles`;
 
