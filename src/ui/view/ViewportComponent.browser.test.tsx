@@ -6,6 +6,7 @@ import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Popover } from "#ui/kit/overlay/Popover.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { Face } from "./cube/Face.ts";
 import { getPaperSurroundings } from "./getThemedSurroundings.ts";
@@ -91,4 +92,27 @@ test("a pale sky is dark in the dark theme alone", async () => {
   expect(style.environment.sky.gradient.skyColor.toHSL().l).toBeLessThan(0.3);
   await update(view, "light");
   expect(style.environment).toBe(saved);
+});
+
+test("a press that closes a menu does nothing in the view", async () => {
+  const viewState = cloneView();
+  const screen = await render(
+    <ThemeProvider theme="light" style={{ position: "absolute", top: 250, width: 300, height: 250 }}>
+      <Popover content="Values">
+        <button type="button">Filter</button>
+      </Popover>
+      <ViewportComponent varnix={viewState.varnix} viewState={viewState} data-testid="view" />
+    </ThemeProvider>,
+  );
+  const view = screen.getByTestId("view");
+  let count = 0;
+  view.element().addEventListener("mousedown", () => count++);
+  await screen.getByRole("button").click();
+  await expect.element(screen.getByRole("dialog")).toBeVisible();
+  const press = () => view.click({ position: { x: 250, y: 190 } });
+  await press();
+  await expect.element(screen.getByRole("dialog")).not.toBeInTheDocument();
+  expect(count).toBe(0);
+  await press();
+  expect(count).toBe(1);
 });

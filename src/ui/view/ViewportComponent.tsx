@@ -8,6 +8,7 @@ import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useMediaQuery } from "#ui/kit/foundation/useMediaQuery.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
+import { isClosingPress } from "#ui/kit/overlay/overlays.ts";
 import { ThemeContext } from "#ui/kit/theme/ThemeContext.ts";
 import { getThemedSurroundings } from "./getThemedSurroundings.ts";
 import { NavigationLink, type TentativePointSource } from "./NavigationLink.ts";
@@ -65,7 +66,18 @@ export function ViewportComponent({
   }, [view, viewport]);
 
   const rootStyle = { position: "relative", width: "100%", height: "100%", overflow: "hidden", ...style } as const;
-  return <div {...attributes} ref={useRefs(ref, setElement)} style={rootStyle} />;
+  return (
+    <div
+      {...attributes}
+      ref={useRefs(ref, setElement)}
+      style={rootStyle}
+      onPointerDownCapture={(event) => {
+        attributes.onPointerDownCapture?.(event);
+        // The tools don't hear of it: who closes a menu has not clicked on the model.
+        if (event.button === 0 && isClosingPress(event.nativeEvent)) event.preventDefault();
+      }}
+    />
+  );
 }
 
 /**

@@ -4,6 +4,7 @@ import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { MenuNameContext } from "./Menu.tsx";
+import { noteClosingPress } from "./overlays.ts";
 import { useFocusInside } from "./Popup.tsx";
 import { leaveToOpener } from "./tabStops.ts";
 import { useAnchored } from "./useAnchored.ts";
@@ -103,8 +104,10 @@ function PopoverBox({
   useFocusInside(shownBox);
   useOverlay(shownBox, {
     zIndex,
-    onPressOutside: ({ target }) => {
-      if (closeOnOutsideClick && !trigger?.contains(target as Node)) onClose();
+    onPressOutside: (event) => {
+      if (!closeOnOutsideClick || trigger?.contains(event.target as Node)) return;
+      noteClosingPress(event);
+      onClose();
     },
     onKeyDown: (event) => {
       if (event.key !== "Escape") return leaveToOpener(shownBox, trigger, event);

@@ -40,6 +40,13 @@ interface Stack {
 }
 const stacks = new WeakMap<Document, Stack>();
 
+const closingPresses = new WeakSet<Event>();
+
+/** Whether a press was made to close an overlay. Where a press changes what people have done, it should do no more then. */
+export const isClosingPress = (event: Event): boolean => closingPresses.has(event);
+
+export const noteClosingPress = (event: Event): void => void closingPresses.add(event);
+
 /** Opens an overlay above those of its layer and below. Returns what closes it. */
 export function openOverlay(overlay: Overlay): () => void {
   const { ownerDocument } = overlay.element;
