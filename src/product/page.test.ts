@@ -82,11 +82,11 @@ test("it saves a new name that people give an element, and they can take that ba
 });
 
 test("a filtered table selects what it has found, and shows also what lacks the property", async () => {
-  const waitForRows = (names: readonly string[]) =>
+  const waitForFirstRows = (names: readonly string[]) =>
     vi.waitFor(async () =>
       expect(
         await host.page.evaluate(`Array.from(document.querySelectorAll(".selection-table .dxu-table-body [role=row]"),
-          ({ children }) => children[1].textContent)`),
+          ({ children }) => children[1].textContent).slice(0, ${names.length})`),
       ).toEqual(names),
     );
   const filterByMedium = async () => {
@@ -101,17 +101,17 @@ test("a filtered table selects what it has found, and shows also what lacks the 
   await click("Cold main 0");
   await click("Hot main 0", { ctrlKey: true });
   await press("Show in a table");
-  await waitForRows(["Cold main 0", "Hot main 0"]);
+  await waitForFirstRows(["Cold main 0", "Hot main 0"]);
   await filterByMedium();
-  await waitForRows(["Hot main 0"]);
+  await waitForFirstRows(["Hot main 0"]);
   await waitForText("1 of 2");
   await click("Select only these");
   await waitForText("1 selected");
   await press("Zoom to selection");
   await press("Previous view");
   await filterByMedium();
-  await click("Services");
-  await waitForRows(["Services"]);
+  await click("Interior");
+  await waitForFirstRows(["Desk 1.1"]);
 });
 
 test("it marks the view that is shown, and none after a step back from it", async () => {

@@ -16,7 +16,7 @@ export interface MultiElementPropertyGridProps
   /** What is selected. Another list leads back from all that was opened. `undefined` for more than people can look through. */
   readonly instanceKeys: readonly InstanceKey[] | undefined;
   readonly access: ElementAccess;
-  /** Buttons in the header while several elements are selected. */
+  /** Buttons in the header of what is selected. */
   readonly selectionControls?: ReactNode;
   /** Stands in place of the button that leads to what an element is a part of. Keep it the same between renders. */
   readonly ancestorsNavigationControls?: AncestorsNavigationControls;
@@ -72,17 +72,17 @@ export function MultiElementPropertyGrid({
         onBackButtonClick={goBack}
       />
     );
-  const controls =
-    instanceKeys.length > 1 ? (
-      <>
-        {selectionControls}
+  const controls = (
+    <>
+      {selectionControls}
+      {instanceKeys.length > 1 && (
         <IconButton styleType="borderless" label={translate("element-list.title")} onClick={() => open("list")}>
           <SvgList />
         </IconButton>
-      </>
-    ) : (
-      instanceKeys.length === 1 && renderNavigation(instanceKeys[0])
-    );
+      )}
+      {instanceKeys.length === 1 && renderNavigation(instanceKeys[0])}
+    </>
+  );
   return <PropertyGridContent {...grid} headerControls={controls} />;
 }
 

@@ -1,13 +1,14 @@
 import { useCallback, useMemo, useState } from "react";
 import type { Ruleset } from "#common/presentation/Ruleset.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { createVarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 import { formatNumber } from "#features/panels/tree/formatNumber.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
-import { loadKeys } from "#features/presentation/properties/followSelection.ts";
 import { stripTransientElementKeys } from "#features/presentation/requests/PresentationManager.ts";
+import { Selectables } from "#features/presentation/selection/Selectables.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
 import {
   ColumnValuesFilter,
@@ -25,6 +26,7 @@ import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import type { Column } from "#ui/kit/table/Column.ts";
 import { Table } from "#ui/kit/table/Table.tsx";
+import { loadElementKeys } from "./loadElementKeys.ts";
 import "./SelectionTable.css";
 
 export interface SelectionTableProps {
@@ -60,10 +62,11 @@ const toRow = ({ key, label, cells }: TableRowDefinition): Row => ({
 export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: SelectionTableProps) {
   const { translate } = usePresentationTranslation();
   const varnixKey = createVarnixKey(varnix);
+  const access = useMemo(() => createVarnixAccess({ varnix, hierarchyLevelSizeLimit: "unbounded" }), [varnix]);
   const selection = useMemo(
     () => ({
       getSelection: async ({ level }: { readonly level: number }) =>
-        stripTransientElementKeys(await loadKeys(selectionStorage.getSelection({ varnixKey, level }))),
+        stripTransientElementKeys(await loadElementKeys(access, selectionStorage.getSelection({ varnixKey, level }))),
       selectionChange: {
         addListener: (listener: () => void) =>
           selectionStorage.selectionChangeEvent.addListener((args) => {
@@ -71,9 +74,9 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
           }),
       },
     }),
-    [selectionStorage, varnixKey],
+    [selectionStorage, varnixKey, access],
   );
-  const { keys } = useUnifiedSelectionKeys(selection);
+  const { keys, isLoading: isChanging } = useUnifiedSelectionKeys(selection);
   const latestKeys = useLatestRef(keys);
   const columnMapper = useCallback(
     (definition: TableColumnDefinition): Column<Row> => ({
@@ -126,6 +129,9 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
   };
   if (keys.isEmpty) return <p className="selection-table-hint">{translate("table.nothing-selected")}</p>;
   if (!columns) return null;
+  // In place of a category or a model, what it holds can be selected.
+  const isHeld = !isChanging && keys.size !== Selectables.size(selectionStorage.getSelection({ varnixKey }));
+  const isPart = chosenKeys !== undefined || (table.isFiltered && total > 0 && total < keys.size);
   const selectOnlyThese = async () => {
     const selectables = chosenKeys ?? (await table.loadKeys());
     // People may have selected something else meanwhile.
@@ -133,7 +139,7 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
   };
   return (
     <>
-      {(chosenKeys || (table.isFiltered && total > 0 && total < keys.size)) && (
+      {(isPart || isHeld) && (
         <div className="selection-table-found">
           <span role="status">
             {translate("table.found", {
