@@ -64,6 +64,10 @@ export class LargeMesh {
 
   createBody(look: Look): Body {
     const { breadth, isClosed, levels } = this.description;
+    const box = [0, 1, 2, 3, 4, 5].map((side) => {
+      const ends = levels[0].boxes.map((piece) => piece[side]);
+      return side % 2 === 0 ? Math.min(...ends) : Math.max(...ends);
+    });
     const finestWhole = Math.min(
       levels.findIndex(({ boxes }) => boxes.length <= maxWholePieces) >>> 0,
       levels.length - 1,
@@ -85,7 +89,8 @@ export class LargeMesh {
       pieceBoxes: levels[0].boxes,
       getNearShapes: (tolerance, isNear) => {
         const level = this.findLevel(tolerance);
-        return level < 0 ? [getCoarse(tolerance)] : this.createNearShapes(level, tolerance, isNear);
+        if (level < 0) return isNear(box) ? [getCoarse(tolerance)] : [];
+        return this.createNearShapes(level, tolerance, isNear);
       },
     };
   }

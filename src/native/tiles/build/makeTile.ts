@@ -245,8 +245,9 @@ class ElementAdder {
       wanted: Shape | LineShape | undefined,
       symbology: Symbology,
       gradient?: GradientSymbProps,
-      cut = sectionCut,
+      isCut = sectionCut !== undefined,
     ) => {
+      const cut = isCut ? sectionCut : undefined;
       let matrix = multiplyMatrices(toTree, body.matrix);
       if (element.bulk && wanted && !isLineShape(wanted)) matrix = multiplyMatrices(element.bulk, matrix);
       // In drawings, what has a higher priority lies on top.
@@ -290,20 +291,17 @@ class ElementAdder {
       if (body.getNearShapes && !(sectionCut && body.isClosed)) {
         this.hasLargeMesh = true;
         const matrix = multiplyMatrices(toTree, body.matrix);
-        const addNear = (cut: SectionCut | undefined, isWanted: (box: readonly number[]) => boolean) => {
+        const addNear = (isCut: boolean, isWanted: (box: readonly number[]) => boolean) => {
           const isNear = (box: readonly number[]) => builder.meetsBox(box, matrix, expansion) && isWanted(box);
           for (const shape of body.getNearShapes?.(isFull ? 0 : tolerance, isNear) ?? []) {
             this.noteDetail(shape);
-            add(shape, symbology, undefined, cut);
+            add(shape, symbology, undefined, isCut);
           }
         };
-        if (!sectionCut) addNear(undefined, () => true);
+        if (!sectionCut) addNear(false, () => true);
         else
-          for (const place of ["inside", "cut"] as const)
-            addNear(
-              place === "cut" ? sectionCut : undefined,
-              (box) => sectionCut.classify(placeBox(box, matrix)) === place,
-            );
+          for (const place of ["inside", "cut"])
+            addNear(place === "cut", (box) => sectionCut.classify(placeBox(box, matrix)) === place);
         return;
       }
       const shape = isFull ? body.getFullShape?.() : body.getShape(tolerance);
