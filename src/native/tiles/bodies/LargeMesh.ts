@@ -34,7 +34,7 @@ const smoothAngle = 40;
 
 /** Where meshes are kept. All of it can be made again. */
 export interface MeshStore {
-  /** @param version of the element that owns the mesh */
+  /** @param version of the stream that has the mesh */
   readMesh(owner: string, version: number, part: number, level: number): Uint8Array | undefined;
   writeMeshes(owner: string, version: number, part: number, levels: ReadonlyMap<number, Uint8Array>): void;
 }

@@ -35,7 +35,7 @@ export interface MeshDescription {
 
 /** A stream whose large meshes are being prepared. Threads can hand it to each other, and share the work of a stage. */
 export interface StreamWork {
-  /** Of the element or part that has the stream. */
+  /** Changes with the bytes of the stream. */
   readonly version: number;
   /** The entries of the stream, with `{ largeMesh: index }` for each of the meshes. */
   readonly stream: GeometryStreamProps;

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { MassPropertiesOperation } from "#common/rpc/model/MassProperties.ts";
 import { SnapMode, type SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
@@ -7,7 +8,10 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/QvfDb.ts";
 import { elementRow, insertBuilding } from "#native/qvf/instances/testing/building.ts";
+import { MeshMemory } from "#native/tiles/bodies/MeshMemory.ts";
+import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { areaOf, decodeTile } from "#native/tiles/testing/decodeTile.ts";
+import { LargeStreams } from "./LargeStreams.ts";
 
 const size = 90;
 
@@ -93,4 +97,27 @@ test("measures a large mesh", async () => {
   const { AccumulateAreas } = MassPropertiesOperation;
   const { area } = await db.geometry.measure({ operation: AccumulateAreas, candidates: [slope] });
   expect(area).toBeCloseTo(1.25 * size ** 2, 1);
+});
+
+test("a mesh is prepared anew when it changes, not when its element is moved", async () => {
+  await areSurfacesReady;
+  const written = new Set<number>();
+  const memory = new MeshMemory();
+  const streams = new LargeStreams(db.connection, db.fonts);
+  streams.store = {
+    readMesh: (...key) => memory.readMesh(...key),
+    writeMeshes(owner, version, part, levels) {
+      written.add(part);
+      memory.writeMeshes(owner, version, part, levels);
+    },
+  };
+  const update = (props: Partial<GeometricElement3dProps>): boolean => {
+    written.clear();
+    db.elements.update({ id: slope, ...props });
+    streams.read(BigInt(slope), () => ({ bodies: [], parts: [], unreadable: [] }));
+    return written.has(0);
+  };
+  expect(update({})).toBe(true);
+  expect(update({ placement: { origin: [5, 5, 5], angles: {} } })).toBe(false);
+  expect(update({ geom: createSlope().concat(createSlope()) })).toBe(true);
 });

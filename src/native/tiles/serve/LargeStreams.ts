@@ -1,3 +1,4 @@
+import { crc32 } from "node:zlib";
 import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -27,14 +28,22 @@ const longestStream = 512 * 2 ** 20;
 /** How many are kept in memory. Their meshes are on the disk. */
 const maxKept = 32;
 
+/** Under this part of an element is kept which version its stream has. */
+const versionPart = -2;
+
 /** The large geometry streams of a file, as the saved state of their elements has them. */
 export class LargeStreams {
   /** Keeps what is made of large meshes. */
   store: MeshStore = new MeshMemory();
   private readonly connection: SqliteConnection;
   private readonly fonts: TextFonts;
+  /** When elements were changed last, and which versions of their streams they have since. */
+  private readonly versions = new Map<bigint, { readonly changed: number; readonly version: number }>();
   /** Those that were used last, by their element. */
   private readonly kept = new Map<bigint, { readonly version: number; readonly content: StreamContent }>();
+
+  /** Is there until the task ends: who asks for the version of a stream often reads it next. */
+  private lastRead: { readonly id: bigint; readonly bytes: WeakRef<Uint8Array> } | undefined;
 
   constructor(connection: SqliteConnection, fonts: TextFonts) {
     this.connection = connection;
@@ -88,8 +97,22 @@ export class LargeStreams {
     for (const mesh of divided.largeMeshes) yield { type: "geometryQuery", geometry: mesh.readNearFacets(isNear) };
   }
 
+  /** Changes with the bytes of a stream, not when its element is moved or renamed. */
   private readVersion(id: bigint): number {
-    return Number(this.connection.readRow("SELECT LastMod FROM fundo_Element WHERE Id=?", id)?.[0]);
+    const changed = Number(this.connection.readRow("SELECT LastMod FROM fundo_Element WHERE Id=?", id)?.[0]);
+    const known = this.versions.get(id);
+    if (known?.changed === changed) return known.version;
+    const owner = String(id);
+    const stored = this.store.readMesh(owner, changed, versionPart, 0);
+    let version = Number(stored && Buffer.from(stored).toString());
+    if (!stored) {
+      this.lastRead = undefined;
+      const bytes = this.readBytes(id);
+      version = crc32(bytes) * 2 ** 20 + (bytes.length % 2 ** 20);
+      this.store.writeMeshes(owner, changed, versionPart, new Map([[0, Buffer.from(String(version))]]));
+    }
+    this.versions.set(id, { changed, version });
+    return version;
   }
 
   private findSource(id: bigint, version: number): LargeStream {
@@ -102,7 +125,11 @@ export class LargeStreams {
   }
 
   private readBytes(id: bigint): Uint8Array {
-    return this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0] as Uint8Array;
+    const known = this.lastRead?.id === id ? this.lastRead.bytes.deref() : undefined;
+    if (known) return known;
+    const bytes = this.connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0] as Uint8Array;
+    this.lastRead = { id, bytes: new WeakRef(bytes) };
+    return bytes;
   }
 
   private readAnew(id: bigint, version: number, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
