@@ -5,7 +5,7 @@ import { createSurfaceShape } from "#native/tiles/shapes/createSurfaceShape.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
 import type { Body, Look } from "./Body.ts";
-import type { StageShare } from "./MeshStage.ts";
+import type { MeshLevel, StageShare } from "./MeshStage.ts";
 import { joinSurfaces, type PackedSurface, packSurface, unpackSurface } from "./packedSurfaces.ts";
 import {
   beginStream,
@@ -23,7 +23,8 @@ import { keepByTolerance } from "./simpleBodies.ts";
 
 /** The part of a stream that isn't a large mesh. */
 const restPart = -1;
-/** With more pieces, a mesh is shown as a whole only in a coarser level: its thread might lack the memory. */
+/** With more pieces, a coarser level is shown: the thread might lack the memory, and the tile would be too large to be sent. */
+const maxNearPieces = 96;
 const maxWholePieces = 64;
 /** So many pieces become one shape: more would have too many vertices for one table. */
 const piecesPerShape = 50;
@@ -107,8 +108,10 @@ export class LargeMesh {
     tolerance: number,
     isNear: (box: readonly number[]) => boolean,
   ): Generator<Shape> {
-    const { boxes } = this.description.levels[level];
-    const near = [...boxes.keys()].filter((piece) => isNear(boxes[piece]));
+    const { levels } = this.description;
+    const findNear = ({ boxes }: MeshLevel) => [...boxes.keys()].filter((piece) => isNear(boxes[piece]));
+    let near = findNear(levels[level]);
+    while (near.length > maxNearPieces && level + 1 < levels.length) near = findNear(levels[++level]);
     for (let i = 0; i < near.length; i += piecesPerShape)
       yield this.createShape(
         joinSurfaces(near.slice(i, i + piecesPerShape).map((piece) => this.readPiece(level, piece))),
@@ -217,6 +220,11 @@ export function readLargeStream(source: LargeStream): DividedStream | undefined 
   return { stream, largeMeshes: meshes.map((description, part) => new LargeMesh(source, part, description)) };
 }
 
+/** Whether the store has the meshes of a stream. */
+export function isPrepared(source: LargeStream): boolean {
+  return readRest(source) !== undefined;
+}
+
 function readRest({ store, owner, version }: LargeStream): Uint8Array | undefined {
   return store.readMesh(owner, version, restPart, 0);
 }
@@ -241,7 +249,7 @@ export function prepareLargeStream(
   begun?: StreamWork,
   shares: readonly StageShare[] = [],
 ): SharedWork | undefined {
-  if (!begun && readRest(source)) return undefined;
+  if (!begun && isPrepared(source)) return undefined;
   const next = begun ? endStreamStage(begun, shares) : beginStream(source.readBytes(), source.version);
   if (!next) return undefined;
   const work = continueStream(next, keepIn(source), true);

@@ -9,6 +9,7 @@ import { walkGeometry } from "#native/geometry/walkGeometry.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 import {
+  isPrepared,
   type LargeStream,
   type MeshStore,
   prepareLargeStream,
@@ -35,6 +36,7 @@ const versionPart = -2;
 export class LargeStreams {
   /** Keeps what is made of large meshes. */
   store: MeshStore = new MeshMemory();
+  private readonly unsaved = new MeshMemory();
   private readonly connection: SqliteConnection;
   private readonly fonts: TextFonts;
   /** When elements were changed last, and which versions of their streams they have since. */
@@ -56,9 +58,25 @@ export class LargeStreams {
    */
   read(id: bigint, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
     const version = this.readVersion(id);
+    return this.keep(id, version, () => this.readSource(this.findSource(id, version), readOther));
+  }
+
+  /**
+   * Like `read`, for a stream that may not be saved yet. What was made of the same bytes before is used again; else it is kept
+   * in memory alone.
+   */
+  readGiven(id: bigint, bytes: Uint8Array, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
+    const version = computeVersion(bytes);
+    return this.keep(id, version, () => {
+      const source = { owner: String(id), version, store: this.store, readBytes: () => bytes };
+      return this.readSource(isPrepared(source) ? source : { ...source, store: this.unsaved }, readOther);
+    });
+  }
+
+  private keep(id: bigint, version: number, read: () => StreamContent): StreamContent {
     const known = this.kept.get(id);
     this.kept.delete(id);
-    const content = known?.version === version ? known.content : this.readAnew(id, version, readOther);
+    const content = known?.version === version ? known.content : read();
     this.kept.set(id, { version, content });
     if (this.kept.size > maxKept) for (const oldest of this.kept.keys().take(1)) this.kept.delete(oldest);
     return content;
@@ -108,7 +126,7 @@ export class LargeStreams {
     if (!stored) {
       this.lastRead = undefined;
       const bytes = this.readBytes(id);
-      version = crc32(bytes) * 2 ** 20 + (bytes.length % 2 ** 20);
+      version = computeVersion(bytes);
       this.store.writeMeshes(owner, changed, versionPart, new Map([[0, Buffer.from(String(version))]]));
     }
     this.versions.set(id, { changed, version });
@@ -132,14 +150,18 @@ export class LargeStreams {
     return bytes;
   }
 
-  private readAnew(id: bigint, version: number, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
+  private readSource(source: LargeStream, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
     try {
-      const divided = readLargeStream(this.findSource(id, version));
-      return divided ? readGeometry(divided.stream, this.fonts, divided.largeMeshes) : readOther(this.readBytes(id));
+      const divided = readLargeStream(source);
+      return divided ? readGeometry(divided.stream, this.fonts, divided.largeMeshes) : readOther(source.readBytes());
     } catch (error) {
       return { bodies: [], parts: [], unreadable: [String(error)] };
     }
   }
+}
+
+function computeVersion(bytes: Uint8Array): number {
+  return crc32(bytes) * 2 ** 20 + (bytes.length % 2 ** 20);
 }
 
 function checkLength(length: number): void {

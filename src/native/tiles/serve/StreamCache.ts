@@ -4,8 +4,6 @@ import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 const halfSize = 2 ** 23;
 /** Counted for each stream besides its bytes: what is read from a short one is much larger. */
 const contentSize = 1000;
-/** There may be no memory for the text of a longer one. */
-const longestKey = 2 ** 27;
 
 /**
  * Geometry streams that were read, by their bytes: repeated elements have the same ones. When the newer half is full, the
@@ -18,7 +16,6 @@ export class StreamCache {
 
   /** @param read is called when the stream isn't in the cache */
   get(bytes: Uint8Array, read: () => StreamContent): StreamContent {
-    if (bytes.length > longestKey) return read();
     const key = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("latin1");
     const present = this.newer.get(key);
     if (present) return present;

@@ -231,16 +231,12 @@ export class TileReader {
 
   /** @param stream its bytes, or how many it has if those are many */
   private readContent(stream: Uint8Array | number, owner: IdPair): StreamContent {
-    if (typeof stream !== "number") return this.readStream(stream, owner);
+    const readOther = (bytes: Uint8Array) => this.parseStream(bytes);
     const id = (BigInt(owner.upper) << 32n) + BigInt(owner.lower);
-    return warnOfUnreadable(
-      this.largeStreams.read(id, (bytes) => this.parseStream(bytes)),
-      owner,
-    );
-  }
-
-  private readStream(bytes: Uint8Array, owner: IdPair): StreamContent {
-    return this.streams.get(bytes, () => warnOfUnreadable(this.parseStream(bytes), owner));
+    if (typeof stream === "number") return warnOfUnreadable(this.largeStreams.read(id, readOther), owner);
+    if (stream.length > largeStreamSize)
+      return warnOfUnreadable(this.largeStreams.readGiven(id, stream, readOther), owner);
+    return this.streams.get(stream, () => warnOfUnreadable(this.parseStream(stream), owner));
   }
 
   /** What is damaged shows nothing, and doesn't keep the rest of a tile from being seen. */
