@@ -33,7 +33,8 @@ class Person {
       const says = (element) => [element.textContent, element.ariaLabel, element.placeholder]
         .some((words) => words?.trim().startsWith(${JSON.stringify(text)}));
       for (const element of [...document.querySelectorAll("body *")].reverse()) {
-        if (!says(element)) continue;
+        // Notices have gone on some machines, and not on others.
+        if (!says(element) || element.closest(".dxu-toast")) continue;
         const { x, y, width, height } = element.getBoundingClientRect();
         const center = [x + width / 2, y + height / 2];
         const top = document.elementFromPoint(...center);

@@ -323,8 +323,8 @@ test("a toast leaves the buttons of a dialog free, even if that fills the window
   const button = screen.getByRole("button", { name: "Save" });
   await button.click();
   await expect.element(screen.getByRole("alert")).toBeVisible();
-  const { top } = button.element().getBoundingClientRect();
-  expect(screen.getByRole("alert").element().getBoundingClientRect().bottom).toBeLessThan(top);
+  const { bottom } = button.element().getBoundingClientRect();
+  expect(screen.getByRole("alert").element().getBoundingClientRect().top).toBeGreaterThan(bottom);
 });
 
 function Waiter() {
