@@ -39,6 +39,15 @@ const { VariantGeometryUnion: tags, VariantGeometry: variantFields } = CGFBAcces
 /** What holds other geometry holds it no deeper than this. */
 const deepestNesting = 50;
 
+/** The facets of a mesh as they are stored. */
+export interface StoredFacets {
+  /** x, y and z of each. */
+  readonly points: Float64Array;
+  /** One more than the index of each point, negative where the edge to the next is hidden; 0 ends a facet. */
+  readonly pointIndex: Int32Array;
+  readonly hasNormals: boolean;
+}
+
 /** Reads geometry from bytes. */
 export class CGFBReader {
   private nesting = 0;
@@ -52,6 +61,19 @@ export class CGFBReader {
     const start = signature?.length ?? 0;
     if (bytes.length < start || signature?.some((byte, i) => bytes[i] !== byte)) return undefined;
     return new CGFBReader().readGeometryQueryFromVariant(FlatTable.getRoot(bytes.subarray(start)));
+  }
+
+  /** Like `bytesToGeometry`, for a mesh of which only the facets are wanted; `undefined` for all else. */
+  static bytesToFacets(bytes: Uint8Array, signature: Uint8Array): StoredFacets | undefined {
+    if (signature.some((byte, i) => bytes[i] !== byte)) return undefined;
+    const variant = FlatTable.getRoot(bytes.subarray(signature.length));
+    if (variant.getUint8(variantFields.geometryType) !== tags.tagPolyface) return undefined;
+    const table = readMember(variant);
+    const fields = CGFBAccessors.Polyface;
+    const points = table.getFloat64Array(fields.points);
+    const pointIndex = table.getInt32Array(fields.pointIndex);
+    if (!points || !pointIndex || table.has(fields.auxData)) return undefined;
+    return { points, pointIndex, hasNormals: table.has(fields.normals) };
   }
 
   readGeometryQueryFromVariant(variant: FlatTable): GeometryQuery | GeometryQuery[] | undefined {

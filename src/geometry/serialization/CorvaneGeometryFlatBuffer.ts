@@ -1,6 +1,6 @@
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { signatureBytes } from "./CGFBAccessors.ts";
-import { CGFBReader } from "./CGFBReader.ts";
+import { CGFBReader, type StoredFacets } from "./CGFBReader.ts";
 import { CGFBWriter } from "./CGFBWriter.ts";
 
 /** Geometry as bytes, much shorter than JSON and faster to read. */
@@ -26,5 +26,14 @@ export const CorvaneGeometryFlatBuffer = {
     hasVersionSignature: boolean = false,
   ): GeometryQuery | GeometryQuery[] | undefined {
     return CGFBReader.bytesToGeometry(justTheBytes, hasVersionSignature ? signatureBytes : undefined);
+  },
+
+  /**
+   * The facets of a mesh alone, without an object for each: a large one takes a tenth of the memory. `undefined` for other
+   * geometry, and for meshes with results of an analysis.
+   * @param bytes begin with the signature
+   */
+  bytesToFacets(bytes: Uint8Array): StoredFacets | undefined {
+    return CGFBReader.bytesToFacets(bytes, signatureBytes);
   },
 };

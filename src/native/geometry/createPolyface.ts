@@ -1,9 +1,9 @@
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceData } from "#geometry/mesh/PolyfaceData.ts";
-import type { MeshLists } from "./takeLargeMeshes.ts";
+import type { StoredFacets } from "#geometry/serialization/CGFBReader.ts";
 
 /** The facets of a stored mesh, without its normals and colours; `undefined` for indices that lead nowhere. */
-export function createPolyface({ points, pointIndex }: MeshLists): IndexedPolyface | undefined {
+export function createPolyface({ points, pointIndex }: StoredFacets): IndexedPolyface | undefined {
   const corners = new Int32Array(pointIndex.length);
   const edgeVisible = new Uint8Array(pointIndex.length);
   const starts = new Int32Array(pointIndex.length + 2);

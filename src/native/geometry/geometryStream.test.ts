@@ -1,6 +1,11 @@
 import { getHeapStatistics } from "node:v8";
 import { describe, expect, test } from "vitest";
+import { ElementGeometryBuilder } from "#common/stream/ElementGeometryBuilder.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import { expectDefined } from "#core/expectDefined.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { createPolyface } from "./createPolyface.ts";
 import { checkMemoryFor, divideGeometry, packGeometry, unpackGeometry } from "./geometryStream.ts";
 
 test("a stream that would take more than the memory of its thread is refused", () => {
@@ -32,14 +37,28 @@ describe("meshes with long lists", () => {
   });
 
   const packed = expectDefined(packGeometry({ geom: [{ indexedMesh: { point, pointIndex } }] }));
+  const facets = {
+    points: Float64Array.from(point.flat()),
+    pointIndex: Int32Array.from(pointIndex),
+    hasNormals: false,
+  };
 
   test("are taken out of the stream without an object for each point", () => {
-    const { stream, meshes } = expectDefined(divideGeometry(packed, 1000));
-    expect(stream).toEqual([{ largeMesh: 0 }]);
-    expect(meshes).toEqual([
-      { points: Float64Array.from(point.flat()), pointIndex: Int32Array.from(pointIndex), hasNormals: false },
-    ]);
+    expect(divideGeometry(packed, 1000)).toEqual({ stream: [{ largeMesh: 0 }], meshes: [facets] });
     expect(divideGeometry(packed, 1e6)).toBeUndefined();
+  });
+
+  test("are taken out of entries, with how they look", () => {
+    const builder = new ElementGeometryBuilder();
+    const params = new GeometryParams("0x5");
+    params.lineColor = ColorDef.red;
+    builder.appendGeometryParamsChange(params);
+    builder.appendGeometryQuery(LineSegment3d.createXYZXYZ(0, 0, 0, 1, 2, 3));
+    builder.appendGeometryQuery(expectDefined(createPolyface(facets)));
+    const stored = packGeometry({ elementGeometryBuilderParams: { entryArray: builder.entries } });
+    const { stream, meshes } = expectDefined(divideGeometry(expectDefined(stored), 1000));
+    expect(stream).toMatchObject([{ appearance: { color: ColorDef.red.tbgr } }, { lineSegment: {} }, { largeMesh: 0 }]);
+    expect([meshes[0].points, meshes[0].pointIndex]).toEqual([facets.points, facets.pointIndex]);
   });
 
   test("a coordinate that is no number is refused", () => {

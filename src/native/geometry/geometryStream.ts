@@ -6,10 +6,12 @@ import type {
 } from "#common/element/GeometryStreamProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { StoredFacets } from "#geometry/serialization/CGFBReader.ts";
 import { parseStoredJson } from "#native/schema/storedJson.ts";
+import { divideEntries } from "./divideEntries.ts";
 import { hasOnlyNumbers } from "./hasOnlyNumbers.ts";
 import { packLists, readPackedStream, takePackedMeshes, unpackLists, writePackedStream } from "./packedLists.ts";
-import { type MeshLists, takeLargeMeshes } from "./takeLargeMeshes.ts";
+import { takeLargeMeshes } from "./takeLargeMeshes.ts";
 
 // Stored geometry opens with a byte that says what follows:
 // 1: a stream as UTF-8 JSON;
@@ -82,7 +84,7 @@ export function checkMemoryFor(bytes: Uint8Array): void {
 /** What a stream consists of: entries, some of which are `{ largeMesh: index }`, and those meshes. */
 export interface DividedGeometry {
   readonly stream: GeometryStreamProps;
-  readonly meshes: readonly MeshLists[];
+  readonly meshes: readonly StoredFacets[];
 }
 
 /**
@@ -95,6 +97,7 @@ export function divideGeometry(bytes: Uint8Array, minSize: number): DividedGeome
     const { stream, meshes } = takePackedMeshes(readPackedStream(bytes), minSize);
     return meshes.length > 0 ? { stream, meshes } : undefined;
   }
+  if (bytes[0] === entriesMark) return divideEntries(readEntryArray(bytes), minSize);
   if (bytes[0] !== jsonMark) return undefined;
   const { meshes, rest } = takeLargeMeshes(Buffer.from(bytes.buffer, bytes.byteOffset + 1, bytes.length - 1), minSize);
   return meshes.length > 0 ? { stream: parseStream(rest.toString()), meshes } : undefined;
@@ -108,6 +111,10 @@ function parseStream(text: string): GeometryStreamProps {
 export function unpackGeometry(bytes: Uint8Array): StoredGeometry {
   if (bytes[0] === jsonMark) return { geom: parseStream(Buffer.from(bytes.subarray(1)).toString()) };
   if (bytes[0] === listsMark) return { geom: unpackLists(readPackedStream(bytes)) };
+  return { elementGeometryBuilderParams: { entryArray: readEntryArray(bytes) } };
+}
+
+function readEntryArray(bytes: Uint8Array): ElementGeometryDataEntry[] {
   const entryArray: ElementGeometryDataEntry[] = [];
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   let at = bytes[0] === entriesMark ? 1 : bytes.length + 1;
@@ -118,5 +125,5 @@ export function unpackGeometry(bytes: Uint8Array): StoredGeometry {
     at = end;
   }
   if (at !== bytes.length) throw new CorvaneError(VarnixStatus.NoGeometry, "The stored geometry is damaged");
-  return { elementGeometryBuilderParams: { entryArray } };
+  return entryArray;
 }

@@ -2,7 +2,7 @@ import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/elem
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { isRecord } from "#core/json/isRecord.ts";
-import type { MeshLists } from "./takeLargeMeshes.ts";
+import type { StoredFacets } from "#geometry/serialization/CGFBReader.ts";
 
 /** Lists with fewer entries stay as they are. */
 const minEntries = 5000;
@@ -58,8 +58,8 @@ export function unpackLists({ stream, lists }: PackedStream): GeometryStreamProp
 export function takePackedMeshes(
   { stream, lists }: PackedStream,
   minSize: number,
-): { readonly stream: GeometryStreamProps; readonly meshes: readonly MeshLists[] } {
-  const meshes: MeshLists[] = [];
+): { readonly stream: GeometryStreamProps; readonly meshes: readonly StoredFacets[] } {
+  const meshes: StoredFacets[] = [];
   const rest = stream.map((entry) => {
     const mesh = readMesh(entry.indexedMesh, lists);
     if (!mesh || mesh.points.byteLength + mesh.pointIndex.byteLength < minSize)
@@ -70,7 +70,7 @@ export function takePackedMeshes(
 }
 
 /** `undefined` for a mesh without long lists, or with results of an analysis. */
-function readMesh(mesh: unknown, lists: readonly PackedList[]): MeshLists | undefined {
+function readMesh(mesh: unknown, lists: readonly PackedList[]): StoredFacets | undefined {
   if (!isRecord(mesh) || !isListReference(mesh.point) || !isListReference(mesh.pointIndex) || mesh.auxData)
     return undefined;
   const [points, indices] = [lists[mesh.point.list], lists[mesh.pointIndex.list]];

@@ -1,11 +1,4 @@
-/** The lists of a mesh as its stream has them, without an object for each point. */
-export interface MeshLists {
-  /** x, y and z of each. */
-  readonly points: Float64Array;
-  /** One more than the index of each point, negative where the edge to the next is hidden; 0 ends a facet. */
-  readonly pointIndex: Int32Array;
-  readonly hasNormals: boolean;
-}
+import type { StoredFacets } from "#geometry/serialization/CGFBReader.ts";
 
 const meshStart = Buffer.from('{"indexedMesh":{');
 const placeholder = (index: number) => Buffer.from(`{"largeMesh":${index}}`);
@@ -15,8 +8,8 @@ const placeholder = (index: number) => Buffer.from(`{"largeMesh":${index}}`);
  * times their size. In place of the n-th one the rest has an entry `{"largeMesh":n}`.
  * @param minSize the bytes that a mesh has at least to be taken
  */
-export function takeLargeMeshes(text: Buffer, minSize: number): { meshes: MeshLists[]; rest: Buffer } {
-  const meshes: MeshLists[] = [];
+export function takeLargeMeshes(text: Buffer, minSize: number): { meshes: StoredFacets[]; rest: Buffer } {
+  const meshes: StoredFacets[] = [];
   const kept: Buffer[] = [];
   let end = 0;
   // Within a text the quotes would have backslashes.
@@ -33,7 +26,7 @@ export function takeLargeMeshes(text: Buffer, minSize: number): { meshes: MeshLi
 }
 
 /** `undefined` for meshes with anything but lists of numbers, flags and coordinates that are complete. */
-function readMesh(reader: ListReader): MeshLists | undefined {
+function readMesh(reader: ListReader): StoredFacets | undefined {
   const lists = new Map<string, Float64Array>();
   do {
     const key = reader.readKey();
