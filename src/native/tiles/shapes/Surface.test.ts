@@ -71,4 +71,18 @@ describe("simplifySurface", () => {
       expect((2 * measureShadow(simpler, axis)) / measureShadow(grating, axis)).toBeCloseTo(1, 0);
     expect(simplifySurface(grating, 0.002).triangles.length).toBe(grating.triangles.length);
   });
+
+  test("keeps both broad sides of a thin slab in their places, as others may lie on it", () => {
+    const corners = [0, 0.1].flatMap((z) => [...[0, 0, z, 16, 0, z], ...[16, 9, z, 0, 9, z]]);
+    const quads = ["0321", "4567", "0154", "1265", "2376", "3047"].map((text) => Array.from(text, Number));
+    const triangles = quads.flatMap(([a, b, c, d]) => [a, b, c, a, c, d]);
+    const { points, triangles: shown } = simplifySurface(
+      createSurface(Float64Array.from(corners), Uint32Array.from(triangles)),
+      3,
+    );
+    const heights = Array.from({ length: shown.length / 3 }, (_, i) =>
+      Array.from(shown.subarray(3 * i, 3 * i + 3), (point) => points[3 * point + 2]),
+    );
+    expect(heights).toEqual([0, 0, 0.1, 0.1].map((z) => [z, z, z]));
+  });
 });

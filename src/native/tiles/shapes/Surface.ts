@@ -1,4 +1,5 @@
 import { MeshoptSimplifier } from "meshoptimizer";
+import { takeBroadSides } from "./takeBroadSides.ts";
 import { thinOutParts } from "./thinOutParts.ts";
 
 /** Wait for it before a surface is made or simplified. At the top of a module, it would keep the whole backend waiting. */
@@ -42,7 +43,7 @@ export function createSurface(points: Float64Array, triangles: Uint32Array, show
 
 /** A box has as many. It keeps its shape above a size in pixels: what lies on it would sink into it, or lines below it shine through. */
 const boxIndices = 36;
-const minBoxPixels = 12;
+const minBoxPixels = 5;
 /** The simplifier counts in 32 bits: where a surface is larger than this, it would be off by pixels without knowing it. */
 const maxPixels = 4096;
 
@@ -85,7 +86,8 @@ function joinArrays(a: Float64Array, b: Float64Array): Float64Array {
   return joined;
 }
 
-function simplifyParts(surface: Surface, tolerance: number): Surface {
+function simplifyParts(solid: Surface, tolerance: number): Surface {
+  const surface = takeBroadSides(solid, tolerance) ?? solid;
   const { points, triangles, isClosed } = surface;
   if (triangles.length <= 12) return surface;
   const pixels = measureSize(points) / tolerance;
