@@ -4,6 +4,7 @@ import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import type { LineStyleModifierProps } from "#common/symbology/LineStyle.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
+import type { Surface } from "#native/tiles/shapes/Surface.ts";
 
 /** What a geometry stream says of how a piece looks. What is absent is as the sub-category says. */
 export interface Look {
@@ -34,6 +35,12 @@ export interface BodyPicture {
   readonly isUpperRight?: boolean;
 }
 
+export interface BodyOverlay {
+  readonly look: Look;
+  /** From 0 to 1. */
+  readonly share: number;
+}
+
 /** One piece of the geometry of an element or a part. */
 export interface Body {
   readonly look: Look;
@@ -55,6 +62,10 @@ export interface Body {
   readonly picture?: BodyPicture;
   /** Whether it is a symbol of a line style, whose own lines are plain. */
   readonly isOnLine?: boolean;
+  /** What the facets of a mesh are made of. */
+  readonly surface?: Surface;
+  /** Finer bodies that lie on it and aren't shown: which part of it they cover with their colour. */
+  readonly overlays?: readonly BodyOverlay[];
   /** Of a mesh: all of its facets, however small. */
   getFullShape?(): Shape;
   /** Of very large meshes, whether they enclose a body. */

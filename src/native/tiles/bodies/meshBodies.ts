@@ -59,6 +59,7 @@ function createSurfaceBody(surface: Surface, look: Look, createFull: () => Shape
     matrix: identityMatrix,
     breadth,
     cover: size * breadth,
+    surface,
     isCurved: false,
     getFullShape,
     getShape: keepByTolerance((tolerance) => {

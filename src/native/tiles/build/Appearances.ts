@@ -3,7 +3,7 @@ import { FillDisplay } from "#common/symbology/GeometryParams.ts";
 import { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/symbology/SubCategoryAppearance.ts";
 import type { VxtlMaterialProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { Look } from "#native/tiles/bodies/Body.ts";
+import type { BodyOverlay, Look } from "#native/tiles/bodies/Body.ts";
 import type { LineStyleLayer } from "#native/tiles/shapes/lineStyles.ts";
 import { type IdPair, keyOfId, type Symbology } from "./TileBuilder.ts";
 
@@ -60,6 +60,19 @@ export class Appearances {
       ...this.createSymbology(look, subCategory),
       ...(isUnlit && { isUnlit }),
     }));
+  }
+
+  /** Like `getSymbology`, with the colours of what lies on the piece mixed into its own. */
+  getMixedSymbology(look: Look, subCategory: IdPair, overlays: readonly BodyOverlay[]): Symbology {
+    const symbology = this.getSymbology(look, subCategory);
+    const colors = overlays.map((overlay) => this.getSymbology(overlay.look, subCategory).color);
+    let color = symbology.color & 0xff000000;
+    for (const shift of [0, 8, 16]) {
+      const own = (symbology.color >>> shift) & 0xff;
+      const mixed = overlays.reduce((sum, { share }, i) => sum + share * (((colors[i] >>> shift) & 0xff) - own), own);
+      color |= Math.min(Math.max(Math.round(mixed), 0), 255) << shift;
+    }
+    return this.share({ ...symbology, color: color >>> 0 });
   }
 
   /** How an area is filled; `undefined` when only its outline is drawn. */

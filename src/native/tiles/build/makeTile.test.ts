@@ -490,6 +490,43 @@ describe("bodies of tiles", () => {
     expect(volumeOf(Array.from(triangles).flatMap((i) => [...points.subarray(3 * i, 3 * i + 3)]))).toBeGreaterThan(3.5);
   });
 
+  test("from afar, the walls of a house have a share of the colour of its windows, and its roof has its own", () => {
+    /** Boxes around the same axis: half of their breadth, and how high they begin and end. */
+    const createBoxes = (...boxes: readonly (readonly [half: number, low: number, high: number])[]) => ({
+      indexedMesh: {
+        point: boxes.flatMap(([half, low, high]) =>
+          [low, high].flatMap((z) => [
+            [-half, -half, z],
+            [half, -half, z],
+            [half, half, z],
+            [-half, half, z],
+          ]),
+        ),
+        pointIndex: boxes.flatMap((_, i) =>
+          ["4321", "5678", "1265", "2376", "3487", "4158"].flatMap((side) => [
+            ...Array.from(side, (corner) => Number(corner) + 8 * i),
+            0,
+          ]),
+        ),
+      },
+    });
+    const [red, blue, grey] = [0x0000c8, 0xc80000, 0x646464];
+    const house = createElement(1, [
+      { appearance: { color: red } },
+      createBoxes([5, 0, 8]),
+      { appearance: { color: blue } },
+      createBoxes([5.001, 1, 3], [5.001, 5, 7]),
+      { appearance: { color: grey } },
+      createBoxes([5.2, 8, 8.3]),
+    ]);
+    const colorsAt = (tolerance: number) => [
+      ...expectDefined(decode([house], new Range3d(-20, -20, -20, 20, 20, 20), { tolerance }).get("0x1")).colors,
+    ];
+    // Half of each wall are windows.
+    expect(colorsAt(1.5)).toEqual([0x640064, grey]);
+    expect(colorsAt(0.1)).toEqual([red, blue, grey]);
+  });
+
   test("a mesh brings the results of its analysis along, turned with the element", () => {
     const indexedMesh = {
       point: [0, 1].flatMap((y) => [0, 4].map((x) => [x, y, 0])),

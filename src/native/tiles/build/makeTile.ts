@@ -21,6 +21,7 @@ import {
   toTransform,
 } from "#native/tiles/shapes/Shape.ts";
 import { Appearances } from "./Appearances.ts";
+import { mergeOverlays, type PlacedBody } from "./mergeOverlays.ts";
 import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
@@ -169,24 +170,31 @@ class ElementAdder {
     // Only what reaches out of the tile has to be cut.
     const reach = isWhole || isWithin(element.range, range) ? undefined : element.range;
     const cut = place === "cut" ? sectionCut : undefined;
-    const { bodies, parts } = element.content;
-    const isUnseen = bodies.length + parts.length > 1 ? this.createBodyFilter(element) : () => false;
-    for (const body of bodies) if (!isUnseen(body)) this.tryAddBody(body, element, element.matrix, reach, cut);
-    for (const { part, matrix, look } of parts) {
-      const toTree = multiplyMatrices(element.matrix, matrix);
-      for (const body of this.contents.findPart(part)?.bodies ?? []) {
-        if (isUnseen(body)) continue;
-        this.tryAddBody(body.look === plainLook ? { ...body, look } : body, element, toTree, reach, cut);
-      }
+    for (const { body, toTree } of this.findSeenBodies(element, cut))
+      this.tryAddBody(body, element, toTree, reach, cut);
+  }
+
+  private findSeenBodies(element: TileElement, cut?: SectionCut): readonly PlacedBody[] {
+    const { matrix, content } = element;
+    const bodies: PlacedBody[] = content.bodies.map((body) => ({ body, toTree: matrix }));
+    for (const part of content.parts) {
+      const toTree = multiplyMatrices(matrix, part.matrix);
+      for (const body of this.contents.findPart(part.part)?.bodies ?? [])
+        bodies.push({ body: body.look === plainLook ? { ...body, look: part.look } : body, toTree });
     }
+    if (bodies.length < 2) return bodies;
+    const isUnseen = this.createBodyFilter(bodies);
+    const seen = bodies.filter(({ body }) => !isUnseen(body));
+    if (seen.length < 2 || cut || this.contents.is2d) return seen;
+    const merged = mergeOverlays(seen, this.tolerance);
+    this.isCoarse ||= merged !== seen;
+    return merged;
   }
 
   /** What covers less than a pixel isn't missed in an element, as long as all of that is little beside the rest. */
-  private createBodyFilter({ content }: TileElement): (body: Body) => boolean {
+  private createBodyFilter(bodies: readonly PlacedBody[]): (body: Body) => boolean {
     let room = 0;
-    for (const { cover = 0 } of content.bodies) room += cover / 8;
-    for (const { part } of content.parts)
-      for (const { cover = 0 } of this.contents.findPart(part)?.bodies ?? []) room += cover / 8;
+    for (const { body } of bodies) room += (body.cover ?? 0) / 8;
     return ({ cover }) => {
       if (cover === undefined || cover > this.tolerance ** 2 || cover > room) return false;
       room -= cover;
@@ -240,7 +248,9 @@ class ElementAdder {
     const { look } = body;
     const subCategory = Appearances.subCategoryOf(look, element.category);
     const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
-    const symbology = appearances.getSymbology(look, subCategory, body.isUnlit);
+    const symbology = body.overlays
+      ? appearances.getMixedSymbology(look, subCategory, body.overlays)
+      : appearances.getSymbology(look, subCategory, body.isUnlit);
     const add = (
       wanted: Shape | LineShape | undefined,
       symbology: Symbology,
