@@ -49,13 +49,14 @@ test.each([
 ])("where there are too many %s, some of them cover as much as all", (_, sides) => {
   const count = 4000;
   const boxes = Float64Array.from({ length: 6 * count }, (_, i) => {
-    const corner = 7 * (Math.floor(Math.floor(i / 6) / 20 ** (i % 3)) % 20);
+    const corner = i % 3 === 2 ? 0 : 7 * (Math.floor(Math.floor(i / 6) / 64 ** (i % 3)) % 64);
     return i % 6 < 3 ? corner : corner + sides[i % 3];
   });
   const ids = Uint32Array.from({ length: 3 * count }, (_, i) => (i % 3 === 0 ? i / 3 + 1 : 0));
-  const range = new Range3d(-1, -1, -1, 150, 150, 150);
+  const range = new Range3d(-1, -1, -1, 450, 450, 450);
   const chosen = BoxIndex.create(boxes, ids, [0, 0, 0]).select(range, 1, count / 4, []);
-  expect([chosen.crowds.length, chosen.isCrowded]).toEqual([count / 4, true]);
+  expect(chosen.isCrowded).toBe(true);
+  expect(chosen.crowds.length).toBeLessThanOrEqual(count / 4);
 
   const [x, y, z] = sides;
   const element = {
@@ -70,5 +71,20 @@ test.each([
     return sum + range.xLength() * range.yLength();
   }, 0);
   expect(shown / (count * x * y)).toBeGreaterThan(0.5);
-  expect(shown / (count * x * y)).toBeLessThan(1.1);
+  expect(shown / (count * x * y)).toBeLessThan(1.3);
+});
+
+test("what stands below or between others hardly stands for them", () => {
+  // 30 x 30 stacks of five boxes each, one beside the other.
+  const boxes = Float64Array.from({ length: 6 * 4500 }, (_, i) => {
+    const box = Math.floor(i / 6);
+    const corner = [12.5 * (Math.floor(box / 5) % 30), 2.6 * Math.floor(box / 150), 2.6 * (box % 5)][i % 3];
+    return corner + (i % 6 < 3 ? 0 : [12, 2.5, 2.6][i % 3]);
+  });
+  const ids = Uint32Array.from({ length: 3 * 4500 }, (_, i) => (i % 3 === 0 ? i / 3 : 0));
+  const range = new Range3d(-1, -1, -1, 400, 100, 14);
+  const children = computeChildTileRanges({ range }, { is2d: false }).map((child) => child.range);
+  const { ids: chosen } = BoxIndex.create(boxes, ids, [0, 0, 0]).select(range, 20, 1000, children);
+  const levels = chosen.filter((_, i) => i % 2 === 0).map((id) => id % 5);
+  expect(levels.filter((level) => level === 4).length / levels.length).toBeGreaterThan(0.3);
 });

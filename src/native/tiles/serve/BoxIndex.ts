@@ -1,16 +1,17 @@
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { measureSeen } from "./measureSeen.ts";
 
 /** How many boxes share one around them. */
 const blockSize = 64;
-/** 6 floats for the box, the id in two numbers, and the version. */
-const wordsPerBox = 9;
+/** 6 floats for the box, the id in two numbers, the version, and which part of the box is seen. */
+const wordsPerBox = 10;
 
 /** The arrays of an index, which threads can share. */
 export interface BoxIndexData {
   readonly count: number;
   /** The boxes are relative to it. */
   readonly center: readonly [x: number, y: number, z: number];
-  /** `wordsPerBox` for each box: low x, y, z, high x, y, z, lower and upper half of the id, version. */
+  /** `wordsPerBox` for each box: low x, y, z, high x, y, z, lower and upper half of the id, version, seen part. */
   readonly boxes: SharedArrayBuffer;
   /** 6 floats for each block. */
   readonly blocks: SharedArrayBuffer;
@@ -18,6 +19,15 @@ export interface BoxIndexData {
   readonly classStarts: readonly number[];
   /** For each size class the size that all its boxes are smaller than. */
   readonly classSizes: readonly number[];
+}
+
+/** Boxes that a tile may show. */
+interface FoundBoxes {
+  readonly boxes: Uint32Array;
+  /** The side of a square that covers as much as the largest side of each; at least as much as can be seen, if it is as long. */
+  readonly sizes: Float32Array;
+  /** How much each one counts: by which part of it is seen. */
+  readonly seen: Float32Array;
 }
 
 /** What a tile shows, as the index knows it. */
@@ -154,6 +164,7 @@ export class BoxIndex {
   private fill(order: Uint32Array, boxes: Float64Array, ids: Uint32Array): void {
     const { floats, words } = this;
     const { center } = this.data;
+    const seen = measureSeen(boxes);
     for (let i = 0; i < order.length; i++) {
       const at = wordsPerBox * i;
       const from = 6 * order[i];
@@ -165,93 +176,96 @@ export class BoxIndex {
       words[at + 6] = ids[id];
       words[at + 7] = ids[id + 1];
       words[at + 8] = ids[id + 2];
+      floats[at + 9] = seen[order[i]];
     }
     this.fillBlocks();
   }
 
   /**
-   * Chooses what a tile shows: the boxes that meet its range, the largest first.
-   * @param minSize smaller boxes are left out
-   * @param maxCount of the size class that would exceed it, every n-th box is taken
+   * Chooses what a tile shows: all boxes that meet its range, unless they are too small or too many. Then some stand for
+   * others, so that together they cover as much as is seen of all.
+   * @param minSize smaller boxes can't be seen alone
+   * @param maxCount how many boxes are taken at most
    * @param children the ranges of the tile's children
    */
   select(range: Range3d, minSize: number, maxCount: number, children: readonly Range3d[]): BoxSelection {
-    const { classStarts, classSizes } = this.data;
+    // In drawings, nobody stands for others.
+    const leastSize = children.length === 8 ? minSize / smallestStandIn : minSize;
+    const found = this.findDownTo(range, leastSize, minSize);
+    const { boxes, sizes, seen } = found;
+    const { wholeSize, crowdSize } = findCrowd(found, minSize, maxCount);
     const chosen: number[] = [];
     const scales: number[] = [];
     const crowds: number[] = [];
-    const small: number[] = [];
-    let leftOutSize = 0;
-    for (let sizeClass = 0; sizeClass < classSizes.length && leftOutSize === 0; sizeClass++) {
-      const upTo = classSizes[sizeClass];
-      if (upTo <= minSize) {
-        if (this.hasAny(range, classStarts[sizeClass])) leftOutSize = upTo;
-        break;
+    let ownCount = 0;
+    let thinnedSize = 0;
+    let { hasSmaller } = found;
+    let share = 0.5;
+    for (let i = 0; i < boxes.length; i++) {
+      const isOwn = sizes[i] >= minSize;
+      let growth = 1;
+      if (sizes[i] < wholeSize) {
+        if (isOwn) thinnedSize = Math.max(thinnedSize, this.sizeOf(boxes[i]));
+        else hasSmaller = true;
+        // The larger and the better seen a box is, the more often one like it is taken.
+        growth = crowdSize / sizes[i];
+        share += Math.min(seen[i] / growth ** 2, 1);
+        if (share < 1) continue;
+        share -= 1;
       }
-      const found = this.findInClass(range, classStarts[sizeClass], classStarts[sizeClass + 1]);
-      const needsCheck = upTo / 2 < minSize;
-      const room = maxCount - chosen.length;
-      const large = needsCheck ? found.filter((box) => this.sizeOf(box) >= minSize) : found;
-      if (large.length < found.length) {
-        leftOutSize = minSize;
-        for (const box of found) if (this.sizeOf(box) < minSize) small.push(box);
-      }
-      if (large.length > room) {
-        leftOutSize = upTo;
-        // Evenly over the range, as boxes that are near each other follow each other.
-        for (let i = 0; i < room; i++) {
-          crowds[chosen.length] = large.length / room;
-          chosen.push(large[Math.floor((i * large.length) / room)]);
-        }
-      } else for (const box of large) chosen.push(box);
+      chosen.push(boxes[i]);
+      scales.push(isOwn ? 1 : growth);
+      crowds.push(isOwn ? growth ** 2 : 1);
+      if (isOwn) ownCount++;
     }
-    while (scales.length < chosen.length) scales.push(1);
-    const ownCount = chosen.length;
-    if (leftOutSize <= minSize && children.length === 8)
-      this.addStandIns(range, minSize, maxCount, small, chosen, scales);
+    // The larger those are that stand for others, the sooner one sees that there are fewer.
+    const leftOutSize = hasSmaller ? minSize * (crowdSize / minSize) ** 1.5 : 0;
     return {
       ...this.toIds(chosen, scales, crowds),
       ownCount,
-      leftOutSize,
-      isCrowded: crowds.length > 0,
+      leftOutSize: Math.max(leftOutSize, thinnedSize),
+      isCrowded: thinnedSize > 0,
       emptySubRangeMask: this.findEmpty(range, children),
     };
   }
 
-  /**
-   * Of what is too small to be seen alone, few stand for many: as much larger as it takes to cover the same area.
-   * @param small of the size class that holds the least size
-   */
-  private addStandIns(
-    range: Range3d,
-    minSize: number,
-    maxCount: number,
-    small: readonly number[],
-    chosen: number[],
-    scales: number[],
-  ): void {
+  /** The boxes that meet a range and aren't smaller than `leastSize`: the largest class first, neighbours after each other. */
+  private findDownTo(range: Range3d, leastSize: number, minSize: number): FoundBoxes & { hasSmaller: boolean } {
+    const { floats } = this;
     const { classStarts, classSizes } = this.data;
-    const crowds: { readonly boxes: readonly number[]; readonly size: number; readonly wanted: number }[] = [];
-    const add = (boxes: readonly number[], size: number) =>
-      crowds.push({ boxes, size, wanted: boxes.length * (size / minSize) ** 2 });
-    add(small, 0.75 * Math.min(minSize, 2 ** Math.ceil(Math.log2(minSize))));
-    for (let sizeClass = 0; sizeClass < classSizes.length; sizeClass++) {
-      const upTo = classSizes[sizeClass];
-      if (upTo > minSize || upTo < minSize / smallestStandIn) continue;
-      add(this.findInClass(range, classStarts[sizeClass], classStarts[sizeClass + 1]), 0.75 * upTo);
-    }
-    const room = maxCount - chosen.length;
-    // Where there isn't room for all, each class gets its share.
-    const share = Math.min(1, room / crowds.reduce((sum, { wanted }) => sum + wanted, 0));
-    for (const { boxes, size, wanted } of crowds) {
-      const count = Math.floor(share * wanted);
-      if (count < 1) continue;
-      const scale = Math.min(Math.sqrt(boxes.length / count), (standInSize * minSize) / size);
-      for (let i = 0; i < count; i++) {
-        chosen.push(boxes[Math.floor(((i + 0.5) * boxes.length) / count)]);
-        scales.push(scale);
+    let classCount = 0;
+    while (classCount < classSizes.length && classSizes[classCount] > leastSize) classCount++;
+    const end = classStarts[classCount];
+    const boxes = new Uint32Array(end);
+    const sizes = new Float32Array(end);
+    const seen = new Float32Array(end);
+    let count = 0;
+    let hasSmaller = false;
+    this.visit(range, 0, end, (box) => {
+      const at = wordsPerBox * box;
+      const x = floats[at + 3] - floats[at];
+      const y = floats[at + 4] - floats[at + 1];
+      const z = floats[at + 5] - floats[at + 2];
+      const size = Math.max(x, y, z);
+      if (size < leastSize) {
+        hasSmaller = true;
+        return true;
       }
-    }
+      boxes[count] = box;
+      // Long ones would become far too long if they stood for as many as they cover.
+      sizes[count] = Math.max(
+        Math.sqrt((x * y * z) / Math.min(x, y, z) || 0),
+        size < minSize ? size / maxStretch : minSize,
+      );
+      seen[count++] = overlap * Math.max(floats[at + 9], leastSeen);
+      return true;
+    });
+    return {
+      boxes: boxes.subarray(0, count),
+      sizes: sizes.subarray(0, count),
+      seen: seen.subarray(0, count),
+      hasSmaller: hasSmaller || this.hasAny(range, end),
+    };
   }
 
   /**
@@ -307,7 +321,8 @@ export class BoxIndex {
 
   private isSame(box: number, other: BoxIndex, place: number): boolean {
     const [start, end] = [wordsPerBox * box, wordsPerBox * place];
-    for (let i = 0; i < wordsPerBox; i++) if (this.words[start + i] !== other.words[end + i]) return false;
+    // Whether others hide it doesn't change its tiles.
+    for (let i = 0; i < 9; i++) if (this.words[start + i] !== other.words[end + i]) return false;
     return true;
   }
 
@@ -320,15 +335,6 @@ export class BoxIndex {
     const { floats } = this;
     const at = wordsPerBox * box;
     return Math.max(floats[at + 3] - floats[at], floats[at + 4] - floats[at + 1], floats[at + 5] - floats[at + 2]);
-  }
-
-  private findInClass(range: Range3d, start: number, end: number): number[] {
-    const found: number[] = [];
-    this.visit(range, start, end, (box) => {
-      found.push(box);
-      return true;
-    });
-    return found;
   }
 
   private hasAny(range: Range3d, start: number): boolean {
@@ -409,8 +415,50 @@ export class BoxIndex {
 
 /** Boxes that are smaller than the least size by more than this stand for nothing. */
 const smallestStandIn = 16;
-/** How many times the least size a box is shown with at most. */
-const standInSize = 1.5;
+/** How many times longer than others those get that stand for long thin ones. */
+const maxStretch = 1.5;
+/** Boxes that stand for others lie partly above each other: so many times more are needed to cover as much. */
+const overlap = 1.2;
+/** What is hidden counts this much at least: one may see through what hides it, or hide that. */
+const leastSeen = 0.25;
+/** Which part of the boxes that a tile has room for are shown by themselves at most, where it hasn't for all. */
+const maxWholeShare = 1 / 3;
+/** How exactly sizes are told apart to find out how many boxes fit: steps to twice the size. */
+const sizeSteps = 16;
+
+/**
+ * Finds out who stands for others, so that no more than `maxCount` are shown: boxes smaller than `wholeSize`. Of those so few
+ * are shown, each as large as `crowdSize`, that together they cover as much as is seen of all.
+ */
+function findCrowd(
+  { sizes, seen }: FoundBoxes,
+  minSize: number,
+  maxCount: number,
+): { wholeSize: number; crowdSize: number } {
+  // By the steps that boxes are above the least size.
+  const counts: number[] = [];
+  const areas: number[] = [];
+  let count = 0;
+  let area = 0;
+  for (let i = 0; i < sizes.length; i++) {
+    const ownArea = seen[i] * sizes[i] ** 2;
+    if (sizes[i] < minSize) area += ownArea;
+    else {
+      const step = Math.floor(sizeSteps * Math.log2(sizes[i] / minSize));
+      counts[step] = (counts[step] ?? 0) + 1;
+      areas[step] = (areas[step] ?? 0) + ownArea;
+      count++;
+    }
+  }
+  let wholeSize = minSize;
+  if (count + area / minSize ** 2 > maxCount)
+    for (let step = 0; count > maxWholeShare * maxCount; step++) {
+      count -= counts[step] ?? 0;
+      area += areas[step] ?? 0;
+      wholeSize = minSize * 2 ** ((step + 1) / sizeSteps);
+    }
+  return { wholeSize, crowdSize: Math.max(wholeSize, Math.sqrt(area / (maxCount - count))) };
+}
 
 /** Sizes from 2^-20 to 2^43 metres have classes of their own. */
 const largestClass = 63;

@@ -49,7 +49,7 @@ import { enlarge, standForCrowd } from "./standIns.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";
 
 /** The first tile of a model has fewer, so that something is seen soon. */
-const maxRootElements = 5000;
+const maxRootElements = 4000;
 /** Fewer elements than this don't stand for others: where they have too many triangles, the tile's children show the rest. */
 const minCrowd = 100;
 /** Of the elements that fit into a tile, so many are taken when all of them don't: others may have more triangles. */

@@ -2,9 +2,12 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { TileElement } from "#native/tiles/build/TileElement.ts";
 import { type Matrix3x4, multiplyMatrices, toTransform } from "#native/tiles/shapes/Shape.ts";
 
+/** What gets taller hides more of what lies behind it: heights grow by this power of the scale. */
+const heightPower = 0.85;
+
 /** An element that stands for others which are too small to be seen: larger, but on the same ground. */
 export function enlarge(element: TileElement, scale: number): TileElement {
-  const larger = scaleOnGround(element.range, [scale, scale, scale]);
+  const larger = scaleOnGround(element.range, [scale, scale, scale ** heightPower]);
   return { ...element, matrix: multiplyMatrices(larger, element.matrix), isStandIn: true };
 }
 
