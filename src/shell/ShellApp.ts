@@ -35,8 +35,9 @@ interface AttachedPage {
   readonly session: string;
 }
 
-/** A page on its way, found by the address that it starts with. */
+/** A page on its way. */
 interface ExpectedPage {
+  /** What it starts with. */
   readonly address: string;
   readonly attached: Promise<AttachedPage>;
 }
@@ -52,6 +53,9 @@ const windowClass = "lumaro";
 const startTimeout = 20_000;
 /** How long the browser may take to end by itself. */
 const quitTimeout = 2_000;
+
+/** Browsers write the rest of an address in their own way. */
+const getPageId = (address: string) => address.slice(address.lastIndexOf("#") + 1);
 
 /** See `expectPage`. */
 const nameFirstDocument = `if (location.protocol === "data:") addEventListener("DOMContentLoaded", () => {
@@ -78,7 +82,7 @@ export class ShellApp {
   readonly server: PageServer;
   private readonly options: ShellAppOptions;
   private readonly openWindows = new Map<string, ShellWindow>();
-  /** Who waits for pages on their way, by the address they start with. */
+  /** Who waits for pages on their way, by what follows "#" in the address they start with. */
   private readonly awaited = new Map<string, (page: AttachedPage) => void>();
   /** The page that the browser opens at its start, until a window takes it. */
   private firstPage: ExpectedPage | undefined;
@@ -137,7 +141,7 @@ export class ShellApp {
         throw error;
       }
     } finally {
-      this.awaited.delete(address);
+      this.awaited.delete(getPageId(address));
     }
   }
 
@@ -169,7 +173,7 @@ export class ShellApp {
   private expectPage(title = ""): ExpectedPage {
     // Until a document is there, the browser calls the window "_" and what stands between "data:" and "#".
     const address = `data:${title.replace(/[^\w .()-]/gu, encodeURIComponent)},#${randomUUID()}`;
-    return { address, attached: new Promise((resolve) => this.awaited.set(address, resolve)) };
+    return { address, attached: new Promise((resolve) => this.awaited.set(getPageId(address), resolve)) };
   }
 
   private async launch(address: string): Promise<Browser> {
@@ -270,7 +274,7 @@ export class ShellApp {
     cdp.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
       const session = String(sessionId);
       const { targetId: target, url, type, openerId = "" } = targetInfo as TargetInfo;
-      const expected = this.awaited.get(url);
+      const expected = this.awaited.get(getPageId(url));
       if (expected) {
         const send = (method: string, params = {}) => cdp.send(method, params, session).catch(() => {});
         send("Page.enable");
