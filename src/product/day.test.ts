@@ -128,7 +128,11 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ben.click("Wall 2.2");
   await ben.click("30 minutes");
   await ben.host.page.pressEnter();
-  await ben.click("90 minutes", "1 change to send", "What did you change?");
+  const before = await ben.host.page.evaluate(findView);
+  await ben.click("90 minutes", "1 change to send", "Wall 2.2");
+  // The view goes there.
+  await vi.waitUntil(async () => (await ben.host.page.evaluate(findView)) !== before);
+  await ben.click("What did you change?");
   await ben.type("It must hold for 90");
   await ben.click("Send");
   await ben.see("All sent");

@@ -1,7 +1,10 @@
 import { ZoomIn } from "lucide-react";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { holdSelectionHandler } from "#features/presentation/selection/unifiedSelection.ts";
+import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
+import type { InstanceKey } from "#features/presentation/keys/Key.ts";
+import { getUnifiedSelectionStorage, holdSelectionHandler } from "#features/presentation/selection/unifiedSelection.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { ZoomToSelectedTool } from "#frontend/tools/navigate/immediateViewTools.ts";
 import { ToolItemDef } from "#ui/bars/tools/ItemDef.ts";
 import { constructToolbarItemArray } from "#ui/bars/tools/toToolbarItems.ts";
@@ -22,6 +25,13 @@ export async function zoomToSelected(): Promise<void> {
   using held = holdSelectionHandler(viewport.varnix);
   await held.handler.settle();
   await VarnixApp.tools.run(ZoomToSelectedTool.toolId, viewport);
+}
+
+/** Selects elements in the whole page, and shows them in the active view. */
+export async function selectElements(varnix: VarnixConnection, selectables: readonly InstanceKey[]): Promise<void> {
+  const varnixKey = createVarnixKey(varnix);
+  getUnifiedSelectionStorage().replaceSelection({ varnixKey, source: "Changes", selectables });
+  await zoomToSelected();
 }
 
 export async function zoomToElement(id: Id64String): Promise<void> {

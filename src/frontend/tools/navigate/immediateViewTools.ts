@@ -59,7 +59,7 @@ async function zoomTo(viewport: ScreenViewport, elementIds?: Id64Arg): Promise<v
   const ids = elementIds ?? selectionSet.elements;
   const options = { animateFrustumChange: true, minimumDimension: 4 };
   if (Id64.sizeOf(ids) > 0) await viewport.zoomToElements(ids, options);
-  else if (hilited.models.isEmpty) fitViewWithGlobeAnimation(viewport, true);
+  else if (!hilited.subcategories.isEmpty) fitViewWithGlobeAnimation(viewport, true);
   else {
     const ranges = await models.queryModelRanges(hilited.models.toId64Array());
     const corners = ranges.flatMap((range) => Range3d.fromJSON(range).corners());

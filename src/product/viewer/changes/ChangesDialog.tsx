@@ -4,9 +4,11 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { selectElements } from "#product/viewer/zoomToSelected.tsx";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
 import { StatusBarDialog } from "#ui/bars/statusBar/StatusBarField.tsx";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
+import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { Input } from "#ui/kit/input/Input.tsx";
 import { ProgressBar } from "#ui/kit/progress/ProgressBar.tsx";
@@ -61,15 +63,17 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
             {text("yours")} <span>{text("number", { value: local.length })}</span>
           </h3>
           <ul>
-            {groupChanges(local).map(({ kind, classFullName, first, count }) => {
+            {groupChanges(local).map(({ kind, classFullName, changes: ofGroup }) => {
               const Icon = icons[kind];
               const label = findLabel(classFullName);
+              const count = ofGroup.length;
+              const name = count === 1 ? (ofGroup[0].name ?? label) : text("several", { count, name: label });
+              const keys = ofGroup.map(({ id }) => ({ className: classFullName, id }));
+              const show = () => selectElements(changes.connection, keys).catch(reportFailure);
               return (
                 <li key={`${kind} ${classFullName}`}>
                   <Icon />
-                  <span className="name">
-                    {count === 1 ? (first.name ?? label) : text("several", { count, name: label })}
-                  </span>
+                  <span className="name">{kind === "deleted" ? name : <Anchor onClick={show}>{name}</Anchor>}</span>
                   <span className="at">{text(`kinds.${kind}`)}</span>
                 </li>
               );
