@@ -199,6 +199,36 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test("draws and picks each of more features and colours than 32 bits can number", () => {
+    using scene = createScene();
+    const count = 2 ** 16;
+    const { points, normals, vertIndices } = createBoxMesh([box("0x21", [1, 0, 1], [9, 9, 7])], false);
+    const hidden = new Array<Point3d>(count).fill(Point3d.create(1, 0, 1));
+    const numVertices = count + points.length;
+    const last = count + 1;
+    const features = new FeatureIndex();
+    features.type = FeatureIndexType.NonUniform;
+    features.featureIDs = Uint32Array.from({ length: numVertices }, (_, i) => Math.min(i, last));
+    const colors = new ColorIndex();
+    const all = Uint32Array.from({ length: count }, (_, i) => 0x230000 + i);
+    const indices = Array.from({ length: numVertices }, (_, i) => Math.min(i, count - 1));
+    colors.initNonUniform(all, indices, false);
+    const args = {
+      points: [...hidden, ...(points as readonly Point3d[])],
+      normals: [...new Uint16Array(count), ...Array.from(normals ?? [])],
+      vertIndices: Array.from(vertIndices, (index) => count + index),
+      features,
+      colors,
+    };
+    const params = createMeshParams(args, scene.system.maxTextureSize);
+    const mesh = params && scene.system.createMesh(params);
+    if (!mesh) throw new Error("The points make no mesh");
+    const ids = Array.from({ length: last + 1 }, (_, i) => `0x${(i + 1).toString(16)}`);
+    scene.show(scene.createBatch(mesh, ids));
+    expect(scene.getColor(50, 40)).toEqual([255, 255, 0x23, 255]);
+    expect(scene.getPixel(50, 40).feature?.elementId).toBe(ids[last]);
+  });
+
   test("draws copies of a template, each as a feature and in a colour of its own", () => {
     const scene = createScene();
     const params = createMeshParams(createBoxMesh([box("", [0, 0, 0], [2, 1, 4])]), scene.system.maxTextureSize);

@@ -26,8 +26,10 @@ export type GeometryPass = "none" | "opaque" | "translucent" | "linear" | "backg
  * other: they read them from a buffer, which is faster. Edges and lines look them up in a texture.
  */
 export class VertexLookup {
-  /** Each vertex has its own colour in it, see `spreadColors`. Its data may be on the graphics card only. */
+  /** Without colours, see `packVertices`. Its data may be on the graphics card only. */
   table: VertexTable;
+  /** The colours of the vertices, if they have different ones. */
+  readonly palette: Palette | undefined;
   readonly texture: DataTexture;
   /** For meshes that are animated. */
   readonly aux: AuxLookup | undefined;
@@ -36,7 +38,9 @@ export class VertexLookup {
   private readonly buffer: GpuBuffer;
 
   constructor(context: GlContext, table: VertexTable, auxChannels?: AuxChannelTable) {
-    this.table = spreadColors(table, context.capabilities.maxTextureSize);
+    const hasColors = !table.uniformColor && table.data.length > 0;
+    this.palette = hasColors ? new Palette(context, table) : undefined;
+    this.table = this.palette ? packVertices(table, this.palette, context.capabilities.maxTextureSize) : table;
     this.aux = auxChannels && new AuxLookup(context, auxChannels);
     const buffer = new GpuBuffer(context, this.table.data);
     const { width, height } = this.table;
@@ -62,6 +66,7 @@ export class VertexLookup {
 
   dispose(): void {
     this.texture.dispose();
+    this.palette?.texture.dispose();
     this.aux?.texture.dispose();
     this.buffer.dispose();
   }
@@ -92,7 +97,7 @@ function getAttributes(
   buffer: GpuBuffer,
 ): BufferAttribute[] {
   const shared = { buffer, stride: numRgbaPerVertex * 4 };
-  const normalAt = qParams ? 6 : 20;
+  const normalAt = qParams ? 6 : uniformColor ? 20 : 16;
   const { UNSIGNED_BYTE, UNSIGNED_SHORT, UNSIGNED_INT, FLOAT } = gl;
   const attributes: BufferAttribute[] = [
     {
@@ -122,48 +127,93 @@ function getAttributes(
       offset: normalAt,
     });
   }
-  const extraAt = qParams ? 12 : 16;
   if (uvParams) {
     const location = findAttribute("a_uv");
-    attributes.push({ ...shared, location, components: 2, type: UNSIGNED_SHORT, offset: extraAt });
-  }
-  if (!uniformColor) {
-    const location = findAttribute("a_color");
-    const rgba = { components: 4, type: UNSIGNED_BYTE, isNormalized: true, offset: extraAt };
-    attributes.push({ ...shared, ...rgba, location });
+    attributes.push({ ...shared, location, components: 2, type: UNSIGNED_SHORT, offset: qParams ? 12 : 16 });
   }
   return attributes;
 }
 
+/** In texels. Shaders know it. */
+const paletteWidth = 1024;
+
 /**
- * Gives each vertex its colour in place of an index, where textured meshes have texture coordinates: red, green, blue
- * and alpha, not premultiplied. The normal lies where it does in meshes of one colour. Returns other tables as they are.
+ * The colours of a mesh's vertices: red, green, blue and alpha, not premultiplied. Each vertex has the index of its feature
+ * and that of its colour in one number.
  */
-function spreadColors(table: VertexTable, maxDimension: number): VertexTable {
-  const { data, numVertices, numRgbaPerVertex, qParams, uniformColor } = table;
-  if (uniformColor || data.length === 0) return table;
-  const stride = qParams ? 4 : 6;
+export class Palette {
+  readonly texture: DataTexture;
+  /** How many bits the index of a feature takes, from the lowest one on. */
+  readonly featureBits: number;
+  /** The index of each colour of the vertex table. */
+  readonly indices: Uint16Array;
+
+  constructor(context: GlContext, table: VertexTable) {
+    const { data, numVertices, numRgbaPerVertex } = table;
+    const all = unmultiplyAlphas(data.slice(numVertices * numRgbaPerVertex * 4));
+    const numBits = Math.clz32(findLastFeature(table));
+    this.featureBits = 32 - numBits;
+    let lostBits = 0;
+    let distinct = findDistinctColors(all, lostBits);
+    // So many features and colours share no number: then similar colours are drawn as one.
+    while (distinct.colors.length > 2 ** numBits) distinct = findDistinctColors(all, ++lostBits);
+    const { colors, indices } = distinct;
+    this.indices = indices;
+    const width = Math.min(colors.length, paletteWidth);
+    const texels = new Uint32Array(width * Math.ceil(colors.length / width));
+    texels.set(colors);
+    const bytes = new Uint8Array(texels.buffer);
+    this.texture = new DataTexture(context, width, texels.length / width, bytes, texelFormats.rgba8ui);
+  }
+}
+
+function findLastFeature({ data, numVertices, numRgbaPerVertex, qParams }: VertexTable): number {
+  let last = 0;
+  const end = numVertices * numRgbaPerVertex * 4;
+  for (let at = qParams ? 8 : 12; at < end; at += numRgbaPerVertex * 4)
+    last = Math.max(last, data[at] | (data[at + 1] << 8) | (data[at + 2] << 16));
+  return last;
+}
+
+/** Returns each colour once, and where each of the given ones is among them. `lostBits` of each byte make no difference. */
+function findDistinctColors(all: Uint32Array, lostBits: number): { colors: Uint32Array; indices: Uint16Array } {
+  const lost = (2 ** lostBits - 1) * 0x01010101;
+  const found = new Map<number, number>();
+  const indices = Uint16Array.from(all, (color) => {
+    const kept = (color | lost) >>> 0;
+    const index = found.get(kept) ?? found.size;
+    found.set(kept, index);
+    return index;
+  });
+  return { colors: Uint32Array.from(found.keys()), indices };
+}
+
+/**
+ * Puts the index of each vertex's colour beside that of its feature. The normal lies beside the last coordinate, or behind
+ * the feature where positions aren't quantized.
+ */
+function packVertices(table: VertexTable, { featureBits, indices }: Palette, maxDimension: number): VertexTable {
+  const { data, numVertices, numRgbaPerVertex, qParams } = table;
+  const stride = qParams ? 3 : 5;
   const { width, height } = computeDimensions(numVertices, stride, 0, maxDimension);
   const texels = new Uint32Array(width * height);
   const { buffer, byteOffset } = data.byteOffset % 4 === 0 ? data : data.slice();
   const source = new Uint32Array(buffer, byteOffset, data.length >> 2);
-  const palette = unmultiplyAlphas(data.slice(numVertices * numRgbaPerVertex * 4));
   const end = numVertices * numRgbaPerVertex;
   if (qParams) {
     const hasNormals = numRgbaPerVertex > 3;
-    for (let from = 0, to = 0; from < end; from += numRgbaPerVertex, to += 4) {
+    for (let from = 0, to = 0; from < end; from += numRgbaPerVertex, to += 3) {
       const zAndColor = source[from + 1];
       texels[to] = source[from];
       texels[to + 1] = (zAndColor & 0xffff) | (hasNormals ? source[from + 3] << 16 : 0);
-      texels[to + 2] = source[from + 2];
-      texels[to + 3] = palette[zAndColor >>> 16];
+      texels[to + 2] = source[from + 2] | (indices[zAndColor >>> 16] << featureBits);
     }
   } else {
-    for (let from = 0, to = 0; from < end; from += numRgbaPerVertex, to += 6) {
-      for (let i = 0; i < 4; i++) texels[to + i] = source[from + i];
+    for (let from = 0; from < end; from += 5) {
       const colorAndNormal = source[from + 4];
-      texels[to + 4] = palette[colorAndNormal & 0xffff];
-      texels[to + 5] = colorAndNormal >>> 16;
+      for (let i = from; i < from + 3; i++) texels[i] = source[i];
+      texels[from + 3] = source[from + 3] | (indices[colorAndNormal & 0xffff] << featureBits);
+      texels[from + 4] = colorAndNormal >>> 16;
     }
   }
   return { ...table, data: new Uint8Array(texels.buffer), width, height, numRgbaPerVertex: stride };

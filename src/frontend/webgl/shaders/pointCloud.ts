@@ -36,12 +36,13 @@ export const pointCloud: DrawSnippet = {
     u_pixelSize: ["float", (uniform, { camera }) => uniform.setFloat(camera.pixelSize)],
   },
   vertex: /* glsl */ `
+    in vec4 a_color;
     out vec4 v_color;
 
     void main() {
       uint featureIndex = getFeatureIndex(ivec2(0));
       Feature feature = readFeature(featureIndex);
-      vec4 color = readColor(ivec2(0));
+      vec4 color = u_color.a < 0.0 ? a_color : u_color;
       if ((feature.flags & kRgb) != 0u) color.rgb = mix(color.rgb, feature.color.rgb, u_overrideMix);
       vec3 eyePosition = toEyeSpace(ivec2(0));
       gl_Position = isOmitted(feature) ? kNowhere : u_projection * vec4(eyePosition, 1.0);

@@ -80,6 +80,17 @@ export const vertexTable: DrawSnippet = {
         uniform.setInt3(width, numRgbaPerVertex, qParams ? 1 : 0);
       },
     ],
+    /** See `Palette`. Another texture of its kind stands in where there is none: without one, nothing would be drawn. */
+    u_palette: [
+      "highp usampler2D",
+      (uniform, { command, frame }) =>
+        uniform.setTexture(command.primitive.geometry.vertices.palette?.texture ?? frame.lineCodes),
+    ],
+    /** How many bits of a vertex's last number are the index of its feature. The others are that of its colour. */
+    u_featureBits: [
+      "int",
+      (uniform, { command }) => uniform.setInt(command.primitive.geometry.vertices.palette?.featureBits ?? 24),
+    ],
     /** Positions are `u_qOrigin` and `u_qStep` times what is stored. */
     u_qOrigin: [
       "vec3",
@@ -106,15 +117,21 @@ export const vertexTable: DrawSnippet = {
     ],
   },
   vertex: /* glsl */ `
+    uint toFeatureIndex(uint number) { return number & ((1u << u_featureBits) - 1u); }
+    vec4 toColor(uint number) {
+      if (u_color.a >= 0.0) return u_color;
+      int index = int(number >> u_featureBits);
+      return vec4(texelFetch(u_palette, ivec2(index & 1023, index >> 10), 0)) / 255.0;
+    }
+
     /* Surfaces and point clouds read attributes of their own, all others look vertices up. Where a vertex lies is a column and a row. */
     #if ATTRIBUTES
       in vec3 a_position;
-      in vec4 a_color;
       in uint a_vertexFeature;
 
       vec3 readPosition(ivec2 at) { return u_qOrigin + a_position * u_qStep; }
-      uint readFeatureIndex(ivec2 at) { return a_vertexFeature; }
-      vec4 readColor(ivec2 at) { return u_color.a < 0.0 ? a_color : u_color; }
+      uint readFeatureIndex(ivec2 at) { return toFeatureIndex(a_vertexFeature); }
+      vec4 readColor(ivec2 at) { return toColor(a_vertexFeature); }
     #else
       /* Whole numbers are slow to divide, so the row is found in floats. */
       ivec2 findTexel(int index, int width) {
@@ -137,15 +154,12 @@ export const vertexTable: DrawSnippet = {
         return u_qOrigin + vec3(firstWord(first), secondWord(first), firstWord(second)) * u_qStep;
       }
 
-      uint readFeatureIndex(ivec2 at) {
+      uint readLast(ivec2 at) {
         uvec4 texel = readTexel(at, u_vertParams.z == 0 ? 3 : 2);
-        return firstWord(texel) | (texel.z << 16u);
+        return firstWord(texel) | (secondWord(texel) << 16u);
       }
-
-      vec4 readColor(ivec2 at) {
-        if (u_color.a >= 0.0) return u_color;
-        return vec4(readTexel(at, u_vertParams.z == 0 ? 4 : 3)) / 255.0;
-      }
+      uint readFeatureIndex(ivec2 at) { return toFeatureIndex(readLast(at)); }
+      vec4 readColor(ivec2 at) { return toColor(readLast(at)); }
     #endif`,
 };
 
