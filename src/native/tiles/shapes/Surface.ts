@@ -30,8 +30,9 @@ const minCover = 0.4;
  */
 export function createSurface(points: Float64Array, triangles: Uint32Array, shownEdges?: Uint8Array): Surface {
   const same = MeshoptSimplifier.generatePositionRemap(toGrid(points), 3);
-  const joined = new Uint32Array(triangles.length);
-  for (let i = 0; i < triangles.length; i++) joined[i] = same[triangles[i]];
+  const joined = triangles.slice();
+  // Most meshes share their points already.
+  if (same.some((point, i) => point !== i)) for (let i = 0; i < joined.length; i++) joined[i] = same[joined[i]];
   const volume = isClosedSurface(joined) ? measureVolume(points, joined) : 0;
   if (volume < 0)
     for (let i = 0; i < joined.length; i += 3) {

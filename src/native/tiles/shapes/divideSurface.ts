@@ -32,21 +32,27 @@ export function divideSurface(surface: Surface, isShifted = false): DividedSurfa
   // Triangles without edges have pieces of their own, the last ones.
   const firstBarePiece = firstBareCorner < triangles.length ? 2 ** depth : 0;
   const starts = new Uint32Array(2 ** depth + firstBarePiece + 1);
-  const findPiece = (corner: number) =>
-    pieceOfPoint[triangles[corner]] + (corner >= firstBareCorner ? firstBarePiece : 0);
-  for (let i = 0; i < triangles.length; i += 3) starts[findPiece(i) + 1] += 3;
+  const pieces = new Uint32Array(triangles.length / 3);
+  for (let i = 0; i < pieces.length; i++) {
+    const piece = pieceOfPoint[triangles[3 * i]] + (3 * i >= firstBareCorner ? firstBarePiece : 0);
+    pieces[i] = piece;
+    starts[piece + 1] += 3;
+  }
   for (let i = 0; i + 1 < starts.length; i++) starts[i + 1] += starts[i];
   const next = starts.slice();
   const sorted = new Uint32Array(new SharedArrayBuffer(triangles.byteLength));
   const edges = shownEdges && new Uint8Array(new SharedArrayBuffer(triangles.length));
   for (let i = 0; i < triangles.length; i += 3) {
-    const piece = findPiece(i);
+    const piece = pieces[i / 3];
     const at = next[piece];
-    next[piece] += 3;
+    next[piece] = at + 3;
     sorted[at] = numbers[triangles[i]];
     sorted[at + 1] = numbers[triangles[i + 1]];
     sorted[at + 2] = numbers[triangles[i + 2]];
-    if (edges) for (let corner = 0; corner < 3; corner++) edges[at + corner] = shownEdges[i + corner];
+    if (!edges) continue;
+    edges[at] = shownEdges[i];
+    edges[at + 1] = shownEdges[i + 1];
+    edges[at + 2] = shownEdges[i + 2];
   }
   const seams = findSeams(sorted, starts, points.length / 3);
   return { ...surface, points, triangles: sorted, shownEdges: edges, starts, seams };
