@@ -52,7 +52,16 @@ export function cutShape(
   for (let i = 0; i < triangles.length; i += 3) {
     const firstSilhouette = silhouette;
     for (let corner = 0; corner < 3; corner++) if (edges[i + corner] === VxtlEdgeVisibility.Silhouette) silhouette++;
-    const polygon = cutter.cut(triangles[i], triangles[i + 1], triangles[i + 2]);
+    const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
+    const place = cutter.classify(a, b, c);
+    if (place === "outside") continue;
+    if (place === "inside") {
+      cutTriangles.push(a, b, c);
+      cutEdges.push(edges[i], edges[i + 1], edges[i + 2]);
+      for (let pair = 2 * firstSilhouette; pair < 2 * silhouette; pair++) cutSilhouettes.push(silhouettes[pair]);
+      continue;
+    }
+    const polygon = cutter.cut(a, b, c);
     if (!polygon) continue;
     if (hem > 0)
       for (const [corner, edge] of polygon.edges.entries()) {
@@ -192,17 +201,38 @@ interface Polygon {
 /** Cuts triangles one by one, and keeps the points that cuts make. */
 class Cutter {
   private readonly sides: readonly Side[];
-  private readonly points: number[];
+  /** x, y, z of each, with room for more. */
+  private points: Float64Array;
+  private pointCount: number;
   /** For points that cuts made: the vertex whose normal they take. */
   private readonly normalSource: number[] = [];
   private readonly originalCount: number;
   /** Points on cut edges, by their two ends: triangles that share the edge share the point. */
   private readonly cutPoints = new Map<string, number>();
 
+  /** @param points may be changed */
   constructor(points: Float64Array, sides: readonly Side[]) {
-    this.points = Array.from(points);
-    this.originalCount = points.length / 3;
+    this.points = points;
+    this.pointCount = points.length / 3;
+    this.originalCount = this.pointCount;
     this.sides = sides;
+  }
+
+  /** Where a triangle lies, whose corners are no points that cuts made. */
+  classify(a: number, b: number, c: number): "inside" | "outside" | "across" {
+    const { points, sides } = this;
+    let isCut = false;
+    for (let i = 0; i < sides.length; i++) {
+      const { axis, sign, limit, dropsOwn } = sides[i];
+      const first = sign * points[3 * a + axis] - limit;
+      const second = sign * points[3 * b + axis] - limit;
+      const third = sign * points[3 * c + axis] - limit;
+      const isBeyond = first > tileSideSlack || second > tileSideSlack || third > tileSideSlack;
+      if (!isBeyond && !dropsOwn) continue;
+      if (first >= -tileSideSlack && second >= -tileSideSlack && third >= -tileSideSlack) return "outside";
+      isCut ||= isBeyond;
+    }
+    return isCut ? "across" : "inside";
   }
 
   /** `undefined` when nothing is left. */
@@ -248,13 +278,12 @@ class Cutter {
     let index = this.cutPoints.get(key);
     if (index !== undefined) return index;
     const { points } = this;
-    index = points.length / 3;
-    for (let axis = 0; axis < 3; axis++) {
-      const start = points[3 * first + axis];
-      points.push(start + along * (points[3 * second + axis] - start));
-    }
+    const place = [0, 1, 2].map(
+      (i) => points[3 * first + i] + along * (points[3 * second + i] - points[3 * first + i]),
+    );
     const { axis, sign, limit } = this.sides[sideIndex];
-    points[3 * index + axis] = sign * limit;
+    place[axis] = sign * limit;
+    index = this.push(place[0], place[1], place[2]);
     this.normalSource.push(this.sourceOf(along < 0.5 ? first : second));
     this.cutPoints.set(key, index);
     return index;
@@ -271,7 +300,20 @@ class Cutter {
     const { points } = this;
     const at = 3 * vertex;
     this.normalSource.push(this.sourceOf(vertex));
-    return points.push(points[at] + x, points[at + 1] + y, points[at + 2] + z) / 3 - 1;
+    return this.push(points[at] + x, points[at + 1] + y, points[at + 2] + z);
+  }
+
+  private push(x: number, y: number, z: number): number {
+    const index = this.pointCount++;
+    if (3 * index === this.points.length) {
+      const more = new Float64Array(2 * this.points.length);
+      more.set(this.points);
+      this.points = more;
+    }
+    this.points[3 * index] = x;
+    this.points[3 * index + 1] = y;
+    this.points[3 * index + 2] = z;
+    return index;
   }
 
   sourceOf(vertex: number): number {
@@ -283,20 +325,24 @@ class Cutter {
     triangles: readonly number[],
     normalOfVertex: Uint32Array,
   ): Pick<Shape, "points" | "triangles" | "normalOfVertex"> {
-    const newIndices = new Int32Array(this.points.length / 3).fill(-1);
+    /** One more than the new index of each. */
+    const numbers = new Uint32Array(this.pointCount);
     const used: number[] = [];
     const renumbered = new Uint32Array(triangles.length);
-    for (const [i, vertex] of triangles.entries()) {
-      if (newIndices[vertex] < 0) newIndices[vertex] = used.push(vertex) - 1;
-      renumbered[i] = newIndices[vertex];
+    for (let i = 0; i < triangles.length; i++) {
+      const vertex = triangles[i];
+      if (numbers[vertex] === 0) numbers[vertex] = used.push(vertex);
+      renumbered[i] = numbers[vertex] - 1;
     }
     const points = new Float64Array(3 * used.length);
-    for (const [i, vertex] of used.entries())
-      for (let axis = 0; axis < 3; axis++) points[3 * i + axis] = this.points[3 * vertex + axis];
-    return {
-      points,
-      triangles: renumbered,
-      normalOfVertex: Uint32Array.from(used, (vertex) => normalOfVertex[this.sourceOf(vertex)]),
-    };
+    const usedNormals = new Uint32Array(used.length);
+    for (let i = 0; i < used.length; i++) {
+      const from = 3 * used[i];
+      points[3 * i] = this.points[from];
+      points[3 * i + 1] = this.points[from + 1];
+      points[3 * i + 2] = this.points[from + 2];
+      usedNormals[i] = normalOfVertex[this.sourceOf(used[i])];
+    }
+    return { points, triangles: renumbered, normalOfVertex: usedNormals };
   }
 }
