@@ -1,6 +1,9 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
+import { packGeometry } from "#native/geometry/geometryStream.ts";
+import { readLargeStream } from "#native/tiles/bodies/LargeMesh.ts";
+import { MeshMemory } from "#native/tiles/bodies/MeshMemory.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import { Appearances } from "#native/tiles/build/Appearances.ts";
 import { makeTile } from "#native/tiles/build/makeTile.ts";
@@ -9,7 +12,9 @@ import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import { createPlacementMatrix, type TileElement } from "#native/tiles/build/TileElement.ts";
 
 const elementsPerTile = 400;
-const tileCount = 12;
+const tileCount = 6;
+/** How many points the large mesh has along each side. */
+const groundSize = 75;
 
 /**
  * Makes tiles of made-up elements, one a step. The engine compiles well what has run often: without this, the first tiles
@@ -41,6 +46,22 @@ export function* warmUp(encoder: TableEncoder): Generator<void> {
     });
     yield;
   }
+  readLargeStream({ owner: "", version: 0, store: new MeshMemory(), readBytes: createGround });
+}
+
+/** A stream with hilly ground as its only mesh. */
+function createGround(): Uint8Array {
+  const point: [x: number, y: number, z: number][] = [];
+  const pointIndex: number[] = [];
+  for (let x = 0; x < groundSize; x++)
+    for (let y = 0; y < groundSize; y++) {
+      point.push([x, y, Math.sin(x / 9) * Math.cos(y / 7)]);
+      if (x === 0 || y === 0) continue;
+      const here = point.length;
+      const before = here - groundSize;
+      pointIndex.push(before - 1, before, here - 1, 0, before, here, here - 1, 0);
+    }
+  return packGeometry({ geom: [{ indexedMesh: { point, pointIndex } }] }) ?? new Uint8Array();
 }
 
 const geometries: GeometryStreamProps = [
