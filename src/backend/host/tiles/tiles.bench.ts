@@ -7,7 +7,7 @@ import { BufferAttribute, BufferGeometry, Matrix4 } from "three";
 import { mergeGeometries } from "three/examples/jsm/utils/BufferGeometryUtils.js";
 import { afterAll, beforeAll, test } from "vitest";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { readTileModel, type TileModel } from "#native/tiles/serve/readTileModel.ts";
+import { createTileModel, readModelPart, type TileModel } from "#native/tiles/serve/readTileModel.ts";
 import { TileReader } from "#native/tiles/serve/TileReader.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { createPlantModel } from "#testing/createPlantModel.ts";
@@ -24,15 +24,17 @@ let model: TileModel;
 beforeAll(() => {
   modelId = createPlantModel(path, size);
   connection = new SqliteConnection(path, { readonly: true });
-  model = readTileModel(connection, modelId);
+  model = readModel();
 }, 120_000);
 afterAll(() => {
   connection.close();
   rmSync(folder, { recursive: true });
 });
 
+const readModel = () => createTileModel(connection, modelId, [readModelPart(connection, modelId)]);
+
 test("boxes of 20,000 elements, read and indexed", async ({ bench }) => {
-  await bench("ours", () => void readTileModel(connection, modelId)).run(options);
+  await bench("ours", () => void readModel()).run(options);
   const peer = new DatabaseSync(path, { readOnly: true });
   const statement = peer.prepare("SELECT Low_X,Low_Y,High_X,High_Y FROM fundo_GeometricElement3d WHERE ModelId=?");
   statement.setReturnArrays(true);

@@ -24,7 +24,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { BoxIndex } from "#native/tiles/serve/BoxIndex.ts";
-import { readTileModel } from "#native/tiles/serve/readTileModel.ts";
+import { createTileModel, type IdRange, readChangedModel, readModelPart } from "#native/tiles/serve/readTileModel.ts";
 import { tileThreads } from "#native/tiles/serve/TileGenerator.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { VarnixTileRpcImpl } from "./VarnixTileRpcImpl.ts";
@@ -167,7 +167,11 @@ const edits: readonly (readonly [name: string, edit: Edit, isPatched: boolean])[
 test.each(edits)("after an element was %s, the index is what it would be anew", (_, edit, isPatched) => {
   const { connection } = db.nativeDb;
   const [, modelId] = queryModels();
-  const known = readTileModel(connection, modelId);
+  const readAnew = (...ranges: IdRange[]) => {
+    const parts = ranges.map((range) => readModelPart(connection, modelId, range));
+    return createTileModel(connection, modelId, parts);
+  };
+  const known = readAnew([0n, 2n ** 62n]);
   const [elementId] =
     connection.readRow(
       `SELECT Id FROM fundo_GeometricElement3d WHERE ModelId=? AND Id NOT IN
@@ -179,9 +183,12 @@ test.each(edits)("after an element was %s, the index is what it would be anew", 
     wantGeometry: true,
   });
   withEditTxn(db, "Edit", (txn) => edit(txn, props));
-  const model = readTileModel(connection, modelId, known);
-  expect(model.rootRange === known.rootRange).toBe(isPatched);
-  const [index, fresh] = [model, readTileModel(connection, modelId)].map((read) => new BoxIndex(read.index));
+  const changed = readChangedModel(connection, known);
+  expect(changed !== undefined).toBe(isPatched);
+  // In two parts, as threads read large models.
+  const middle = BigInt(String(elementId)) + 50n;
+  const anew = readAnew([0n, middle], [middle + 1n, 2n ** 62n]);
+  const [index, fresh] = [changed ?? readAnew([0n, 2n ** 62n]), anew].map((read) => new BoxIndex(read.index));
   expect(index.findChanges(fresh, 9)).toEqual(new Float64Array());
   const range = Range3d.fromJSON({ low: [-100, -100, -100], high: [100, 100, 100] });
   expect(index.select(range, 0, 10_000, [])).toEqual(fresh.select(range, 0, 10_000, []));

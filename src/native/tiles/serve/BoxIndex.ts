@@ -294,7 +294,7 @@ export class BoxIndex {
   findLargest(maxCount: number): string[] {
     return Array.from({ length: Math.min(maxCount, this.data.count) }, (_, box) => {
       const at = wordsPerBox * box;
-      return String(BigInt.asIntN(64, (BigInt(this.words[at + 7]) << 32n) + BigInt(this.words[at + 6])));
+      return toDecimal(this.words[at + 6], this.words[at + 7]);
     });
   }
 
@@ -411,6 +411,11 @@ export class BoxIndex {
     }
     return { ids, scales: scaleOfId, crowds: crowdOfId };
   }
+}
+
+/** The id of two halves as SQLite has it. */
+export function toDecimal(lower: number, upper: number): string {
+  return String(BigInt.asIntN(64, (BigInt(upper) << 32n) + BigInt(lower)));
 }
 
 /** Boxes that are smaller than the least size by more than this stand for nothing. */

@@ -21,10 +21,12 @@ import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFo
 import { findTreeRange } from "./tileRange.ts";
 import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 
+const threadCount = Math.max(1, Math.min(4, availableParallelism() - 1));
+
 /** The threads that make the tiles of all open models. */
 export const tileThreads = new ThreadPool({
   script: { source: "native/tiles/serve/tileThread.ts", bundle: "threads/tiles.js" },
-  size: Math.max(1, Math.min(4, availableParallelism() - 1)),
+  size: threadCount,
   maxHeap: largeHeap,
   maxYoungHeap: 32,
 });
@@ -293,11 +295,14 @@ export class TileGenerator {
 
   private async readCurrentModel(modelId: Id64String, before?: Promise<TileModel>): Promise<TileModel> {
     const known = await before?.catch(() => undefined);
-    const model = await this.run({ kind: "model", modelId, known, store: this.store }, -1);
-    if (model === "current" && known) return known;
-    const { largeElements = [], ...rest } = model as TileModel;
-    await this.prepareMeshes(largeElements);
-    return rest;
+    const task = { kind: "model", modelId, known, maxParts: threadCount, store: this.store } as const;
+    let model = await this.run(task, -1);
+    while (typeof model === "object" && "ranges" in model) {
+      const parts = await Promise.all(model.ranges.map((range) => this.run({ kind: "modelPart", modelId, range }, -1)));
+      const largeElements = parts.flatMap((part) => part.largeElements);
+      [model] = await Promise.all([this.run({ ...task, parts }, -1), this.prepareMeshes(largeElements)]);
+    }
+    return model === "current" ? (known as TileModel) : model;
   }
 
   /** Stores the large meshes of elements, in all threads at once: the first tile needs each of them. */

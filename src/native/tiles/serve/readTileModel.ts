@@ -9,7 +9,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
-import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
+import { BoxIndex, type BoxIndexData, toDecimal } from "./BoxIndex.ts";
 import { largeStreamSize } from "./LargeStreams.ts";
 import { computeRootRange } from "./tileRange.ts";
 
@@ -24,9 +24,28 @@ export interface TileModel {
   readonly index: BoxIndexData;
   /** When its elements were changed, to find out which ones have been since. */
   readonly versions: ElementVersions;
-  /** Elements and parts with large streams, only right after the boxes were read. */
-  readonly largeElements?: readonly Id64String[];
 }
+
+/** Some of a model's elements, in the order of their ids. Threads share the arrays. */
+export interface ModelPart extends ElementBoxes {
+  /** That of the model when they were read. */
+  readonly state: TileModelState;
+  /** Elements and geometry parts with large streams. */
+  readonly largeElements: readonly Id64String[];
+}
+
+interface ElementBoxes {
+  /** Low x, y, z, high x, y, z of each. */
+  readonly boxes: Float64Array;
+  /** The lower and the upper half of each, and its version. */
+  readonly ids: Uint32Array;
+  readonly versions: ElementVersions;
+}
+
+/** The first and the last id of some elements. */
+export type IdRange = readonly [first: bigint, last: bigint];
+
+const allIds: IdRange = [-(2n ** 63n), 2n ** 63n - 1n];
 
 export interface ElementVersions {
   /** The sum of the versions of all elements, in decimal. */
@@ -47,21 +66,72 @@ export function isSameState(a: TileModelState, b: TileModelState): boolean {
   return a.geometryGuid === b.geometryGuid && a.qualifier === b.qualifier;
 }
 
+/** The model with what has changed since; `undefined` when that is too much. Throws when it is cancelled. */
+export function readChangedModel(
+  connection: SqliteConnection,
+  known: TileModel,
+  isCanceled: () => boolean = () => false,
+): TileModel | undefined {
+  const changed = readChanges(connection, known, isCanceled);
+  return changed && { ...changed, state: readTileModelState(connection, known.modelId) };
+}
+
+/** Fewer elements aren't worth another thread. */
+const minPartSize = 10_000;
+
 /**
- * Reads the boxes of all elements of a model, or only of those that have changed since it was `known`. Throws for a model
- * that holds no geometry by its class, and when it is cancelled.
+ * Divides the elements of a model into parts of the same size, which several threads can read. Throws for a model that holds
+ * no geometry by its class.
  */
-export function readTileModel(
+export function divideModel(connection: SqliteConnection, modelId: Id64String, maxCount: number): IdRange[] {
+  const table = readIs2d(connection, modelId) ? "fundo_GeometricElement2d" : "fundo_GeometricElement3d";
+  const id = idToInteger(modelId);
+  const elementCount = Number(connection.readRow(`SELECT count(*) FROM ${table} WHERE ModelId=?`, id)?.[0]);
+  const count = Math.min(Math.max(Math.floor(elementCount / minPartSize), 1), maxCount);
+  const starts = Array.from({ length: count - 1 }, (_, i) => {
+    const offset = BigInt(Math.floor(((i + 1) * elementCount) / count));
+    const sql = `SELECT Id FROM ${table} WHERE ModelId=? ORDER BY Id LIMIT 1 OFFSET ?`;
+    return connection.readRow(sql, id, offset)?.[0] as bigint;
+  });
+  const [first, last] = allIds;
+  return [first, ...starts].map((start, i) => [start, i < starts.length ? starts[i] - 1n : last]);
+}
+
+/** Reads the boxes of some elements. Throws when it is cancelled. */
+export function readModelPart(
   connection: SqliteConnection,
   modelId: Id64String,
-  known?: TileModel,
+  range = allIds,
   isCanceled: () => boolean = () => false,
+): ModelPart {
+  const is2d = readIs2d(connection, modelId);
+  const { boxes, ids, versions } = readBoxes(connection, modelId, { is2d, range, isCanceled });
+  const ofModel = is2d ? [] : findLargeElements(connection, findLargest(boxes, ids, 1000));
+  const largeElements = [...ofModel, ...findLargeParts(connection, range)];
+  return { state: readTileModelState(connection, modelId), boxes, ids, versions, largeElements };
+}
+
+/** The ids of the elements with the largest boxes, in decimal. */
+function findLargest(boxes: Float64Array, ids: Uint32Array, maxCount: number): string[] {
+  const sizes = new Float64Array(boxes.length / 6);
+  for (let i = 0, at = 0; i < sizes.length; i++, at += 6)
+    sizes[i] = Math.max(boxes[at + 3] - boxes[at], boxes[at + 4] - boxes[at + 1], boxes[at + 5] - boxes[at + 2]);
+  const leastSize = sizes.slice().sort().at(-maxCount) ?? 0;
+  const largest: string[] = [];
+  for (let i = 0; i < sizes.length && largest.length < maxCount; i++)
+    if (sizes[i] >= leastSize) largest.push(toDecimal(ids[3 * i], ids[3 * i + 1]));
+  return largest;
+}
+
+/** The model whose parts were read. They are all in the same state. */
+export function createTileModel(
+  connection: SqliteConnection,
+  modelId: Id64String,
+  parts: readonly ModelPart[],
 ): TileModel {
   const is2d = readIs2d(connection, modelId);
-  const state = readTileModelState(connection, modelId);
-  const patched = known && readChanges(connection, known, isCanceled);
-  if (patched) return { ...patched, state };
-  const { boxes, ids, versions } = readBoxes(connection, modelId, is2d, isCanceled);
+  const [{ state }] = parts;
+  const { boxes, ids, versions } = joinParts(parts);
   const range = measurePoints(boxes);
   const rootRange = computeRootRange(range);
   if (is2d) {
@@ -71,7 +141,6 @@ export function readTileModel(
   const { x, y, z } = rootRange.center;
   const index = BoxIndex.create(boxes, ids, [x, y, z]);
   return {
-    largeElements: [...findLargeElements(connection, index.findLargest(1000)), ...findLargeParts(connection)],
     modelId,
     is2d,
     state,
@@ -91,9 +160,11 @@ export function findLargeElements(connection: SqliteConnection, ids: readonly st
   return Array.from(rows, ([id]) => `0x${(id as bigint).toString(16)}`);
 }
 
-function findLargeParts(connection: SqliteConnection): Id64String[] {
+function findLargeParts(connection: SqliteConnection, range: IdRange): Id64String[] {
   const rows = connection.readRows(
-    `SELECT s.Id FROM fundo_DefinitionElement d CROSS JOIN fundo_Geometry s ON s.Id=d.Id WHERE length(s.Stream)>${largeStreamSize}`,
+    `SELECT s.Id FROM fundo_DefinitionElement d CROSS JOIN fundo_Geometry s ON s.Id=d.Id
+      WHERE d.Id BETWEEN ? AND ? AND length(s.Stream)>${largeStreamSize}`,
+    ...range,
   );
   return Array.from(rows, ([id]) => `0x${(id as bigint).toString(16)}`);
 }
@@ -101,7 +172,8 @@ function findLargeParts(connection: SqliteConnection): Id64String[] {
 /** The model with what has changed since; `undefined` when elements are gone or were undone, or leave its root tile. */
 function readChanges(connection: SqliteConnection, known: TileModel, isCanceled: () => boolean): TileModel | undefined {
   if (!known.contentRange) return undefined;
-  const { boxes, ids, count, versions } = readBoxes(connection, known.modelId, known.is2d, isCanceled, known);
+  const { is2d, modelId } = known;
+  const { boxes, ids, count, versions } = readBoxes(connection, modelId, { is2d, range: allIds, isCanceled, known });
   if (boxes.length > maxPatched * 6) return undefined;
   const { index, versionChange } = new BoxIndex(known.index).patch(boxes, ids);
   const sum = BigInt(known.versions.sum) + BigInt(versionChange);
@@ -153,28 +225,35 @@ function readIs2d(connection: SqliteConnection, modelId: Id64String): boolean {
 /** In metres. Elements that lie beyond by some mistake would make the tiles too large for all others to be seen. */
 const farthest = 1e10;
 
+interface BoxOptions {
+  readonly is2d: boolean;
+  readonly range: IdRange;
+  readonly isCanceled: () => boolean;
+  readonly known?: TileModel;
+}
+
 /**
- * The boxes of all elements, or of those that were changed since the model was `known`. 2D elements lie in the plane z = 0.
- * `count` and `versions` are those of all elements.
+ * The boxes of all elements in a range of ids, or of those that were changed since the model was `known`. 2D elements lie in
+ * the plane z = 0. `count` and `versions` are those of all elements in the range.
  */
 function readBoxes(
   connection: SqliteConnection,
   modelId: Id64String,
-  is2d: boolean,
-  isCanceled: () => boolean,
-  known?: TileModel,
-) {
+  { is2d, range, isCanceled, known }: BoxOptions,
+): ElementBoxes & { readonly count: number } {
   const id = idToInteger(modelId);
   const table = is2d ? "fundo_GeometricElement2d" : "fundo_GeometricElement3d";
   const readCount = (condition: string, ...values: bigint[]) =>
     Number(connection.readRow(`SELECT count(*) FROM ${table} ${condition}`, ...values)?.[0]);
-  const count = readCount("WHERE ModelId=?", id);
+  const count = readCount("WHERE ModelId=? AND Id BETWEEN ? AND ?", id, ...range);
   // Past a tenth of the table, reading all of it is faster than looking up each row.
-  const from = `${table} g ${10 * count > readCount("") ? "NOT INDEXED" : ""}`;
+  const isMost = 10 * readCount("WHERE ModelId=?", id) > readCount("");
+  const from = `${table} g ${isMost ? "NOT INDEXED" : ""} CROSS JOIN fundo_Element e ON e.Id=g.Id
+    WHERE g.ModelId=? AND g.Id BETWEEN ? AND ?`;
   const columns = is2d ? "Low_X,Low_Y,0.0,High_X,High_Y,0.0" : "Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z";
   const room = known ? Math.min(count, maxPatched + 1) : count;
-  const boxes = new Float64Array(6 * room);
-  const ids = new Uint32Array(3 * room);
+  const boxes = new Float64Array(new SharedArrayBuffer(8 * 6 * room));
+  const ids = new Uint32Array(new SharedArrayBuffer(4 * 3 * room));
   let found = 0;
   // A function that SQLite calls for each row takes half as long as rows that come as arrays.
   const collect = (
@@ -211,17 +290,18 @@ function readBoxes(
   const row = connection.readRow(
     `SELECT count(*), sum(${version}), max(e.LastMod), count(CASE WHEN e.LastMod >= ? THEN
         collect_box(${columns}, g.Id & 4294967295, (g.Id >> 32) & 4294967295, ${version}) END)
-      FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id WHERE g.ModelId=? AND ${isNear}`,
+      FROM ${from} AND ${isNear}`,
     since,
     id,
+    ...range,
   );
   // The others have no geometry, or lie too far away.
   if (Number(row?.[0]) < count) {
     const [farCount, farId] =
       connection.readRow(
-        `SELECT count(*), min(g.Id) FROM ${from} CROSS JOIN fundo_Element e ON e.Id=g.Id
-          WHERE g.ModelId=? AND NOT ${isNear} AND e.LastMod >= ?`,
+        `SELECT count(*), min(g.Id) FROM ${from} AND NOT ${isNear} AND e.LastMod >= ?`,
         id,
+        ...range,
         since,
       ) ?? [];
     if (farCount)
@@ -237,4 +317,19 @@ function readBoxes(
     ids: ids.subarray(0, 3 * found),
     versions,
   };
+}
+
+function joinParts(parts: readonly ModelPart[]): ElementBoxes {
+  if (parts.length === 1) return parts[0];
+  const count = parts.reduce((sum, { ids }) => sum + ids.length / 3, 0);
+  const boxes = new Float64Array(6 * count);
+  const ids = new Uint32Array(3 * count);
+  let at = 0;
+  for (const part of parts) {
+    boxes.set(part.boxes, 6 * at);
+    ids.set(part.ids, 3 * at);
+    at += part.ids.length / 3;
+  }
+  const sum = parts.reduce((total, { versions }) => total + BigInt(versions.sum), 0n);
+  return { boxes, ids, versions: { sum: String(sum), latest: Math.max(...parts.map((part) => part.versions.latest)) } };
 }

@@ -4,7 +4,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import type { SharedWork } from "#native/tiles/bodies/LargeMesh.ts";
 import type { StageShare } from "#native/tiles/bodies/MeshStage.ts";
 import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
-import type { TileModel } from "./readTileModel.ts";
+import type { IdRange, ModelPart, TileModel } from "./readTileModel.ts";
 import type { ElementGraphicsSource } from "./TileReader.ts";
 import type { TileStoreProps } from "./tileCacheFolder.ts";
 
@@ -15,7 +15,12 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly modelId: Id64String;
       /** As it was known before. */
       readonly known?: TileModel;
+      /** Those that it was divided into before. */
+      readonly parts?: readonly ModelPart[];
+      /** Into how many parts it may be divided. */
+      readonly maxParts: number;
     }
+  | { readonly kind: "modelPart"; readonly modelId: Id64String; readonly range: IdRange }
   | {
       readonly kind: "mesh";
       readonly elementId: Id64String;
@@ -35,8 +40,9 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
 );
 
 export interface TileTaskResults {
-  /** "current" when the known one is still right. */
-  readonly model: TileModel | "current";
+  /** "current" when the known one is still right. `ranges` of ids when its parts have to be read first. */
+  readonly model: TileModel | "current" | { readonly ranges: readonly IdRange[] };
+  readonly modelPart: ModelPart;
   /** What several threads should share; `undefined` when the meshes are stored. */
   readonly mesh: SharedWork | undefined;
   readonly meshSpan: StageShare;

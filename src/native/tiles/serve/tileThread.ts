@@ -6,7 +6,16 @@ import type { StreamReader } from "#native/geometry/walkElement.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
-import { isSameState, readTileModel, readTileModelState, type TileModel } from "./readTileModel.ts";
+import {
+  createTileModel,
+  divideModel,
+  isSameState,
+  type ModelPart,
+  readChangedModel,
+  readModelPart,
+  readTileModelState,
+  type TileModel,
+} from "./readTileModel.ts";
 import { TileReader } from "./TileReader.ts";
 import { TileStore } from "./TileStore.ts";
 import type { TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
@@ -43,6 +52,8 @@ class TileFile {
     this.connection.execute("BEGIN");
     try {
       if (task.kind === "model") return { result: this.readModel(task, isCanceled) };
+      if (task.kind === "modelPart")
+        return { result: readModelPart(this.connection, task.modelId, task.range, isCanceled) };
       const { largeStreams } = this.reader;
       if (task.kind === "mesh") return { result: largeStreams.prepare(BigInt(task.elementId), task.work, task.shares) };
       if (task.kind === "meshSpan")
@@ -64,16 +75,20 @@ class TileFile {
   }
 
   private readModel(
-    { modelId, known }: TileTaskRequest & { kind: "model" },
+    { modelId, known, parts, maxParts }: TileTaskRequest & { kind: "model" },
     isCanceled: () => boolean,
   ): TileTaskResults["model"] {
     const state = readTileModelState(this.connection, modelId);
     if (known && isSameState(known.state, state)) return "current";
     const stored = this.store?.readModel(modelId);
     if (stored && isSameState(stored.state, state)) return stored;
-    const model = readTileModel(this.connection, modelId, known ?? stored, isCanceled);
-    const { largeElements: _, ...lasting } = model;
-    this.store?.writeModel(lasting, stored);
+    const before = known ?? stored;
+    const model = haveSameState(parts)
+      ? createTileModel(this.connection, modelId, parts)
+      : before && readChangedModel(this.connection, before, isCanceled);
+    // Something was saved while several threads read.
+    if (!model) return { ranges: divideModel(this.connection, modelId, parts ? 1 : maxParts) };
+    this.store?.writeModel(model, stored);
     return model;
   }
 
@@ -111,6 +126,10 @@ class TileFile {
     const kept = content.slice();
     return answer({ content, elapsedSeconds }, () => store.writeTile(treeId, contentId, state, kept));
   }
+}
+
+function haveSameState(parts: readonly ModelPart[] | undefined): parts is readonly ModelPart[] {
+  return parts?.every(({ state }) => isSameState(state, parts[0].state)) === true;
 }
 
 await MeshoptEncoder.ready;
