@@ -72,6 +72,8 @@ const finestTolerance3d = 0.5e-3;
 const finestTolerance2d = 0.02e-3;
 /** Elements that are smaller aren't cut in the tile where their middle lies, so that no gaps open in them. In pixels. */
 const wholePixels = 16;
+/** Parts of elements that cover at most as many pixels of a tile may be left out: on the screen, those are smaller. */
+const maxUnseenPixels = 4;
 /** Bodies that are less broad have no edges, in pixels: little else would be seen of them. */
 const minEdgePixels = 6;
 
@@ -191,12 +193,12 @@ class ElementAdder {
     return merged;
   }
 
-  /** What covers less than a pixel isn't missed in an element, as long as all of that is little beside the rest. */
+  /** What covers only some pixels isn't missed in an element, as long as all of that is little beside the rest. */
   private createBodyFilter(bodies: readonly PlacedBody[]): (body: Body) => boolean {
     let room = 0;
     for (const { body } of bodies) room += (body.cover ?? 0) / 8;
     return ({ cover }) => {
-      if (cover === undefined || cover > this.tolerance ** 2 || cover > room) return false;
+      if (cover === undefined || cover > maxUnseenPixels * this.tolerance ** 2 || cover > room) return false;
       room -= cover;
       this.isCoarse = true;
       return true;
