@@ -6,7 +6,7 @@ const restDelay = 200;
 /** Frames that take longer than this, in milliseconds, get less detail; those shorter than half of it get more. */
 const wantedFrameDuration = 80;
 /** How many times coarser than usual tiles may be. More would spare few triangles, and twice as many pixels would be wrong. */
-const maxModifier = 2;
+export const maxModifier = 2;
 /**
  * Above this, in milliseconds, people can't steer the view any more. Then tiles may be coarser still, but only of a scene
  * with more bytes than this: others are slow because the machine is busy, and would lose their looks for nothing.

@@ -4,6 +4,7 @@ import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
 import { type RenderPlanarClassifier, type RenderTextureDrape, Scene } from "#frontend/render/Scene.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { maxModifier } from "./MotionDetail.ts";
 import { collectGraphics } from "./PlanarClassification.ts";
 import type { Tile } from "./Tile.ts";
 import type { TileAdmin } from "./TileAdmin.ts";
@@ -99,9 +100,12 @@ export class SceneContext {
   /**
    * Returns how many pixels the tile selection takes for `size` pixels: fewer when the viewport accepts coarser tiles.
    * @param farness how much of the detail a moving view may lose there: 0 for none, as it is near the eye, to 1
+   * @param isCrowded whether there are many elements. Others cover much of the view with few triangles: without detail, the
+   * picture would change much and take hardly less time
    */
-  adjustPixelSizeForLOD(size: number, farness = 1): number {
-    return size / (this.viewport.tileSizeModifier * (1 + farness * (this.motionModifier - 1)));
+  adjustPixelSizeForLOD(size: number, farness = 1, isCrowded = true): number {
+    const modifier = isCrowded ? this.motionModifier : Math.max(1, this.motionModifier / maxModifier);
+    return size / (this.viewport.tileSizeModifier * (1 + farness * (modifier - 1)));
   }
 
   /** Adds a graphic to the scene. It stays with its owner. */

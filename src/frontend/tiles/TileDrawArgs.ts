@@ -137,24 +137,29 @@ export class TileDrawArgs {
     return this.context.viewport.worldToViewMap;
   }
 
-  /** Returns how large the tile is in the view, in pixels from its middle to its furthest corner. */
-  getPixelSize(tile: Tile): number {
+  /**
+   * Returns how large the tile is in the view, in pixels from its middle to its furthest corner.
+   * @param isCrowded see `SceneContext.adjustPixelSizeForLOD`
+   */
+  getPixelSize(tile: Tile, isCrowded = true): number {
     const projected = this.getPixelSizeFromProjection(tile);
     if (projected !== undefined) return projected;
     const radius = this.getTileRadius(tile);
     const metresPerPixel = this.computePixelSizeInMetersAtClosestPoint(this.getTileCenter(tile), radius);
-    return metresPerPixel === 0 ? smallestPixelSize : this.context.adjustPixelSizeForLOD(radius / metresPerPixel);
+    if (metresPerPixel === 0) return smallestPixelSize;
+    return this.context.adjustPixelSizeForLOD(radius / metresPerPixel, 1, isCrowded);
   }
 
   /** Like `getPixelSize`, but by the point of the tile's box that is nearest to the eye: flat tiles aren't balls. */
-  getBoxPixelSize(tile: Tile): number {
-    if (!this.eye) return this.getPixelSize(tile);
+  getBoxPixelSize(tile: Tile, isCrowded: boolean): number {
+    if (!this.eye) return this.getPixelSize(tile, isCrowded);
     const distance = this.scale * tile.contentRange.distanceToPoint(this.eyeInTree ?? this.eye);
     const towardsEye = this.context.viewport.rotation.rowZ(scratchVector);
     scratchPoint.setFrom(this.eye);
     scratchPoint.addScaledInPlace(towardsEye, -Math.max(distance, this.frontDistance));
     const farness = Math.min(Math.max((distance / this.nearDistance - 1) / 2, 0), 1);
-    return this.context.adjustPixelSizeForLOD(this.getTileRadius(tile) / this.getMetresPerPixel(scratchPoint), farness);
+    const size = this.getTileRadius(tile) / this.getMetresPerPixel(scratchPoint);
+    return this.context.adjustPixelSizeForLOD(size, farness, isCrowded);
   }
 
   /** Measures tiles that know the corners of their surface. `undefined` for others, and if a corner is behind the eye. */

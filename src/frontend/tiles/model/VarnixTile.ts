@@ -42,6 +42,9 @@ const skippedCoarseness = 3;
 /** People don't wait for the tiles below one with more elements without seeing it. */
 const maxSkippedElements = 50_000;
 
+/** Tiles with fewer elements keep their detail while the view moves. */
+const minCrowd = 600;
+
 /** How many times in a row the curves of a tile get twice as fine without a tile between. */
 const maxSkippedSteps = 2;
 
@@ -57,6 +60,8 @@ export class VarnixTile extends Tile {
   private isAwaited = false;
   /** Its number in the tree's outline. */
   private readonly node: number;
+  /** Unless the outline knows better. */
+  private isCrowded = true;
 
   constructor(params: VarnixTileParams, tree: VarnixTileTree) {
     super(params, tree);
@@ -80,6 +85,7 @@ export class VarnixTile extends Tile {
       this._maximumSize,
       estimateMaximumSize(this.range, elementCount, !tree.options.allowInstancing),
     );
+    this.isCrowded = elementCount > minCrowd;
     this.isAwaited = !this.parent || elementCount > maxSkippedElements;
     if (this.parent) this._contentRange = tree.outline.readContentRange(node, this.range);
   }
@@ -109,8 +115,12 @@ export class VarnixTile extends Tile {
     return this.reach;
   }
 
+  private measureIn(args: TileDrawArgs): number {
+    return args.getBoxPixelSize(this, this.isCrowded);
+  }
+
   override meetsScreenSpaceError(args: TileDrawArgs): boolean {
-    return args.getBoxPixelSize(this) <= this._maximumSize;
+    return this.measureIn(args) <= this._maximumSize;
   }
 
   override get hasSizeMultiplier(): boolean {
@@ -268,12 +278,12 @@ export class VarnixTile extends Tile {
   private mayBeSkipped(args: TileDrawArgs): boolean {
     const { outline } = this.tree;
     if (outline && this.node !== noNode && outline.getKind(this.node) !== OutlineKind.Unknown) {
-      this.missingDetail = args.getBoxPixelSize(this) / this._maximumSize;
+      this.missingDetail = this.measureIn(args) / this._maximumSize;
       return this.missingDetail > 1;
     }
     const { parent } = this;
     const isNearContent = parent && !this.hasSizeMultiplier && (parent.isReady || parent.parent?.isReady);
-    return isNearContent === true && args.getBoxPixelSize(this) > skippedCoarseness * this._maximumSize;
+    return isNearContent === true && this.measureIn(args) > skippedCoarseness * this._maximumSize;
   }
 
   /** Tiles that are loaded in place of one above them come as early as that would. */
@@ -309,7 +319,7 @@ export class VarnixTile extends Tile {
   }
 
   private selectChildren(selected: Tile[], args: TileDrawArgs): boolean {
-    this.missingDetail = args.getBoxPixelSize(this) / this._maximumSize;
+    this.missingDetail = this.measureIn(args) / this._maximumSize;
     if (this.loadChildren() === TileTreeLoadStatus.Loading) args.markChildrenLoading();
     return this.selectAll(this.children, selected, args);
   }

@@ -217,6 +217,27 @@ describe("the tiles of a model", () => {
     expect([...new Set(TestTiles.requested)].slice(0, 2)).toEqual(["-1-0-0-0-0-1", "-1-3-1-1-1-1"]);
   });
 
+  test.each([
+    ["with few elements keep their detail", 100, "-0-1-0-0-0-1"],
+    ["with many elements lose some", 3000, "-0-0-0-0-0-1"],
+  ])("%s while a view moves that software draws", async (_, elementCount, expected) => {
+    const writer = new TreeOutlineWriter();
+    writer.setKind(writer.add(modelRange, modelRange, elementCount), OutlineKind.Divided, 1);
+    TestTiles.outline = writer.finish();
+    AppServices.set({
+      renderSystem: new (class extends TestRenderSystem {
+        override get isSoftware() {
+          return true;
+        }
+      })(),
+    });
+    const reference = createReference();
+    const viewport = createViewport([16, 16, 16], 30);
+    expect(await drawCompletely(viewport, reference)).toEqual(["-0-1-0-0-0-1"]);
+    viewport.getWorldFrustum().points[0].x += 1e-3;
+    expect(drawFrame(viewport, reference)).toEqual([expected]);
+  });
+
   test("are drawn where an animation has moved their elements to", async () => {
     const value = { transform: Transform.createTranslationXYZ(1000, 0, 0).toRows() };
     const elementTimelines = [{ batchId: 1, elementIds: [elements[0].id], transformTimeline: [{ time: 0, value }] }];
