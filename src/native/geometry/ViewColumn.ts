@@ -79,17 +79,35 @@ export class ViewColumn {
       for (let i = 0; i < line.length && !isDecided(); i++) this.add(place, line.slice(i, i + 2).map(this.see), clip);
     const mesh = lines ? undefined : facetGeometry(geometry, facetAngle);
     if (!mesh) return place;
-    const { point, pointIndex } = mesh.data;
-    const seen = Array.from({ length: point.length }, (_, i) => this.see(point.getPoint3dAtUncheckedPointIndex(i)));
+    const { point, pointIndexToRead: corners } = mesh.data;
+    const sides = this.findOuterSides(point.float64Data, point.length);
+    const ownSides = 2 ** this.sideCount - 1;
     for (let facet = 0; facet < mesh.facetCount && !isDecided(); facet++) {
-      const corners = pointIndex.slice(mesh.facetIndex0(facet), mesh.facetIndex1(facet));
-      this.add(
-        place,
-        corners.map((corner) => seen[corner]),
-        clip,
-      );
+      const [start, end] = [mesh.facetIndex0(facet), mesh.facetIndex1(facet)];
+      let [common, any] = [-1, 0];
+      for (let i = start; i < end; i++) {
+        common &= sides[corners[i]];
+        any |= sides[corners[i]];
+      }
+      if ((any & ownSides) !== 0) place.reachesOut = true;
+      // Most facets lie beyond one of the planes.
+      if (common !== 0 || place.isTouched) continue;
+      const polygon: SeenPoint[] = [];
+      for (let i = start; i < end; i++) polygon.push(this.see(point.getPoint3dAtUncheckedPointIndex(corners[i])));
+      this.add(place, polygon, clip);
     }
     return place;
+  }
+
+  /** For each point the planes that it lies beyond, as bits. */
+  private findOuterSides(xyz: Float64Array, count: number): Uint8Array {
+    const sides = new Uint8Array(count);
+    for (const [i, [a, b, c, d]] of this.planes.entries())
+      for (let point = 0; point < count; point++) {
+        const at = 3 * point;
+        if (a * xyz[at] + b * xyz[at + 1] + c * xyz[at + 2] + d < 0) sides[point] |= 1 << i;
+      }
+    return sides;
   }
 
   placeBox(corners: readonly Point3d[], clip: ClipVector | undefined): PlaceInColumn {

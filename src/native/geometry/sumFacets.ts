@@ -32,7 +32,7 @@ export function sumAreas(mesh: IndexedPolyface): Mass | undefined {
     let normalZ = 0;
     // First the normal of the facet: triangles in a hollow corner count against it.
     for (let pass = 0; pass < 2; pass++) {
-      const length = Math.hypot(normalX, normalY, normalZ);
+      const length = Math.sqrt(normalX * normalX + normalY * normalY + normalZ * normalZ);
       if (pass > 0 && length === 0) break;
       for (let corner = begin + 2; corner < end; corner++) {
         const b = 3 * pointIndex[corner - 1];
