@@ -1,7 +1,9 @@
 import { useEffect, useRef } from "react";
 import { MapToolsUiItemsProvider } from "#features/maps/info/MapToolsUiItemsProvider.tsx";
 import { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { ProjectExtentsClipDecoration } from "#frontend/geolocation/ProjectExtentsClipDecoration.ts";
+import { SelectionMarks } from "#frontend/select/SelectionMarks.ts";
 import { ErrorBoundary } from "#product/errors/ErrorBoundary.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
@@ -80,7 +82,9 @@ function useScreens(contents: ModelContents | undefined): void {
     ];
     for (const provider of providers) UiItemsManager.register(provider, { stageUsages: [StageUsage.General] });
     const withdrawSettings = offerSettings(settingsPages);
+    const removeMarks = VarnixApp.viewManager.addDecorator(new SelectionMarks());
     return () => {
+      removeMarks();
       withdrawSettings();
       for (const { id } of providers) UiItemsManager.unregister(id);
       frontstages.setActiveFrontstageDef(undefined).catch(reportFailure);
