@@ -97,7 +97,7 @@ export function divideGeometry(bytes: Uint8Array, minSize: number): DividedGeome
     const { stream, meshes } = takePackedMeshes(readPackedStream(bytes), minSize);
     return meshes.length > 0 ? { stream, meshes } : undefined;
   }
-  if (bytes[0] === entriesMark) return divideEntries(readEntryArray(bytes), minSize);
+  if (bytes[0] === entriesMark) return divideEntries(readEntryArray(bytes, false), minSize);
   if (bytes[0] !== jsonMark) return undefined;
   const { meshes, rest } = takeLargeMeshes(Buffer.from(bytes.buffer, bytes.byteOffset + 1, bytes.length - 1), minSize);
   return meshes.length > 0 ? { stream: parseStream(rest.toString()), meshes } : undefined;
@@ -114,14 +114,16 @@ export function unpackGeometry(bytes: Uint8Array): StoredGeometry {
   return { elementGeometryBuilderParams: { entryArray: readEntryArray(bytes) } };
 }
 
-function readEntryArray(bytes: Uint8Array): ElementGeometryDataEntry[] {
+/** @param isCopied whether the entries have buffers of their own, as those that are handed out do */
+function readEntryArray(bytes: Uint8Array, isCopied = true): ElementGeometryDataEntry[] {
   const entryArray: ElementGeometryDataEntry[] = [];
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length);
   let at = bytes[0] === entriesMark ? 1 : bytes.length + 1;
   while (at + 8 <= bytes.length) {
     const end = at + 8 + view.getUint32(at + 4, true);
     if (end > bytes.length) break;
-    entryArray.push({ opcode: view.getUint32(at, true), data: bytes.slice(at + 8, end) });
+    const data = isCopied ? bytes.slice(at + 8, end) : bytes.subarray(at + 8, end);
+    entryArray.push({ opcode: view.getUint32(at, true), data });
     at = end;
   }
   if (at !== bytes.length) throw new CorvaneError(VarnixStatus.NoGeometry, "The stored geometry is damaged");

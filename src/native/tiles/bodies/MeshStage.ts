@@ -52,8 +52,11 @@ export interface StageShare {
   readonly deviation: number;
 }
 
-export function beginStages(surface: Surface): MeshStage {
-  const size = measureSize(surface.points);
+export function beginStages(whole: Surface): MeshStage {
+  const { points, triangles } = whole;
+  const size = measureSize(points);
+  // Where each facet had points of its own, most are no longer used since they were joined.
+  const surface = points.length > triangles.length ? { ...whole, ...takeUsedPoints(points, triangles) } : whole;
   // A tile with a finer one would have few enough triangles of the whole mesh.
   const nextTolerance = 2 ** Math.round(Math.log2(size / 2000));
   return { surface: divideSurface(surface), size, tolerance: 0, nextTolerance, isShifted: false };
