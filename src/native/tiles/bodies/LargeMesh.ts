@@ -54,7 +54,7 @@ export class LargeMesh {
   private readonly stream: LargeStream;
   private readonly part: number;
   private readonly description: MeshDescription;
-  /** What the store has lost or couldn't keep. */
+  /** What the store couldn't keep. */
   private lost: ReadonlyMap<number, Uint8Array> | undefined;
 
   constructor(stream: LargeStream, part: number, description: MeshDescription) {
@@ -69,10 +69,7 @@ export class LargeMesh {
       const ends = levels[0].boxes.map((piece) => piece[side]);
       return side % 2 === 0 ? Math.min(...ends) : Math.max(...ends);
     });
-    const finestWhole = Math.min(
-      levels.findIndex(({ boxes }) => boxes.length <= maxWholePieces) >>> 0,
-      levels.length - 1,
-    );
+    const finestWhole = levels.findIndex((level, i) => i === levels.length - 1 || level.boxes.length <= maxWholePieces);
     const getCoarse = keepByTolerance((tolerance) => this.createShape(this.readCoarse(tolerance), tolerance));
     const getWhole = keepLast((level: number) => this.createShape(this.readAll(level), levels[level].tolerance));
     const getShape = (tolerance: number): Shape => {
@@ -177,10 +174,12 @@ export class LargeMesh {
     const key = toPieceKey(level, piece);
     const kept = this.lost?.get(key) ?? this.read(key);
     if (kept) return unpackSurface(kept);
-    this.lost = this.makeAnew();
-    const made = this.lost.get(key);
-    if (!made) throw new Error("The mesh has changed while it was read");
-    return unpackSurface(made);
+    const made = this.makeAnew();
+    const found = made.get(key);
+    if (!found) throw new Error("The mesh has changed while it was read");
+    // There may be no room for it.
+    if (!this.read(key)) this.lost = made;
+    return unpackSurface(found);
   }
 
   private read(key: number): Uint8Array | undefined {
@@ -191,7 +190,12 @@ export class LargeMesh {
   private makeAnew(): ReadonlyMap<number, Uint8Array> {
     const work = beginStream(this.stream.readBytes(), this.stream.version);
     const made: (readonly [number, Uint8Array])[] = [];
-    if (work) continueStream(work, (part, pieces) => part === this.part && made.push(...pieces));
+    const keep = keepIn(this.stream);
+    if (work)
+      continueStream(work, (part, pieces) => {
+        keep(part, pieces);
+        if (part === this.part) made.push(...pieces);
+      });
     return new Map(made);
   }
 }

@@ -301,19 +301,8 @@ class ElementAdder {
       const isFull = this.contents.disablePolyfaceDecimation && body.getFullShape;
       // What is closed has to be closed again where it is opened, which takes all of it.
       if (body.getNearShapes && !(sectionCut && body.isClosed)) {
-        this.hasLargeMesh = true;
-        const matrix = multiplyMatrices(toTree, body.matrix);
-        const addNear = (isCut: boolean, isWanted: (box: readonly number[]) => boolean) => {
-          const isNear = (box: readonly number[]) => builder.meetsBox(box, matrix, expansion) && isWanted(box);
-          for (const shape of body.getNearShapes?.(isFull ? 0 : tolerance, isNear) ?? []) {
-            this.noteDetail(shape);
-            add(shape, symbology, undefined, isCut);
-          }
-        };
-        if (!sectionCut) addNear(false, () => true);
-        else
-          for (const place of ["inside", "cut"])
-            addNear(place === "cut", (box) => sectionCut.classify(placeBox(box, matrix)) === place);
+        for (const { shape, isCut } of this.findNearShapes(body, toTree, isFull ? 0 : tolerance, sectionCut))
+          add(shape, symbology, undefined, isCut);
         return;
       }
       const shape = isFull ? body.getFullShape?.() : body.getShape(tolerance);
@@ -329,6 +318,26 @@ class ElementAdder {
         look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined,
       );
     if (is2d) add(body.getOutline(tolerance), symbology);
+  }
+
+  /** The parts of a large mesh that the tile meets, and whether the section still has to cut them. */
+  private *findNearShapes(
+    body: Body,
+    toTree: Matrix3x4,
+    tolerance: number,
+    sectionCut: SectionCut | undefined,
+  ): Generator<{ readonly shape: Shape; readonly isCut: boolean }> {
+    this.hasLargeMesh = true;
+    const matrix = multiplyMatrices(toTree, body.matrix);
+    for (const place of sectionCut ? (["inside", "cut"] as const) : (["inside"] as const)) {
+      const isNear = (box: readonly number[]) =>
+        this.builder.meetsBox(box, matrix, this.contents.expansion) &&
+        (!sectionCut || sectionCut.classify(placeBox(box, matrix)) === place);
+      for (const shape of body.getNearShapes?.(tolerance, isNear) ?? []) {
+        this.noteDetail(shape);
+        yield { shape, isCut: place === "cut" };
+      }
+    }
   }
 
   private noteDetail({ deviation = 0, isPlain = false }: Shape): void {
