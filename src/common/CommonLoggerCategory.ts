@@ -1,6 +1,7 @@
 /** The log categories of what both ends share. */
 export const CommonLoggerCategory = {
   Ipc: "Common.Ipc",
+  Render: "Common.Render",
   RpcInterfaceBackend: "Common.RpcInterfaceBackend",
   RpcInterfaceFrontend: "Common.RpcInterfaceFrontend",
 } as const;

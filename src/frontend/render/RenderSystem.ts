@@ -14,6 +14,7 @@ import {
   createPolylineParams,
   type PolylineArgs,
 } from "#common/render/table/createPolylineParams.ts";
+import { divideMesh } from "#common/render/table/divideMesh.ts";
 import type { MeshParams } from "#common/render/table/MeshParams.ts";
 import type { PointStringParams, PolylineParams } from "#common/render/table/PolylineParams.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
@@ -323,8 +324,11 @@ export abstract class RenderSystem implements IDisposable {
 
   /** Returns a graphic of triangles that aren't ready for the graphics card yet; `undefined` without any. */
   createTriMesh(args: MeshArgs, instances?: InstancedGraphicParams | Point3d): RenderGraphic | undefined {
-    const params = createMeshParams(args, this.maxTextureSize);
-    return params && this.createMesh(params, instances);
+    const pieces = divideMesh(args, this.maxTextureSize).flatMap((piece) => {
+      const params = createMeshParams(piece, this.maxTextureSize);
+      return (params && this.createMesh(params, instances)) ?? [];
+    });
+    return pieces.length > 1 ? this.createGraphicList(pieces) : pieces[0];
   }
 
   /** The same for lines, or for points that are drawn as dots. */

@@ -1,9 +1,11 @@
+import { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
 import type { ColorIndex } from "#common/render/ColorIndex.ts";
 import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { type FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { QParams2d, QPoint2d } from "#common/render/QPoint2d.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import type { ColorDef } from "#common/symbology/ColorDef.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 
@@ -71,16 +73,16 @@ export function countRgbaPerVertex(
   return hasUvs || !oneColor ? 5 : 4;
 }
 
-/** Returns the largest number of vertices that a table of this width and height holds. */
+/** Returns the largest number of vertices that a table of this width and height holds. Their indices have 24 bits. */
 export function maxVerticesOfTable(maxDimension: number, numRgbaPerVertex: number, numColors: number): number {
   const width = maxDimension - (maxDimension % numRgbaPerVertex);
-  return Math.floor((width * maxDimension - numColors) / numRgbaPerVertex);
+  return Math.min(Math.floor((width * maxDimension - numColors) / numRgbaPerVertex), 2 ** 24);
 }
 
 /**
  * Writes a vertex table.
  * @param maxDimension The largest width and height of a texture.
- * @returns `undefined` without points, or when they don't fit into a table: then make several primitives.
+ * @returns `undefined` without points, or when they don't fit into a table, as the log says: see `divideMesh`.
  */
 export function buildVertexTable(args: VertexTableArgs, maxDimension: number): VertexTable | undefined {
   const { points, normals, uvs, colors, features } = args;
@@ -90,7 +92,12 @@ export function buildVertexTable(args: VertexTableArgs, maxDimension: number): V
   if (uvs && colorTable) throw new Error("A textured mesh has one colour");
   const numColors = colorTable ? colorTable.colors.length : 0;
   const numRgba = countRgbaPerVertex(quantized, !!normals, !!uvs, !colorTable);
-  if (numVertices === 0 || numVertices > maxVerticesOfTable(maxDimension, numRgba, numColors)) return undefined;
+  const maxVertices = maxVerticesOfTable(maxDimension, numRgba, numColors);
+  if (numVertices > maxVertices) {
+    const message = `Something with ${numVertices} vertices isn't drawn: it may have ${maxVertices}`;
+    Logger.logError(CommonLoggerCategory.Render, message);
+  }
+  if (numVertices === 0 || numVertices > maxVertices) return undefined;
 
   const { width, height } = computeDimensions(numVertices, numRgba, numColors, maxDimension);
   const data = new Uint8Array(width * height * 4);

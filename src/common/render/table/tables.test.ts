@@ -3,7 +3,9 @@ import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { createMeshParams } from "./createMeshParams.ts";
 import { computePolylineCumulativeDistances } from "./createPolylineParams.ts";
+import { divideMesh } from "./divideMesh.ts";
 import {
   buildEdgeTable,
   CompactEdgeCode,
@@ -51,6 +53,44 @@ describe("vertex tables", () => {
   test("are not made when the vertices have no room", () => {
     expect(buildVertexTable({ points, features, colors, normals }, 20)).toBeUndefined();
   });
+});
+
+test("a mesh of more vertices than a table holds is divided, with its edges", () => {
+  // A strip of squares. Each corner has the number of its place as its colour, feature and normal.
+  const count = 402;
+  const numbers = Array.from({ length: count }, (_, i) => i);
+  const points = numbers.map((i) => Point3d.create(i >> 1, i & 1, 0));
+  const squares = numbers.filter((i) => i % 2 === 0 && i < count - 2);
+  const vertIndices = squares.flatMap((i) => [i, i + 2, i + 3, i, i + 3, i + 1]);
+  const segments = squares.flatMap((i) => [i, i + 2]);
+  const silhouettes = squares.flatMap((i) => [i + 1, i + 3]);
+  const features = new FeatureIndex();
+  features.type = FeatureIndexType.NonUniform;
+  features.featureIDs = Uint32Array.from(numbers);
+  const colors = new ColorIndex();
+  colors.initNonUniform(Uint32Array.from(numbers), numbers, false);
+  const edges = { segments, silhouettes, normalPairs: squares };
+  const mesh = { points: QPoint3dList.fromPoints(points), normals: numbers, vertIndices, features, colors, edges };
+  const pieces = divideMesh(mesh, 32);
+  expect(pieces.length).toBeGreaterThan(1);
+  expect(pieces.every((piece) => createMeshParams(piece, 32))).toBe(true);
+
+  const all = { vertIndices: [] as number[], segments: [] as number[], silhouettes: [] as number[] };
+  for (const piece of pieces) {
+    const places = (piece.points as QPoint3dList).list.map((_, i) => {
+      const { x, y } = (piece.points as QPoint3dList).unquantize(i);
+      return 2 * Math.round(x) + Math.round(y);
+    });
+    expect(Array.from(piece.normals ?? [])).toEqual(places);
+    expect(Array.from(piece.features.featureIDs ?? [])).toEqual(places);
+    expect(Array.from(piece.colors.nonUniform?.indices ?? [])).toEqual(places);
+    all.vertIndices.push(...Array.from(piece.vertIndices, (i) => places[i]));
+    all.segments.push(...Array.from(piece.edges?.segments ?? [], (i) => places[i]));
+    all.silhouettes.push(...Array.from(piece.edges?.silhouettes ?? [], (i) => places[i]));
+    const pairs = Array.from(piece.edges?.silhouettes ?? []).filter((_, i) => i % 2 === 0);
+    expect(piece.edges?.normalPairs).toEqual(pairs.map((i) => places[i] - 1));
+  }
+  expect(all).toEqual({ vertIndices, segments, silhouettes });
 });
 
 describe("edge tables", () => {

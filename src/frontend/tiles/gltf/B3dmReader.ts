@@ -160,11 +160,11 @@ export class B3dmReader extends GltfReader {
     const range = Range3d.createNull();
     if (!this.isAborted) {
       for (const mesh of this.readMeshes(true)) {
-        const geometry = this.createGeometry(mesh);
         const instances = this.getInstances(mesh);
-        const graphic = geometry && system.createRenderGraphic(geometry, instances);
-        if (!graphic) continue;
-        graphics.push(graphic);
+        const parts = this.createGeometries(mesh).map((geometry) => system.createRenderGraphic(geometry, instances));
+        const drawn = parts.filter((part) => part !== undefined);
+        if (drawn.length === 0) continue;
+        graphics.push(...drawn);
         range.extendRange(getMeshRange({ ...mesh, instances }));
       }
     }

@@ -9,6 +9,7 @@ import { QParams3d, QPoint3dList } from "#common/render/QPoint3d.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPointStringParams, createPolylineParams } from "#common/render/table/createPolylineParams.ts";
+import { divideMesh } from "#common/render/table/divideMesh.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
@@ -417,8 +418,8 @@ export class GltfReader {
     return { count, transforms, transformCenter: { x: 0, y: 0, z: 0 } };
   }
 
-  /** Makes the geometry of a mesh for the graphics card. */
-  createGeometry(mesh: GltfMeshData): RenderGeometry | undefined {
+  /** Makes the geometry of a mesh for the graphics card. Very large meshes have several. */
+  createGeometries(mesh: GltfMeshData): RenderGeometry[] {
     const { system } = this;
     const { displayParams, texture, uvs, lines } = mesh;
     const points = QPoint3dList.fromTypedArray(mesh.pointQParams, mesh.points);
@@ -430,25 +431,25 @@ export class GltfReader {
       const args = { points, colors, features, polylines: lines, width, linePixels };
       if (mesh.type === "point") {
         const params = createPointStringParams({ ...args, flags: { isDisjoint: true } }, system.maxTextureSize);
-        return params && system.createPointStringGeometry(params);
+        return toList(params && system.createPointStringGeometry(params));
       }
       const params = createPolylineParams(args, system.maxTextureSize);
-      return params && system.createPolylineGeometry(params);
+      return toList(params && system.createPolylineGeometry(params));
     }
-    const params = createMeshParams(
-      {
-        points,
-        colors,
-        features,
-        vertIndices: mesh.indices,
-        normals: mesh.normals,
-        fillFlags: displayParams.fillFlags,
-        hasBakedLighting: mesh.hasBakedLighting,
-        textureMapping: texture && uvs && { texture, uvParams: toUvPoints(uvs) },
-      },
-      system.maxTextureSize,
-    );
-    return params && system.createMeshGeometry({ ...params, tileData: this.args.tileData });
+    const args = {
+      points,
+      colors,
+      features,
+      vertIndices: mesh.indices,
+      normals: mesh.normals,
+      fillFlags: displayParams.fillFlags,
+      hasBakedLighting: mesh.hasBakedLighting,
+      textureMapping: texture && uvs && { texture, uvParams: toUvPoints(uvs) },
+    };
+    return divideMesh(args, system.maxTextureSize).flatMap((piece) => {
+      const params = createMeshParams(piece, system.maxTextureSize);
+      return toList(params && system.createMeshGeometry({ ...params, tileData: this.args.tileData }));
+    });
   }
 
   /** How edges of a material are drawn; `undefined` without a material. */
@@ -460,6 +461,10 @@ export class GltfReader {
     const color = colorFromMaterial(material, isMaterialTransparent(this.glTF, material));
     return { color, ...getMaterialLineStyle(material) };
   }
+}
+
+function toList<T>(value: T | undefined): T[] {
+  return value === undefined ? [] : [value];
 }
 
 const componentsByType = { SCALAR: 1, VEC2: 2, VEC3: 3, VEC4: 4, MAT2: 4, MAT3: 9, MAT4: 16 };

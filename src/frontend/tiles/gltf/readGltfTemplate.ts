@@ -52,9 +52,9 @@ class GltfGraphicsReader extends GltfReader {
     const localBoundingBox = Range3d.createNull();
     // A template can't be drawn several times when its parts are.
     for (const mesh of this.readMeshes(!noDispose)) {
-      const geometry = this.createGeometry(mesh);
-      if (!geometry) continue;
-      nodes.push({ geometry: [geometry], instances: mesh.instances });
+      const geometry = this.createGeometries(mesh);
+      if (geometry.length === 0) continue;
+      nodes.push({ geometry, instances: mesh.instances });
       localBoundingBox.extendRange(getMeshRange(mesh));
     }
     if (nodes.length === 0) return undefined;
