@@ -184,8 +184,8 @@ interface StoredModel extends Omit<TileModel, "contentRange" | "rootRange" | "in
 function open(path: string): DatabaseSync {
   const db = new DatabaseSync(path, { timeout: 1000 });
   try {
-    // What a crash costs can be made again.
-    db.exec("PRAGMA auto_vacuum=INCREMENTAL; PRAGMA journal_mode=WAL; PRAGMA synchronous=OFF");
+    // Most contents are long: with large pages they are written in half the time. What a crash costs can be made again.
+    db.exec("PRAGMA page_size=32768; PRAGMA auto_vacuum=INCREMENTAL; PRAGMA journal_mode=WAL; PRAGMA synchronous=OFF");
     db.exec(`BEGIN IMMEDIATE;
       CREATE TABLE IF NOT EXISTS Tile(Number INTEGER PRIMARY KEY, Tree TEXT NOT NULL, Id TEXT NOT NULL, State TEXT NOT NULL,
         Model TEXT NOT NULL, Content BLOB NOT NULL, Checksum INT NOT NULL, UNIQUE(Tree,Id,State));

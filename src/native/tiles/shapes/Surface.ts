@@ -171,23 +171,32 @@ export function enclosesBody(points: Float64Array, triangles: ArrayLike<number>)
   return isClosedSurface(triangles) && measureVolume(points, triangles) > 0;
 }
 
-/** Whether each edge has a triangle on either side. The edges are added up, so that no table of them is needed. */
+/**
+ * Whether each edge has a triangle on either side. Each point gets a random place in a plane: what triangles cover there adds up
+ * to 0 when they have no border, and hardly ever else. Two planes make sure.
+ */
 function isClosedSurface(triangles: ArrayLike<number>): boolean {
-  let sum = 0;
-  let otherSum = 0;
-  for (let i = 0; i < triangles.length; i++) {
-    const from = triangles[i];
-    const to = triangles[i % 3 === 2 ? i - 2 : i + 1];
-    if (from === to) continue;
-    // Both directions add up to 0, different edges hardly ever.
-    const [low, high] = from < to ? [from, to] : [to, from];
-    const mixed = Math.imul(low + 0x9e3779b9, 0x85ebca6b) ^ Math.imul(high, 0xc2b2ae35);
-    const edge = Math.imul(mixed ^ (mixed >>> 15), 0x27d4eb2f);
-    const otherEdge = Math.imul(edge ^ (edge >>> 13), 0x165667b1) ^ low;
-    sum = (sum + (from < to ? edge : -edge)) | 0;
-    otherSum = (otherSum + (from < to ? otherEdge : -otherEdge)) | 0;
+  let area = 0;
+  let otherArea = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const a = mix(triangles[i]);
+    const b = mix(triangles[i + 1]);
+    const c = mix(triangles[i + 2]);
+    const a2 = mix(a);
+    const b2 = mix(b);
+    const c2 = mix(c);
+    const x = b - a;
+    const x2 = c - a;
+    area = (area + Math.imul(x, c2 - a2) - Math.imul(x2, b2 - a2)) | 0;
+    otherArea = (otherArea + Math.imul(x, mix(c2) - mix(a2)) - Math.imul(x2, mix(b2) - mix(a2))) | 0;
   }
-  return triangles.length > 0 && sum === 0 && otherSum === 0;
+  return triangles.length > 0 && area === 0 && otherArea === 0;
+}
+
+/** Makes a number of which all bits depend on those of another one. */
+function mix(value: number): number {
+  const mixed = Math.imul(value ^ (value >>> 16) ^ 0x5bd1e995, 0x85ebca6b);
+  return mixed ^ (mixed >>> 13);
 }
 
 /** Six times the volume. */
