@@ -38,22 +38,33 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
     const { treeOwner } = this;
     const tree = treeOwner.load();
     // A model that can't be drawn any more is missing: its old picture would be taken for the model as it is.
-    const isSettled = tree
-      ? tree.rootTile.isReady || tree.rootTile.isNotFound
-      : treeOwner.loadStatus === TileTreeLoadStatus.NotFound;
-    const standIn = isSettled ? undefined : this.findStandIn();
-    if (!standIn) {
-      if (isSettled) this.releaseStandIn();
-      const args = this.createDrawArgs(context);
-      if (args) this.draw(args);
+    const isMissing = tree ? tree.rootTile.isNotFound : treeOwner.loadStatus === TileTreeLoadStatus.NotFound;
+    const standIn = isMissing ? undefined : this.findStandIn();
+    if (standIn && !this.hasWantedTiles(context, tree)) {
+      const params = this.createDrawArgParams(context, standIn);
+      if (params) this.draw(new TileDrawArgs(params));
       return;
     }
-    if (tree) context.insertMissingTile(tree.rootTile);
-    const params = this.createDrawArgParams(context, standIn);
-    if (params) this.draw(new TileDrawArgs(params));
+    if (isMissing || tree?.rootTile.isReady) this.releaseStandIn();
+    const args = this.createDrawArgs(context);
+    if (args) this.draw(args);
   }
 
-  /** Returns an older tree to draw until the right one can be drawn, so that nothing disappears meanwhile. */
+  /** Whether the tree can be drawn in all its detail. Asks for the tiles that it lacks. */
+  private hasWantedTiles(context: SceneContext, tree: TileTree | undefined): boolean {
+    if (!tree) return false;
+    if (!tree.rootTile.isReady) {
+      context.insertMissingTile(tree.rootTile);
+      return false;
+    }
+    const params = this.createDrawArgParams(context, tree);
+    if (!params) return false;
+    const numMissing = context.missingTiles.size;
+    tree.selectTiles(new TileDrawArgs(params));
+    return context.missingTiles.size === numMissing;
+  }
+
+  /** Returns an older tree to draw until the right one has its tiles, so that nothing gets coarse or disappears meanwhile. */
   protected findStandIn(): TileTree | undefined {
     return this.treeOwner.predecessor;
   }

@@ -34,7 +34,7 @@ export class PrimaryTreeReference extends TileTreeReference {
   protected readonly options: PrimaryTreeReferenceOptions;
   private readonly clip = new ModelClip();
   private owner: TileTreeOwner<VarnixTileTree, ModelTreeId>;
-  /** Drawn until its successor can be. */
+  /** Drawn until its successor has its tiles. */
   private previousOwner: TileTreeOwner<VarnixTileTree, ModelTreeId> | undefined;
   private cutFaces: { readonly style: FeatureAppearance; readonly provider: FeatureAppearanceProvider } | undefined;
 
@@ -54,7 +54,8 @@ export class PrimaryTreeReference extends TileTreeReference {
   override get treeOwner(): TileTreeOwner<VarnixTileTree, ModelTreeId> {
     const id = this.createTreeId();
     if (modelTreeSupplier.compareTileTreeIds(id, this.owner.id) === 0) return this.owner;
-    if (this.owner.tileTree) this.previousOwner = this.owner;
+    // One that never got its tiles would be coarser than the one before it.
+    if (this.owner.tileTree) this.previousOwner ??= this.owner;
     this.owner = getModelTreeOwner(id, this.model.varnix);
     return this.owner;
   }

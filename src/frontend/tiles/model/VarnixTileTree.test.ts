@@ -250,6 +250,22 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(createViewport([2012, 12, 12], 16), reference)).toEqual([]);
   });
 
+  test("of a new cut take the place of the old ones all at once", async () => {
+    const cutView = { ...view, closingClip: undefined as string | undefined };
+    const reference = createTreeRef(cutView, { id: "0x1", is3d: true, varnix });
+    const viewport = createViewport(...firstOctant);
+    const fine = await drawCompletely(viewport, reference);
+    const uncut = reference.treeOwner.tileTree;
+    cutView.closingClip = "[]";
+    const drawn = new Set<string>();
+    await vi.waitUntil(() => {
+      const tiles = drawTiles(viewport, reference);
+      for (const id of toIds(tiles)) drawn.add(id);
+      return tiles.length > 0 && tiles[0].tree !== uncut;
+    });
+    expect([...drawn]).toEqual(fine);
+  });
+
   test("that fail leave the coarse one, and are asked for three times at most", async () => {
     TestTiles.isFailing = (contentId) => contentId === "-1-1-0-0-0-1";
     const reference = createReference();
