@@ -1,6 +1,6 @@
+import type { ViewDefinition3dProps } from "#common/element/ViewStateProps.ts";
 import { BatchType } from "#common/render/BatchType.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
-import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import { varnixTileTreeIdToString } from "#common/tile/VarnixTileTreeId.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
@@ -8,6 +8,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { QvfDb } from "./QvfDb.ts";
 import { idFromInteger } from "./sqlite/ids.ts";
 import { TileGenerator } from "./tiles/serve/TileGenerator.ts";
+import { TileView } from "./tiles/serve/TileView.ts";
 import { doPagesDrawInstances, findTileStore } from "./tiles/serve/tileCacheFolder.ts";
 
 export interface TilePreparation {
@@ -19,13 +20,14 @@ export interface TilePreparation {
 
 /**
  * Makes what the first view of a model file needs, by threads that have nothing else to do: the boxes of its elements, the
- * levels of detail of large meshes, and the first tiles. All is kept on the disk, so what was made before isn't made again.
+ * levels of detail of large meshes, and the tiles that it shows. All is kept on the disk, so what was made before isn't made
+ * again.
  * @param path of a file that isn't open
  */
 export function prepareTiles(path: string): TilePreparation {
   // They would be lost when the file is opened.
   if (!findTileStore(path)) return { done: Promise.resolve(), stop: () => {} };
-  const treeIds = readFirstTrees(path);
+  const { treeIds, view } = readFirstView(path);
   const tiles = TileGenerator.open(path, true);
   let isStopped = false;
   const stop = () => {
@@ -33,9 +35,10 @@ export function prepareTiles(path: string): TilePreparation {
     isStopped = true;
   };
   const run = async () => {
-    const provider = ContentIdProvider.create(doPagesDrawInstances(), defaultTileOptions);
+    const allowInstancing = doPagesDrawInstances();
     try {
-      for (const treeId of treeIds) if (!isStopped) await tiles.prepareTree(treeId, provider, () => isStopped);
+      for (const treeId of treeIds)
+        if (!isStopped) await tiles.prepareTree(treeId, view, allowInstancing, () => isStopped);
     } catch (error) {
       // Tasks that were still waiting.
       if (!isStopped) throw error;
@@ -46,8 +49,15 @@ export function prepareTiles(path: string): TilePreparation {
   return { done: run(), stop };
 }
 
-/** The ids of the trees that the default view of a file shows, as pages ask for them. */
-function readFirstTrees(path: string): string[] {
+interface FirstView {
+  /** The ids of the trees that it shows, as pages ask for them. */
+  readonly treeIds: readonly string[];
+  /** `undefined` when the page makes a view of everything. */
+  readonly view: TileView | undefined;
+}
+
+/** Reads what pages show of a file at first. */
+function readFirstView(path: string): FirstView {
   const db = new QvfDb();
   db.openVarnix(path, OpenMode.Readonly);
   try {
@@ -56,21 +66,38 @@ function readFirstTrees(path: string): string[] {
         JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
         WHERE s.Name='FundoCore' AND c.Name='GeometricModel3d' AND NOT m.IsPrivate AND NOT m.IsTemplate`,
     );
-    const edges = readViewFlags(db).showsEdges && defaultTileOptions.edgeOptions;
-    return Array.from(models, ([id]) =>
+    const definition = readDefaultView(db);
+    // Views of everything show edges.
+    const edges = (!definition || readViewFlags(db, definition).showsEdges) && defaultTileOptions.edgeOptions;
+    const treeIds = Array.from(models, ([id]) =>
       varnixTileTreeIdToString(idFromInteger(id as bigint), { type: BatchType.Primary, edges }, defaultTileOptions),
     );
+    return { treeIds, view: definition && TileView.fromProps(definition as ViewDefinition3dProps) };
   } finally {
     db.closeFile();
   }
 }
 
-function readViewFlags(db: QvfDb): ViewFlags {
-  const viewId = db.properties.queryBlob({ namespace: "qvf_View", name: "DefaultView" });
-  if (viewId?.length !== 8) return ViewFlags.defaults;
-  const readElement = (id: Id64String) =>
-    db.instances.read(db.instances.resolveKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }));
-  const { displayStyle } = readElement(idFromInteger(Buffer.from(viewId).readBigUInt64LE()));
-  const { jsonProperties } = readElement((displayStyle as { id: Id64String }).id);
-  return ViewFlags.fromJSON((jsonProperties as { styles?: { viewflags?: object } }).styles?.viewflags);
+/** The default view, or else the first one that is saved. */
+function readDefaultView(db: QvfDb): object | undefined {
+  const defaultId = db.properties.queryBlob({ namespace: "qvf_View", name: "DefaultView" });
+  const [row] = db.connection.readRows(
+    `SELECT e.Id FROM fundo_Element e JOIN ento_cache_ClassHierarchy h ON h.ClassId=e.EntoClassId
+      JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
+      WHERE s.Name='FundoCore' AND c.Name='ViewDefinition' ORDER BY e.Id<>?, e.Id LIMIT 1`,
+    defaultId?.length === 8 ? Buffer.from(defaultId).readBigInt64LE() : 0n,
+  );
+  return row && readElement(db, idFromInteger(row[0] as bigint));
+}
+
+function readElement(db: QvfDb, id: Id64String): object {
+  return db.instances.read(db.instances.resolveKey({ partialKey: { id, baseClassName: "FundoCore:Element" } }));
+}
+
+function readViewFlags(db: QvfDb, definition: object): ViewFlags {
+  const { displayStyle } = definition as { displayStyle: { id: Id64String } };
+  const { jsonProperties } = readElement(db, displayStyle.id) as {
+    jsonProperties?: { styles?: { viewflags?: object } };
+  };
+  return ViewFlags.fromJSON(jsonProperties?.styles?.viewflags);
 }

@@ -8,10 +8,17 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
+import type { ViewDefinition3dProps } from "#common/element/ViewStateProps.ts";
+import { parseContentId } from "#common/tile/ContentIdProvider.ts";
+import { VxtlHeader } from "#common/tile/VxtlHeader.ts";
+import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { StandardViewIndex, standardViewRotation } from "#geometry/matrices/StandardViewIndex.ts";
 import { tileThreads } from "#native/tiles/serve/TileGenerator.ts";
 import { findTileStore } from "#native/tiles/serve/tileCacheFolder.ts";
+import { findTileRange } from "#native/tiles/serve/tileRange.ts";
 import type { GeneratedTile, TileTaskRequest } from "#native/tiles/serve/tileTasks.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
@@ -49,7 +56,8 @@ interface StoredTile {
 
 function readStoredTiles(): StoredTile[] {
   try {
-    using db = new DatabaseSync(expectDefined(findTileStore(path)).path, { readOnly: true });
+    // Threads may still be closing it.
+    using db = new DatabaseSync(expectDefined(findTileStore(path)).path, { readOnly: true, timeout: 5000 });
     const rows = db.prepare("SELECT Tree || ' ' || Id AS id, Number AS number, Checksum AS checksum FROM Tile").all();
     return rows as unknown as StoredTile[];
   } catch {
@@ -64,6 +72,54 @@ async function readRoot({ nativeDb: { tiles } }: StandaloneDb) {
   const tile = await tiles.requestTileContent(tree.id, tree.rootTile.contentId, guid);
   return decodeTile(expectDefined(tile).content).elements;
 }
+
+test("what the default view shows is prepared as fine as that needs, and nothing else", {
+  timeout: 120_000,
+}, async () => {
+  useCache("view");
+  const [width, height] = [16, 9];
+  const db = StandaloneDb.openFile(path);
+  const tree = await db.nativeDb.tiles.requestTileTreeProps(`4_0-E:5_${modelId}`);
+  const treeRange = Range3d.fromJSON(tree.rootTile.range);
+  const { center } = treeRange;
+  const rotation = standardViewRotation(StandardViewIndex.Iso);
+  const toWorld = (x: number, y: number, z: number) => center.plus(rotation.multiplyTransposeXYZ(x, y, z));
+  const view = db.elements.getElementProps<ViewDefinition3dProps>(db.views.getDefaultViewId());
+  const props = { ...view, origin: toWorld(-width / 2, -height / 2, -50), extents: { x: width, y: height, z: 100 } };
+  withEditTxn(db, "Look at the middle", (txn) => txn.updateElement(props));
+  db.close();
+
+  const run = tileThreads.run.bind(tileThreads);
+  const tiles: { readonly depth: number; readonly range: Range3d; readonly header: VxtlHeader }[] = [];
+  using _ = vi.spyOn(tileThreads, "run").mockImplementation(async (...args) => {
+    const result = await run(...args);
+    const request = args[1] as TileTaskRequest;
+    if (request.kind === "content") {
+      const position = parseContentId(request.contentId);
+      const header = new VxtlHeader(ByteStream.fromUint8Array((result as GeneratedTile).content));
+      tiles.push({ depth: position.depth, range: findTileRange(treeRange, position, false), header });
+    }
+    return result;
+  });
+  await VarnixNative.prepareTiles(path).done;
+
+  const measureRadius = ({ low, high }: Range3d) => low.distance(high) / 2;
+  const below = tiles.filter(({ depth }) => depth > 0);
+  expect(below.length).toBeGreaterThan(3);
+  for (const { range } of below) {
+    const { x, y } = rotation.multiplyPoint(range.center.minus(center));
+    expect(Math.abs(x)).toBeLessThan(width / 2 + measureRadius(range));
+    expect(Math.abs(y)).toBeLessThan(height / 2 + measureRadius(range));
+  }
+  // As large as the view shows them.
+  const isFineEnough = ({ range, header }: (typeof tiles)[number]) =>
+    header.isLeaf || header.maximumSize >= (measureRadius(range) * 1600) / width;
+  for (let x = -7.5; x < 8; x++)
+    for (let y = -4; y <= 4; y++) {
+      const found = tiles.filter(({ range }) => range.containsPoint(toWorld(x, y, 0)));
+      expect(found.some(isFineEnough)).toBe(true);
+    }
+});
 
 const waitLong = { timeout: 60_000, interval: 5 };
 

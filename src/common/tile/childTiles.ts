@@ -57,6 +57,19 @@ export function halveTileRange(range: Range3d, i: number, j: number, k: number, 
   if (!is2d) halve(range, k === 0);
 }
 
+/** How many times in a row the curves of a tile get twice as fine without a tile between. */
+const maxSkippedSteps = 2;
+
+/**
+ * The multiplier for `ParentTile` of a tile whose child should be as fine as a view wants.
+ * @param missingDetail how many times finer it would have to be
+ */
+export function skipMultipliers(sizeMultiplier: number, missingDetail: number): number {
+  // The child is twice as fine as this says, or its own child if that isn't enough.
+  const steps = Math.min(Math.max(Math.ceil(Math.log2(missingDetail)) - 1, 0), maxSkippedSteps);
+  return sizeMultiplier * 2 ** steps;
+}
+
 export interface ParentTile {
   readonly contentId: string;
   readonly range: Range3d;

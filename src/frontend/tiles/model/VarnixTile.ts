@@ -1,6 +1,11 @@
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
-import { computeChildTileProps, computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
+import {
+  computeChildTileProps,
+  computeChildTileRanges,
+  computeTileChordTolerance,
+  skipMultipliers,
+} from "#common/tile/childTiles.ts";
 import { estimateMaximumSize } from "#common/tile/crowdedTiles.ts";
 import type { TileProps } from "#common/tile/TileProps.ts";
 import { noNode, OutlineKind, rootNode } from "#common/tile/TreeOutline.ts";
@@ -44,9 +49,6 @@ const maxSkippedElements = 50_000;
 
 /** Tiles with fewer elements keep their detail while the view moves. */
 const minCrowd = 600;
-
-/** How many times in a row the curves of a tile get twice as fine without a tile between. */
-const maxSkippedSteps = 2;
 
 /** A tile of a model, whose content the backend makes. Its children follow from its range and content. */
 export class VarnixTile extends Tile {
@@ -217,9 +219,7 @@ export class VarnixTile extends Tile {
 
   private toParentProps(): Parameters<typeof computeChildTileProps>[0] {
     const { contentId, range, isLeaf, emptySubRangeMask, missingDetail } = this;
-    // The next one is twice as fine as this says, or finer if that isn't enough.
-    const steps = Math.min(Math.max(Math.ceil(Math.log2(missingDetail)) - 1, 0), maxSkippedSteps);
-    const sizeMultiplier = this.sizeMultiplier && this.sizeMultiplier * 2 ** steps;
+    const sizeMultiplier = this.sizeMultiplier && skipMultipliers(this.sizeMultiplier, missingDetail);
     return { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
   }
 

@@ -5,6 +5,7 @@ import { ContentIdProvider, parseContentId } from "#common/tile/ContentIdProvide
 import { computeChildTileProps, defaultTileScreenSize } from "#common/tile/childTiles.ts";
 import { ContentFlags, contentFlagsFromId, defaultTileOptions } from "#common/tile/TileOptions.ts";
 import type { ElementGraphicsRequestProps, VarnixTileTreeProps } from "#common/tile/TileProps.ts";
+import { TreeOutline } from "#common/tile/TreeOutline.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { VxtlHeader, vxtlVersion } from "#common/tile/VxtlHeader.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
@@ -17,9 +18,11 @@ import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.
 import { readQualifier, type TileModel } from "./readTileModel.ts";
 import { TileCache } from "./TileCache.ts";
 import { readElementRow } from "./TileReader.ts";
+import { TileView } from "./TileView.ts";
 import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFolder.ts";
 import { findTreeRange } from "./tileRange.ts";
 import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
+import { ViewTiles } from "./ViewTiles.ts";
 
 const threadCount = Math.max(1, Math.min(4, availableParallelism() - 1));
 
@@ -36,8 +39,8 @@ const cache = new TileCache();
 /** A first tile that is only good for fewer pixels doesn't satisfy any view. */
 const minRootPixels = 128;
 
-/** How many tiles of a model are made before somebody opens it: for most, all that its first view shows. */
-const maxPreparedTiles = 100;
+/** How many tiles of a model are made before somebody opens it: for nearly all, all that its first view shows. */
+const maxPreparedTiles = 200;
 
 interface RunningTile {
   readonly token: CancelToken;
@@ -103,7 +106,8 @@ export class TileGenerator {
     const model = await this.readModel(modelId, true);
     const { state, contentRange } = model;
     const isEmpty = contentRange === undefined;
-    const outline = tree.type === BatchType.Primary ? await this.run({ kind: "outline", model }, -1) : undefined;
+    const outline =
+      tree.type === BatchType.Primary ? await this.run({ kind: "outline", model, store: this.store }, -1) : undefined;
     return {
       id: treeId,
       formatVersion: vxtlVersion,
@@ -209,17 +213,33 @@ export class TileGenerator {
   }
 
   /**
-   * Makes the tiles of a tree that are needed first, and keeps them on the disk: the coarsest, then those below them.
+   * Makes the tiles of a model's tree that a page will ask for first, and keeps them on the disk.
+   * @param view that the page will open with; by default one of everything
    * @param isStopped ends it early
    */
-  async prepareTree(treeId: string, provider: ContentIdProvider, isStopped: () => boolean): Promise<void> {
+  async prepareTree(
+    treeId: string,
+    view: TileView | undefined,
+    allowInstancing: boolean,
+    isStopped: () => boolean,
+  ): Promise<void> {
     const { modelId } = parseVarnixTileTreeId(treeId);
-    const { state, is2d } = await this.readModel(modelId, true);
-    const guid = `${state.geometryGuid}_${state.qualifier}`;
-    const contentIds = [provider.rootContentId];
-    for (let i = 0; i < Math.min(contentIds.length, maxPreparedTiles) && !isStopped(); i++) {
-      const tile = await this.findTile(treeId, contentIds[i], guid, 0);
-      if (tile) contentIds.push(...findChildren(contentIds[i], tile, provider, is2d));
+    const model = await this.readModel(modelId, true);
+    const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
+    const outline = new TreeOutline(await this.run({ kind: "outline", model, store: this.store }, -1));
+    const range = findTreeRange(model);
+    const finder = new ViewTiles(view ?? TileView.ofEverything(range), outline, allowInstancing, model.is2d);
+    const tiles = [finder.createRoot(range)];
+    let count = 0;
+    for (const tile of tiles) {
+      if (isStopped() || count === maxPreparedTiles) return;
+      if (!finder.isWanted(tile)) {
+        tiles.push(...finder.findChildren(tile));
+        continue;
+      }
+      count++;
+      const made = await this.findTile(treeId, tile.contentId, guid, 0);
+      if (made) tiles.push(...finder.findChildren(tile, new VxtlHeader(ByteStream.fromUint8Array(made.content))));
     }
   }
 
@@ -256,7 +276,7 @@ export class TileGenerator {
       if (this.isClosed) return undefined;
       const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
       running.guid = guid;
-      const request = { kind: "content", model, treeId, contentId, store: this.store } as const;
+      const request = { kind: "content", model, treeId, contentId, isAhead: this.isIdle, store: this.store } as const;
       const tile = await this.run(request, priority, token);
       if (this.isClosed) return undefined;
       if (tile !== "stale") {

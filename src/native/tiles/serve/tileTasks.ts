@@ -31,7 +31,14 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
   | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
   | { readonly kind: "snap"; readonly request: SnapRequestProps }
   | { readonly kind: "outline"; readonly model: TileModel }
-  | { readonly kind: "content"; readonly model: TileModel; readonly treeId: string; readonly contentId: string }
+  | {
+      readonly kind: "content";
+      readonly model: TileModel;
+      readonly treeId: string;
+      readonly contentId: string;
+      /** Whether it is made before somebody asks for it, and kept however little time that took. */
+      readonly isAhead: boolean;
+    }
   | {
       readonly kind: "graphics";
       readonly source: ElementGraphicsSource;

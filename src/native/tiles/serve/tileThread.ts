@@ -23,7 +23,7 @@ import { warmUp } from "./warmUp.ts";
 
 /** How much of a file each connection keeps in memory, in KB. */
 const pageCacheSize = 64 * 1024;
-/** Tiles that took less time to make aren't kept on the disk, in seconds. */
+/** Tiles that a page has asked for and took less time to make aren't kept on the disk, in seconds. */
 const minStoredTime = 0.01;
 
 /** A model file as one thread has it open. */
@@ -103,7 +103,7 @@ class TileFile {
   }
 
   private makeContent(
-    { model, treeId, contentId }: TileTaskRequest & { kind: "content" },
+    { model, treeId, contentId, isAhead }: TileTaskRequest & { kind: "content" },
     isCanceled: () => boolean,
   ): ThreadResult {
     const answer = (result: TileTaskResults["content"], afterwards?: () => void): ThreadResult => ({
@@ -121,7 +121,7 @@ class TileFile {
     const content = this.reader.makeContent(model, treeId, contentId, isCanceled);
     if (!content) return answer(undefined);
     const elapsedSeconds = (performance.now() - start) / 1000;
-    if (!store || elapsedSeconds < minStoredTime) return answer({ content, elapsedSeconds });
+    if (!store || (elapsedSeconds < minStoredTime && !isAhead)) return answer({ content, elapsedSeconds });
     // The answer takes the bytes along.
     const kept = content.slice();
     return answer({ content, elapsedSeconds }, () => store.writeTile(treeId, contentId, state, kept));
