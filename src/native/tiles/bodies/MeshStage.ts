@@ -95,7 +95,9 @@ export function workOnPieces(
   let length = 0;
   let deviation = 0;
   if (nextTolerance !== undefined && isStageLarge(stage)) {
-    const error = findFinestError(size / nextTolerance, nextTolerance) - (surface.deviation ?? 0);
+    const allowed = findFinestError(size / nextTolerance, nextTolerance);
+    // What stands for thin parts may be off by more than that already.
+    const error = Math.max(allowed - (surface.deviation ?? 0), allowed / 2);
     for (let i = first; i < end; i += piecesPerBlock) {
       const block = takePieces(surface, i, Math.min(i + piecesPerBlock, end), numbers);
       const fewer = findFewerTriangles(block.points, block.triangles, { error, leastIndices: 24, keepsBorder: true });
@@ -148,7 +150,8 @@ function joinShares(surface: DividedSurface, shares: readonly StageShare[], tole
   const joined = { ...takeUsedPoints(surface.points, triangles), isClosed: surface.isClosed, deviation };
   const thinned = thinOutParts(joined, tolerance);
   if (!thinned) return joined;
-  return thinned.rest ? appendStrips(thinned.rest, thinned.strips) : thinned.strips;
+  // The others aren't as coarse as what stands for thin parts.
+  return thinned.rest ? { ...appendStrips(thinned.rest, thinned.strips), deviation } : thinned.strips;
 }
 
 function measureBox(points: Float64Array): number[] {

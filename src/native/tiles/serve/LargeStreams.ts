@@ -68,8 +68,11 @@ export class LargeStreams {
   readGiven(id: bigint, bytes: Uint8Array, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
     const version = computeVersion(bytes);
     return this.keep(id, version, () => {
-      const source = { owner: String(id), version, store: this.store, readBytes: () => bytes };
-      return this.readSource(isPrepared(source) ? source : { ...source, store: this.unsaved }, readOther);
+      const source = this.findSource(id, version);
+      return this.readSource(
+        isPrepared(source) ? source : { ...source, store: this.unsaved, readBytes: () => bytes },
+        readOther,
+      );
     });
   }
 
