@@ -105,6 +105,7 @@ await VarnixApp.startup({
   applicationId: "lumaro",
   applicationVersion: versions.lumaro,
   localization,
+  renderSys: { doIdleWork: true },
   notifications: new LumaroNotificationManager(localization),
   toolAdmin: new FrameworkToolAdmin(),
   uiAdmin: new HostUiAdmin(),

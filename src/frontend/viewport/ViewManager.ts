@@ -30,7 +30,7 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
   waitForTools: () => Promise<void> = async () => {};
   private readonly viewports: ScreenViewport[] = [];
   private selected: ScreenViewport | undefined;
-  private idleWorkTimer: ReturnType<typeof setTimeout> | undefined;
+  private idleCallback: number | undefined;
   private skipsSceneCreation = false;
   private areScenesInvalid = false;
   private _inDynamicsMode = false;
@@ -46,8 +46,8 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
   }
 
   onShutDown(): void {
-    clearTimeout(this.idleWorkTimer);
-    this.idleWorkTimer = undefined;
+    if (this.idleCallback !== undefined) cancelIdleCallback(this.idleCallback);
+    this.idleCallback = undefined;
     for (const viewport of this.viewports.splice(0)) {
       this.onViewClose.raiseEvent(viewport);
       viewport.dispose();
@@ -149,11 +149,11 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
   }
 
   private beginIdleWork(): void {
-    this.idleWorkTimer ??= setTimeout(() => {
-      this.idleWorkTimer = undefined;
-      // Only while people wait for their first view.
+    this.idleCallback ??= requestIdleCallback(() => {
+      this.idleCallback = undefined;
+      // Views need the graphics card for themselves.
       if (this.viewports.length === 0 && AppServices.renderSystem.doIdleWork()) this.beginIdleWork();
-    }, 1);
+    });
   }
 
   override invalidateDecorationsAllViews(): void {

@@ -91,6 +91,25 @@ describe("System", () => {
     expect(scene.system.compileAllShaders()).toBe(true);
   });
 
+  test("has all that common views need compiled while the page is idle", () => {
+    using scene = createScene();
+    while (scene.system.doIdleWork());
+    const { gl } = scene.system.context;
+    const sources: string[] = [];
+    const compile = gl.shaderSource.bind(gl);
+    gl.shaderSource = (shader, source) => {
+      sources.push(source);
+      compile(shader, source);
+    };
+    scene.changeFlags({ lighting: true, visibleEdges: true });
+    scene.show(scene.createBoxes([box("0x21", [1, 0, 1], [4, 9, 4]), box("0x22", [6, 0, 1], [9, 9, 4], lime)]));
+    scene.hilite("0x21");
+    scene.getColor(20, 60);
+    scene.getPixel(20, 60);
+    const own = sources.filter((source) => source.includes("#define OUTPUT"));
+    expect(own.map((source) => source.match(/#define \w+ [1-9]\d*/g)?.join(" "))).toEqual([]);
+  });
+
   test("times the steps of frames, on both sides", async () => {
     using scene = createScene();
     scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]));

@@ -74,9 +74,7 @@ export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 export class Techniques implements IDisposable {
   private readonly context: GlContext;
   private readonly programs = new Map<number, DrawProgram>();
-  /** Whether the graphics card has begun to compile the common variants. */
-  private hasBegun = false;
-  /** Common variants that haven't been compiled ahead of need. */
+  /** Common variants that the graphics card hasn't been given ahead of need. */
   private readonly idleWork: (readonly [TechniqueId, ProgramOutput, number])[] = [
     ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain],
     ["surface", ProgramOutput.Color, ProgramSwitch.Plain],
@@ -127,12 +125,11 @@ export class Techniques implements IDisposable {
     for (const variant of this.idleWork.slice(0, 2)) this.getProgram(...variant).beginCompiling();
   }
 
-  /** Compiles one more program that is likely to be needed. Returns whether there are others. */
+  /** Has the graphics card compile one more program that is likely to be needed. Returns whether there are others. */
   doIdleWork(): boolean {
-    if (!this.hasBegun) for (const variant of this.idleWork) this.getProgram(...variant).beginCompiling();
-    this.hasBegun = true;
     const variant = this.idleWork.shift();
-    if (variant) this.getProgram(...variant).compile();
+    if (variant) this.getProgram(...variant).beginCompiling();
+    this.context.gl.flush();
     return this.idleWork.length > 0;
   }
 
