@@ -123,16 +123,18 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ben.host.page.evaluate("window.dispatchEvent(new Event('focus'))");
   await ben.click("1 newer version");
   await ben.see("Local User: Less fire rating");
-  await ben.click("Get them", "Find in the model");
+  await ben.click("Get them");
+  await ben.see("Changed by others");
+  const before = await ben.host.page.evaluate(findView);
+  await ben.click("Wall 2.2");
+  // The view goes there.
+  await vi.waitUntil(async () => (await ben.host.page.evaluate(findView)) !== before);
+  await ben.click("Find in the model");
   await ben.type("Wall 2.2");
   await ben.click("Wall 2.2");
   await ben.click("30 minutes");
   await ben.host.page.pressEnter();
-  const before = await ben.host.page.evaluate(findView);
-  await ben.click("90 minutes", "1 change to send", "Wall 2.2");
-  // The view goes there.
-  await vi.waitUntil(async () => (await ben.host.page.evaluate(findView)) !== before);
-  await ben.click("What did you change?");
+  await ben.click("90 minutes", "1 change to send", "What did you change?");
   await ben.type("It must hold for 90");
   await ben.click("Send");
   await ben.see("All sent");

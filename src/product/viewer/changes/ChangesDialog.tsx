@@ -1,6 +1,8 @@
 import { type FormEvent, useEffect, useState } from "react";
 import { useStore } from "zustand";
+import type { LocalElementChange } from "#common/host/LocalChanges.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
@@ -25,7 +27,7 @@ const icons = { added: SvgAdded, changed: SvgChanged, deleted: SvgDeleted };
 /** What this computer and others don't have in common, with the ways to exchange it. */
 export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
   const state = useStore(changes.store);
-  const { local, newer, activity, dropped, hasRecovered, failure } = state;
+  const { local, newer, received, activity, dropped, hasRecovered, failure } = state;
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const findLabel = useClassLabels();
   useEffect(() => void changes.findNewer(), [changes]);
@@ -62,23 +64,15 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
           <h3>
             {text("yours")} <span>{text("number", { value: local.length })}</span>
           </h3>
-          <ul>
-            {groupChanges(local).map(({ kind, classFullName, changes: ofGroup }) => {
-              const Icon = icons[kind];
-              const label = findLabel(classFullName);
-              const count = ofGroup.length;
-              const name = count === 1 ? (ofGroup[0].name ?? label) : text("several", { count, name: label });
-              const keys = ofGroup.map(({ id }) => ({ className: classFullName, id }));
-              const show = () => selectElements(changes.connection, keys).catch(reportFailure);
-              return (
-                <li key={`${kind} ${classFullName}`}>
-                  <Icon />
-                  <span className="name">{kind === "deleted" ? name : <Anchor onClick={show}>{name}</Anchor>}</span>
-                  <span className="at">{text(`kinds.${kind}`)}</span>
-                </li>
-              );
-            })}
-          </ul>
+          <ChangeList connection={changes.connection} changes={local} />
+        </section>
+      )}
+      {received.length > 0 && (
+        <section aria-label={text("received")}>
+          <h3>
+            {text("received")} <span>{text("number", { value: received.length })}</span>
+          </h3>
+          <ChangeList connection={changes.connection} changes={received} />
         </section>
       )}
       {newer.length > 0 && (
@@ -115,6 +109,35 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
       {local.length === 0 && newer.length === 0 && <p className="hint">{text("upToDate")}</p>}
       {local.length > 0 && <SendForm changes={changes} isOffline={isOffline} />}
     </StatusBarDialog>
+  );
+}
+
+interface ChangeListProps {
+  readonly connection: BriefcaseConnection;
+  readonly changes: readonly LocalElementChange[];
+}
+
+/** Changed elements by their classes, with links to those that are still there. */
+function ChangeList({ connection, changes }: ChangeListProps) {
+  const findLabel = useClassLabels();
+  return (
+    <ul>
+      {groupChanges(changes).map(({ kind, classFullName, changes: ofGroup }) => {
+        const Icon = icons[kind];
+        const label = findLabel(classFullName);
+        const count = ofGroup.length;
+        const name = count === 1 ? (ofGroup[0].name ?? label) : text("several", { count, name: label });
+        const keys = ofGroup.map(({ id }) => ({ className: classFullName, id }));
+        const show = () => selectElements(connection, keys).catch(reportFailure);
+        return (
+          <li key={`${kind} ${classFullName}`}>
+            <Icon />
+            <span className="name">{kind === "deleted" ? name : <Anchor onClick={show}>{name}</Anchor>}</span>
+            <span className="at">{text(`kinds.${kind}`)}</span>
+          </li>
+        );
+      })}
+    </ul>
   );
 }
 

@@ -3,8 +3,10 @@ import { take } from "#clients/models/EntityListIterator.ts";
 import type { ChangesetRecord } from "#clients/models/hubRecords.ts";
 import type { LocalElementChange } from "#common/host/LocalChanges.ts";
 import type { DownloadProgress } from "#common/ipc/IpcAppFunctions.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { ChangesetStep } from "#frontend/connection/BriefcaseTxns.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
@@ -30,6 +32,8 @@ export interface ChangesState {
     /** Of the versions that are downloaded first. */
     readonly progress?: DownloadProgress;
   };
+  /** What the versions that came last have changed. */
+  readonly received: readonly LocalElementChange[];
   /** One's own changes that the last merge had to drop, since others had changed or deleted what they need. */
   readonly dropped: readonly (LocalElementChange | undefined)[];
   /** Whether some of one's own changes are what the hub had before and has lost. */
@@ -38,6 +42,8 @@ export interface ChangesState {
   readonly failure?: string;
 }
 
+const changeKinds = { inserted: "added", updated: "changed", deleted: "deleted" } as const;
+const maxNamed = 100;
 /** At most so many versions are listed. */
 const maxVersions = 50;
 /** How often others may have sent something that people should see. */
@@ -48,6 +54,7 @@ export class ModelChanges implements Disposable {
   readonly store: StoreApi<ChangesState> = createStore<ChangesState>(() => ({
     local: [],
     newer: [],
+    received: [],
     dropped: [],
     hasRecovered: false,
   }));
@@ -105,10 +112,29 @@ export class ModelChanges implements Disposable {
 
   /** Brings in what others have sent. One's own changes stay. */
   async getNewer(): Promise<boolean> {
-    const hasWorked = await this.run("getting", (options) => this.connection.pullChanges(undefined, options));
+    const received = new Map<Id64String, LocalElementChange>();
+    const stopListening = this.connection.txns.onElementsChanged.addListener((changes) => {
+      for (const { id, type, metadata } of changes)
+        received.set(id, { id, kind: changeKinds[type], classFullName: metadata.name });
+    });
+    const pull = this.run("getting", (options) => this.connection.pullChanges(undefined, options));
+    const hasWorked = await pull.finally(stopListening);
+    if (!hasWorked) return false;
     // Whether something is still locked shows when people try again.
-    if (hasWorked) forgetLockedElements();
-    return hasWorked;
+    forgetLockedElements();
+    this.store.setState({ received: await this.addNames([...received.values()]) });
+    return true;
+  }
+
+  /** Many changes are listed by their classes, without names. */
+  private async addNames(changes: readonly LocalElementChange[]): Promise<readonly LocalElementChange[]> {
+    if (changes.length > maxNamed) return changes;
+    const ids = changes.map(({ id }) => id);
+    const query = `SELECT EntoInstanceId, COALESCE(UserLabel, CodeValue) FROM FundoCore.Element
+      WHERE InVirtualSet(?, EntoInstanceId)`;
+    const rows = await this.connection.createQueryReader(query, new QueryBinder().bindIdSet(1, ids)).toArray();
+    const names = new Map(rows as [Id64String, string | undefined][]);
+    return changes.map((change) => ({ ...change, name: names.get(change.id) ?? undefined }));
   }
 
   /** Sends one's own changes, after those of others were brought in. Returns whether others have them now. */
@@ -129,7 +155,7 @@ export class ModelChanges implements Disposable {
   ): Promise<boolean> {
     if (this.store.getState().activity) return false;
     this.abortController = new AbortController();
-    this.store.setState({ activity: { kind }, failure: undefined, dropped: [] });
+    this.store.setState({ activity: { kind }, failure: undefined, received: [], dropped: [] });
     try {
       const downloadProgressCallback = (progress: DownloadProgress) =>
         this.store.setState({ activity: { kind, progress } });
