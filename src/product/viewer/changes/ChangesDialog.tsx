@@ -1,4 +1,4 @@
-import { type FormEvent, useEffect, useState } from "react";
+import { type FormEvent, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import type { LocalElementChange } from "#common/host/LocalChanges.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
@@ -148,6 +148,9 @@ interface SendFormProps {
 
 function SendForm({ changes, isOffline }: SendFormProps) {
   const [description, setDescription] = useState("");
+  const field = useRef<HTMLInputElement>(null);
+  // In place of the first link, and after the box has noted what had the focus before.
+  useEffect(() => field.current?.focus(), []);
   const send = async (event: FormEvent) => {
     event.preventDefault();
     const count = changes.store.getState().local.length;
@@ -158,6 +161,7 @@ function SendForm({ changes, isOffline }: SendFormProps) {
   return (
     <form onSubmit={(event) => send(event).catch(reportFailure)}>
       <Input
+        ref={field}
         aria-label={text("description")}
         placeholder={text("description")}
         maxLength={255}
