@@ -519,12 +519,25 @@ describe("bodies of tiles", () => {
       { appearance: { color: grey } },
       createBoxes([5.2, 8, 8.3]),
     ]);
-    const colorsAt = (tolerance: number) => [
-      ...expectDefined(decode([house], new Range3d(-20, -20, -20, 20, 20, 20), { tolerance }).get("0x1")).colors,
-    ];
+    const decodeAt = (tolerance: number) =>
+      expectDefined(decode([house], new Range3d(-20, -20, -20, 20, 20, 20), { tolerance }).get("0x1"));
     // Half of each wall are windows.
-    expect(colorsAt(1.5)).toEqual([0x640064, grey]);
-    expect(colorsAt(0.1)).toEqual([red, blue, grey]);
+    expect([...decodeAt(1.5).colors]).toEqual([0x640064, grey]);
+    expect([...decodeAt(0.1).colors]).toEqual([red, blue, grey]);
+    // Between, they keep their corners: others would sink into the walls.
+    const { triangles, colors } = decodeAt(1.1);
+    const corners = new Set(
+      triangles.flatMap((_, i) =>
+        i % 3 === 0
+          ? triangles
+              .slice(i, i + 3)
+              .map(Math.round)
+              .join()
+          : [],
+      ),
+    );
+    expect([...colors]).toEqual([red, blue, grey]);
+    expect([...corners].filter((corner) => /,[1357]$/.test(corner))).toHaveLength(16);
   });
 
   test("a mesh brings the results of its analysis along, turned with the element", () => {

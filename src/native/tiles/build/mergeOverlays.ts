@@ -12,12 +12,14 @@ export interface PlacedBody {
 
 /** How many times the tolerance the pieces of a body measure at most that give their colour to what they lie on. */
 const maxPieceSize = 1.5;
+/** Up to so many times the tolerance, pieces would sink into what they lie on if they were simplified like all others. */
+const maxSinkingSize = 3;
 /** What covers more of a side, such as a roof, is seen instead of it. */
 const roofShare = 0.8;
 
 /**
  * Leaves out bodies that are too fine to be seen on the largest one of their element, such as the windows of a house: that one
- * gets a share of their colours. Returns the same list where there are none.
+ * gets a share of their colours. Those that are hardly larger keep their shape. Returns the same list where there are none.
  * @param tolerance in metres
  */
 export function mergeOverlays(bodies: readonly PlacedBody[], tolerance: number): readonly PlacedBody[] {
@@ -26,17 +28,15 @@ export function mergeOverlays(bodies: readonly PlacedBody[], tolerance: number):
   if (!surface || look.transparency > 0) return bodies;
   let sides = findUpperSides(base.toTree);
   const fine = new Map<PlacedBody, Overlay>();
+  const sinking = new Set<PlacedBody>();
   for (const other of bodies) {
     if (other === base || !other.body.surface || !isSameMatrix(other.toTree, base.toTree)) continue;
     const overlay = getOverlay(surface, other.body.surface);
     const openSides = sides.filter((side) => overlay.shares[side] < roofShare);
     if (openSides.length < sides.length) sides = openSides;
-    else if (
-      overlay.pieceSize < maxPieceSize * tolerance &&
-      overlay.reach < tolerance &&
-      isAlike(other.body.look, look)
-    )
-      fine.set(other, overlay);
+    else if (overlay.reach >= tolerance || overlay.pieceSize >= maxSinkingSize * tolerance) continue;
+    else if (overlay.pieceSize < maxPieceSize * tolerance && isAlike(other.body.look, look)) fine.set(other, overlay);
+    else sinking.add(other);
   }
   const overlays: BodyOverlay[] = [];
   const rest = bodies.filter((body) => {
@@ -46,8 +46,16 @@ export function mergeOverlays(bodies: readonly PlacedBody[], tolerance: number):
     // What isn't seen from outside may be seen through an opening.
     return share === 0;
   });
-  if (overlays.length === 0) return bodies;
-  return rest.map((body) => (body === base ? { ...base, body: { ...base.body, overlays } } : body));
+  if (overlays.length + sinking.size === 0) return bodies;
+  return rest.map((placed) => {
+    if (placed === base && overlays.length > 0) return { ...base, body: { ...base.body, overlays } };
+    return sinking.has(placed) ? { ...placed, body: keepShape(placed.body) } : placed;
+  });
+}
+
+/** The same body, simplified only by what is half as coarse. */
+function keepShape(body: Body): Body {
+  return { ...body, getShape: (tolerance) => body.getShape(tolerance / 2) };
 }
 
 /** The body with the largest box: a roof may be broader than its house. */
