@@ -196,10 +196,12 @@ test("a panel keeps its window when the page is loaded anew, and comes back when
 
 test("a model opens with the view that people have left it with", async () => {
   const readView = () => host.page.evaluate(`document.querySelector("button[aria-current=true]")?.textContent`);
-  await click("Roof plant");
-  await vi.waitFor(async () => expect(await readView()).toBe("Roof plant"));
+  await click("Section A–A");
+  await vi.waitFor(async () => expect(await readView()).toBe("Section A–A"));
   await host.page.reload();
-  await vi.waitFor(async () => expect(await readView()).toBe("Roof plant"));
+  await vi.waitFor(async () => expect(await readView()).toBe("Section A–A"));
+  await click("Roof plant");
+  await waitForText("Display");
 });
 
 test("it tells when the backend is gone", async () => {

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from "react";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { StatusBarDialog, StatusBarIndicator } from "#ui/bars/statusBar/StatusBarField.tsx";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
@@ -18,8 +19,12 @@ export interface ViewDisplayWidgetProps {
 /** Opens the looks that the active 3D view can have. */
 export function ViewDisplayWidget({ className }: ViewDisplayWidgetProps) {
   const viewport = useActiveViewport();
+  const is3d = useSyncExternalStore(
+    (onChange) => viewport?.onChangeView.addListener(onChange) ?? (() => {}),
+    () => viewport?.view.is3d(),
+  );
   const { translate } = useViewDisplayTranslation();
-  if (!viewport?.view.is3d()) return null;
+  if (!is3d) return null;
   return (
     <StatusBarIndicator className={className} popup={<ViewDisplayDialog />}>
       <SvgSun />

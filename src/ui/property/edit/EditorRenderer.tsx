@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
+import { EditorFault } from "./EditorFault.tsx";
 import type { EditorProps } from "./EditorSpec.ts";
 import { useEditor } from "./useEditor.ts";
 import "./editors.css";
@@ -15,13 +15,7 @@ export function EditorRenderer({ statusMessage, ...props }: EditorRendererProps)
   return (
     <>
       <Editor {...props} />
-      {typeof statusMessage === "string" ? (
-        <StatusMessage status="negative" role="alert">
-          {statusMessage}
-        </StatusMessage>
-      ) : (
-        statusMessage
-      )}
+      {typeof statusMessage === "string" ? <EditorFault>{statusMessage}</EditorFault> : statusMessage}
     </>
   );
 }
