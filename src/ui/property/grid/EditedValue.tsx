@@ -2,7 +2,8 @@ import { useLayoutEffect, useRef, useState } from "react";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
 import { getWindow } from "#ui/kit/foundation/documents.ts";
-import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { useDelayed, useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { ProgressLinear } from "#ui/kit/progress/ProgressBar.tsx";
 import { type EditorSystem, PropertyRecordEditor } from "#ui/property/edit/PropertyRecordEditor.tsx";
 import { getShownRecord, type PropertyEdit } from "./usePropertyEdits.ts";
 
@@ -15,10 +16,13 @@ export interface EditedValueProps {
   readonly onHeightChanged: (height: number | undefined) => void;
 }
 
-/** The editor in a row. It gets higher when it has something to say. */
+/** The editor in a row. It shows that its value is being saved, and gets higher when it has something to say. */
 export function EditedValue({ edit, editorSystem, onCommit, onCancel, onHeightChanged }: EditedValueProps) {
   const element = useRef<HTMLDivElement>(null);
   const editor = useEditorKey({ propertyRecord: edit.record, onCancel });
+  const isSaving = edit.state === "saving";
+  // Most values are saved at once.
+  const isLate = useDelayed(isSaving, { delay: 200 });
   const reportHeight = useUnreactiveCallback(onHeightChanged);
   useLayoutEffect(() => {
     const { current } = element;
@@ -43,6 +47,7 @@ export function EditedValue({ edit, editorSystem, onCommit, onCancel, onHeightCh
         onCommit={({ newValue }) => onCommit(newValue)}
         onCancel={editor.onCancel}
       />
+      {isSaving && isLate && <ProgressLinear size="small" />}
     </div>
   );
 }

@@ -68,6 +68,7 @@ describe("editing", () => {
       { propertyRecord: dimensions[1], newValue: expect.objectContaining({ value: 4.25 }) },
       "Dimensions",
     );
+    await expect.element(page.getByRole("progressbar")).toBeVisible();
     saved.resolve(true);
     await expect.element(page.getByText("4.25")).toBeVisible();
     await vi.waitFor(() => expect(document.activeElement?.textContent, "the focus is back").toContain("Height"));
