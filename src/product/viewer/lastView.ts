@@ -3,11 +3,14 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
 
 const settingNamespace = "lumaro-lastView";
+/** For models without saved views. */
+const placeNamespace = "lumaro-lastPlace";
 /** How long a view may move before its place is saved, in milliseconds. */
 const savingInterval = 1000;
 /** What changes of a saved view when people move in it: in space, and in drawings. */
@@ -21,10 +24,12 @@ export function followLastView(viewport: ScreenViewport): () => void {
   const save = () => {
     clearTimeout(timer);
     timer = undefined;
-    if (!varnixId || !last || !Id64.isValid(last.id)) return;
+    const isSaved = last !== undefined && Id64.isValid(last.id);
+    if (!varnixId || !last || !(isSaved || last.isSpatialView())) return;
     const props: Readonly<Partial<Record<string, unknown>>> = { ...last.toJSON() };
     const place = Object.fromEntries(placeNames.map((name) => [name, props[name]]));
-    getUiStateStorage().saveSetting(settingNamespace, varnixId, { id: last.id, place }).catch(UnexpectedErrors.handle);
+    const [namespace, setting] = isSaved ? [settingNamespace, { id: last.id, place }] : [placeNamespace, place];
+    getUiStateStorage().saveSetting(namespace, varnixId, setting).catch(UnexpectedErrors.handle);
   };
   const finish = () => timer !== undefined && save();
   const stopFollowing = viewport.onViewChanged.addListener(() => {
@@ -51,4 +56,17 @@ export async function loadLastView(varnix: VarnixConnection): Promise<ViewState 
   const view = await varnix.views.convertViewStatePropsToViewState({ ...props, viewDefinitionProps });
   await view.load();
   return view;
+}
+
+/** Returns a new view of everything from where people have last looked at the model. */
+export async function returnToLastPlace(view: SpatialViewState): Promise<SpatialViewState> {
+  const { varnix } = view;
+  if (!varnix.varnixId) return view;
+  const { setting: place } = await getUiStateStorage().getSetting(placeNamespace, varnix.varnixId);
+  if (!isRecord(place)) return view;
+  const props = view.toProps();
+  const viewDefinitionProps: ViewDefinitionProps = { ...props.viewDefinitionProps, ...place };
+  const moved = SpatialViewState.createFromProps({ ...props, viewDefinitionProps }, varnix);
+  await moved.load();
+  return moved.calculateFrustum() ? moved : view;
 }

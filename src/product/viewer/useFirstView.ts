@@ -2,11 +2,12 @@ import { useEffect, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createDefaultView } from "#frontend/sheets/createDefaultView.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { getPaperSurroundings } from "#ui/view/getThemedSurroundings.ts";
-import { loadLastView } from "./lastView.ts";
+import { loadLastView, returnToLastPlace } from "./lastView.ts";
 import { loadSavedView } from "./savedViews.ts";
 
 export interface FirstView {
@@ -49,5 +50,5 @@ async function loadFirstView(varnix: VarnixConnection, { clientWidth, clientHeig
     style.viewFlags = style.viewFlags.with("visibleEdges", true);
     Object.assign(style, getPaperSurroundings(style.environment));
   }
-  return view;
+  return view instanceof SpatialViewState ? returnToLastPlace(view) : view;
 }
