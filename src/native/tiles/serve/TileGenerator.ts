@@ -317,12 +317,16 @@ export class TileGenerator {
     const known = await before?.catch(() => undefined);
     const task = { kind: "model", modelId, known, maxParts: threadCount, store: this.store } as const;
     let model = await this.run(task, -1);
+    const isStored = typeof model !== "object" || !("ranges" in model);
     while (typeof model === "object" && "ranges" in model) {
       const parts = await Promise.all(model.ranges.map((range) => this.run({ kind: "modelPart", modelId, range }, -1)));
       const largeElements = parts.flatMap((part) => part.largeElements);
       [model] = await Promise.all([this.run({ ...task, parts }, -1), this.prepareMeshes(largeElements)]);
     }
-    return model === "current" ? (known as TileModel) : model;
+    if (model === "current") return known as TileModel;
+    // Beside the first tile, for which somebody waits. What fails costs only time.
+    if (!isStored) this.run({ kind: "keepModel", model, store: this.store }, 1).catch(() => {});
+    return model;
   }
 
   /** Stores the large meshes of elements, in all threads at once: the first tile needs each of them. */

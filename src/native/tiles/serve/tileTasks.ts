@@ -20,6 +20,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       /** Into how many parts it may be divided. */
       readonly maxParts: number;
     }
+  | { readonly kind: "keepModel"; readonly model: TileModel }
   | { readonly kind: "modelPart"; readonly modelId: Id64String; readonly range: IdRange }
   | {
       readonly kind: "mesh";
@@ -49,6 +50,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
 export interface TileTaskResults {
   /** "current" when the known one is still right. `ranges` of ids when its parts have to be read first. */
   readonly model: TileModel | "current" | { readonly ranges: readonly IdRange[] };
+  readonly keepModel: undefined;
   readonly modelPart: ModelPart;
   /** What several threads should share; `undefined` when the meshes are stored. */
   readonly mesh: SharedWork | undefined;

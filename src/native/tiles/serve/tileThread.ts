@@ -52,6 +52,10 @@ class TileFile {
     this.connection.execute("BEGIN");
     try {
       if (task.kind === "model") return { result: this.readModel(task, isCanceled) };
+      if (task.kind === "keepModel") {
+        this.store?.writeModel(task.model, this.store.readModel(task.model.modelId));
+        return { result: undefined };
+      }
       if (task.kind === "modelPart")
         return { result: readModelPart(this.connection, task.modelId, task.range, isCanceled) };
       const { largeStreams } = this.reader;
@@ -82,10 +86,9 @@ class TileFile {
     if (known && isSameState(known.state, state)) return "current";
     const stored = this.store?.readModel(modelId);
     if (stored && isSameState(stored.state, state)) return stored;
+    if (haveSameState(parts)) return createTileModel(this.connection, modelId, parts);
     const before = known ?? stored;
-    const model = haveSameState(parts)
-      ? createTileModel(this.connection, modelId, parts)
-      : before && readChangedModel(this.connection, before, isCanceled);
+    const model = before && readChangedModel(this.connection, before, isCanceled);
     // Something was saved while several threads read.
     if (!model) return { ranges: divideModel(this.connection, modelId, parts ? 1 : maxParts) };
     this.store?.writeModel(model, stored);
