@@ -30,7 +30,7 @@ export class ShadowMap implements IDisposable {
     this.context = context;
     this.drawer = drawer;
     const size = context.capabilities.isSoftware ? 2048 : 4096;
-    this.texture = new AttachmentTexture(context, size, size, texelFormats.depth32f);
+    this.texture = new AttachmentTexture(context, size, size, texelFormats.depth16);
     this.frameBuffer = new FrameBuffer(context, [], this.texture);
   }
 
