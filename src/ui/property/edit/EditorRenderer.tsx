@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { EditorFault } from "./EditorFault.tsx";
+import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
 import type { EditorProps } from "./EditorSpec.ts";
 import { useEditor } from "./useEditor.ts";
 import "./editors.css";
@@ -15,7 +15,13 @@ export function EditorRenderer({ statusMessage, ...props }: EditorRendererProps)
   return (
     <>
       <Editor {...props} />
-      {typeof statusMessage === "string" ? <EditorFault>{statusMessage}</EditorFault> : statusMessage}
+      {typeof statusMessage === "string" ? (
+        <StatusMessage status="negative" role="alert">
+          {statusMessage}
+        </StatusMessage>
+      ) : (
+        statusMessage
+      )}
     </>
   );
 }

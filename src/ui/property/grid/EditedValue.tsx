@@ -9,6 +9,7 @@ import { getShownRecord, type PropertyEdit } from "./usePropertyEdits.ts";
 
 export interface EditedValueProps {
   readonly edit: PropertyEdit;
+  readonly rowHeight: number;
   readonly editorSystem: EditorSystem;
   readonly onCommit: (newValue: PropertyValue) => void;
   readonly onCancel: () => void;
@@ -17,7 +18,7 @@ export interface EditedValueProps {
 }
 
 /** The editor in a row. It shows that its value is being saved, and gets higher when it has something to say. */
-export function EditedValue({ edit, editorSystem, onCommit, onCancel, onHeightChanged }: EditedValueProps) {
+export function EditedValue({ edit, rowHeight, editorSystem, onCommit, onCancel, onHeightChanged }: EditedValueProps) {
   const element = useRef<HTMLDivElement>(null);
   const editor = useEditorKey({ propertyRecord: edit.record, onCancel });
   const isSaving = edit.state === "saving";
@@ -35,6 +36,12 @@ export function EditedValue({ edit, editorSystem, onCommit, onCancel, onHeightCh
       reportHeight(undefined);
     };
   }, [reportHeight]);
+  const lastRowHeight = useRef(rowHeight);
+  useLayoutEffect(() => {
+    // What the editor has to say may lie below all that people see.
+    if (rowHeight > lastRowHeight.current) element.current?.scrollIntoView({ block: "nearest" });
+    lastRowHeight.current = rowHeight;
+  }, [rowHeight]);
   return (
     <div ref={element} className="components-edited-value">
       <PropertyRecordEditor

@@ -136,7 +136,7 @@ function NonPrimitiveNode({ item, settings, isSelected }: PropertyNodeProps) {
   );
 }
 
-function PrimitiveNode({ item, settings, edit, isSelected, isTextExpanded }: PropertyNodeProps) {
+function PrimitiveNode({ item, height, settings, edit, isSelected, isTextExpanded }: PropertyNodeProps) {
   const { orientation } = usePropertyGridContext(PrimitiveNode);
   const { derivedRecord } = item;
   const record = useMemo(() => getShownRecord(derivedRecord, edit), [derivedRecord, edit]);
@@ -168,6 +168,7 @@ function PrimitiveNode({ item, settings, edit, isSelected, isTextExpanded }: Pro
         edit && edits && edit.state !== "kept" ? (
           <EditedValue
             edit={edit}
+            rowHeight={height}
             editorSystem={editorSystem}
             onCommit={(newValue) => edits.commit(item, newValue)}
             onCancel={() => edits.cancel(item)}

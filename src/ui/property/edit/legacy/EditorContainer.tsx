@@ -2,7 +2,7 @@ import { useCallback, useMemo, useRef, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import type { PropertyValue } from "#frontend/property/PropertyValue.ts";
-import { EditorFault } from "#ui/property/edit/EditorFault.tsx";
+import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
 import { EditorFrame, type EditorFrameProps } from "#ui/property/edit/EditorFrame.tsx";
 import { UiComponents } from "#ui/property/UiComponents.ts";
 import type { PropertyEditorBase, PropertyEditorProps, PropertyUpdatedArgs, TypeEditor } from "./PropertyEditor.ts";
@@ -90,7 +90,11 @@ export function EditorContainer({
         onCommit={({ newValue }) => void save(newValue).catch(UnexpectedErrors.handle)}
         onCancel={onCancel}
       />
-      {fault !== undefined && <EditorFault>{fault}</EditorFault>}
+      {fault !== undefined && (
+        <StatusMessage status="negative" role="alert">
+          {fault}
+        </StatusMessage>
+      )}
     </EditorFrame>
   );
 }
