@@ -25,7 +25,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { BoxIndex } from "#native/tiles/serve/BoxIndex.ts";
 import { createTileModel, type IdRange, readChangedModel, readModelPart } from "#native/tiles/serve/readTileModel.ts";
-import { tileThreads } from "#native/tiles/serve/TileGenerator.ts";
+import { TileGenerator, tileThreads } from "#native/tiles/serve/TileGenerator.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { VarnixTileRpcImpl } from "./VarnixTileRpcImpl.ts";
 
@@ -35,12 +35,14 @@ const folder = mkdtempSync(join(tmpdir(), "tiles-"));
 const rpc = new VarnixTileRpcImpl();
 let db: StandaloneDb;
 let model: VarnixRpcProps;
+let firstModelId: Id64String;
 
 beforeAll(() => {
   const path = join(folder, "sample.varnix");
   createSampleModel(path);
   db = StandaloneDb.openFile(path);
   model = db.getRpcProps();
+  [firstModelId] = queryModels();
 });
 
 afterAll(() => {
@@ -296,4 +298,16 @@ test("closing a model while its tiles are made leaves one file, and ends their r
   db.close();
   expect(readdirSync(folder)).toEqual(["sample.varnix"]);
   await settled;
+});
+
+test("a file that is closed while its boxes are read isn't opened again", async () => {
+  const tiles = TileGenerator.open(join(folder, "sample.varnix"));
+  const run = tileThreads.run.bind(tileThreads);
+  using _ = vi.spyOn(tileThreads, "run").mockImplementationOnce(async (...args) => {
+    const result = await run(...args);
+    tiles.close();
+    return result;
+  });
+  await expect(tiles.requestTileTreeProps(`4_0-E:6_${firstModelId}`)).rejects.toThrow("closed");
+  expect(readdirSync(folder)).toEqual(["sample.varnix"]);
 });

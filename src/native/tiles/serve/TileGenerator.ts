@@ -10,6 +10,7 @@ import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { VxtlHeader, vxtlVersion } from "#common/tile/VxtlHeader.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -253,11 +254,13 @@ export class TileGenerator {
     cache.deleteAll(`${this.path} `);
   }
 
-  private run<Kind extends keyof TileTaskResults>(
+  private async run<Kind extends keyof TileTaskResults>(
     task: TileTaskRequest & { readonly kind: Kind },
     priority: number,
     token?: CancelToken,
   ): Promise<TileTaskResults[Kind]> {
+    // A thread would open the file again.
+    if (this.isClosed) throw new AbandonedError(`The tiles of ${this.path} are closed`);
     return tileThreads.run(this.path, task, { token, priority: this.isIdle ? idlePriority + priority : priority });
   }
 
@@ -272,7 +275,6 @@ export class TileGenerator {
     for (let isStale = false; ; isStale = true) {
       // Changes of the model may have been saved since its boxes were read.
       const model = await this.readModel(modelId, isStale);
-      // Another task would open the file again.
       if (this.isClosed) return undefined;
       const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
       running.guid = guid;
@@ -336,15 +338,12 @@ export class TileGenerator {
   }
 
   private async prepareMesh(elementId: Id64String, store: TileStoreProps): Promise<void> {
-    // Another task would open the file again.
-    if (this.isClosed) return;
     let left = await this.run({ kind: "mesh", elementId, store }, -1);
-    while (left && !this.isClosed) {
+    while (left) {
       const { work, spans } = left;
       const shares = await Promise.all(
         spans.map((span) => this.run({ kind: "meshSpan", elementId, work, span, store }, -1)),
       );
-      if (this.isClosed) return;
       left = await this.run({ kind: "mesh", elementId, work, shares, store }, -1);
     }
   }
