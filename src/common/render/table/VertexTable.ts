@@ -16,7 +16,7 @@ export interface QuantizedSpace<T extends XAndY = XYAndZ> {
 }
 
 /**
- * The vertices of a primitive as a texture, then its colours. Shaders read it by the vertex's index.
+ * The vertices of a primitive as the texels of a texture, then its colours. Render systems may pack them further.
  *
  * | texel | quantized | unquantized |
  * |---|---|---|

@@ -4,7 +4,8 @@ import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatis
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { DataTexture, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
+import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
+import type { VertexLookup } from "./VertexLookup.ts";
 
 /** All visible edges of a mesh. They read the vertices of its surface, which owns them. */
 export class EdgeGeometry extends CachedGeometry {

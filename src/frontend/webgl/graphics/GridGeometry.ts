@@ -7,7 +7,8 @@ import { type PlanarGridArgs, PlanarGridTransparency } from "#frontend/render/Re
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { Point3d, type Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
-import { CachedGeometry, type GeometryPass, VertexLookup } from "./CachedGeometry.ts";
+import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
+import { VertexLookup } from "./VertexLookup.ts";
 
 /** Lines on a plane, which shaders draw on one polygon. */
 export class GridGeometry extends CachedGeometry {

@@ -9,7 +9,8 @@ import { findAttribute } from "#frontend/webgl/gl/attributes.ts";
 import { type BufferAttribute, GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
+import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
+import type { VertexLookup } from "./VertexLookup.ts";
 
 /** Lines. */
 export class PolylineGeometry extends CachedGeometry {

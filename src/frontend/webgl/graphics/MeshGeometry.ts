@@ -6,10 +6,11 @@ import type { RenderGeometry } from "#frontend/render/RenderSystem.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import { type CachedGeometry, VertexLookup } from "./CachedGeometry.ts";
+import type { CachedGeometry } from "./CachedGeometry.ts";
 import { EdgeGeometry } from "./EdgeGeometry.ts";
 import { PolylineGeometry } from "./LinearGeometry.ts";
 import { SurfaceGeometry } from "./SurfaceGeometry.ts";
+import { VertexLookup } from "./VertexLookup.ts";
 import { WiremeshGeometry } from "./WiremeshGeometry.ts";
 
 /** A mesh: its surface, and its edges if it has any. */

@@ -6,7 +6,8 @@ import { findAttribute } from "#frontend/webgl/gl/attributes.ts";
 import { type BufferAttribute, GpuBuffer } from "#frontend/webgl/gl/buffers.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { CachedGeometry, type GeometryPass, VertexLookup } from "./CachedGeometry.ts";
+import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
+import { VertexLookup } from "./VertexLookup.ts";
 
 /** Measured points, each as large as the space that it stands for. All of them are the first feature of their batch. */
 export class PointCloudGeometry extends CachedGeometry {

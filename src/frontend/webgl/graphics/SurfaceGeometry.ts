@@ -8,8 +8,9 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { Material } from "#frontend/webgl/graphics/Material.ts";
 import { Texture } from "#frontend/webgl/graphics/Texture.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import { CachedGeometry, type GeometryPass, type VertexLookup } from "./CachedGeometry.ts";
+import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
 import { TriangleCells } from "./TriangleCells.ts";
+import type { VertexLookup } from "./VertexLookup.ts";
 
 /** The triangles of a mesh. */
 export class SurfaceGeometry extends CachedGeometry {
