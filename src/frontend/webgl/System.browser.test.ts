@@ -244,7 +244,7 @@ describe("System", () => {
     if (!mesh) throw new Error("The points make no mesh");
     const ids = Array.from({ length: last + 1 }, (_, i) => `0x${(i + 1).toString(16)}`);
     scene.show(scene.createBatch(mesh, ids));
-    expect(scene.getColor(50, 40)).toEqual([255, 255, 0x23, 255]);
+    expect(scene.getColor(50, 40)).toEqual([255, 255, 0x2f, 255]);
     expect(scene.getPixel(50, 40).feature?.elementId).toBe(ids[last]);
   });
 
@@ -354,6 +354,27 @@ describe("System", () => {
       [red, "0x20"],
     ]);
   });
+
+  test.each([false, true])(
+    "shows the element with the lower rank where two of a tile lie in one plane, last: %s",
+    (isLast) => {
+      using scene = createScene();
+      const road = { part: box("0x20", [1, 2, 1], [9, 3, 7], ColorDef.red), rank: 20 };
+      const sign = { part: box("0x21", [3, 2, 3], [7, 3, 5], ColorDef.blue), rank: 4 };
+      const elements = isLast ? [road, sign] : [sign, road];
+      const mesh = createBoxMesh(elements.map(({ part }) => part));
+      mesh.features.featureIDs = mesh.features.featureIDs?.map((feature) => feature | (elements[feature].rank << 27));
+      const params = createMeshParams(mesh, scene.system.maxTextureSize);
+      const graphic = params && scene.system.createMesh(params);
+      if (!graphic) throw new Error("The boxes make no mesh");
+      const ids = elements.map(({ part }) => part.id);
+      scene.show(scene.createBatch(graphic, ids));
+      for (const fraction of [1, 0.3]) {
+        scene.lookFromFront(viewLow, viewHigh, fraction);
+        expect([scene.getColor(50, 40), scene.getPixel(50, 40).feature?.elementId]).toEqual([blue, "0x21"]);
+      }
+    },
+  );
 
   test("draws glass in two tiles as in one", () => {
     const images: Uint8Array[] = [];

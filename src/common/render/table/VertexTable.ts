@@ -22,12 +22,13 @@ export interface QuantizedSpace<T extends XAndY = XYAndZ> {
  * |---|---|---|
  * | 0 | x, y | x (32-bit float) |
  * | 1 | z; colour index, or the normal if there is one colour | y |
- * | 2 | feature index (3 bytes) | z |
- * | 3 | with a colour table: normal; textured: u, v | feature index |
+ * | 2 | feature index (3 bytes), rank (the 5 highest bits) | z |
+ * | 3 | with a colour table: normal; textured: u, v | feature index, rank |
  * | 4 | | colour index, normal; textured: u, v |
  * | 5 | | the normal, if there is one colour |
  *
- * Numbers have 16 bits unless another size is given, the low byte first. Colours are premultiplied by their alpha.
+ * Numbers have 16 bits unless another size is given, the low byte first. Colours are premultiplied by their alpha. Of
+ * surfaces that lie in one plane, the one with the lowest rank is seen.
  */
 export interface VertexTable {
   readonly data: Uint8Array<ArrayBuffer>;

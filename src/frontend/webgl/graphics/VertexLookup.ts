@@ -123,10 +123,12 @@ function getAttributes(
 
 /** In texels. Shaders know it. */
 const paletteWidth = 1024;
+/** The highest ones of the number that holds the index of a feature, see `VertexTable`. */
+const rankBits = 5;
 
 /**
- * The colours of a mesh's vertices: red, green, blue and alpha, not premultiplied. Each vertex has the index of its feature
- * and that of its colour in one number.
+ * The colours of a mesh's vertices: red, green, blue and alpha, not premultiplied. Each vertex has the index of its feature,
+ * that of its colour and its rank in one number.
  */
 export class Palette {
   readonly texture: DataTexture;
@@ -138,8 +140,8 @@ export class Palette {
   constructor(context: GlContext, table: VertexTable) {
     const { data, numVertices, numRgbaPerVertex } = table;
     const all = unmultiplyAlphas(data.slice(numVertices * numRgbaPerVertex * 4));
-    const numBits = Math.clz32(findLastFeature(table));
-    this.featureBits = 32 - numBits;
+    const numBits = Math.clz32(findLastFeature(table)) - rankBits;
+    this.featureBits = 32 - rankBits - numBits;
     let lostBits = 0;
     let distinct = findDistinctColors(all, lostBits);
     // So many features and colours share no number: then similar colours are drawn as one.

@@ -1,6 +1,7 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { RenderTextureType } from "#common/render/RenderTexture.ts";
+import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
@@ -82,6 +83,20 @@ export function isPlain(draw: DrawParams): boolean {
   );
 }
 
+/**
+ * How much farther away surfaces lie for each rank that `VertexTable` has for them, so that always the same one is seen where
+ * some lie in one plane: in pixels, and in steps of rounded positions.
+ */
+const pixelsPerRank = 0.004;
+const stepsPerRank = 0.5;
+
+/** How far rounding may move ground up or down, in metres. It rises by a tenth at most. */
+function measureRounding({ qParams }: VertexTable): number {
+  if (!qParams) return 0;
+  const { x, y, z } = qParams.scale;
+  return (z > 0 ? 1 / z : 0) + (x > 0 && y > 0 ? 0.1 / Math.min(x, y) : 0);
+}
+
 /** Triangles, with the light worked out at their corners. */
 export const surface: DrawSnippet = {
   name: "surface",
@@ -90,6 +105,16 @@ export const surface: DrawSnippet = {
     u_lights: ["vec4[4]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
   },
   drawUniforms: {
+    /** What a rank adds to the depth in clip space: everywhere, and at distance 1. */
+    u_depthPerRank: [
+      "vec2",
+      (uniform, { frame, command }) => {
+        const { projection, camera } = frame;
+        const toClip = projection[11] === 0 ? projection[10] : projection[14];
+        const rounding = measureRounding(command.primitive.geometry.vertices.table);
+        uniform.set2(toClip * pixelsPerRank * camera.pixelSize, toClip * stepsPerRank * rounding);
+      },
+    ],
     /** 1 where the surface is lit; 2 for light in view coordinates. */
     u_lighting: [
       "int",
@@ -309,6 +334,9 @@ export const surface: DrawSnippet = {
         bool isLeftOut = isTooClear || isOmitted(feature) || isOtherAlpha(color.a);
       #endif
       gl_Position = isLeftOut ? kNowhere : u_projection * vec4(eyePosition, 1.0);
+      #if ATTRIBUTES
+        gl_Position.z -= float(a_vertexFeature >> 27u) * (u_depthPerRank.x + u_depthPerRank.y / gl_Position.w);
+      #endif
       setOutputs(eyePosition, featureIndex, feature);
       #if CONTOURED
         setContours(eyePosition, featureIndex);

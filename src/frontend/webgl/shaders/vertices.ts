@@ -86,7 +86,7 @@ export const vertexTable: DrawSnippet = {
       (uniform, { command, frame }) =>
         uniform.setTexture(command.primitive.geometry.vertices.palette?.texture ?? frame.lineCodes),
     ],
-    /** How many bits of a vertex's last number are the index of its feature. The others are that of its colour. */
+    /** How many bits of a vertex's last number are the index of its feature. Those that follow are that of its colour. */
     u_featureBits: [
       "int",
       (uniform, { command }) => uniform.setInt(command.primitive.geometry.vertices.palette?.featureBits ?? 24),
@@ -120,7 +120,7 @@ export const vertexTable: DrawSnippet = {
     uint toFeatureIndex(uint number) { return number & ((1u << u_featureBits) - 1u); }
     vec4 toColor(uint number) {
       if (u_color.a >= 0.0) return u_color;
-      int index = int(number >> u_featureBits);
+      int index = int((number & 0x7ffffffu) >> u_featureBits);
       return vec4(texelFetch(u_palette, ivec2(index & 1023, index >> 10), 0)) / 255.0;
     }
 

@@ -99,6 +99,8 @@ export class TileBuilder {
   private animationNode = 0;
   /** The same, if it needs meshes of its own. */
   private meshNode: number | undefined;
+  /** Of the element, see `VertexTable`. */
+  private rank = 0;
 
   constructor(range: Range3d, options: TileBuilderOptions) {
     this.range = range;
@@ -121,6 +123,19 @@ export class TileBuilder {
     if (!timeline) return;
     this.animationNode = timeline.getTimelineForElement(elementId.lower, elementId.upper)?.batchId ?? 0;
     this.meshNode = timeline.discreteBatchIds.has(this.animationNode) ? this.animationNode : undefined;
+  }
+
+  /**
+   * Ranks the element among those that lie in one plane with it: the smallest is seen, as signs lie on walls and markings on
+   * roads. It has the same rank in all tiles.
+   * @param cover the area that its largest body covers at most, in square metres
+   */
+  rankElement({ lower }: IdPair, cover: number): void {
+    // In drawings, priorities say it.
+    if (this.options.isPlanar) return;
+    const size = Math.min(Math.max(Math.round(Math.log2(cover) / 2) + 2, 0), 7);
+    // Of some that are as large, one is seen as well.
+    this.rank = 4 * size + (Math.imul(lower, 0x9e3779b1) >>> 30);
   }
 
   /** Returns the number by which pieces of the element are added. The same three always have the same number. */
@@ -156,10 +171,11 @@ export class TileBuilder {
     const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center, hem) : facing;
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
+    const rankedFeature = (feature | (this.rank << 27)) >>> 0;
     // Bodies at many places can't be moved apart.
     if (this.options.allowInstancing && !this.options.timeline && cut === shape)
-      this.addRepeated(shape, placed, symbology, feature, hasEdges);
-    else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, feature, hasEdges);
+      this.addRepeated(shape, placed, symbology, rankedFeature, hasEdges);
+    else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, rankedFeature, hasEdges);
   }
 
   /**
@@ -427,7 +443,8 @@ function createInstances(
     { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
     wantsEdges,
   );
-  mesh.addShape(shape, identityMatrix, color, 0, hasEdges);
+  // Instances have features of their own, but share their rank.
+  mesh.addShape(shape, identityMatrix, color, (features[0] & 0xf8000000) >>> 0, hasEdges);
   const featureIds = new Uint8Array(3 * features.length);
   for (const [i, feature] of features.entries()) {
     featureIds[3 * i] = feature;

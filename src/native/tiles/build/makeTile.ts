@@ -184,6 +184,9 @@ class ElementAdder {
       for (const body of this.contents.findPart(part.part)?.bodies ?? [])
         bodies.push({ body: body.look === plainLook ? { ...body, look: part.look } : body, toTree });
     }
+    let cover = 0;
+    for (const { body } of bodies) cover = Math.max(cover, body.cover ?? body.breadth ** 2);
+    this.builder.rankElement(element.id, cover);
     if (bodies.length < 2) return bodies;
     const isUnseen = this.createBodyFilter(bodies);
     const seen = bodies.filter(({ body }) => !isUnseen(body));

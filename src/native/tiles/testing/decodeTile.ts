@@ -195,7 +195,7 @@ function readVertices(
       const normal = uniformColor === undefined ? words[at + 4] >>> 16 : words[at + 5];
       return {
         point: center.map((middle, axis) => middle + floats[at + axis]),
-        feature: words[at + 3],
+        feature: words[at + 3] & 0xffffff,
         normal: OctEncodedNormal.decodeValue(normal),
         color: colorOf(words[at + 4] & 0xffff),
       };
@@ -204,7 +204,7 @@ function readVertices(
     const normal = uniformColor === undefined ? words[at + 3] : words[at + 1] >>> 16;
     return {
       point: quantized.map((q, axis) => center[axis] + range[axis] + (q * (range[axis + 3] - range[axis])) / 65535),
-      feature: words[at + 2],
+      feature: words[at + 2] & 0xffffff,
       normal: OctEncodedNormal.decodeValue(normal),
       color: colorOf(words[at + 1] >>> 16),
     };
