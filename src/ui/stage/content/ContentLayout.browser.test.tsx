@@ -1,28 +1,38 @@
+import { createPortal } from "react-dom";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
+import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { ContentGroup } from "./ContentGroup.ts";
 import { WidgetPanelsFrontstageContent } from "./ContentLayout.tsx";
 import { StandardContentLayouts } from "./ContentLayoutDef.ts";
 import { InternalContentViewManager } from "./InternalContentViewManager.ts";
 
+/** Drawn elsewhere, as a view that several screens share. */
+const ground = document.createElement("div");
+const contents = {
+  ground: <div ref={(place) => place?.append(ground)} />,
+  roof: <button type="button">roof</button>,
+};
 const contentGroup = new ContentGroup({
   id: "plans",
   layout: StandardContentLayouts.twoVerticalSplit,
-  contents: ["ground", "roof"].map((id) => ({ id, classId: "", content: <button type="button">{id}</button> })),
+  contents: Object.entries(contents).map(([id, content]) => ({ id, classId: "", content })),
 });
 
 beforeEach(() => InternalFrontstageManager.addFrontstage({ id: "plans", version: 1, contentGroup }));
 afterEach(async () => {
   await InternalFrontstageManager.setActiveFrontstageDef(undefined);
   InternalFrontstageManager.terminate();
+  UiShowHideManager.terminate();
 });
 
 test("contents stand side by side, and the one people work in is the active one", async () => {
   const screen = await render(
     <div style={{ width: 800, height: 400 }}>
       <WidgetPanelsFrontstageContent />
+      {createPortal(<button type="button">ground</button>, ground)}
     </div>,
   );
   await InternalFrontstageManager.setActiveFrontstage("plans");
@@ -32,6 +42,11 @@ test("contents stand side by side, and the one people work in is the active one"
   expect(InternalContentViewManager.getActiveId()).toBe("ground");
   await screen.getByRole("button", { name: "roof" }).click();
   expect(InternalContentViewManager.getActiveId()).toBe("roof");
+  UiShowHideManager.autoHideUi = true;
+  UiShowHideManager.isUiVisible = false;
+  await screen.getByRole("button", { name: "ground" }).click();
+  expect(InternalContentViewManager.getActiveId()).toBe("ground");
+  expect(UiShowHideManager.isUiVisible, "the pointer brings toolbars back").toBe(true);
 
   expect(getWidth("ground")).toBe(400);
   screen.getByRole("separator").element().focus();

@@ -77,13 +77,11 @@ export function ContentWrapper({ content, contentIndex, style }: ContentWrapperP
   const isActive = useActiveContent() === content;
   const isOneOfSeveral = useContentOverlayStore() > 1;
   const hasStrip = useRenderActiveStrip(contentIndex) ?? isOneOfSeveral;
-  const activate = () => InternalContentViewManager.setActive(content);
   return (
     <ContentOverlay
       active={isActive && hasStrip}
       style={style}
-      onPointerDownCapture={activate}
-      onFocusCapture={activate}
+      onActivate={() => InternalContentViewManager.setActive(content)}
     >
       {content}
     </ContentOverlay>
