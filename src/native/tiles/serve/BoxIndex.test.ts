@@ -3,6 +3,7 @@ import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { identityMatrix } from "#native/tiles/shapes/Shape.ts";
 import { BoxIndex } from "./BoxIndex.ts";
+import { measureSeen } from "./measureSeen.ts";
 import { standForCrowd } from "./standIns.ts";
 
 test.each([0.4, 0.7, 1.9])("few elements stand for many that are too small, and cover as much: %d m", (size) => {
@@ -87,4 +88,29 @@ test("what stands below or between others hardly stands for them", () => {
   const { ids: chosen } = BoxIndex.create(boxes, ids, [0, 0, 0]).select(range, 20, 1000, children);
   const levels = chosen.filter((_, i) => i % 2 === 0).map((id) => id % 5);
   expect(levels.filter((level) => level === 4).length / levels.length).toBeGreaterThan(0.3);
+});
+
+test("plates without a height stay before short bars, and all are shown where there is just enough room", () => {
+  const count = 4000;
+  const sidesOf = (box: number) => (box === 0 ? [1e-4, 1e-4, 0] : box % 10 === 0 ? [6, 6, 0] : [0.8, 0.01, 0]);
+  const boxes = Float64Array.from({ length: 6 * count }, (_, i) => {
+    const box = Math.floor(i / 6);
+    const corner = i % 3 === 2 ? 0 : 7 * (Math.floor(box / 64 ** (i % 3)) % 64);
+    return corner + (i % 6 < 3 ? 0 : sidesOf(box)[i % 3]);
+  });
+  const ids = Uint32Array.from({ length: 3 * count }, (_, i) => (i % 3 === 0 ? i / 3 : 0));
+  const range = new Range3d(-1, -1, -1, 450, 450, 450);
+  const children = computeChildTileRanges({ range }, { is2d: false }).map((child) => child.range);
+  const index = BoxIndex.create(boxes, ids, [0, 0, 0]);
+  const few = index.select(range, 0.7, 1300, children);
+  expect(few.ids.filter((id, i) => i % 2 === 0 && id % 10 === 0)).toHaveLength(count / 10 - 1);
+  const { ownCount, leftOutSize } = index.select(range, 0.7, count - 1, children);
+  expect([ownCount, leftOutSize]).toEqual([count - 1, 0.7]);
+});
+
+test("neighbours of the same height don't hide each other", () => {
+  const corners = Array.from({ length: 1600 }, (_, i) => [500 + (i % 40), 500 + Math.floor(i / 40), 123.456]);
+  const site = [0, 0, 0, 1, 1, 1, 1000, 1000, 0, 1001, 1001, 1];
+  const boxes = corners.flatMap((corner) => [...corner, ...corner.map((value) => value + 1)]);
+  expect(new Set(measureSeen(Float64Array.from([...site, ...boxes])))).toEqual(new Set([1]));
 });

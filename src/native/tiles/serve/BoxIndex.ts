@@ -25,7 +25,7 @@ export interface BoxIndexData {
 interface FoundBoxes {
   readonly boxes: Uint32Array;
   /** The side of a square that covers as much as the largest side of each; at least as much as can be seen, if it is as long. */
-  readonly sizes: Float32Array;
+  readonly sizes: Float64Array;
   /** How much each one counts: by which part of it is seen. */
   readonly seen: Float32Array;
 }
@@ -237,7 +237,7 @@ export class BoxIndex {
     while (classCount < classSizes.length && classSizes[classCount] > leastSize) classCount++;
     const end = classStarts[classCount];
     const boxes = new Uint32Array(end);
-    const sizes = new Float32Array(end);
+    const sizes = new Float64Array(end);
     const seen = new Float32Array(end);
     let count = 0;
     let hasSmaller = false;
@@ -253,10 +253,7 @@ export class BoxIndex {
       }
       boxes[count] = box;
       // Long ones would become far too long if they stood for as many as they cover.
-      sizes[count] = Math.max(
-        Math.sqrt((x * y * z) / Math.min(x, y, z) || 0),
-        size < minSize ? size / maxStretch : minSize,
-      );
+      sizes[count] = Math.max(Math.sqrt(Math.max(x * y, y * z, z * x)), size < minSize ? size / maxStretch : minSize);
       seen[count++] = overlap * Math.max(floats[at + 9], leastSeen);
       return true;
     });
@@ -462,7 +459,7 @@ function findCrowd(
       area += areas[step] ?? 0;
       wholeSize = minSize * 2 ** ((step + 1) / sizeSteps);
     }
-  return { wholeSize, crowdSize: Math.max(wholeSize, Math.sqrt(area / (maxCount - count))) };
+  return { wholeSize, crowdSize: Math.max(wholeSize, Math.sqrt(area / Math.max(maxCount - count, 1))) };
 }
 
 /** Sizes from 2^-20 to 2^43 metres have classes of their own. */

@@ -28,7 +28,8 @@ function measureBox(boxes: Float64Array, at: number, ground: Ground): number {
   const lowY = boxes[at + 1];
   const highX = boxes[at + 3];
   const highY = boxes[at + 4];
-  const top = boxes[at + 5];
+  // As exact as cells are: else a box would be below others of the same height.
+  const top = Math.fround(boxes[at + 5]);
   const height = top - boxes[at + 2];
   const width = highX - lowX;
   const depth = highY - lowY;
