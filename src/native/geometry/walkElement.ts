@@ -62,13 +62,16 @@ function* walkStream(read: StreamReader, id: bigint, toWorld: Transform, isPart:
 /** Reads a stream. Large meshes come without their normals and colours. */
 export function* readPrimitives(connection: SqliteConnection, id: bigint): Generator<GeometryStreamPrimitive> {
   const stream = readStream(connection, id);
-  yield* (stream && walkLargeGeometry(stream)) ?? readWholePrimitives(connection, id);
+  if (stream) yield* walkLargeGeometry(stream) ?? walkWholeGeometry(stream);
 }
 
 /** Reads a stream with all that its meshes have. */
 export function* readWholePrimitives(connection: SqliteConnection, id: bigint): Generator<GeometryStreamPrimitive> {
   const stream = readStream(connection, id);
-  if (!stream) return;
+  if (stream) yield* walkWholeGeometry(stream);
+}
+
+function* walkWholeGeometry(stream: Uint8Array): Generator<GeometryStreamPrimitive> {
   checkMemoryFor(stream);
   for (const { primitive } of walkGeometry(unpackGeometry(stream))) yield primitive;
 }

@@ -70,3 +70,22 @@ test("a large mesh is read once, close views get its pieces, and what the store 
   kept.clear();
   expect(countTriangles(anew?.getFullShape?.())).toBe(2 * size ** 2);
 });
+
+test.each([
+  ["all points are one", () => 5, 0],
+  // A long profile: half of its points are at either end.
+  ["there is nothing between two ends", (x: number, axis: number) => (axis === 0 ? 1000 * (x % 2) : x / 50), 8],
+])("a large mesh is divided and simplified where %s", async (_, getCoordinate, leastPieces) => {
+  await areSurfacesReady;
+  const count = 52_000;
+  const point = Array.from({ length: count }, (_, i) => [0, 1, 2].map((axis) => getCoordinate(i + axis, axis)));
+  const pointIndex = Array.from({ length: 4 * count }, (_, i) =>
+    i % 4 === 3 ? 0 : ((Math.floor(i / 4) + (i % 4)) % count) + 1,
+  );
+  const kept = new Map<string, Uint8Array>();
+  const open = () => readLargeStream(openStream(kept, () => [{ indexedMesh: { point, pointIndex } }]));
+  open();
+  const boxes = open()?.largeMeshes[0].createBody(plainLook).pieceBoxes ?? [];
+  expect(boxes.length).toBeGreaterThan(leastPieces);
+  expect(boxes.flat().every(Number.isFinite)).toBe(true);
+});

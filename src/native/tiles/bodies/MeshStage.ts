@@ -129,7 +129,7 @@ export function endStage(
     ? joinShares(surface, shares, nextTolerance)
     : simplifySurface(surface, nextTolerance);
   const isKept = coarser.triangles.length <= maxShare * surface.triangles.length;
-  const isLast = coarser.triangles.length <= 3 * maxLastTriangles || nextTolerance > size / 32;
+  const isLast = coarser.triangles.length <= 3 * maxLastTriangles || nextTolerance >= size / 32;
   const next = {
     surface: divideSurface(coarser, !isShifted),
     size,

@@ -121,3 +121,30 @@ test("a mesh is prepared anew when it changes, not when its element is moved", a
   expect(update({ placement: { origin: [5, 5, 5], angles: {} } })).toBe(false);
   expect(update({ geom: createSlope().concat(createSlope()) })).toBe(true);
 });
+
+test("a thread reads a stream anew that another one has seen changed before", () => {
+  const lines = (count: number): GeometryStreamProps =>
+    Array.from({ length: count }, (_, i) => ({
+      lineSegment: [
+        [0, 0, i],
+        [1, 1, i],
+      ],
+    }));
+  const id = db.elements.insert(elementRow("Generic:PhysicalObject", undefined, { ...place, geom: lines(6000) }));
+  const store = new MeshMemory();
+  const [own, other] = [0, 1].map(() => Object.assign(new LargeStreams(db.connection, db.fonts), { store }));
+  const measure = (streams: LargeStreams) => {
+    let size = 0;
+    streams.read(BigInt(id), (bytes) => {
+      size = bytes.length;
+      return { bodies: [], parts: [], unreadable: [] };
+    });
+    return size;
+  };
+  const before = measure(own);
+  const change: Partial<GeometricElement3dProps> = { geom: lines(7000) };
+  db.elements.update({ id, ...change });
+  const after = measure(other);
+  expect(after).toBeGreaterThan(before);
+  expect(measure(own)).toBe(after);
+});

@@ -44,7 +44,7 @@ export class LargeStreams {
   /** Those that were used last, by their element. */
   private readonly kept = new Map<bigint, { readonly version: number; readonly content: StreamContent }>();
 
-  /** Is there until the task ends: who asks for the version of a stream often reads it next. */
+  /** Who asks for the version of a stream often reads it next. */
   private lastRead: { readonly id: bigint; readonly bytes: WeakRef<Uint8Array> } | undefined;
 
   constructor(connection: SqliteConnection, fonts: TextFonts) {
@@ -123,13 +123,12 @@ export class LargeStreams {
     const changed = Number(this.connection.readRow("SELECT LastMod FROM fundo_Element WHERE Id=?", id)?.[0]);
     const known = this.versions.get(id);
     if (known?.changed === changed) return known.version;
+    this.lastRead = undefined;
     const owner = String(id);
     const stored = this.store.readMesh(owner, changed, versionPart, 0);
     let version = Number(stored && Buffer.from(stored).toString());
     if (!stored) {
-      this.lastRead = undefined;
-      const bytes = this.readBytes(id);
-      version = computeVersion(bytes);
+      version = computeVersion(this.readBytes(id));
       this.store.writeMeshes(owner, changed, versionPart, new Map([[0, Buffer.from(String(version))]]));
     }
     this.versions.set(id, { changed, version });

@@ -54,8 +54,10 @@ export function divideSurface(surface: Surface, isShifted = false): DividedSurfa
     edges[at + 1] = shownEdges[i + 1];
     edges[at + 2] = shownEdges[i + 2];
   }
-  const seams = findSeams(sorted, starts, points.length / 3);
-  return { ...surface, points, triangles: sorted, shownEdges: edges, starts, seams };
+  // Pieces without triangles have no box.
+  const filled = starts.filter((start, piece) => start !== starts[piece + 1]);
+  const seams = findSeams(sorted, filled, points.length / 3);
+  return { ...surface, points, triangles: sorted, shownEdges: edges, starts: filled, seams };
 }
 
 /** Where to cut, as a tree: below node n lie the nodes 2n, with lower coordinates, and 2n + 1. */
@@ -85,7 +87,9 @@ function chooseCuts({ points, triangles }: Surface, depth: number, isShifted: bo
     const axis = axes[node];
     const sorted = Float64Array.from(sample, (point) => points[3 * point + axis]).sort();
     // The first cuts are the longest ones.
-    const value = sorted[Math.floor(sample.length * (isShifted && node < 4 ? 0.4 : 0.5))];
+    const middle = sorted[Math.floor(sample.length * (isShifted && node < 4 ? 0.4 : 0.5))];
+    // Where most lie at the lower end, all would be on one side.
+    const value = middle > sorted[0] ? middle : sorted[0] + length / 2;
     values[node] = value;
     choose(
       2 * node,
