@@ -35,9 +35,10 @@ export interface BodyPicture {
   readonly isUpperRight?: boolean;
 }
 
+/** What lies on a body and isn't shown by itself. */
 export interface BodyOverlay {
   readonly look: Look;
-  /** From 0 to 1. */
+  /** Which part of the body it covers, from 0 to 1. */
   readonly share: number;
 }
 
@@ -64,7 +65,7 @@ export interface Body {
   readonly isOnLine?: boolean;
   /** What the facets of a mesh are made of. */
   readonly surface?: Surface;
-  /** Finer bodies that lie on it and aren't shown: which part of it they cover with their colour. */
+  /** They give it a share of their colours. */
   readonly overlays?: readonly BodyOverlay[];
   /** Of a mesh: all of its facets, however small. */
   getFullShape?(): Shape;
@@ -72,7 +73,7 @@ export interface Body {
   readonly isClosed?: boolean;
   /** Of very large meshes, the boxes around pieces of it: low and high x, low and high y, low and high z. */
   readonly pieceBoxes?: readonly (readonly number[])[];
-  /** The same as `getShape`, but without the pieces whose boxes aren't near. Others get less detail there than they ask for. */
+  /** Of very large meshes, the pieces whose boxes are near. `getShape` may be coarser than the tolerance, as it returns them all. */
   getNearShapes?(tolerance: number, isNear: (box: readonly number[]) => boolean): Iterable<Shape>;
   /** What drawings show instead; absent when it is the same. */
   getOutline?(tolerance: number): LineShape;

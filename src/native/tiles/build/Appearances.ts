@@ -66,11 +66,16 @@ export class Appearances {
   getMixedSymbology(look: Look, subCategory: IdPair, overlays: readonly BodyOverlay[]): Symbology {
     const symbology = this.getSymbology(look, subCategory);
     const colors = overlays.map((overlay) => this.getSymbology(overlay.look, subCategory).color);
+    // Some may lie on others, and cover more than there is together.
+    const covered = Math.max(
+      overlays.reduce((sum, { share }) => sum + share, 0),
+      1,
+    );
     let color = symbology.color & 0xff000000;
     for (const shift of [0, 8, 16]) {
       const own = (symbology.color >>> shift) & 0xff;
-      const mixed = overlays.reduce((sum, { share }, i) => sum + share * (((colors[i] >>> shift) & 0xff) - own), own);
-      color |= Math.min(Math.max(Math.round(mixed), 0), 255) << shift;
+      const change = overlays.reduce((sum, { share }, i) => sum + share * (((colors[i] >>> shift) & 0xff) - own), 0);
+      color |= Math.round(own + change / covered) << shift;
     }
     return this.share({ ...symbology, color: color >>> 0 });
   }
