@@ -19,6 +19,7 @@ export function initializeBars(): () => void {
   ScreenViewport.measureMargin = measureToolbars;
   const removals = [followTxns(), endTurningTools(), followActiveTool()];
   return () => {
+    ScreenViewport.measureMargin = undefined;
     for (const remove of removals) remove();
   };
 }

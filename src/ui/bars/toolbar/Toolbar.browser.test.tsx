@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { defaultMargin } from "#frontend/view/MarginPercent.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ConditionalBooleanValue, ConditionalStringValue } from "#ui/stage/items/ConditionalValue.ts";
 import type { ToolbarActionItem, ToolbarItem } from "#ui/stage/items/ToolbarItem.ts";
@@ -146,4 +147,6 @@ test("the margin of a view leaves no part of it below toolbars", async () => {
     expect(covered.right < free.left || covered.left > free.right || covered.bottom < free.top).toBe(true);
   }
   expect(free.right - free.left).toBeGreaterThan(450);
+  (view as HTMLElement).hidden = true;
+  expect(measureToolbars(view as HTMLElement), "of a hidden view").toEqual(defaultMargin);
 });

@@ -5,6 +5,8 @@ const toolbars = ".uifw-toolbars-area:not([data-hidden]) > :is(.uifw-corner, :ha
 /** Returns the margin that has to stay free in an element so that no toolbar covers what it shows. */
 export function measureToolbars(element: HTMLElement): MarginPercent {
   const { left, right, top, bottom, width, height } = element.getBoundingClientRect();
+  // It may be hidden.
+  if (width === 0 || height === 0) return defaultMargin;
   const covered = { left: 0, right: 0, top: 0 };
   for (const toolbar of element.ownerDocument.querySelectorAll(toolbars)) {
     const surface = (toolbar.querySelector(".uifw-toolbar") ?? toolbar).getBoundingClientRect();
