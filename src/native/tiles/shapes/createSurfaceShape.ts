@@ -1,4 +1,5 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import { computeFacetNormals } from "./computeFacetNormals.ts";
 import type { Shape } from "./Shape.ts";
 import type { Surface } from "./Surface.ts";
 
@@ -74,31 +75,6 @@ function findCorners(triangles: Uint32Array, pointCount: number): Corners {
   const list = new Uint32Array(triangles.length);
   for (let i = 0; i < triangles.length; i++) list[next[triangles[i]]++] = i;
   return { starts, list };
-}
-
-/** x, y, z and twice the area of each. */
-function computeFacetNormals(points: Float64Array, triangles: Uint32Array): Float64Array {
-  const facets = new Float64Array((4 * triangles.length) / 3);
-  for (let i = 0, at = 0; i < triangles.length; i += 3, at += 4) {
-    const a = 3 * triangles[i];
-    const b = 3 * triangles[i + 1];
-    const c = 3 * triangles[i + 2];
-    const ax = points[b] - points[a];
-    const ay = points[b + 1] - points[a + 1];
-    const az = points[b + 2] - points[a + 2];
-    const bx = points[c] - points[a];
-    const by = points[c + 1] - points[a + 1];
-    const bz = points[c + 2] - points[a + 2];
-    const x = ay * bz - az * by;
-    const y = az * bx - ax * bz;
-    const z = ax * by - ay * bx;
-    const length = Math.sqrt(x * x + y * y + z * z);
-    facets[at] = x / (length || 1);
-    facets[at + 1] = y / (length || 1);
-    facets[at + 2] = z / (length || 1);
-    facets[at + 3] = length;
-  }
-  return facets;
 }
 
 /**
