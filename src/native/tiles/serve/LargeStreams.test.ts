@@ -1,4 +1,7 @@
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { MassPropertiesOperation } from "#common/rpc/model/MassProperties.ts";
@@ -12,6 +15,9 @@ import { MeshMemory } from "#native/tiles/bodies/MeshMemory.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { areaOf, decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { LargeStreams } from "./LargeStreams.ts";
+import { tileThreads } from "./TileGenerator.ts";
+import { setMaxTileCacheSize } from "./tileCacheFolder.ts";
+import type { TileTaskRequest } from "./tileTasks.ts";
 
 const size = 90;
 
@@ -147,4 +153,26 @@ test("a thread reads a stream anew that another one has seen changed before", ()
   const after = measure(other);
   expect(after).toBeGreaterThan(before);
   expect(measure(own)).toBe(after);
+});
+
+test("a mesh that can't be prepared keeps no others from being shown", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tiles-"));
+  setMaxTileCacheSize(1e9, folder);
+  const { db: other, close: closeOther } = openModelFile();
+  try {
+    const { model, category } = insertBuilding(other);
+    other.elements.insert(elementRow("Generic:PhysicalObject", undefined, { model, category, geom: createSlope() }));
+    other.saveChanges("Insert a slope");
+    const run = tileThreads.run.bind(tileThreads);
+    using spy = vi.spyOn(tileThreads, "run").mockImplementation(async (path, request, options) => {
+      if ((request as TileTaskRequest).kind === "mesh") throw new Error("There is no memory");
+      return run(path, request, options);
+    });
+    expect(await other.tiles.requestTileContent(`4_0-E:0_${model}`, "-0-0-0-0-0-1")).toBeDefined();
+    expect(spy.mock.calls.map(([, request]) => (request as TileTaskRequest).kind)).toContain("mesh");
+  } finally {
+    closeOther();
+    setMaxTileCacheSize(0, folder);
+    rmSync(folder, { recursive: true });
+  }
 });

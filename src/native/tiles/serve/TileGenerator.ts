@@ -334,7 +334,9 @@ export class TileGenerator {
   /** Stores the large meshes of elements, in all threads at once: the first tile needs each of them. */
   private async prepareMeshes(elementIds: readonly Id64String[]): Promise<void> {
     const { store } = this;
-    if (store) await Promise.all(elementIds.map((elementId) => this.prepareMesh(elementId, store)));
+    if (!store) return;
+    // What fails does so again in the tiles that need it, not in all others.
+    await Promise.all(elementIds.map((elementId) => this.prepareMesh(elementId, store).catch(() => {})));
   }
 
   private async prepareMesh(elementId: Id64String, store: TileStoreProps): Promise<void> {
