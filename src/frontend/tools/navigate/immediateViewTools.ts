@@ -55,15 +55,18 @@ export class ZoomToSelectedTool extends ImmediateViewTool {
 }
 
 async function zoomTo(viewport: ScreenViewport, elementIds?: Id64Arg): Promise<void> {
+  const { view } = viewport;
   const { selectionSet, hilited, models } = viewport.varnix;
   const ids = elementIds ?? selectionSet.elements;
   const options = { animateFrustumChange: true, minimumDimension: 4 };
   if (Id64.sizeOf(ids) > 0) await viewport.zoomToElements(ids, options);
   else if (!hilited.subcategories.isEmpty) fitViewWithGlobeAnimation(viewport, true);
   else {
-    const ranges = await models.queryModelRanges(hilited.models.toId64Array());
+    // In a drawing, other models would be somewhere else.
+    const shown = hilited.models.toId64Array().filter((id) => view.is3d() || view.viewsModel(id));
+    const ranges = await models.queryModelRanges(shown);
     const corners = ranges.flatMap((range) => Range3d.fromJSON(range).corners());
-    if (corners.length > 0 && !viewport.isDisposed) viewport.zoomToVolume(corners, options);
+    if (corners.length > 0 && viewport.hasView && viewport.view === view) viewport.zoomToVolume(corners, options);
   }
 }
 
