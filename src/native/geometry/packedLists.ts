@@ -143,7 +143,7 @@ const [integerKind, doubleKind] = [0, 1];
 /** The width, the kind and the length of a list lie before its numbers. */
 const listHead = 16;
 
-/** Writes JSON and lists, each from a multiple of 8 bytes on. The first 8 bytes stay free for the caller, but for the length of the text. */
+/** Writes JSON and lists, each aligned to 8 bytes. The first 4 bytes are left to the caller. */
 export function writePackedStream({ stream, lists }: PackedStream): Uint8Array {
   const text = Buffer.from(JSON.stringify(stream));
   let size = 8 + roundUp(text.length);

@@ -19,7 +19,7 @@ export function divideMesh(args: MeshArgs, maxDimension: number): MeshArgs[] {
 
   const pieces: MeshArgs[] = [];
   const drawnEdges = { segments: new Set<number>(), silhouettes: new Set<number>() };
-  /** The number of each vertex in the piece, after 1. */
+  /** One more than the index of each vertex in the present piece; 0 for vertices that it lacks. */
   const numbers = new Uint32Array(points.length);
   let vertices: number[] = [];
   let triangles: number[] = [];

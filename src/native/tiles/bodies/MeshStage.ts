@@ -57,7 +57,7 @@ export function beginStages(whole: Surface): MeshStage {
   const size = measureSize(points);
   // Where each facet had points of its own, most are no longer used since they were joined.
   const surface = points.length > triangles.length ? { ...whole, ...takeUsedPoints(points, triangles) } : whole;
-  // A tile with a finer one would have few enough triangles of the whole mesh. Large ones have a stage less, as each takes long.
+  // Tiles that need a finer level are small enough to show the whole mesh. Large meshes have one level less, as each takes long.
   const isLarge = triangles.length > 3 * maxTrianglesAtOnce;
   const nextTolerance = isLarge ? 2 ** Math.round(Math.log2(size / 2000)) : size / 4000;
   return { surface: divideSurface(surface), size, tolerance: 0, nextTolerance, isShifted: false };

@@ -108,7 +108,7 @@ export function endStreamStage(work: StreamWork, shares: readonly StageShare[]):
   return { ...work, meshes: work.meshes.with(part, mesh) };
 }
 
-/** Does all stages that are left, or those before the next one that is worth to share. */
+/** Does all stages that are left; with `stopsAtLarge` only those before the next one that threads should share. */
 export function continueStream(work: StreamWork, keep: KeepPieces, stopsAtLarge = false): StreamWork {
   for (let undone = findUndone(work); undone; undone = findUndone(work)) {
     if (stopsAtLarge && isStageLarge(undone.stage)) break;

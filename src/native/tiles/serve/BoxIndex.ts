@@ -24,9 +24,9 @@ export interface BoxIndexData {
 /** Boxes that a tile may show. */
 interface FoundBoxes {
   readonly boxes: Uint32Array;
-  /** The side of a square that covers as much as the largest side of each; at least as much as can be seen, if it is as long. */
+  /** The side of a square with the area of each box's largest side. Thin boxes have at least `minSize` if they are as long. */
   readonly sizes: Float64Array;
-  /** How much each one counts: by which part of it is seen. */
+  /** The weight of each box, by which part of it is seen. */
   readonly seen: Float32Array;
 }
 
@@ -423,7 +423,7 @@ const maxStretch = 1.5;
 const overlap = 1.2;
 /** What is hidden counts this much at least: one may see through what hides it, or hide that. */
 const leastSeen = 0.25;
-/** Which part of the boxes that a tile has room for are shown by themselves at most, where it hasn't for all. */
+/** Where a tile hasn't room for all boxes, those that are shown by themselves take at most this share of it. */
 const maxWholeShare = 1 / 3;
 /** How exactly sizes are told apart to find out how many boxes fit: steps to twice the size. */
 const sizeSteps = 16;

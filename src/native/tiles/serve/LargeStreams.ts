@@ -29,7 +29,7 @@ const longestStream = 512 * 2 ** 20;
 /** How many are kept in memory. Their meshes are on the disk. */
 const maxKept = 32;
 
-/** Under this part of an element is kept which version its stream has. */
+/** The store keeps the version of an element's stream as a part with this number. */
 const versionPart = -2;
 
 /** The large geometry streams of a file, as the saved state of their elements has them. */

@@ -1,9 +1,9 @@
 /** How many cells the ground is divided into, for each box. */
 const cellsPerBox = 8;
 const maxCells = 2 ** 22;
-/** Boxes raise so many cells on average at most. With more, they say little about what is solid: many lines are as large. */
+/** How many boxes may cover a cell on average; the others hide nothing. Most of so many hold lines, and are nearly empty. */
 const maxLayers = 64;
-/** What is less high, as a share of its breadth, isn't taken for a house but for a slope: the box doesn't say where it is solid. */
+/** Boxes that are lower than this share of their breadth may hold a slope, which fills only half of them: they hide nothing. */
 const houseHeight = 1 / 4;
 /** What is larger is taken for ground, in metres: it may be steep. */
 const maxHouseSize = 200;

@@ -7,7 +7,7 @@ import type { Surface } from "./Surface.ts";
 const flatAngle = 0.7;
 /** The cosine of the angle from which on an edge is shown, where a surface doesn't say which ones are. */
 const creaseCosine = Math.cos((40 * Math.PI) / 180);
-/** Facets of simpler surfaces are thin when their height is less than so many times what the surface is off by. */
+/** A facet of a simplified surface is thin if it is lower than this many times the surface's deviation. */
 const thinDeviations = 4;
 /** Where more facets meet in a point, such as the middle of a fan, each is flat: all pairs would take too long. */
 const maxFacetsOfPoint = 64;
@@ -78,8 +78,8 @@ function findCorners(triangles: Uint32Array, pointCount: number): Corners {
 }
 
 /**
- * Finds the facets that are so thin that small errors may have turned them anyhow: each has a 1. Their own normals would show
- * as dark specks and lines.
+ * Returns a 1 for each facet that is so thin that small errors may have turned it, else a 0. The own normals of thin facets
+ * would show as dark specks and lines.
  */
 function findThinFacets(
   points: Float64Array,
