@@ -2,21 +2,21 @@ import { expect, test } from "vitest";
 import type { Shape } from "#native/tiles/shapes/Shape.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { plainLook } from "./Body.ts";
-import { type LargeStream, readLargeStream } from "./LargeMesh.ts";
+import { type LargeStream, prepareLargeStream, prepareSpan, readLargeStream } from "./LargeMesh.ts";
 
 const size = 120;
 
-/** Hills of 28,800 triangles, beside a text that looks like one. */
-function createStream(): unknown[] {
-  const point = Array.from({ length: (size + 1) ** 2 }, (_, i) => {
-    const [x, y] = [i % (size + 1), Math.floor(i / (size + 1))];
+/** Hills of 28,800 triangles unless another size is given, beside a text that looks like one. */
+function createStream(side = size): unknown[] {
+  const point = Array.from({ length: (side + 1) ** 2 }, (_, i) => {
+    const [x, y] = [i % (side + 1), Math.floor(i / (side + 1))];
     return [x - 60.5, y * 1e-1, 3 * Math.sin(x / 20) * Math.cos(y / 25)];
   });
   const pointIndex: number[] = [];
-  for (let x = 0; x < size; x++)
-    for (let y = 0; y < size; y++) {
-      const first = x + y * (size + 1) + 1;
-      pointIndex.push(first, first + 1, -(first + size + 1), 0, first + 1, first + size + 2, -(first + size + 1), 0);
+  for (let x = 0; x < side; x++)
+    for (let y = 0; y < side; y++) {
+      const first = x + y * (side + 1) + 1;
+      pointIndex.push(first, first + 1, -(first + side + 1), 0, first + 1, first + side + 2, -(first + side + 1), 0);
     }
   return [{ textString: { text: '{"indexedMesh":{"point":[[1,2,3]' } }, { indexedMesh: { point, pointIndex } }];
 }
@@ -88,4 +88,21 @@ test.each([
   const boxes = open()?.largeMeshes[0].createBody(plainLook).pieceBoxes ?? [];
   expect(boxes.length).toBeGreaterThan(leastPieces);
   expect(boxes.flat().every(Number.isFinite)).toBe(true);
+});
+
+test("threads that share the work on a very large mesh make the same of it as one alone", async () => {
+  await areSurfacesReady;
+  const [own, shared] = [new Map<string, Uint8Array>(), new Map<string, Uint8Array>()];
+  const create = () => createStream(280);
+  readLargeStream(openStream(own, create));
+  const source = openStream(shared, create);
+  let sharedCount = 0;
+  for (let left = prepareLargeStream(source); left; sharedCount++) {
+    const { work, spans } = left;
+    const shares = spans.map((span) => prepareSpan(source, work, span));
+    left = prepareLargeStream(source, work, shares);
+  }
+  expect(sharedCount).toBeGreaterThan(0);
+  expect([...shared.keys()].toSorted()).toEqual([...own.keys()].toSorted());
+  for (const [key, bytes] of own) expect(Buffer.compare(bytes, shared.get(key) ?? bytes.subarray(1)), key).toBe(0);
 });
