@@ -69,11 +69,11 @@ export class SceneUpdates {
       // A tree without tiles, such as one that has just been loaded, shows nothing new.
       if (!after?.size && !external?.ready) progress.hasChanged = false;
     }
-    tileAdmin.process();
     for (const viewport of viewports) {
       const isIdle = tileAdmin.getNumRequestsForUser(viewport) === 0;
       this.draw(viewport, isIdle, isIdle || completeViewports.has(viewport));
     }
+    tileAdmin.process();
   }
 
   private getProgress(viewport: SceneViewport): Progress {
@@ -101,6 +101,8 @@ export class SceneUpdates {
     const pause = Math.max(minPause, progress.frameDuration * pausePerFrame);
     const remaining = isComplete || progress.isAwaited ? 0 : progress.lastUpdate + pause - performance.now();
     clearTimeout(progress.timer);
+    // Now only tiles are wanted that the view doesn't show yet: they would delay the frame that completes the picture.
+    if (progress.hasChanged && isComplete) AppServices.tileAdmin.pauseRequests();
     if (remaining <= 0) this.invalidate(viewport, progress);
     else progress.timer = setTimeout(() => this.invalidate(viewport, progress), remaining);
   }
@@ -117,6 +119,7 @@ export class SceneUpdates {
       requestAnimationFrame(() => {
         progress.frameDuration = performance.now() - start;
         progress.lastUpdate = performance.now();
+        if (AppServices.hasRenderSystem) AppServices.tileAdmin.resumeRequests();
       });
     });
   }

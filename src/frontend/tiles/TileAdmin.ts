@@ -78,6 +78,8 @@ export interface SelectedAndReadyTiles {
 const megabyte = 1024 * 1024;
 /** Which part of the memory limit may be taken when tiles are loaded ahead of need. */
 const preloadShare = 0.75;
+/** How long no requests are sent if no frame is drawn, in milliseconds. */
+const maxPause = 1000;
 /** How often the memory of tiles is measured, in milliseconds. */
 const memoryUpdateInterval = 1000;
 
@@ -141,6 +143,7 @@ export class TileAdmin {
   private maxTotalTileContentBytes: number | undefined;
   private totalElidedTiles = 0;
   private areRpcPoliciesSet = false;
+  private pauseEnd = 0;
 
   constructor(options: TileAdminOptions = {}) {
     this.tileStorage = options.tileStorage;
@@ -317,8 +320,21 @@ export class TileAdmin {
 
   // Requests
 
+  /** Sends no requests until the next frame is drawn, when `resumeRequests` has to be called. */
+  pauseRequests(): void {
+    // A hidden window draws none.
+    if (globalThis.document?.visibilityState === "visible") this.pauseEnd = performance.now() + maxPause;
+  }
+
+  resumeRequests(): void {
+    if (this.pauseEnd === 0) return;
+    this.pauseEnd = 0;
+    this.process();
+  }
+
   /** Sends the most urgent requests, cancels those that aren't wanted any longer, and frees memory. Called once a frame. */
   process(): void {
+    if (performance.now() < this.pauseEnd) return;
     this.channels.beginPass();
     // Requests share these sets: empty, they tell which requests nobody renews below.
     this.uniqueUserSets.clearAll();

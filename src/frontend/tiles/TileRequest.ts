@@ -69,8 +69,11 @@ export class TileRequest {
     this.end(TileRequestState.Failed);
   }
 
-  /** Sends the request and sets the tile's content. Never rejects. */
-  async dispatch(): Promise<void> {
+  /**
+   * Sends the request and sets the tile's content. Never rejects.
+   * @param onAnswer called when the answer is there, before it is made into content
+   */
+  async dispatch(onAnswer: () => void): Promise<void> {
     this._state = TileRequestState.Dispatched;
     const isCanceled = () => this.isCanceled;
     let response: TileResponse;
@@ -91,6 +94,7 @@ export class TileRequest {
       return;
     }
     this._state = TileRequestState.Loading;
+    onAnswer();
     try {
       const content = await this.tile.readContent(response, AppServices.renderSystem, isCanceled);
       if (this.isCanceled) {

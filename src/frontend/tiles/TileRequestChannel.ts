@@ -1,6 +1,6 @@
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { Tile, TileContent, TileResponse } from "./Tile.ts";
-import type { TileRequest } from "./TileRequest.ts";
+import { type TileRequest, TileRequestState } from "./TileRequest.ts";
 
 /** Counts what has happened on a channel, or on all of them. */
 export class TileRequestChannelStatistics {
@@ -30,7 +30,7 @@ type CountName = Exclude<keyof TileRequestChannelStatistics, "addTo">;
 /** Loads tiles of one kind: a queue in the order of priority, of which a few requests run at a time. */
 export class TileRequestChannel {
   readonly name: string;
-  /** The most requests that run at once. */
+  /** The most requests that wait for an answer at once. */
   concurrency: number;
   protected readonly _statistics = new TileRequestChannelStatistics();
   private pending: TileRequest[] = [];
@@ -52,6 +52,14 @@ export class TileRequestChannel {
   requestContent(tile: Tile, isCanceled: () => boolean): Promise<TileResponse> {
     return tile.requestContent(isCanceled);
   }
+
+  /** How many requests may wait for an answer at the moment. */
+  protected get maxWaiting(): number {
+    return this.concurrency;
+  }
+
+  /** Called with the milliseconds that an answer has taken. */
+  protected onAnswer(_tile: Tile, _duration: number): void {}
 
   /** Called when a request found no content. Returns true to have the tile requested again. */
   onNoContent(_request: TileRequest): boolean {
@@ -113,17 +121,26 @@ export class TileRequestChannel {
   dispatch(request: TileRequest): void {
     this.active.add(request);
     this._statistics.totalDispatchedRequests++;
-    void request.dispatch().then(() => {
+    const start = performance.now();
+    const onAnswer = () => {
+      this.onAnswer(request.tile, performance.now() - start);
+      this.dispatchPending();
+    };
+    void request.dispatch(onAnswer).then(() => {
       if (this.active.delete(request)) this.recordResult(request);
       this.dispatchPending();
     });
   }
 
   private dispatchPending(): void {
+    let free = this.maxWaiting;
+    for (const request of this.active) if (request.state === TileRequestState.Dispatched) free--;
     let next = 0;
-    while (this.active.size < this.concurrency && next < this.pending.length) {
-      const request = this.pending[next++];
-      if (request.isQueued) this.dispatch(request);
+    for (; free > 0 && next < this.pending.length; next++) {
+      const request = this.pending[next];
+      if (!request.isQueued) continue;
+      this.dispatch(request);
+      free--;
     }
     this.pending.splice(0, next);
   }

@@ -61,6 +61,9 @@ class TestTiles extends VarnixTileRpcInterface {
   static isFailing = (_contentId: string) => false;
   static isEmpty = (_contentId: string) => false;
   static outline: Uint8Array | undefined;
+  /** The most tiles that were made at the same time. */
+  static maxRunning = 0;
+  private numRunning = 0;
 
   override async requestTileTreeProps(_model: VarnixRpcProps, id: string): Promise<VarnixTileTreeProps> {
     const range = modelRange.toJSON();
@@ -87,6 +90,9 @@ class TestTiles extends VarnixTileRpcInterface {
 
   override async retrieveTileContent(_model: VarnixRpcProps, { contentId }: TileContentRequestProps) {
     TestTiles.requested.push(contentId);
+    TestTiles.maxRunning = Math.max(TestTiles.maxRunning, ++this.numRunning);
+    await new Promise((resolve) => setTimeout(resolve));
+    this.numRunning--;
     if (TestTiles.isFailing(contentId)) throw new Error("No such tile");
     const { depth, i, j, k } = parseContentId(contentId);
     const range = modelRange.clone();
@@ -157,6 +163,7 @@ beforeAll(() => {
 beforeEach(() => {
   startAdmin();
   TestTiles.requested = [];
+  TestTiles.maxRunning = 0;
   TestTiles.isFailing = TestTiles.isEmpty = () => false;
   TestTiles.outline = undefined;
   varnix = BlankConnection.create({ name: "test" });
@@ -182,6 +189,20 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(near, reference)).toEqual(["-1-1-0-0-0-1"]);
     // The others lie outside of the view.
     expect(TestTiles.requested).toHaveLength(2);
+  });
+
+  test.each([
+    ["at once when the backend has kept them", 10, 7],
+    ["a few at a time when it has to make them", 100, 1],
+  ])("are asked for %s", async (_, duration, expected) => {
+    const cancellations = { cancelTileContentRequests: async () => {}, cancelElementGraphicsRequests: async () => {} };
+    startAdmin({ rpcConcurrency: 1, cancellations });
+    let now = performance.now();
+    // Each look at the clock is that much later.
+    using _clock = vi.spyOn(performance, "now").mockImplementation(() => (now += duration));
+    expect(await drawCompletely(createViewport([32, 32, 32], 40), createReference())).toHaveLength(8);
+    // The first of them tells how long they take.
+    expect(TestTiles.maxRunning).toBe(expected);
   });
 
   test("are loaded before those that are far too coarse, which then don't take their place", async () => {
