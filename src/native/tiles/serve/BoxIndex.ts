@@ -318,8 +318,8 @@ export class BoxIndex {
 
   private isSame(box: number, other: BoxIndex, place: number): boolean {
     const [start, end] = [wordsPerBox * box, wordsPerBox * place];
-    // Whether others hide it doesn't change its tiles.
-    for (let i = 0; i < 9; i++) if (this.words[start + i] !== other.words[end + i]) return false;
+    // All but the last word: whether others hide it doesn't change its tiles.
+    for (let i = 0; i < wordsPerBox - 1; i++) if (this.words[start + i] !== other.words[end + i]) return false;
     return true;
   }
 
