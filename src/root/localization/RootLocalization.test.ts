@@ -7,8 +7,8 @@ import { RootLocalization } from "./RootLocalization.ts";
 
 type Texts = { readonly [key: string]: string | Texts };
 
-/** Support and scripts read these, so they stay English. */
-const englishOnly = /^(cli|networkDiagnostics)\./;
+/** Scripts read these, so they stay English. */
+const englishOnly = /^cli\./;
 
 let english: Map<string, string>;
 
