@@ -498,7 +498,7 @@ function startRenderSystem({
   if (noRender) return { renderSystem: new NullRenderSystem(renderSys) };
   try {
     const renderSystem = System.create(renderSys);
-    renderSystem.beginCompiling();
+    renderSystem.techniques.beginCompiling();
     return { renderSystem };
   } catch (error) {
     Logger.logError(FrontendLoggerCategory.Package, error);

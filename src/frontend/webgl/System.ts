@@ -134,12 +134,6 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     return this.gpuTimer.onFrameTimed;
   }
 
-  /** Starts compiling what the first frame needs, while the page is busy with other things. */
-  beginCompiling(): void {
-    this.techniques.beginCompiling();
-    this.screenPrograms.beginCompiling();
-  }
-
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */
   compileAllShaders(): boolean {
     const areDrawn = this.techniques.compileAllShaders();

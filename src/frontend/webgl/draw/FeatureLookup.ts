@@ -163,13 +163,9 @@ export class FeatureLookup implements IDisposable {
       return;
     }
     const feature = PackedFeature.create();
-    // Most features share an appearance that changes nothing.
-    let plain: FeatureAppearance | undefined;
     for (let i = 0, at = 0; i < this.numFeatures; i++, at += bytesPerFeature) {
       const appearance = findAppearance(features.getPackedFeature(i, feature), features.type, branch);
-      let flags: number = FeatureFlags.Visibility;
-      if (appearance) flags = appearance === plain ? 0 : this.writeAppearance(appearance, at, source.lineCodes);
-      if (flags === 0) plain = appearance;
+      const flags = appearance ? this.writeAppearance(appearance, at, source.lineCodes) : FeatureFlags.Visibility;
       if (flags === 0 && !this.bytes) continue;
       this.writeFlags(at, flags);
       if (flags !== 0) this.anyOverridden = true;

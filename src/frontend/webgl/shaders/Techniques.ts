@@ -68,15 +68,6 @@ const ProgramSwitch = {
 } as const;
 const allSwitches = 16383;
 
-type Variant = readonly [TechniqueId, ProgramOutput, switches: number];
-
-/** What the first frame of most models needs. */
-const firstVariants: readonly Variant[] = [
-  ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain],
-  ["surface", ProgramOutput.Color, ProgramSwitch.Plain],
-  ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
-];
-
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 
 /** The programs that draw graphics. Each variant is made when it is first needed. */
@@ -84,8 +75,9 @@ export class Techniques implements IDisposable {
   private readonly context: GlContext;
   private readonly programs = new Map<number, DrawProgram>();
   /** Common variants that the graphics card hasn't been given ahead of need. */
-  private readonly idleWork: Variant[] = [
-    ...firstVariants,
+  private readonly idleWork: (readonly [TechniqueId, ProgramOutput, number])[] = [
+    ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain],
+    ["surface", ProgramOutput.Color, ProgramSwitch.Plain],
     ["surface", ProgramOutput.Color, ProgramSwitch.Culled],
     ["surface", ProgramOutput.Color, 0],
     ["edge", ProgramOutput.Color, ProgramSwitch.Thin],
@@ -94,6 +86,7 @@ export class Techniques implements IDisposable {
     ["edge", ProgramOutput.Pick, ProgramSwitch.Thin],
     ["surface", ProgramOutput.Emphasis, ProgramSwitch.Features],
     ["edge", ProgramOutput.Emphasis, ProgramSwitch.Features],
+    ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
   ];
 
   constructor(context: GlContext) {
@@ -127,9 +120,9 @@ export class Techniques implements IDisposable {
     return this.getProgram(geometry.technique, frame.output, switches);
   }
 
-  /** Starts compiling what draws most models. */
+  /** Starts compiling what draws nearly all models, while the page is busy with other things. */
   beginCompiling(): void {
-    for (const variant of firstVariants) this.getProgram(...variant).beginCompiling();
+    for (const variant of this.idleWork.slice(0, 2)) this.getProgram(...variant).beginCompiling();
   }
 
   /** Has the graphics card compile one more program that is likely to be needed. Returns whether there are others. */
