@@ -50,7 +50,17 @@ const waitForDirection = ({ x, y, z }: XYAndZ) =>
     expect(towardsEye.isAlmostEqualXYZ(x / length, y / length, z / length, 1e-6), `${towardsEye.toArray()}`).toBe(true);
   });
 
+/** Turns that follow each other at once are usually one step back. */
+function keepStepsApart(): void {
+  const { undoDelay } = ViewHistory;
+  ViewHistory.undoDelay = QoDuration.fromMilliseconds(0);
+  onTestFinished(() => {
+    ViewHistory.undoDelay = undoDelay;
+  });
+}
+
 test("clicks and arrow keys turn the view, each as one step back", async () => {
+  keepStepsApart();
   const onAnimationEnd = vi.fn();
   const screen = await show(onAnimationEnd);
   await screen.getByText("Front").click();
@@ -70,11 +80,7 @@ test("clicks and arrow keys turn the view, each as one step back", async () => {
 });
 
 test("an undo ends a turn that goes on, and takes back just that", async () => {
-  const { undoDelay } = ViewHistory;
-  ViewHistory.undoDelay = QoDuration.fromMilliseconds(0);
-  onTestFinished(() => {
-    ViewHistory.undoDelay = undoDelay;
-  });
+  keepStepsApart();
   for (const standardRotation of [StandardViewId.Right, StandardViewId.Front])
     ViewportComponentEvents.onStandardRotationChangeEvent.emit({ standardRotation });
   const screen = await show(undefined, 600);
