@@ -21,6 +21,8 @@ test("records of all processes go to the day's file, and a profile's oldest file
   for (const name of [...old, "a-b-2020-01-01.log"]) await writeFile(join(logs, name), "");
 
   RootLogger.initialize("a");
+  // Tests before this one may have changed the default.
+  Logger.setLevel("Backend", LogLevel.Trace);
   Logger.logWarning("Root", "here", { number: 1 });
   RootLogger.logMessage({ level: LogLevel.Trace, category: "Backend", message: "there" }, "backend");
   const lines = (await readFile(today, "utf8")).trimEnd().split("\n");
