@@ -10,7 +10,6 @@ import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import type { VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { LogLevel } from "#core/logging/LogLevel.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
@@ -666,7 +665,6 @@ test("a body that can't be drawn doesn't hide the rest of the tile", () => {
   const range = new Range3d(0, 0, 0, 2, 2, 2);
   const warnings: unknown[][] = [];
   Logger.initialize(undefined, (...warning) => warnings.push(warning));
-  Logger.setLevelDefault(LogLevel.Warning);
   const shown = decode([{ ...box, id: { lower: 2, upper: 0 }, content }, box], range);
   Logger.initialize();
   expect([...shown.keys()]).toEqual(["0x1"]);
