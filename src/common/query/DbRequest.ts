@@ -23,7 +23,7 @@ export interface QueryOptions {
   readonly restartToken?: string;
   /** Runs on the connection that writes, and so sees what isn't saved yet. */
   readonly usePrimaryConn?: boolean;
-  /** Only says how long bytes are. */
+  /** Only says how long bytes are, as in `{"bytes":120}`. Of more than 64 MB, rows always say just that. */
   readonly abbreviateBlobs?: boolean;
   /** Gives the names of classes for their ids. */
   readonly convertClassIdsToClassNames?: boolean;

@@ -135,6 +135,13 @@ function createReader(type: ValueType, index: number, options: RowOptions, conte
       };
     case "struct":
       return createStructReader(type, index, options, context);
+    case "binary":
+    case "geometry":
+      return (row) => {
+        const value = row[index];
+        if (typeof value === "bigint") return writeLength(value);
+        return value instanceof Uint8Array ? writeBytes(value, options) : value;
+      };
     default:
       return (row) => {
         const value = row[index];
@@ -193,8 +200,12 @@ function createStructReader(
 }
 
 function writeBytes(bytes: Uint8Array, { abbreviateBlobs, bytesAsText }: RowOptions): unknown {
-  if (abbreviateBlobs === true) return `{"bytes":${bytes.length}}`;
+  if (abbreviateBlobs === true) return writeLength(bytes.length);
   return bytesAsText === true ? Base64EncodedString.fromUint8Array(bytes) : bytes;
+}
+
+function writeLength(length: number | bigint): string {
+  return `{"bytes":${length}}`;
 }
 
 function plainValue(value: SqliteValue): unknown {

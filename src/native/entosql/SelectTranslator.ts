@@ -17,7 +17,7 @@ import { Scope } from "./Scope.ts";
 import { type NamedValue, QuerySource } from "./Source.ts";
 import { joinSql, type Sql } from "./Sql.ts";
 import { mayGoOn, mayJoinOn } from "./searchLimit.ts";
-import type { Value } from "./Value.ts";
+import { limitBytes, type Value } from "./Value.ts";
 
 export interface SelectedColumn extends NamedValue {
   /** Whether the query gives the column its name. */
@@ -37,6 +37,8 @@ interface SelectOptions {
   readonly isScalar?: boolean;
   /** Called with the columns of the first part, which the others of a recursive query read. */
   readonly onFirstPart?: (columns: readonly SelectedColumn[]) => void;
+  /** See `limitBytes`. */
+  readonly largestBytes?: number;
 }
 
 interface TranslatedCore {
@@ -77,9 +79,18 @@ export class SelectTranslator implements QueryTranslator {
       if (cores.length === 1) options.onFirstPart?.(core.columns);
     }
     const merged = mergeColumns(cores, select.cores);
+    const { largestBytes } = options;
+    // Where equal rows become one, bytes of the same length must not be taken for equal.
+    const keepsAllRows = select.cores.every(
+      ({ isDistinct, compound }) => !isDistinct && /^(UNION ALL)?$/.test(compound),
+    );
     const parts = cores.map(({ write }, index) => {
       const compound = select.cores[index].compound;
-      return [compound && ` ${compound} `, write(merged[index])];
+      const columns =
+        keepsAllRows && largestBytes !== undefined
+          ? merged[index].map((column) => ({ ...column, value: limitBytes(column.value, largestBytes) }))
+          : merged[index];
+      return [compound && ` ${compound} `, write(columns)];
     });
     const sql = [
       withs.length > 0 ? ["WITH ", select.isRecursive ? "RECURSIVE " : "", joinSql(withs, ","), " "] : "",

@@ -44,6 +44,15 @@ function shapeOfProperty({ kind, columns }: PropertyModel): Shape {
   return columns[0]?.storage ?? "computed";
 }
 
+/** The value for a result, in which the length stands for bytes that are larger. SQLite doesn't read them for that. */
+export function limitBytes(value: Value, largest: number): Value {
+  const { shape } = value.type;
+  if (shape !== "binary" && shape !== "geometry") return value;
+  const [bytes] = value.columns;
+  const length: Sql = ["octet_length(", bytes, ")"];
+  return { ...value, columns: [["iif(", length, `>${largest},`, length, ",", bytes, ")"]] };
+}
+
 /** The number of columns that a value takes in an SQL result. */
 export function widthOf({ shape, property }: ValueType): number {
   switch (shape) {

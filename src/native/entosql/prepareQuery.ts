@@ -21,14 +21,22 @@ export interface PreparedQuery {
   createRowReader(options: RowOptions): RowReader;
 }
 
-/**
- * Prepares a query. A text that isn't one, or that names what the file doesn't have, throws.
- * `isGuarded`: SQLite itself refuses all but reads, for texts that come from other processes.
- */
-export function prepareQuery(file: QueriedFile, text: string, isGuarded = false): PreparedQuery {
+interface QueryLimits {
+  /** SQLite itself refuses all but reads, for texts that come from other processes. */
+  readonly isGuarded?: boolean;
+  /** Rows only say how long bytes are that are longer than this. */
+  readonly largestBytes?: number;
+}
+
+/** Prepares a query. A text that isn't one, or that names what the file doesn't have, throws. */
+export function prepareQuery(
+  file: QueriedFile,
+  text: string,
+  { isGuarded = false, largestBytes }: QueryLimits = {},
+): PreparedQuery {
   const schemasOf = schemaFinderOf(file);
   addFunctions(file.connection, schemasOf);
-  const statement = translateEntoSql(text, schemasOf);
+  const statement = translateEntoSql(text, schemasOf, largestBytes);
   if (statement.kind === "insert") throw EntoSqlError.at(statement.at, "A query can't insert");
   const { columns, open } =
     statement.kind === "pragma" ? preparePragma(file, statement) : prepareSelect(file, statement, isGuarded);
@@ -36,7 +44,7 @@ export function prepareQuery(file: QueriedFile, text: string, isGuarded = false)
     columns,
     open,
     createRowReader(options) {
-      const instances = new InstanceReader(file.connection, schemasOf, options);
+      const instances = new InstanceReader(file.connection, schemasOf, options, largestBytes);
       return new RowReader(columns, options, {
         schemasOf,
         readInstance: (id, classId, space) => instances.read(id, classId, space),

@@ -20,11 +20,19 @@ export interface TranslatedQuery {
 const translations = new WeakMap<FileSchemas, LRUMap<string, TranslatedQuery>>();
 const keptTexts = 200;
 
-/** Translates a query; writes and pragmas come back as they were read. */
-export function translateEntoSql(text: string, schemasOf: SchemaFinder): TranslatedQuery | Insert | Pragma {
+/**
+ * Translates a query; writes and pragmas come back as they were read.
+ * `largestBytes`: the length stands for bytes that are larger.
+ */
+export function translateEntoSql(
+  text: string,
+  schemasOf: SchemaFinder,
+  largestBytes?: number,
+): TranslatedQuery | Insert | Pragma {
   const schemas = schemasOf("");
   const known = (schemas && translations.get(schemas)) ?? new LRUMap(keptTexts);
-  const found = known.get(text);
+  const key = `${largestBytes ?? ""} ${text}`;
+  const found = known.get(key);
   if (found) return found;
   const statement = parseEntoSql(text);
   if (statement.kind !== "select") return statement;
@@ -33,7 +41,11 @@ export function translateEntoSql(text: string, schemasOf: SchemaFinder): Transla
     if (space) isMainOnly = false;
     return schemasOf(space);
   });
-  const { sql, columns } = translator.translate(statement, undefined);
+  const { sql, columns } = translator.translate(
+    statement,
+    undefined,
+    largestBytes === undefined ? {} : { largestBytes },
+  );
   const written = writeSql(sql);
   const translated: TranslatedQuery = {
     kind: "query",
@@ -43,6 +55,6 @@ export function translateEntoSql(text: string, schemasOf: SchemaFinder): Transla
     hasLimit: statement.limit !== undefined,
   };
   // Attached files come and go while the main one stays.
-  if (schemas && isMainOnly) translations.set(schemas, known.set(text, translated));
+  if (schemas && isMainOnly) translations.set(schemas, known.set(key, translated));
   return translated;
 }

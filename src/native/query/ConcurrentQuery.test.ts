@@ -101,6 +101,19 @@ describe.each([
     expect(await second).toEqual([[1]]);
   });
 
+  test("rows say how long geometry is that is too large for them", async () => {
+    db.connection.write("INSERT INTO fundo_Geometry VALUES(?,1,zeroblob(?))", BigInt(wall), 65 * 2 ** 20);
+    db.connection.save();
+    const text = "FROM FundoCore.GeometricElement3d WHERE EntoInstanceId=?";
+    const geometryStream = '{"bytes":68157440}';
+    const options = { rowFormat: QueryRowFormat.UseJsPropertyNames };
+    const read = (what: string) => createReader(`SELECT ${what} ${text}`, QueryBinder.from([wall]), options).toArray();
+    expect(await read("*")).toMatchObject([{ id: wall, geometryStream }]);
+    expect(await read("$")).toMatchObject([{ $: { id: wall, geometryStream } }]);
+    db.connection.write("DELETE FROM fundo_Geometry");
+    db.connection.save();
+  });
+
   test("a file that is closed gives no more rows", async () => {
     const { db: other, close: closeOther } = openModelFile();
     const executor = { execute: (request: DbQueryRequest) => ConcurrentQuery.executeQueryRequest(other, request) };

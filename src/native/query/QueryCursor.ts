@@ -4,6 +4,7 @@ import { type PreparedQuery, prepareQuery } from "#native/entosql/prepareQuery.t
 import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
 import type { RowOptions, RowReader } from "#native/entosql/RowReader.ts";
 import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
+import { queryQuota } from "./queryQuota.ts";
 
 /** How the rows of a request are written: they leave the process. */
 export function rowOptionsOf(request: DbQueryRequest): RowOptions {
@@ -29,7 +30,8 @@ export class QueryCursor {
   /** Throws when the text is no query of this file. */
   constructor(file: QueriedFile, request: DbQueryRequest) {
     this.connection = file.connection;
-    this.query = prepareQuery(file, request.query, true);
+    const largestBytes = request.abbreviateBlobs === true ? 0 : queryQuota.largestValue;
+    this.query = prepareQuery(file, request.query, { isGuarded: true, largestBytes });
     this.reader = this.query.createRowReader(rowOptionsOf(request));
   }
 

@@ -8,6 +8,11 @@ export const queryQuota = {
   timeLimit: 60_000,
   /** The size at which a page ends, in bytes. */
   memoryLimit: 8 * 1024 * 1024,
+  /**
+   * The largest value that a query may read or make, in bytes. The whole process would end when one is larger than the
+   * memory of a thread. Of larger bytes in the file, rows say the length.
+   */
+  largestValue: 64 * 2 ** 20,
   /** How long a query on the file's own connection may search for its next row: it holds up the whole process. */
   longestPrimarySearch: 10_000,
   queueLength: 1000,

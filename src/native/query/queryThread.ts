@@ -21,12 +21,6 @@ import { readBlob } from "./readBlob.ts";
  */
 const pageCacheSize = 4 * 1024;
 
-/**
- * The largest value that a query may read or make, in bytes. The whole process would end when one is larger than the memory
- * of a thread.
- */
-const largestValue = 64 * 2 ** 20;
-
 /** A file as one thread has it open, for reading what is saved. */
 class ThreadFile extends EntoFile implements QueriedFile {
   private readonly cursors = new KeptCursors();
@@ -74,7 +68,7 @@ serveThread({
     searchLimit.isCanceled = () => token.isCanceled;
     file.attachOnly(request.attached);
     // Pictures and geometry may be larger: their bytes lie outside the thread's memory.
-    file.connection.db.limits.length = "query" in request ? largestValue : Number.POSITIVE_INFINITY;
+    file.connection.db.limits.length = "query" in request ? queryQuota.largestValue : Number.POSITIVE_INFINITY;
     if ("blob" in request) return { result: readBlob(file, request.blob) };
     if ("mass" in request) return { result: measureMass(file.connection, request.mass) };
     if ("meshes" in request) return { result: meshElement(file.connection, request.meshes) };

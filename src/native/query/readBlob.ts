@@ -44,7 +44,9 @@ function readValue(file: QueriedFile, { className, accessString, instanceId }: D
   // Names alone: the query has to be what it says.
   if (!/^\w+([.:]\w+){1,2}$/.test(className) || !/^\w+(\.\w+)*$/.test(accessString))
     throw new Error(`"${accessString}" of "${className}" is no property`);
-  const query = prepareQuery(file, `SELECT ${accessString} FROM ${className} WHERE EntoInstanceId=?`, true);
+  const query = prepareQuery(file, `SELECT ${accessString} FROM ${className} WHERE EntoInstanceId=?`, {
+    isGuarded: true,
+  });
   const rows = query.open({ 1: { type: QueryParamType.Id, value: instanceId } });
   const row = rows.next();
   rows.return?.();
