@@ -16,6 +16,8 @@ export interface VxtlDocumentProps {
   readonly namedTextures?: Readonly<Record<string, VxtlNamedTextureProps>>;
   /** The name of a buffer view with a 32-bit number for each feature: what animates it, 0 for nothing. */
   readonly animationNodeIds?: string;
+  /** The ids of elements of which something can't be shown; absent for none. */
+  readonly incompleteElements?: readonly string[];
 }
 
 /** A picture that materials name. Its name differs from that of every other picture of the model. */

@@ -1,6 +1,7 @@
 import { Dictionary } from "#core/collections/Dictionary.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
@@ -143,6 +144,8 @@ export class TileTreeOwner<Tree extends RegisteredTree = RegisteredTree, Id = un
 export class TileTreeRegistry implements Iterable<TileTreeOwner>, IDisposable {
   /** Raised when a tree of any connection has been loaded, or turned out to be missing. */
   static readonly onTreeLoad = new QoEvent<(owner: TileTreeOwner) => void>();
+  /** Raised with each tile that lacks something of elements, whose geometry is damaged, too large or of an unknown kind. */
+  readonly onIncompleteElements = new QoEvent<(elementIds: readonly Id64String[]) => void>();
 
   private readonly varnix: VarnixConnection;
   private readonly ownersBySupplier = new Map<

@@ -26,6 +26,11 @@ export type OutputMessageAlert = (typeof OutputMessageAlert)[keyof typeof Output
 /** How a user interface shows a tool tip: whatever that understands. */
 export type ToolTipOptions = Readonly<Record<string, unknown>>;
 
+export interface MessageLink {
+  readonly title: string;
+  readonly onClick: () => void;
+}
+
 /** A message to people. */
 export class NotifyMessageDetails {
   readonly priority: OutputMessagePriority;
@@ -35,6 +40,8 @@ export class NotifyMessageDetails {
   readonly openAlert: OutputMessageAlert;
   /** What an `InputField` message belongs to. */
   inputField?: HTMLElement;
+  /** Leads to what the message is about. */
+  link?: MessageLink;
 
   constructor(
     priority: OutputMessagePriority,

@@ -31,6 +31,7 @@ import { workspacePanels } from "./panels.tsx";
 import { screens } from "./screens.tsx";
 import { followWorkspace, prepareWorkspace, resetWorkspace } from "./showWorkspace.ts";
 import { workspaceFields } from "./statusFields.tsx";
+import { tellOfIncompleteElements } from "./tellOfIncompleteElements.ts";
 import { selectionTools } from "./zoomToSelected.tsx";
 
 /** Each panel has one menu of all that can be done with it. Floating ones have few enough actions to show them. */
@@ -105,6 +106,8 @@ function useScreens(contents: ModelContents | undefined): void {
       for (const remove of removals) remove();
     };
   }, []);
+  const { connection: opened } = contents ?? {};
+  useEffect(() => opened && tellOfIncompleteElements(opened), [opened]);
   useEffect(() => {
     if (!contents) return;
     resetWorkspace();

@@ -54,6 +54,8 @@ export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> 
   if (typeof document === "number") {
     throw new TileReadError(document, `A tile can't be read: ${nameOfStatus(document)}`);
   }
+  const { incompleteElements } = document.json;
+  if (incompleteElements) varnix.tiles.onIncompleteElements.raiseEvent(incompleteElements);
   const graphic = await decodeVxtlGraphics({
     document,
     system,

@@ -7,6 +7,7 @@ import type {
   VxtlMeshProps,
   VxtlPrimitiveProps,
 } from "#common/tile/VxtlDocumentProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { BodyPicture } from "#native/tiles/bodies/Body.ts";
 import { cutLines, cutShape, tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
@@ -267,8 +268,11 @@ export class TileBuilder {
     group.mesh.addShape(cut, this.toTile(placement), picture, feature);
   }
 
-  /** The content of the tile. Nothing can be added afterwards. */
-  finish(description: VxtlDescription): Uint8Array<ArrayBuffer> {
+  /**
+   * The content of the tile. Nothing can be added afterwards.
+   * @param incompleteElements those of which something can't be shown
+   */
+  finish(description: VxtlDescription, incompleteElements: readonly Id64String[]): Uint8Array<ArrayBuffer> {
     const instances = this.takeInstances();
     const body = new BinaryBody();
     const materials: Record<string, VxtlDisplayParamsProps> = {};
@@ -301,7 +305,14 @@ export class TileBuilder {
     const animationNodeIds = isAnimated
       ? body.add(new Uint8Array(Uint32Array.from(this.nodeOfFeature).buffer))
       : undefined;
-    const document = { rtcCenter: this.center, meshes, materials, bufferViews: body.bufferViews, animationNodeIds };
+    const document = {
+      rtcCenter: this.center,
+      meshes,
+      materials,
+      bufferViews: body.bufferViews,
+      animationNodeIds,
+      ...(incompleteElements.length > 0 && { incompleteElements }),
+    };
     const content = writeVxtl(description, this.features.toWords(), document, body);
     for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.release();
     return content;

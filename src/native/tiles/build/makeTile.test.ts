@@ -656,7 +656,7 @@ function countOpenEdges({ triangles }: DecodedElement): number {
   return [...balance.values()].filter((value) => value !== 0).length;
 }
 
-test("a body that can't be drawn doesn't hide the rest of the tile", () => {
+test("a body that can't be drawn doesn't hide the rest of the tile, which names the element", () => {
   const box = createElement(1, [{ box: { origin: [0, 0, 0], baseX: 1, baseY: 1, height: 1 } }]);
   const getShape = () => {
     throw new RangeError("Invalid typed array length: -1");
@@ -665,8 +665,10 @@ test("a body that can't be drawn doesn't hide the rest of the tile", () => {
   const range = new Range3d(0, 0, 0, 2, 2, 2);
   const warnings: unknown[][] = [];
   Logger.initialize(undefined, (...warning) => warnings.push(warning));
-  const shown = decode([{ ...box, id: { lower: 2, upper: 0 }, content }, box], range);
+  const damaged = { ...box, id: { lower: 3, upper: 0 }, content: { ...box.content, unreadable: ["brep"] } };
+  const tile = decodeTile(makeContent([{ ...box, id: { lower: 2, upper: 0 }, content }, box, damaged], range));
   Logger.initialize();
-  expect([...shown.keys()]).toEqual(["0x1"]);
+  expect([...tile.elements.keys()]).toEqual(["0x1", "0x3"]);
+  expect(tile.document.incompleteElements).toEqual(["0x2", "0x3"]);
   expect(warnings).toEqual([[expect.anything(), "Some geometry of 0x2 isn't shown", expect.anything()]]);
 });

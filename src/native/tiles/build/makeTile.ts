@@ -2,7 +2,7 @@ import { cutFaceFlag } from "#common/symbology/GeometryClass.ts";
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
 import { crowdPixels, minElementPixels } from "#common/tile/crowdedTiles.ts";
-import { Id64 } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
@@ -126,14 +126,15 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   const hasRoom = builder.triangleCount <= maxTriangles / 8;
   const isMagnified =
     isComplete && !isLeaf && hasRoom && !adder.hasLargeMesh && adder.elementCount <= maxMagnifiedElements;
-  return builder.finish({
+  const description = {
     isLeaf,
     contentRange: adder.shownRange,
     maximumSize:
       defaultTileScreenSize * multiplier * (contents.spacing ? Math.min(detail, coarseDetail) : detail * coarseDetail),
     sizeMultiplier: isMagnified ? multiplier : undefined,
     emptySubRangeMask,
-  });
+  };
+  return builder.finish(description, [...adder.incompleteElements]);
 }
 
 /** Adds elements to a tile, body by body. */
@@ -143,6 +144,8 @@ class ElementAdder {
   isCoarse = false;
   /** Whether a finer tile of the same size might have too many triangles. */
   hasLargeMesh = false;
+  /** The ids of those of which something can't be shown. */
+  readonly incompleteElements = new Set<Id64String>();
   private readonly contents: TileContents;
   private readonly builder: TileBuilder;
   private readonly tolerance: number;
@@ -172,8 +175,13 @@ class ElementAdder {
     // Only what reaches out of the tile has to be cut.
     const reach = isWhole || isWithin(element.range, range) ? undefined : element.range;
     const cut = place === "cut" ? sectionCut : undefined;
+    if (this.hasUnreadable(element.content)) this.incompleteElements.add(Id64.fromUint32PairObject(element.id));
     for (const { body, toTree } of this.findSeenBodies(element, cut))
       this.tryAddBody(body, element, toTree, reach, cut);
+  }
+
+  private hasUnreadable({ unreadable, parts }: StreamContent): boolean {
+    return unreadable.length > 0 || parts.some(({ part }) => this.contents.findPart(part)?.unreadable.length);
   }
 
   private findSeenBodies(element: TileElement, cut?: SectionCut): readonly PlacedBody[] {
@@ -214,6 +222,7 @@ class ElementAdder {
       this.addBody(body, element, toTree, reach, cut);
     } catch (error) {
       const id = Id64.fromUint32PairObject(element.id);
+      this.incompleteElements.add(id);
       Logger.logWarning("VarnixNative.Tiles", `Some geometry of ${id} isn't shown`, { error: String(error) });
     }
   }

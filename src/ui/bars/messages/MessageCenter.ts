@@ -28,6 +28,11 @@ export class MessageCenter {
     this.onChanged.emit();
   }
 
+  remove(message: NotifyMessageDetails): void {
+    this.list = this.list.filter((received) => received.message !== message);
+    this.onChanged.emit();
+  }
+
   clear(): void {
     this.list = [];
     this.onChanged.emit();

@@ -49,6 +49,7 @@ function useToasts(): void {
           type,
           hasCloseButton: true,
           animateOutTo,
+          link: message.link,
           ...options,
         },
       );

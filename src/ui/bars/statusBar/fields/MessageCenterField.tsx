@@ -4,6 +4,7 @@ import { MessageIcon } from "#ui/bars/messages/MessageIcon.tsx";
 import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
 import { MessageText } from "#ui/bars/messages/MessageText.tsx";
 import { StatusBarDialog, StatusBarIndicator } from "#ui/bars/statusBar/StatusBarField.tsx";
+import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { SvgDelete } from "#ui/kit/icons/icons.tsx";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
@@ -62,13 +63,14 @@ function MessageList() {
       )}
       {messages.length === 0 && <p>{translate("messageCenter.noMessages")}</p>}
       <ol>
-        {messages.map(({ id, time, message: { priority, briefMessage, detailedMessage } }) => (
+        {messages.map(({ id, time, message: { priority, briefMessage, detailedMessage, link } }) => (
           <li key={id}>
             <MessageIcon priority={priority} />
             <MessageText message={briefMessage} details={detailedMessage} />
             <time dateTime={new Date(time).toISOString()}>
               {toTimeString(new Date(time), undefined, { options: { timeStyle: "short" } })}
             </time>
+            {link && <Anchor onClick={link.onClick}>{link.title}</Anchor>}
           </li>
         ))}
       </ol>
