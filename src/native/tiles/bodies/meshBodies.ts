@@ -3,6 +3,7 @@ import { createSurfaceShape, getSmoothAngle } from "#native/tiles/shapes/createS
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import { createMeshShape } from "#native/tiles/shapes/meshShapes.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
+import { keptArrays } from "#native/tiles/shapes/ShortArrays.ts";
 import { createSurface, measureSize, type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
 import type { Body, Look } from "./Body.ts";
 import { createThinBar } from "./createThinBar.ts";
@@ -78,7 +79,7 @@ export function measureBreadth(points: Float64Array): number {
 }
 
 function readCoordinates(list: readonly unknown[]): Float64Array | undefined {
-  const coordinates = new Float64Array(3 * list.length);
+  const coordinates = keptArrays.createFloats(3 * list.length);
   for (let i = 0; i < list.length; i++) {
     const value = list[i];
     // Nearly all have this form.

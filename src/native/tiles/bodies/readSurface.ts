@@ -1,4 +1,5 @@
 import { computeNormal, triangulateFacet } from "#native/tiles/shapes/meshShapes.ts";
+import { keptArrays } from "#native/tiles/shapes/ShortArrays.ts";
 import { createSurface, type Surface } from "#native/tiles/shapes/Surface.ts";
 
 /**
@@ -7,8 +8,8 @@ import { createSurface, type Surface } from "#native/tiles/shapes/Surface.ts";
  * @returns `undefined` for indices that lead nowhere
  */
 export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>): Surface | undefined {
-  const triangles = new Uint32Array(3 * countTriangles(pointIndex));
-  const shownEdges = new Uint8Array(triangles.length);
+  const triangles = keptArrays.createIndices(3 * countTriangles(pointIndex));
+  const shownEdges = keptArrays.createBytes(triangles.length);
   const pointCount = points.length / 3;
   let count = 0;
   let start = 0;

@@ -1,6 +1,7 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { AuxChannel } from "#geometry/mesh/AuxChannel.ts";
+import { briefArrays } from "./ShortArrays.ts";
 
 /**
  * Triangles, in coordinates of their own. Shapes are shared and never change. Vertices have one normal each, so that
@@ -97,7 +98,7 @@ export function determinantOf(m: Matrix3x4): number {
 
 /** Returns a copy of the points, x, y, z each, in the coordinates that the matrix leads to. */
 export function transformPoints(points: Float64Array, m: Matrix3x4): Float64Array {
-  const placed = new Float64Array(points.length);
+  const placed = briefArrays.createFloats(points.length);
   for (let i = 0; i < points.length; i += 3) {
     const x = points[i];
     const y = points[i + 1];

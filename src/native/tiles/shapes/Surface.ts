@@ -1,4 +1,5 @@
 import { MeshoptSimplifier } from "meshoptimizer";
+import { briefArrays, keptArrays } from "./ShortArrays.ts";
 import { takeBroadSides } from "./takeBroadSides.ts";
 import { thinOutParts } from "./thinOutParts.ts";
 
@@ -30,7 +31,7 @@ const minCover = 0.4;
  */
 export function createSurface(points: Float64Array, triangles: Uint32Array, shownEdges?: Uint8Array): Surface {
   const same = MeshoptSimplifier.generatePositionRemap(toGrid(points), 3);
-  const joined = triangles.slice();
+  const joined = keptArrays.copyIndices(triangles);
   // Most meshes share their points already.
   if (same.some((point, i) => point !== i)) for (let i = 0; i < joined.length; i++) joined[i] = same[joined[i]];
   const volume = isClosedSurface(joined) ? measureVolume(points, joined) : 0;
@@ -265,15 +266,15 @@ function toGrid(points: Float64Array): Float32Array {
 
 /** The triangles with those points alone that they use. */
 export function takeUsedPoints(points: Float64Array, triangles: Uint32Array): Pick<Surface, "points" | "triangles"> {
-  const numbers = new Uint32Array(points.length / 3);
-  const renumbered = new Uint32Array(triangles.length);
+  const numbers = briefArrays.createIndices(points.length / 3);
+  const renumbered = keptArrays.createIndices(triangles.length);
   let count = 0;
   for (let i = 0; i < triangles.length; i++) {
     const point = triangles[i];
     if (numbers[point] === 0) numbers[point] = ++count;
     renumbered[i] = numbers[point] - 1;
   }
-  const taken = new Float64Array(3 * count);
+  const taken = keptArrays.createFloats(3 * count);
   for (let i = 0; i < triangles.length; i++) {
     const [from, to] = [3 * triangles[i], 3 * renumbered[i]];
     taken[to] = points[from];

@@ -1,6 +1,8 @@
+import { briefArrays } from "./ShortArrays.ts";
+
 /** Returns the normal of each triangle, and twice its area: four numbers for each. */
 export function computeFacetNormals(points: Float64Array, triangles: Uint32Array): Float64Array {
-  const facets = new Float64Array((4 * triangles.length) / 3);
+  const facets = briefArrays.createFloats((4 * triangles.length) / 3);
   for (let i = 0, at = 0; i < triangles.length; i += 3, at += 4) {
     const a = 3 * triangles[i];
     const b = 3 * triangles[i + 1];

@@ -1,6 +1,7 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { computeFacetNormals } from "./computeFacetNormals.ts";
 import type { Shape } from "./Shape.ts";
+import { briefArrays, keptArrays } from "./ShortArrays.ts";
 import type { Surface } from "./Surface.ts";
 
 /** Facets that meet at less than this lie in one plane, in degrees. */
@@ -34,8 +35,8 @@ export function createSurfaceShape(surface: Surface, angle: number, options: Sur
   const leastCosine = Math.cos((Math.max(angle, flatAngle) * Math.PI) / 180) - 1e-9;
   const vertices = joinCorners(corners, facets, leastCosine, areThin);
   const { pointOfVertex, normals, vertexOfCorner } = vertices;
-  const placed = new Float64Array(3 * pointOfVertex.length);
-  const normalOfVertex = new Uint32Array(pointOfVertex.length);
+  const placed = keptArrays.createFloats(3 * pointOfVertex.length);
+  const normalOfVertex = keptArrays.createIndices(pointOfVertex.length);
   for (let i = 0; i < pointOfVertex.length; i++) {
     normalOfVertex[i] = i;
     for (let axis = 0; axis < 3; axis++) placed[3 * i + axis] = points[3 * pointOfVertex[i] + axis];
@@ -68,11 +69,11 @@ interface Corners {
 }
 
 function findCorners(triangles: Uint32Array, pointCount: number): Corners {
-  const starts = new Uint32Array(pointCount + 1);
+  const starts = briefArrays.createIndices(pointCount + 1);
   for (let i = 0; i < triangles.length; i++) starts[triangles[i] + 1]++;
   for (let i = 0; i < pointCount; i++) starts[i + 1] += starts[i];
-  const next = starts.slice();
-  const list = new Uint32Array(triangles.length);
+  const next = briefArrays.copyIndices(starts);
+  const list = briefArrays.createIndices(triangles.length);
   for (let i = 0; i < triangles.length; i++) list[next[triangles[i]]++] = i;
   return { starts, list };
 }
@@ -87,7 +88,7 @@ function findThinFacets(
   facets: Float64Array,
   thinHeight: number,
 ): Uint8Array {
-  const areThin = new Uint8Array(triangles.length / 3);
+  const areThin = briefArrays.createBytes(triangles.length / 3);
   for (let i = 0; i < areThin.length; i++) {
     let longest = 0;
     for (let corner = 3 * i; corner < 3 * i + 3; corner++) {
@@ -107,7 +108,7 @@ function findThinFacets(
 function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosine: number, areThin?: Uint8Array) {
   const pointOfVertex: number[] = [];
   const normals: number[] = [];
-  const vertexOfCorner = new Uint32Array(list.length);
+  const vertexOfCorner = keptArrays.createIndices(list.length);
   for (let point = 0; point + 1 < starts.length; point++) {
     const start = starts[point];
     const end = starts[point + 1];
@@ -147,7 +148,7 @@ function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosin
       vertexOfCorner[list[i]] = vertex;
     }
   }
-  return { pointOfVertex, normals: Float64Array.from(normals), vertexOfCorner };
+  return { pointOfVertex, normals: keptArrays.copyFloats(normals), vertexOfCorner };
 }
 
 function findEdges(
@@ -157,7 +158,7 @@ function findEdges(
   hasCreasesOnly: boolean,
   areThin: Uint8Array | undefined,
 ): Uint8Array {
-  const edges = new Uint8Array(triangles.length);
+  const edges = keptArrays.createBytes(triangles.length);
   for (let i = 0; i < firstBareCorner; i++) {
     if (shownEdges && !shownEdges[i]) continue;
     const facet = Math.floor(i / 3);

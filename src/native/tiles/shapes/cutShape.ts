@@ -2,6 +2,7 @@ import { endOfPolyline, VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProp
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
 import { cofactorsOf, transformPoints } from "./Shape.ts";
+import { briefArrays } from "./ShortArrays.ts";
 
 /** Nearer to a side of a tile than this is on it, in metres: neighbours must agree who draws what lies there. */
 export const tileSideSlack = 1e-6;
@@ -94,8 +95,8 @@ export function cutShape(
   return {
     ...cutter.takeVertices(cutTriangles, normalOfVertex),
     normals: turnedNormals,
-    edges: Uint8Array.from(cutEdges),
-    silhouettes: Uint32Array.from(cutSilhouettes),
+    edges: briefArrays.copyBytes(cutEdges),
+    silhouettes: briefArrays.copyIndices(cutSilhouettes),
     // The neighbour shows what lies behind the cut.
     isClosed: shape.isClosed,
   };
@@ -161,7 +162,7 @@ export function cutLines(shape: LineShape, matrix: Matrix3x4, tileRange: Range3d
 
 function transformNormals(normals: Float64Array, matrix: Matrix3x4): Float64Array {
   const c = cofactorsOf(matrix);
-  const turned = new Float64Array(normals.length);
+  const turned = briefArrays.createFloats(normals.length);
   for (let i = 0; i < normals.length; i += 3) {
     const [x, y, z] = [normals[i], normals[i + 1], normals[i + 2]];
     turned[i] = c[0] * x + c[1] * y + c[2] * z;
@@ -306,7 +307,7 @@ class Cutter {
   private push(x: number, y: number, z: number): number {
     const index = this.pointCount++;
     if (3 * index === this.points.length) {
-      const more = new Float64Array(2 * this.points.length);
+      const more = briefArrays.createFloats(2 * this.points.length);
       more.set(this.points);
       this.points = more;
     }
@@ -326,16 +327,16 @@ class Cutter {
     normalOfVertex: Uint32Array,
   ): Pick<Shape, "points" | "triangles" | "normalOfVertex"> {
     /** One more than the new index of each. */
-    const numbers = new Uint32Array(this.pointCount);
+    const numbers = briefArrays.createIndices(this.pointCount);
     const used: number[] = [];
-    const renumbered = new Uint32Array(triangles.length);
+    const renumbered = briefArrays.createIndices(triangles.length);
     for (let i = 0; i < triangles.length; i++) {
       const vertex = triangles[i];
       if (numbers[vertex] === 0) numbers[vertex] = used.push(vertex);
       renumbered[i] = numbers[vertex] - 1;
     }
-    const points = new Float64Array(3 * used.length);
-    const usedNormals = new Uint32Array(used.length);
+    const points = briefArrays.createFloats(3 * used.length);
+    const usedNormals = briefArrays.createIndices(used.length);
     for (let i = 0; i < used.length; i++) {
       const from = 3 * used[i];
       points[3 * i] = this.points[from];

@@ -1,6 +1,7 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import type { Shape } from "./Shape.ts";
+import { briefArrays, keptArrays } from "./ShortArrays.ts";
 
 const { Hidden, Visible, Silhouette, VisibleDuplicate } = VxtlEdgeVisibility;
 
@@ -59,7 +60,7 @@ function joinOutlines(loops: readonly Outline[]): { xy: Float64Array; starts: re
     starts.push(length / 2);
     length += xy.length;
   }
-  const joined = new Float64Array(length);
+  const joined = briefArrays.createFloats(length);
   for (const [i, { xy }] of loops.entries()) joined.set(xy, 2 * starts[i]);
   return { xy: joined, starts };
 }
@@ -72,7 +73,7 @@ function orientOutline(outline: Outline, index: number): Outline {
     area += xy[last] * xy[i + 1] - xy[i] * xy[last + 1];
   if (area > 0 === (index === 0)) return outline;
   const count = xy.length / 2;
-  const turned = new Float64Array(xy.length);
+  const turned = briefArrays.createFloats(xy.length);
   for (let i = 0; i < count; i++) {
     turned[2 * i] = xy[2 * (count - 1 - i)];
     turned[2 * i + 1] = xy[2 * (count - 1 - i) + 1];
@@ -89,7 +90,7 @@ function addCap(
   facesUp: boolean,
 ): void {
   const count = xy.length / 2;
-  const next = new Uint32Array(count);
+  const next = briefArrays.createIndices(count);
   for (const [loop, start] of starts.entries()) {
     const end = starts[loop + 1] ?? count;
     for (let i = start; i < end; i++) next[i] = i + 1 < end ? i + 1 : start;
@@ -109,8 +110,8 @@ function addCap(
 function addSides(parts: ShapeParts, { xy, isSmooth }: Outline, isCapped: boolean): void {
   const count = xy.length / 2;
   // The normal of the side from each vertex to the next.
-  const sideNormals = new Uint32Array(count);
-  const directions = new Float64Array(2 * count);
+  const sideNormals = briefArrays.createIndices(count);
+  const directions = briefArrays.createFloats(2 * count);
   for (let i = 0; i < count; i++) {
     const next = i + 1 < count ? i + 1 : 0;
     const dx = xy[2 * next] - xy[2 * i];
@@ -195,12 +196,12 @@ export class ShapeParts {
   toShape(isClosed = false): Shape {
     return {
       ...(isClosed && { isClosed }),
-      points: Float64Array.from(this.points),
-      normals: Float64Array.from(this.normals),
-      normalOfVertex: Uint32Array.from(this.normalOfVertex),
-      triangles: Uint32Array.from(this.triangles),
-      edges: Uint8Array.from(this.edges),
-      silhouettes: Uint32Array.from(this.silhouettes),
+      points: keptArrays.copyFloats(this.points),
+      normals: keptArrays.copyFloats(this.normals),
+      normalOfVertex: keptArrays.copyIndices(this.normalOfVertex),
+      triangles: keptArrays.copyIndices(this.triangles),
+      edges: keptArrays.copyBytes(this.edges),
+      silhouettes: keptArrays.copyIndices(this.silhouettes),
     };
   }
 }

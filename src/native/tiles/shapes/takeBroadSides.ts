@@ -1,4 +1,5 @@
 import { computeFacetNormals } from "./computeFacetNormals.ts";
+import { briefArrays, keptArrays } from "./ShortArrays.ts";
 import type { Surface } from "./Surface.ts";
 
 /**
@@ -23,12 +24,12 @@ export function takeBroadSides(surface: Surface, thickness: number): Surface | u
     if (high - low > thickness) return undefined;
   }
   let length = 0;
-  const kept = new Uint32Array(triangles.length);
+  const kept = briefArrays.createIndices(triangles.length);
   for (let i = 0, at = 0; i < triangles.length; i += 3, at += 4) {
     const along = x * facets[at] + y * facets[at + 1] + z * facets[at + 2];
     if (facets[at + 3] > 0 && Math.abs(along) < 0.5) continue;
     for (let corner = 0; corner < 3; corner++) kept[length++] = triangles[i + corner];
   }
   if (length === triangles.length) return undefined;
-  return { points, triangles: kept.slice(0, length), isClosed, deviation: high - low };
+  return { points, triangles: keptArrays.copyIndices(kept.subarray(0, length)), isClosed, deviation: high - low };
 }
