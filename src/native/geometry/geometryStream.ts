@@ -103,7 +103,13 @@ export function divideGeometry(bytes: Uint8Array, minSize: number): DividedGeome
   return meshes.length > 0 ? { stream: parseStream(rest.toString()), meshes } : undefined;
 }
 
-function parseStream(text: string): GeometryStreamProps {
+/** An SQL expression for a column with streams: those in JSON come as text for `parseStream`, all others as they are. */
+export function selectJsonText(column: string): string {
+  return `CASE WHEN substr(${column},1,1)=x'0${jsonMark}' THEN CAST(substr(${column},2) AS TEXT) ELSE ${column} END`;
+}
+
+/** Reads the JSON of a stream. */
+export function parseStream(text: string): GeometryStreamProps {
   return parseStoredJson(text, "The geometry of an element");
 }
 

@@ -6,8 +6,8 @@ const halfSize = 2 ** 23;
 const contentSize = 1000;
 
 /**
- * Geometry streams that were read, by their bytes: repeated elements have the same ones. When the newer half is full, the
- * older one goes; what is still in use has moved to the newer one by then.
+ * Geometry streams that were read, by their text or bytes: repeated elements have the same ones. When the newer half is full,
+ * the older one goes; what is still in use has moved to the newer one by then.
  */
 export class StreamCache {
   private newer = new Map<string, StreamContent>();
@@ -15,8 +15,11 @@ export class StreamCache {
   private size = 0;
 
   /** @param read is called when the stream isn't in the cache */
-  get(bytes: Uint8Array, read: () => StreamContent): StreamContent {
-    const key = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("latin1");
+  get(stream: string | Uint8Array, read: () => StreamContent): StreamContent {
+    const key =
+      typeof stream === "string"
+        ? stream
+        : Buffer.from(stream.buffer, stream.byteOffset, stream.length).toString("latin1");
     const present = this.newer.get(key);
     if (present) return present;
     const content = this.older.get(key) ?? read();
@@ -26,7 +29,7 @@ export class StreamCache {
       this.size = 0;
     }
     this.newer.set(key, content);
-    this.size += bytes.length + contentSize;
+    this.size += key.length + contentSize;
     return content;
   }
 }

@@ -24,7 +24,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
-import { checkMemoryFor, unpackGeometry } from "#native/geometry/geometryStream.ts";
+import { checkMemoryFor, parseStream, selectJsonText, unpackGeometry } from "#native/geometry/geometryStream.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
@@ -72,6 +72,8 @@ export class TileReader {
   /** The script that was read last. */
   private timelines: { readonly text: string; readonly script: RenderScheduleScript | undefined } | undefined;
   private readonly statements = new Map<string, StatementSync>();
+  /** Rows that a statement has found. */
+  private rows: ElementRow[] = [];
 
   /** @param encoder packs the tables of large tiles */
   constructor(connection: SqliteConnection, encoder?: TableEncoder) {
@@ -79,6 +81,12 @@ export class TileReader {
     this.encoder = encoder;
     this.fonts = new ModelFonts(connection);
     this.largeStreams = new LargeStreams(connection, this.fonts);
+    // SQLite calls a function for each row in less time than it takes to return them all.
+    const collect = (...row: ElementRow) => {
+      this.rows.push(row);
+      return null;
+    };
+    connection.db.function("collect_element", { directOnly: true, varargs: true }, collect as unknown as () => null);
   }
 
   /** Where large meshes are kept with their levels of detail. */
@@ -150,7 +158,7 @@ export class TileReader {
     const pieces: number[] = [];
     const omitted = new Set<number>();
     const largeIds = is2d ? [] : findLargeElements(this.connection, index.findLargest(1000));
-    for (const row of this.prepare(elements3dSql).all(`[${largeIds.map(idToInteger)}]`) as unknown as ElementRow[]) {
+    for (const row of this.readRows(elements3d, `[${largeIds.map(idToInteger)}]`)) {
       const boxes = findPieces(this.toElement(row));
       if (!boxes) continue;
       omitted.add(row[1] * 2 ** 32 + row[0]);
@@ -204,10 +212,9 @@ export class TileReader {
 
   private *readElements({ ids, scales, crowds }: BoxSelection, is2d: boolean): Generator<TileElement> {
     let next = 0;
-    const statement = this.prepare(is2d ? elements2dSql : elements3dSql);
+    const table = is2d ? elements2d : elements3d;
     for (let start = 0; start < ids.length; start += 2 * elementsPerRead) {
-      const rows = statement.all(toJsonIds(ids.subarray(start, start + 2 * elementsPerRead)));
-      for (const row of rows as unknown as ElementRow[]) {
+      for (const row of this.readRows(table, toJsonIds(ids.subarray(start, start + 2 * elementsPerRead)))) {
         // Some may be gone.
         while (ids[2 * next] !== row[0] || ids[2 * next + 1] !== row[1]) next++;
         const element = this.toElement(row);
@@ -215,6 +222,12 @@ export class TileReader {
         else yield crowds[next] > 1 && !is2d ? standForCrowd(element, crowds[next]) : element;
       }
     }
+  }
+
+  private readRows({ columns, source }: ElementTable, ids: string): readonly ElementRow[] {
+    this.rows = [];
+    this.prepare(`SELECT count(collect_element(${columns})) ${source}`).get(ids);
+    return this.rows;
   }
 
   private toElement(row: ElementRow): TileElement {
@@ -229,21 +242,21 @@ export class TileReader {
     };
   }
 
-  /** @param stream its bytes, or how many it has if those are many */
-  private readContent(stream: Uint8Array | number, owner: IdPair): StreamContent {
+  private readContent(stream: StoredStream, owner: IdPair): StreamContent {
+    if (typeof stream === "string" || (typeof stream === "object" && stream.length <= largeStreamSize))
+      return this.streams.get(stream, () => warnOfUnreadable(this.parseStream(stream), owner));
     const readOther = (bytes: Uint8Array) => this.parseStream(bytes);
     const id = (BigInt(owner.upper) << 32n) + BigInt(owner.lower);
     if (typeof stream === "number") return warnOfUnreadable(this.largeStreams.read(id, readOther), owner);
-    if (stream.length > largeStreamSize)
-      return warnOfUnreadable(this.largeStreams.readGiven(id, stream, readOther), owner);
-    return this.streams.get(stream, () => warnOfUnreadable(this.parseStream(stream), owner));
+    return warnOfUnreadable(this.largeStreams.readGiven(id, stream, readOther), owner);
   }
 
   /** What is damaged shows nothing, and doesn't keep the rest of a tile from being seen. */
-  private parseStream(bytes: Uint8Array): StreamContent {
+  private parseStream(stream: Uint8Array | string): StreamContent {
     try {
-      checkMemoryFor(bytes);
-      const { geom, elementGeometryBuilderParams } = unpackGeometry(bytes);
+      if (typeof stream === "string") return readGeometry(parseStream(stream), this.fonts);
+      checkMemoryFor(stream);
+      const { geom, elementGeometryBuilderParams } = unpackGeometry(stream);
       if (geom) return readGeometry(geom, this.fonts);
       return readEntries(elementGeometryBuilderParams?.entryArray ?? [], this.fonts);
     } catch (error) {
@@ -257,7 +270,10 @@ export class TileReader {
     const row = this.connection.readRow(`SELECT ${streamColumn} FROM fundo_Geometry s WHERE Id=?`, idToInteger(id));
     if (!row) return undefined;
     const [stream] = row;
-    const part = this.readContent(typeof stream === "bigint" ? Number(stream) : (stream as Uint8Array), toIdPair(id));
+    const part = this.readContent(
+      typeof stream === "bigint" ? Number(stream) : (stream as Uint8Array | string),
+      toIdPair(id),
+    );
     if (this.parts.size > maxParts) this.parts.clear();
     this.parts.set(id, part);
     return part;
@@ -377,17 +393,11 @@ const componentNames = new Map<LineStyleComponentType, string>([
 
 type Halves = readonly [lower: number, upper: number];
 type Triple = readonly [number, number, number];
+/** A geometry stream: its text if it is JSON, else its bytes, or how many it has if those are many. */
+type StoredStream = string | Uint8Array | number;
 
 /** The columns of one element: id, category, origin, angles, range and geometry stream. */
-export type ElementRow = readonly [
-  ...Halves,
-  ...Halves,
-  ...Triple,
-  ...Triple,
-  ...Triple,
-  ...Triple,
-  Uint8Array | number,
-];
+export type ElementRow = readonly [...Halves, ...Halves, ...Triple, ...Triple, ...Triple, ...Triple, StoredStream];
 
 /** What the graphics of one element are made of. */
 export interface ElementGraphicsSource {
@@ -406,20 +416,31 @@ export function readElementRow(
   is2d: boolean,
 ): ElementRow | undefined {
   // Whole, as threads don't see what isn't saved.
-  const statement = connection.prepare(is2d ? elements2dSql : elements3dSql.replace(streamColumn, "s.Stream"));
+  const { columns, source } = is2d ? elements2d : elements3d;
+  const statement = connection.prepare(`SELECT ${columns.replace(streamColumn, "s.Stream")} ${source}`);
   statement.setReadBigInts(false);
   return statement.get(`[${idToInteger(elementId)}]`) as unknown as ElementRow | undefined;
 }
 
-/** A stream, or how many bytes it has if those are many. */
-const streamColumn = `CASE WHEN length(s.Stream)>${largeStreamSize} THEN length(s.Stream) ELSE s.Stream END`;
+/** Gives a `StoredStream`. */
+const streamColumn = `CASE WHEN length(s.Stream)>${largeStreamSize} THEN length(s.Stream) ELSE ${selectJsonText("s.Stream")} END`;
 const idColumns = `g.Id & 4294967295, (g.Id >> 32) & 4294967295, g.CategoryId & 4294967295, (g.CategoryId >> 32) & 4294967295`;
-const elements3dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, Origin_Z, Yaw, Pitch, Roll,
-  Low_X, Low_Y, Low_Z, High_X, High_Y, High_Z, ${streamColumn}
-  FROM json_each(?) j CROSS JOIN fundo_GeometricElement3d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
-const elements2dSql = `SELECT ${idColumns}, Origin_X, Origin_Y, 0.0, Rotation, 0.0, 0.0,
-  Low_X, Low_Y, 0.0, High_X, High_Y, 0.0, s.Stream
-  FROM json_each(?) j CROSS JOIN fundo_GeometricElement2d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`;
+
+/** Where `ElementRow`s come from. Its parameter is a JSON list of ids. */
+interface ElementTable {
+  readonly columns: string;
+  readonly source: string;
+}
+
+const elements3d: ElementTable = {
+  columns: `${idColumns}, Origin_X, Origin_Y, Origin_Z, Yaw, Pitch, Roll, Low_X, Low_Y, Low_Z, High_X, High_Y, High_Z,
+    ${streamColumn}`,
+  source: `FROM json_each(?) j CROSS JOIN fundo_GeometricElement3d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`,
+};
+const elements2d: ElementTable = {
+  columns: `${idColumns}, Origin_X, Origin_Y, 0.0, Rotation, 0.0, 0.0, Low_X, Low_Y, 0.0, High_X, High_Y, 0.0, s.Stream`,
+  source: `FROM json_each(?) j CROSS JOIN fundo_GeometricElement2d g ON g.Id=j.value JOIN fundo_Geometry s ON s.Id=g.Id`,
+};
 
 function toJsonIds(ids: Uint32Array): string {
   const texts: string[] = [];
