@@ -1,11 +1,16 @@
 import { ZoomIn } from "lucide-react";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { getUnifiedSelectionStorage, holdSelectionHandler } from "#features/presentation/selection/unifiedSelection.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { ZoomToSelectedTool } from "#frontend/tools/navigate/immediateViewTools.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { text } from "#product/texts.ts";
+import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
 import { ToolItemDef } from "#ui/bars/tools/ItemDef.ts";
 import { constructToolbarItemArray } from "#ui/bars/tools/toToolbarItems.ts";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
@@ -15,6 +20,7 @@ import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { getActiveViewport, isNoSelectionActive } from "#ui/stage/state/activeViewport.ts";
 import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
+import { findOtherPlace } from "./findOtherPlace.ts";
 
 const SvgZoomToSelected = createLineIcon(ZoomIn);
 
@@ -24,7 +30,30 @@ export async function zoomToSelected(): Promise<void> {
   if (!viewport) return;
   using held = holdSelectionHandler(viewport.varnix);
   await held.handler.settle();
-  await VarnixApp.tools.run(ZoomToSelectedTool.toolId, viewport);
+  await zoomTo(viewport);
+}
+
+/** Goes to what is selected, unless an element is given, or offers a view that can. */
+async function zoomTo(viewport: ScreenViewport, elementId?: Id64String): Promise<void> {
+  const { view, varnix } = viewport;
+  const { selectionSet, hilited } = varnix;
+  const elementIds = elementId ?? selectionSet.elements;
+  const place = await findOtherPlace(view, elementIds, Id64.sizeOf(elementIds) > 0 ? [] : hilited.models.toId64Array());
+  if (!place) {
+    await VarnixApp.tools.run(ZoomToSelectedTool.toolId, viewport, elementId);
+    return;
+  }
+  const goThere = async () => {
+    toast?.close();
+    const other = await place.loadView();
+    if (viewport.isDisposed || viewport.view !== view) return;
+    viewport.changeView(other, { animateFrustumChange: false });
+    await VarnixApp.tools.run(ZoomToSelectedTool.toolId, viewport, elementId);
+  };
+  const toast = MessageManager.displayMessage(
+    new NotifyMessageDetails(OutputMessagePriority.Info, text("elsewhere.message")),
+    { link: { title: text(`elsewhere.${place.kind}`), onClick: () => void goThere().catch(reportFailure) } },
+  );
 }
 
 /** Selects elements in the whole page, and shows them in the active view. */
@@ -35,7 +64,8 @@ export async function selectElements(varnix: VarnixConnection, selectables: read
 }
 
 export async function zoomToElement(id: Id64String): Promise<void> {
-  await VarnixApp.tools.run(ZoomToSelectedTool.toolId, getActiveViewport(), id);
+  const viewport = getActiveViewport();
+  if (viewport) await zoomTo(viewport, id);
 }
 
 /** Adds the button that leads to what is selected, beside those that hide and isolate it. */
