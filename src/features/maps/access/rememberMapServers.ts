@@ -1,6 +1,7 @@
 import { isRecord } from "#core/json/isRecord.ts";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import { getHttpOrigin } from "#frontend/maps/imagery/httpOrigin.ts";
 import type { MapServerAccess } from "#frontend/maps/imagery/MapServerAccess.ts";
 import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 
@@ -16,9 +17,19 @@ export function rememberMapServers(servers: MapServerAccess): void {
     const answer = asking.then(() => ask(origin));
     asking = answer.catch(() => {});
     const isAllowed = await answer;
-    localStorage.setItem(storageKey, JSON.stringify({ ...readAnswers(), [origin]: isAllowed }));
+    writeAnswer(origin, isAllowed);
     return isAllowed;
   };
+}
+
+/** Doesn't ask about the server of a layer that people have added themselves, also when they open the model again. */
+export function rememberOwnServer(url: string): void {
+  const origin = getHttpOrigin(url);
+  if (origin) writeAnswer(origin, true);
+}
+
+function writeAnswer(origin: string, isAllowed: boolean): void {
+  localStorage.setItem(storageKey, JSON.stringify({ ...readAnswers(), [origin]: isAllowed }));
 }
 
 async function ask(origin: string): Promise<boolean> {

@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import { rememberOwnServer } from "#features/maps/access/rememberMapServers.ts";
 import { UnencryptedWarning } from "#features/maps/access/UnencryptedWarning.tsx";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -29,6 +30,7 @@ export function openAddLayerDialog(viewport: ScreenViewport): void {
   const add = (settings: ImageMapLayerSettings) => {
     close();
     if (viewport.isDisposed) return;
+    rememberOwnServer(settings.url);
     viewport.displayStyle.attachMapLayer({ settings, mapLayerIndex: { index: -1, isOverlay: false } });
   };
   UiFramework.dialogs.modal.open(<AddLayerDialog onAdd={add} onCancel={close} />, dialogId);
