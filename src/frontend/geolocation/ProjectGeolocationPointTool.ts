@@ -3,6 +3,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import { MeasureLabel } from "#frontend/measure/MeasureLabel.ts";
 import { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { createQuantityDescription } from "#frontend/property/QuantityDescription.ts";
+import { readDecimal } from "#frontend/quantity/readDecimal.ts";
 import { ToolAssistance } from "#frontend/services/ToolAssistance.ts";
 import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
@@ -56,7 +57,7 @@ export class ProjectGeolocationPointTool extends PrimitiveTool {
 
   /** Takes latitude, longitude and north in degrees, and the altitude in metres. */
   override async parseAndRun(...args: string[]): Promise<boolean> {
-    const numbers = args.map(Number);
+    const numbers = args.map(readDecimal);
     if (numbers.some((number) => !Number.isFinite(number))) return false;
     for (const [i, number] of numbers.entries())
       this.properties[names[i]].value = names[i] === "altitude" ? number : Angle.degreesToRadians(number);

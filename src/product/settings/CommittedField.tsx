@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
+import { readDecimal } from "#frontend/quantity/readDecimal.ts";
 import { text } from "#product/texts.ts";
 import { TextInput } from "#ui/kit/input/Input.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
-import { readDecimal } from "#ui/property/convert/readDecimal.ts";
 
 interface FieldProps<T> {
   readonly label: string;

@@ -7,7 +7,7 @@ import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButton
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
-import { parseBoolean } from "./arguments.ts";
+import { parseBoolean, parseNumber } from "./arguments.ts";
 import { developerTexts } from "./developerTexts.ts";
 
 /** How a mask cuts. Key-ins give it as "0.3 on". */
@@ -19,7 +19,7 @@ export interface MaskLook {
 }
 
 export function parseMaskLook(transparency?: string, invert?: string): MaskLook {
-  const number = Number.parseFloat(transparency ?? "");
+  const number = parseNumber(transparency) ?? 0;
   return { transparency: number > 0 && number < 1 ? number : 0, invert: parseBoolean(invert) === true };
 }
 

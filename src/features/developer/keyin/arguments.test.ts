@@ -12,9 +12,9 @@ test.each([
 });
 
 test("numbers and booleans are what a value begins with", () => {
-  const args = parseArgs(["a=12px", "b=0x10", "c=2.5e1", "d=.5", "e=", "f=1", "g=true"]);
+  const args = parseArgs(["a=12px", "b=0x10", "c=2.5e1", "d=.5", "e=", "f=1", "g=true", "i=-1,5m", "j=1,5,2"]);
   expect(["a", "b", "e"].map(args.getInteger)).toEqual([12, 0, undefined]);
-  expect(["c", "d", "e"].map(args.getFloat)).toEqual([25, 0.5, undefined]);
+  expect(["c", "d", "e", "i", "j"].map(args.getFloat)).toEqual([25, 0.5, undefined, -1.5, 1]);
   expect(["f", "g", "h"].map(args.getBoolean)).toEqual([true, undefined, undefined]);
 });
 

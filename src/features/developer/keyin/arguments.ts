@@ -1,3 +1,5 @@
+import { readDecimal } from "#frontend/quantity/readDecimal.ts";
+
 /** The named arguments of a key-in. A short name finds those that begin with it: `i` finds "intensity=0.5". */
 export interface KeyinArguments {
   get(name: string): string | undefined;
@@ -32,9 +34,16 @@ export function parseArgs(args: readonly string[]): KeyinArguments {
   };
 }
 
-/** Reads the number that an argument begins with. `undefined` when it begins with none. */
+/** A number with a comma, which isn't the first one of a list. */
+const withComma = /^\s*[-+]?\d*,\d+(?![\d,])/;
+
+/**
+ * Reads the number that an argument begins with, with a point or a comma before its decimals. `undefined` when it begins with
+ * none.
+ */
 export function parseNumber(argument = ""): number | undefined {
-  const number = Number.parseFloat(argument);
+  const [typed] = withComma.exec(argument) ?? [];
+  const number = typed === undefined ? Number.parseFloat(argument) : readDecimal(typed);
   return Number.isNaN(number) ? undefined : number;
 }
 

@@ -1,5 +1,5 @@
 import { QoDuration } from "#core/time/QoDuration.ts";
-import { parseArgs, parseToggle } from "#features/developer/keyin/arguments.ts";
+import { parseArgs, parseNumber, parseToggle } from "#features/developer/keyin/arguments.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { ModelSubCategoryHiliteMode } from "#frontend/connection/HiliteSet.ts";
 import { FlashMode, FlashSettings } from "#frontend/render/FlashSettings.ts";
@@ -80,8 +80,8 @@ export class SetAspectRatioSkewTool extends Tool {
   }
 
   override async parseAndRun(text = "1"): Promise<boolean> {
-    const skew = Number.parseFloat(text);
-    return !Number.isNaN(skew) && this.run(skew);
+    const skew = parseNumber(text);
+    return skew !== undefined && this.run(skew);
   }
 }
 
@@ -147,7 +147,7 @@ export class DefaultTileSizeModifierTool extends Tool {
   }
 
   override async parseAndRun(text: string): Promise<boolean> {
-    return this.run(Number.parseFloat(text));
+    return this.run(parseNumber(text));
   }
 }
 
@@ -163,7 +163,7 @@ export class ViewportTileSizeModifierTool extends Tool {
   }
 
   override async parseAndRun(text: string): Promise<boolean> {
-    return this.run(text.toLowerCase() === "reset" ? undefined : Number.parseFloat(text));
+    return this.run(text.toLowerCase() === "reset" ? undefined : (parseNumber(text) ?? Number.NaN));
   }
 }
 

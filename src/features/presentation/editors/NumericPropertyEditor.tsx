@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { isPrimitiveValue, type PropertyValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
+import { readDecimal } from "#frontend/quantity/readDecimal.ts";
 import { TextInput } from "#ui/kit/input/Input.tsx";
-import { readDecimal } from "#ui/property/convert/readDecimal.ts";
 import { applyNumericConstraints, type NumericConstraints } from "#ui/property/edit/constraints.ts";
 import type { PropertyEditorProps, PropertyRecordEditorProps } from "#ui/property/edit/legacy/PropertyEditor.ts";
 import { useFieldEditor } from "#ui/property/edit/legacy/useFieldEditor.ts";

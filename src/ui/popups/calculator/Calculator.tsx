@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
+import { readDecimal } from "#frontend/quantity/readDecimal.ts";
 import { parseExpression } from "#frontend/tools/trivec/parseExpression.ts";
 import { Button, type ButtonProps } from "#ui/kit/input/Button.tsx";
 import { IconInput, Input } from "#ui/kit/input/Input.tsx";
-import { readDecimal } from "#ui/property/convert/readDecimal.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import "./calculator.css";
 

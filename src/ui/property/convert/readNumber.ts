@@ -1,4 +1,4 @@
-import { readDecimal } from "./readDecimal.ts";
+import { readDecimal } from "#frontend/quantity/readDecimal.ts";
 
 /** Digits with their separators, and an exponent. */
 const numberPattern = /^\s*([-+\u2212]?[\d.,]*\d[.,]?(?:e[-+]?\d+)?)\s*(.*?)\s*$/i;
