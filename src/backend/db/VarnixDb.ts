@@ -395,8 +395,9 @@ export abstract class VarnixDb extends Varnix {
     this.snapRequests.delete(sessionId);
     if (!this.isOpen) return undefined;
     const { geometry, tiles } = this.nativeDb;
-    const isLarge = [request.element, ...(request.others ?? [])].some((id) => geometry.isLarge(id));
-    return isLarge ? tiles.findSnap(request) : geometry.findSnap(request);
+    const ids = [request.element, ...(request.others ?? [])];
+    const isLarge = ids.some((id) => geometry.isLarge(id));
+    return isLarge ? tiles.findSnap(request, geometry.readUnsaved(ids)) : geometry.findSnap(request);
   }
 
   /** Adds up the lengths, areas or volumes of elements. */

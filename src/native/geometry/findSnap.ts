@@ -15,14 +15,17 @@ import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { listSnapCurves, type SnapCurve } from "./listSnapCurves.ts";
 import { SnapView } from "./SnapView.ts";
-import { readPlacement, type StreamReader, walkElement } from "./walkElement.ts";
+import type { UnsavedElements } from "./unsavedElements.ts";
+import { type PlacedPrimitive, readPlacement, type StreamReader, toPlacement, walkElement } from "./walkElement.ts";
 
 /** A point that may be meant. */
 interface Candidate {
@@ -46,24 +49,29 @@ const maxCurves = 12;
 /**
  * Finds the exact point of an element that is meant by a point near it; `undefined` when it has none of the kinds asked for.
  * @param createReader see `walkElement`; may leave out what lies far from the cursor
+ * @param unsaved what the connection doesn't see yet
  */
 export function findSnap(
   connection: SqliteConnection,
   request: SnapRequestProps,
   createReader?: (view: SnapView) => StreamReader,
+  unsaved?: UnsavedElements,
 ): SnapResponseProps | undefined {
   const { element, modes, hotDistance, others = [] } = request;
   const view = new SnapView(request);
   const read = createReader?.(view);
-  const content = readContent(connection, element, view, read);
+  const readContent = (id: Id64String) => {
+    const changed = unsaved?.get(idToInteger(id));
+    const place = changed ? toPlacement(changed.placement) : readPlacement(connection, id);
+    return listContent(place ? walkElement(connection, id, read, place) : [], view, place);
+  };
+  const content = readContent(element);
   const curves = findNearCurves(content.curves, view);
   const candidates: Candidate[] = [...content.points, ...curves.flatMap((curve) => listKeypoints(curve, request))];
   if (modes.includes(SnapMode.Intersection)) {
     candidates.push(...intersect(curves, curves, element, view));
     for (const id of others)
-      candidates.push(
-        ...intersect(curves, findNearCurves(readContent(connection, id, view, read).curves, view), id, view),
-      );
+      candidates.push(...intersect(curves, findNearCurves(readContent(id).curves, view), id, view));
   }
   const best = findBest(candidates, modes, view);
   if (best && view.distanceTo(best.point) <= hotDistance) return toResponse(best, SnapHeat.InRange);
@@ -97,18 +105,12 @@ interface SnapContent {
   readonly points: readonly Candidate[];
 }
 
-function readContent(
-  connection: SqliteConnection,
-  id: Id64String,
-  view: SnapView,
-  read: StreamReader | undefined,
-): SnapContent {
+function listContent(primitives: Iterable<PlacedPrimitive>, view: SnapView, place: Transform | undefined): SnapContent {
   const curves: SnapCurve[] = [];
   const surfaces: GeometryQuery[] = [];
   const points: Candidate[] = [];
-  const place = readPlacement(connection, id);
   if (place) points.push({ point: place.getOrigin(), mode: SnapMode.Origin });
-  for (const { primitive, toWorld } of walkElement(connection, id, read)) {
+  for (const { primitive, toWorld } of primitives) {
     if (primitive.type === "textString")
       points.push({ point: toWorld.multiplyPoint3d(primitive.textString.origin), mode: SnapMode.Origin });
     const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;

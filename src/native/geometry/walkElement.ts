@@ -4,7 +4,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
-import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { checkMemoryFor, unpackGeometry } from "./geometryStream.ts";
 import { walkGeometry, walkLargeGeometry } from "./walkGeometry.ts";
 
@@ -20,27 +20,34 @@ export type StreamReader = (id: bigint, toWorld: Transform) => Iterable<Geometry
 /**
  * All pieces of geometry of an element, also those of parts that it shows, as a connection sees them.
  * @param read unless it is given, large meshes come without their normals and colours
+ * @param placement where the element stands, unless the connection knows
  */
 export function* walkElement(
   connection: SqliteConnection,
   id: Id64String,
   read: StreamReader = (streamId) => readPrimitives(connection, streamId),
+  placement = readPlacement(connection, id),
 ): Generator<PlacedPrimitive> {
-  const placement = readPlacement(connection, id);
   if (placement) yield* walkStream(read, idToInteger(id), placement, false);
 }
 
 /** Where an element stands; `undefined` for one that stands nowhere. Those of drawings lie in the plane z = 0. */
 export function readPlacement(connection: SqliteConnection, id: Id64String): Transform | undefined {
-  const row =
+  return toPlacement(readPlacementRow(connection, idToInteger(id)));
+}
+
+/** The origin, then yaw, pitch and roll in degrees. */
+export function readPlacementRow(connection: SqliteConnection, id: bigint): SqliteRow | undefined {
+  return (
     connection.readRow(
       "SELECT Origin_X,Origin_Y,Origin_Z,Yaw,Pitch,Roll FROM fundo_GeometricElement3d WHERE Id=?",
-      idToInteger(id),
+      id,
     ) ??
-    connection.readRow(
-      "SELECT Origin_X,Origin_Y,0.0,Rotation,0.0,0.0 FROM fundo_GeometricElement2d WHERE Id=?",
-      idToInteger(id),
-    );
+    connection.readRow("SELECT Origin_X,Origin_Y,0.0,Rotation,0.0,0.0 FROM fundo_GeometricElement2d WHERE Id=?", id)
+  );
+}
+
+export function toPlacement(row: SqliteRow | undefined): Transform | undefined {
   if (!row) return undefined;
   const [x, y, z, yaw, pitch, roll] = row.map(Number);
   const matrix = YawPitchRollAngles.createDegrees(yaw, pitch, roll).toMatrix3d();
@@ -61,7 +68,11 @@ function* walkStream(read: StreamReader, id: bigint, toWorld: Transform, isPart:
 
 /** Reads a stream. Large meshes come without their normals and colours. */
 export function* readPrimitives(connection: SqliteConnection, id: bigint): Generator<GeometryStreamPrimitive> {
-  const stream = readStream(connection, id);
+  yield* listPrimitives(readStream(connection, id));
+}
+
+/** As `readPrimitives`, for a stream that was read. */
+export function* listPrimitives(stream: Uint8Array | undefined): Generator<GeometryStreamPrimitive> {
   if (stream) yield* walkLargeGeometry(stream) ?? walkWholeGeometry(stream);
 }
 
@@ -76,7 +87,7 @@ function* walkWholeGeometry(stream: Uint8Array): Generator<GeometryStreamPrimiti
   for (const { primitive } of walkGeometry(unpackGeometry(stream))) yield primitive;
 }
 
-function readStream(connection: SqliteConnection, id: bigint): Uint8Array | undefined {
+export function readStream(connection: SqliteConnection, id: bigint): Uint8Array | undefined {
   const stream = connection.readRow("SELECT Stream FROM fundo_Geometry WHERE Id=?", id)?.[0];
   return stream instanceof Uint8Array ? stream : undefined;
 }

@@ -11,6 +11,7 @@ import { findSnap } from "#native/geometry/findSnap.ts";
 import { isLargeElement } from "#native/geometry/isLargeElement.ts";
 import { combineMasses, measureMass } from "#native/geometry/measureMass.ts";
 import { meshElement } from "#native/geometry/meshElement.ts";
+import { readUnsavedElements, type UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { queryThreadCount, queryThreads, type ThreadQuery } from "./queryThreads.ts";
@@ -68,7 +69,12 @@ export class GeometryQueries {
 
   /** Whether an element, or a part that it shows, has so much geometry that `findSnap` would keep the process busy. */
   isLarge(elementId: Id64String): boolean {
-    return !this.file.hasUnsavedChanges() && isLargeElement(this.file.connection, elementId);
+    return isLargeElement(this.file.connection, elementId);
+  }
+
+  /** What others don't see yet of some elements. */
+  readUnsaved(elementIds: readonly Id64String[]): UnsavedElements {
+    return readUnsavedElements(this.file.connection, elementIds);
   }
 
   /** Finds the exact point of an element that is meant by a point near it, unsaved elements among them. */

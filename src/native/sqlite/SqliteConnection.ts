@@ -48,6 +48,8 @@ export class SqliteConnection {
   refusal: string | undefined;
   /** Another number in each transaction. */
   transactionNumber = 0;
+  /** When the last transaction began, as `Date.now()`. */
+  transactionStart = 0;
   /** Called when statements that are being read have to be finished: before tables change or the file closes. */
   readonly openReads = new Set<() => void>();
   private readonly statements = new Map<string, StatementSync>();
@@ -228,6 +230,7 @@ export class SqliteConnection {
     this.isWriting = true;
     this.growth = 0;
     this.transactionNumber++;
+    this.transactionStart = Date.now();
     this.listener?.onStarted();
   }
 

@@ -22,10 +22,10 @@ import type { TileTaskRequest } from "./tileTasks.ts";
 const size = 90;
 
 /** A slope of 16,200 triangles whose points lie 1 to 1.25 m apart. */
-function createSlope(): GeometryStreamProps {
+function createSlope(scale = 1): GeometryStreamProps {
   const point = Array.from({ length: (size + 1) ** 2 }, (_, i) => {
     const [x, y] = [i % (size + 1), Math.floor(i / (size + 1))];
-    return [x, y + (x % 7) / 1e3, 0.75 * x];
+    return [scale * x, y + (x % 7) / 1e3, 0.75 * scale * x];
   });
   const pointIndex: number[] = [];
   for (let x = 0; x < size; x++)
@@ -40,6 +40,7 @@ let db: QvfDb;
 let close: () => void;
 let place: { model: Id64String; category: Id64String };
 let slope: Id64String;
+let part: Id64String;
 let user: Id64String;
 
 beforeAll(() => {
@@ -54,18 +55,16 @@ beforeAll(() => {
       }),
     );
   slope = insert(createSlope());
-  const part = db.elements.insert(elementRow("FundoCore:GeometryPart", undefined, { geom: createSlope() }));
+  part = db.elements.insert(elementRow("FundoCore:GeometryPart", undefined, { geom: createSlope() }));
   user = insert([{ geomPart: { part, origin: [0, 0, 0], scale: 2 } }]);
   db.saveChanges("Insert slopes");
 });
 afterAll(() => close());
 
-test("snaps to a large mesh find what they find among all its facets", async () => {
-  for (const [element, scale] of [
-    [slope, 1],
-    [user, 2],
-  ] as const) {
+test("snaps to a large mesh find what they find among all its facets, saved or not", async () => {
+  const findSnaps = async (element: Id64String, scale: number) => {
     expect(db.geometry.isLarge(element)).toBe(true);
+    const found: unknown[] = [];
     for (const [x, y] of [
       [40.1, 50.1],
       [12.45, 33.02],
@@ -79,9 +78,22 @@ test("snaps to a large mesh find what they find among all its facets", async () 
         hotDistance: 12,
         divisor: 2,
       };
-      expect(await db.tiles.findSnap(request)).toEqual(db.geometry.findSnap(request));
+      const snap = await db.tiles.findSnap(request, db.geometry.readUnsaved([element]));
+      expect(snap).toEqual(db.geometry.findSnap(request));
+      found.push(snap);
     }
-  }
+    return found;
+  };
+  const [onSlope, onUser] = [await findSnaps(slope, 1), await findSnaps(user, 2)];
+  const placement = { origin: [1e5, 0.2, 0], angles: {} } as const;
+  const changes: Partial<GeometricElement3dProps> = { geom: createSlope(1.01), placement };
+  db.elements.update({ id: slope, ...changes });
+  expect(await findSnaps(slope, 1)).not.toEqual(onSlope);
+  expect(await findSnaps(user, 2)).toEqual(onUser);
+  db.elements.update({ id: part, geom: createSlope(1.01) } as Partial<GeometricElement3dProps>);
+  expect(await findSnaps(user, 2)).not.toEqual(onUser);
+  db.abandonChanges();
+  expect(await findSnaps(slope, 1)).toEqual(onSlope);
 });
 
 test("a tile with a large mesh is divided, not made finer as a whole", async () => {

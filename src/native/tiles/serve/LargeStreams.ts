@@ -4,7 +4,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import type { BoxFilter } from "#native/geometry/SnapView.ts";
-import { readPrimitives } from "#native/geometry/walkElement.ts";
+import { listPrimitives, readPrimitives } from "#native/geometry/walkElement.ts";
 import { walkGeometry } from "#native/geometry/walkGeometry.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
@@ -67,13 +67,12 @@ export class LargeStreams {
    */
   readGiven(id: bigint, bytes: Uint8Array, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
     const version = computeVersion(bytes);
-    return this.keep(id, version, () => {
-      const source = this.findSource(id, version);
-      return this.readSource(
-        isPrepared(source) ? source : { ...source, store: this.unsaved, readBytes: () => bytes },
-        readOther,
-      );
-    });
+    return this.keep(id, version, () => this.readSource(this.findGivenSource(id, version, bytes), readOther));
+  }
+
+  private findGivenSource(id: bigint, version: number, bytes: Uint8Array): LargeStream {
+    const source = this.findSource(id, version);
+    return isPrepared(source) ? source : { ...source, store: this.unsaved, readBytes: () => bytes };
   }
 
   private keep(id: bigint, version: number, read: () => StreamContent): StreamContent {
@@ -103,19 +102,31 @@ export class LargeStreams {
     return prepareSpan(this.findSource(id, work.version), work, span);
   }
 
-  /** The pieces of geometry of a stream; of its large meshes only the facets whose boxes are near. */
-  *readNear(id: bigint, isNear: BoxFilter): Generator<GeometryStreamPrimitive> {
-    const isLarge = this.connection.readRow(
-      `SELECT 1 FROM fundo_Geometry WHERE Id=? AND length(Stream)>${largeStreamSize}`,
-      id,
-    );
-    const divided = isLarge && readLargeStream(this.findSource(id, this.readVersion(id)));
+  /**
+   * The pieces of geometry of a stream; of its large meshes only the facets whose boxes are near.
+   * @param unsaved the stream, if it isn't saved yet
+   */
+  *readNear(id: bigint, isNear: BoxFilter, unsaved?: Uint8Array): Generator<GeometryStreamPrimitive> {
+    const source = unsaved ? this.findLargeGiven(id, unsaved) : this.findLarge(id);
+    const divided = source && readLargeStream(source);
     if (!divided) {
-      yield* readPrimitives(this.connection, id);
+      yield* unsaved ? listPrimitives(unsaved) : readPrimitives(this.connection, id);
       return;
     }
     for (const { primitive } of walkGeometry({ geom: divided.stream })) yield primitive;
     for (const mesh of divided.largeMeshes) yield { type: "geometryQuery", geometry: mesh.readNearFacets(isNear) };
+  }
+
+  private findLarge(id: bigint): LargeStream | undefined {
+    const isLarge = this.connection.readRow(
+      `SELECT 1 FROM fundo_Geometry WHERE Id=? AND length(Stream)>${largeStreamSize}`,
+      id,
+    );
+    return isLarge && this.findSource(id, this.readVersion(id));
+  }
+
+  private findLargeGiven(id: bigint, bytes: Uint8Array): LargeStream | undefined {
+    return bytes.length > largeStreamSize ? this.findGivenSource(id, computeVersion(bytes), bytes) : undefined;
   }
 
   /** Changes with the bytes of a stream, not when its element is moved or renamed. */

@@ -13,6 +13,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+import type { UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
@@ -205,8 +206,8 @@ export class TileGenerator {
   }
 
   /** Like `GeometryQueries.findSnap`, for elements with large meshes: their pieces are known here. */
-  findSnap(request: SnapRequestProps): Promise<SnapResponseProps | undefined> {
-    return this.run({ kind: "snap", request, store: this.store }, -1);
+  findSnap(request: SnapRequestProps, unsaved?: UnsavedElements): Promise<SnapResponseProps | undefined> {
+    return this.run({ kind: "snap", request, unsaved, store: this.store }, -1);
   }
 
   cancelElementGraphicsRequests(requestIds: readonly string[]): void {

@@ -1,6 +1,7 @@
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SharedWork } from "#native/tiles/bodies/LargeMesh.ts";
 import type { StageShare } from "#native/tiles/bodies/MeshStage.ts";
 import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
@@ -30,7 +31,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly shares?: readonly StageShare[];
     }
   | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
-  | { readonly kind: "snap"; readonly request: SnapRequestProps }
+  | { readonly kind: "snap"; readonly request: SnapRequestProps; readonly unsaved: UnsavedElements | undefined }
   | { readonly kind: "outline"; readonly model: TileModel }
   | {
       readonly kind: "content";

@@ -63,11 +63,12 @@ class TileFile {
       if (task.kind === "meshSpan")
         return { result: largeStreams.prepareSpan(BigInt(task.elementId), task.work, task.span) };
       if (task.kind === "snap") {
+        const { request, unsaved } = task;
         const createReader =
           (view: SnapView): StreamReader =>
           (id, toWorld) =>
-            largeStreams.readNear(id, view.createBoxFilter(toWorld));
-        return { result: findSnap(this.connection, task.request, createReader) };
+            largeStreams.readNear(id, view.createBoxFilter(toWorld), unsaved?.get(id)?.stream);
+        return { result: findSnap(this.connection, request, createReader, unsaved) };
       }
       if (task.kind === "outline") return this.makeOutline(task.model);
       if (task.kind === "content") return this.makeContent(task, isCanceled);
