@@ -181,6 +181,19 @@ export class BoxIndex {
     this.fillBlocks();
   }
 
+  /** How many boxes that meet a range aren't smaller than a size. */
+  countLarge(range: Range3d, minSize: number): number {
+    const { classStarts, classSizes } = this.data;
+    let classCount = 0;
+    while (classCount < classSizes.length && classSizes[classCount] > minSize) classCount++;
+    let count = 0;
+    this.visit(range, 0, classStarts[classCount], (box) => {
+      if (this.sizeOf(box) >= minSize) count++;
+      return true;
+    });
+    return count;
+  }
+
   /**
    * Chooses what a tile shows: all boxes that meet its range, unless they are too small or too many. Then some stand for
    * others, so that together they cover as much as is seen of all.
@@ -437,28 +450,28 @@ function findCrowd(
   minSize: number,
   maxCount: number,
 ): { wholeSize: number; crowdSize: number } {
-  // By the steps that boxes are above the least size.
-  const counts: number[] = [];
-  const areas: number[] = [];
   let count = 0;
   let area = 0;
-  for (let i = 0; i < sizes.length; i++) {
-    const ownArea = seen[i] * sizes[i] ** 2;
-    if (sizes[i] < minSize) area += ownArea;
-    else {
+  for (let i = 0; i < sizes.length; i++)
+    if (sizes[i] < minSize) area += seen[i] * sizes[i] ** 2;
+    else count++;
+  let wholeSize = minSize;
+  if (count + area / minSize ** 2 > maxCount) {
+    // By the steps that boxes are above the least size.
+    const counts: number[] = [];
+    const areas: number[] = [];
+    for (let i = 0; i < sizes.length; i++) {
+      if (sizes[i] < minSize) continue;
       const step = Math.floor(sizeSteps * Math.log2(sizes[i] / minSize));
       counts[step] = (counts[step] ?? 0) + 1;
-      areas[step] = (areas[step] ?? 0) + ownArea;
-      count++;
+      areas[step] = (areas[step] ?? 0) + seen[i] * sizes[i] ** 2;
     }
-  }
-  let wholeSize = minSize;
-  if (count + area / minSize ** 2 > maxCount)
     for (let step = 0; count > maxWholeShare * maxCount; step++) {
       count -= counts[step] ?? 0;
       area += areas[step] ?? 0;
       wholeSize = minSize * 2 ** ((step + 1) / sizeSteps);
     }
+  }
   return { wholeSize, crowdSize: Math.max(wholeSize, Math.sqrt(area / Math.max(maxCount - count, 1))) };
 }
 

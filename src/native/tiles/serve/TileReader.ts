@@ -114,8 +114,7 @@ export class TileReader {
     const minSize = minElementPixels * computePixelSize(range, position.multiplier, is2d);
     const maxCount = position.depth === 0 ? maxRootElements : maxTileElements;
     const index = new BoxIndex(model.index);
-    const selection = index.select(searched, minSize, maxCount, children);
-    const coarseness = allowInstancing ? 1 : computeCoarseness(selection.ownCount);
+    const coarseness = allowInstancing ? 1 : computeCoarseness(Math.min(index.countLarge(searched, minSize), maxCount));
     const choose = (count: number) => index.select(searched, coarseness * minSize, count, children);
     const createContents = (chosen: BoxSelection): TileContents => ({
       ...shared,
@@ -148,7 +147,7 @@ export class TileReader {
       coarseness,
       isCanceled,
     };
-    return makeTile(createContents(coarseness > 1 ? choose(maxCount) : selection));
+    return makeTile(createContents(choose(maxCount)));
   }
 
   /** Where the tree of a model has tiles. Large meshes count by their pieces: most of their boxes is empty. */
