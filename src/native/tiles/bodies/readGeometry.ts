@@ -91,7 +91,7 @@ export function readGeometry(
 
 function readAppearance(appearance: NonNullable<GeometryStreamEntryProps["appearance"]>, before: Look): Look {
   const { subCategory = before.subCategory, color, weight, style, transparency, displayPriority } = appearance;
-  return {
+  const look: Look = {
     subCategory: subCategory === "0" ? undefined : subCategory,
     geometryClass: appearance.geometryClass ?? GeometryClass.Primary,
     color: typeof color === "number" ? color >>> 0 : undefined,
@@ -100,7 +100,17 @@ function readAppearance(appearance: NonNullable<GeometryStreamEntryProps["appear
     style,
     displayPriority,
   };
+  const key = `${look.subCategory} ${look.geometryClass} ${look.color} ${look.transparency} ${weight} ${style} ${displayPriority}`;
+  const known = looks.get(key);
+  if (known) return known;
+  if (looks.size === maxLooks) looks.clear();
+  looks.set(key, look);
+  return look;
 }
+
+/** Most pieces look like others. They share their looks, so that tiles find out only once what those mean. */
+const looks = new Map<string, Look>();
+const maxLooks = 10_000;
 
 function readPartReference(
   { part, origin, rotation, scale = 1 }: NonNullable<GeometryStreamEntryProps["geomPart"]>,

@@ -92,6 +92,8 @@ export class TileBuilder {
   /** Bodies that may become instances, by their shape and look. */
   private readonly repeated = new Map<Shape, Map<Symbology, RepeatedShape>>();
   private readonly groups = new Map<string, MeshGroup>();
+  /** The same, by what they were found for: keys take longer to make. */
+  private readonly knownGroups = new Map<Symbology, Partial<Record<MeshKind, MeshGroup>>>();
   private readonly pictures = new Map<string, PictureGroup>();
   private readonly analyzedMeshes: [Symbology, MeshPlace, AnalyzedMesh][] = [];
   private readonly features = new FeatureList();
@@ -123,7 +125,9 @@ export class TileBuilder {
     const { timeline } = this.options;
     if (!timeline) return;
     this.animationNode = timeline.getTimelineForElement(elementId.lower, elementId.upper)?.batchId ?? 0;
-    this.meshNode = timeline.discreteBatchIds.has(this.animationNode) ? this.animationNode : undefined;
+    const meshNode = timeline.discreteBatchIds.has(this.animationNode) ? this.animationNode : undefined;
+    if (meshNode !== this.meshNode) this.knownGroups.clear();
+    this.meshNode = meshNode;
   }
 
   /**
@@ -349,20 +353,32 @@ export class TileBuilder {
   }
 
   private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number, isClosed = false): TileMesh {
+    const kind = isClosed ? "closed" : type;
+    let known = this.knownGroups.get(symbology);
+    if (!known) {
+      known = {};
+      this.knownGroups.set(symbology, known);
+    }
+    known[kind] ??= this.findGroup(type, kind, symbology);
+    const { meshes } = known[kind];
+    let mesh = meshes.at(-1);
+    if (!mesh?.hasRoomFor(vertexCount)) {
+      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false, isClosed);
+      meshes.push(mesh);
+    }
+    return mesh;
+  }
+
+  private findGroup(type: MeshGroup["type"], kind: MeshKind, symbology: Symbology): MeshGroup {
     const { color, width, linePixels, material, fillFlags, isUnlit } = symbology;
     const isTranslucent = color >>> 24 !== 0;
-    const key = `${type}${isTranslucent ? "t" : ""}${isUnlit ? "u" : ""}${isClosed ? "c" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${this.keyOfPlace(symbology)}`;
+    const key = `${kind}${isTranslucent ? "t" : ""}${isUnlit ? "u" : ""}${width}:${linePixels}:${fillFlags}:${material?.id}:${this.keyOfPlace(symbology)}`;
     let group = this.groups.get(key);
     if (!group) {
       group = { type, params: toDisplayParams(type, symbology), place: this.placeOf(symbology), meshes: [] };
       this.groups.set(key, group);
     }
-    let mesh = group.meshes.at(-1);
-    if (!mesh?.hasRoomFor(vertexCount)) {
-      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false, isClosed);
-      group.meshes.push(mesh);
-    }
-    return mesh;
+    return group;
   }
 }
 
@@ -376,6 +392,9 @@ interface MeshGroup {
   readonly place: MeshPlace;
   readonly meshes: TileMesh[];
 }
+
+/** What a group consists of. Closed bodies have meshes of their own. */
+type MeshKind = MeshGroup["type"] | "closed";
 
 /** Surfaces that show the same picture. */
 interface PictureGroup {

@@ -20,6 +20,9 @@ export const maxMeshVertices = 900_000;
 /** Colour indices have 16 bits; the table ends earlier, so that it stays small beside the vertices. */
 const maxColors = 60_000;
 
+/** Takes half as long as the usual one, for tables that are 2 % larger. */
+const packingLevel = 0;
+
 /** How the positions of a tile become 16-bit numbers: what each axis begins at, and the steps in a metre. */
 export interface TableScale {
   readonly origin: readonly [x: number, y: number, z: number];
@@ -244,7 +247,7 @@ export class TileMesh {
     if (!isUniform) for (const [i, color] of colors.entries()) table[numRgbaPerVertex * count + i] = toTexel(color);
     const bytes = new Uint8Array(table.buffer, 0, table.byteLength);
     const stride = 4 * numRgbaPerVertex;
-    const packed = encoder?.encodeVertexBuffer(bytes.subarray(0, stride * count), count, stride);
+    const packed = encoder?.encodeVertexBufferLevel(bytes.subarray(0, stride * count), count, stride, packingLevel);
     const afterVertices = bytes.subarray(stride * count, stride * count + 4 * extra);
     return {
       ...(packed

@@ -137,6 +137,18 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   return builder.finish(description, [...adder.incompleteElements]);
 }
 
+/** What a tile shows of a stream, wherever the element stands. */
+interface ShownContent {
+  /** Those that are seen, with their matrices to the stream's coordinates unless they have those. */
+  readonly bodies: readonly { readonly body: Body; readonly matrix?: Matrix3x4 }[];
+  /** The area that its largest body covers at most, in square metres. */
+  readonly cover: number;
+  /** Whether some bodies are too small to be seen. */
+  readonly isCoarse: boolean;
+  /** Whether some of it can't be read. */
+  readonly isIncomplete: boolean;
+}
+
 /** Adds elements to a tile, body by body. */
 class ElementAdder {
   elementCount = 0;
@@ -151,6 +163,8 @@ class ElementAdder {
   private readonly tolerance: number;
   private readonly contentRange = new Range3d();
   private readonly wholeRange = new Range3d();
+  /** Elements that look alike share their streams. */
+  private readonly shownContents = new Map<StreamContent, ShownContent>();
 
   constructor(contents: TileContents, builder: TileBuilder, tolerance: number) {
     this.contents = contents;
@@ -175,43 +189,52 @@ class ElementAdder {
     // Only what reaches out of the tile has to be cut.
     const reach = isWhole || isWithin(element.range, range) ? undefined : element.range;
     const cut = place === "cut" ? sectionCut : undefined;
-    if (this.hasUnreadable(element.content)) this.incompleteElements.add(Id64.fromUint32PairObject(element.id));
     for (const { body, toTree } of this.findSeenBodies(element, cut))
       this.tryAddBody(body, element, toTree, reach, cut);
   }
 
-  private hasUnreadable({ unreadable, parts }: StreamContent): boolean {
-    return unreadable.length > 0 || parts.some(({ part }) => this.contents.findPart(part)?.unreadable.length);
-  }
-
-  private findSeenBodies(element: TileElement, cut?: SectionCut): readonly PlacedBody[] {
-    const { matrix, content } = element;
-    const bodies: PlacedBody[] = content.bodies.map((body) => ({ body, toTree: matrix }));
-    for (const part of content.parts) {
-      const toTree = multiplyMatrices(matrix, part.matrix);
-      for (const body of this.contents.findPart(part.part)?.bodies ?? [])
-        bodies.push({ body: body.look === plainLook ? { ...body, look: part.look } : body, toTree });
+  private findSeenBodies({ id, matrix, content }: TileElement, cut?: SectionCut): readonly PlacedBody[] {
+    let shown = this.shownContents.get(content);
+    if (!shown) {
+      shown = this.findShown(content);
+      this.shownContents.set(content, shown);
     }
-    let cover = 0;
-    for (const { body } of bodies) cover = Math.max(cover, body.cover ?? body.breadth ** 2);
-    this.builder.rankElement(element.id, cover);
-    if (bodies.length < 2) return bodies;
-    const isUnseen = this.createBodyFilter(bodies);
-    const seen = bodies.filter(({ body }) => !isUnseen(body));
+    if (shown.isIncomplete) this.incompleteElements.add(Id64.fromUint32PairObject(id));
+    this.builder.rankElement(id, shown.cover);
+    this.isCoarse ||= shown.isCoarse;
+    const seen: PlacedBody[] = [];
+    for (const { body, matrix: own } of shown.bodies)
+      seen.push({ body, toTree: own ? multiplyMatrices(matrix, own) : matrix });
     if (seen.length < 2 || cut || this.contents.is2d) return seen;
     const merged = mergeOverlays(seen, this.tolerance);
     this.isCoarse ||= merged !== seen;
     return merged;
   }
 
+  private findShown({ bodies, parts, unreadable }: StreamContent): ShownContent {
+    const all: ShownContent["bodies"][number][] = bodies.map((body) => ({ body }));
+    let isIncomplete = unreadable.length > 0;
+    for (const { part, matrix: placement, look } of parts) {
+      const content = this.contents.findPart(part);
+      isIncomplete ||= content !== undefined && content.unreadable.length > 0;
+      const matrix = isIdentity(placement) ? undefined : placement;
+      for (const body of content?.bodies ?? [])
+        all.push({ body: body.look === plainLook ? { ...body, look } : body, matrix });
+    }
+    let cover = 0;
+    for (const { body } of all) cover = Math.max(cover, body.cover ?? body.breadth ** 2);
+    const isUnseen = this.createBodyFilter(all);
+    const seen = all.length < 2 ? all : all.filter(({ body }) => !isUnseen(body));
+    return { bodies: seen, cover, isCoarse: seen.length < all.length, isIncomplete };
+  }
+
   /** What covers only some pixels isn't missed in an element, as long as all of that is little beside the rest. */
-  private createBodyFilter(bodies: readonly PlacedBody[]): (body: Body) => boolean {
+  private createBodyFilter(bodies: ShownContent["bodies"]): (body: Body) => boolean {
     let room = 0;
     for (const { body } of bodies) room += (body.cover ?? 0) / 8;
     return ({ cover }) => {
       if (cover === undefined || cover > maxUnseenPixels * this.tolerance ** 2 || cover > room) return false;
       room -= cover;
-      this.isCoarse = true;
       return true;
     };
   }
@@ -272,7 +295,7 @@ class ElementAdder {
       isCut = sectionCut !== undefined,
     ) => {
       const cut = isCut ? sectionCut : undefined;
-      let matrix = multiplyMatrices(toTree, body.matrix);
+      let matrix = body.matrix === identityMatrix ? toTree : multiplyMatrices(toTree, body.matrix);
       if (element.bulk && wanted && !isLineShape(wanted)) matrix = multiplyMatrices(element.bulk, matrix);
       // In drawings, what has a higher priority lies on top.
       if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
@@ -375,6 +398,11 @@ function expandShape(shape: Shape, matrix: Matrix3x4, distance: number): Shape |
 
 function cutOpen(shape: Shape | LineShape, matrix: Matrix3x4, cut: SectionCut): Shape | LineShape | undefined {
   return isLineShape(shape) ? cut.cutLines(shape, matrix) : cut.cutShape(shape, matrix);
+}
+
+function isIdentity(matrix: Matrix3x4): boolean {
+  for (let i = 0; i < 12; i++) if (matrix[i] !== identityMatrix[i]) return false;
+  return true;
 }
 
 function isLineShape(shape: Shape | LineShape): shape is LineShape {

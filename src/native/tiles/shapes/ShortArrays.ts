@@ -16,6 +16,13 @@ class ShortArrays {
     return new Float64Array(this.buffer, start, length);
   }
 
+  /** Floats of 32 bits. */
+  createSingles(length: number): Float32Array<ArrayBuffer> {
+    if (4 * length > maxSharedSize) return new Float32Array(length);
+    const start = this.reserve(4 * length);
+    return new Float32Array(this.buffer, start, length);
+  }
+
   createIndices(length: number): Uint32Array<ArrayBuffer> {
     if (4 * length > maxSharedSize) return new Uint32Array(length);
     const start = this.reserve(4 * length);

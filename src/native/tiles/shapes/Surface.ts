@@ -30,10 +30,9 @@ const minCover = 0.4;
  * @param shownEdges for each entry of `triangles`
  */
 export function createSurface(points: Float64Array, triangles: Uint32Array, shownEdges?: Uint8Array): Surface {
-  const same = MeshoptSimplifier.generatePositionRemap(toGrid(points), 3);
   const joined = keptArrays.copyIndices(triangles);
-  // Most meshes share their points already.
-  if (same.some((point, i) => point !== i)) for (let i = 0; i < joined.length; i++) joined[i] = same[joined[i]];
+  const same = findRepeated(toGrid(points));
+  if (same) for (let i = 0; i < joined.length; i++) joined[i] = same[joined[i]];
   const volume = isClosedSurface(joined) ? measureVolume(points, joined) : 0;
   if (volume < 0)
     for (let i = 0; i < joined.length; i += 3) {
@@ -244,13 +243,36 @@ export function measureArea(points: Float64Array, triangles: Uint32Array): numbe
 
 /** Relative to the first point, so that 32 bits are enough. */
 function toFloats(points: Float64Array): Float32Array {
-  const floats = new Float32Array(points.length);
+  const floats = briefArrays.createSingles(points.length);
   for (let i = 0; i < points.length; i += 3) {
     floats[i] = points[i] - points[0];
     floats[i + 1] = points[i + 1] - points[1];
     floats[i + 2] = points[i + 2] - points[2];
   }
   return floats;
+}
+
+/** For up to so many points, comparing each with all others takes less time than sorting them into a table. */
+const maxCompared = 40;
+
+/** For each point the first one at the same place; `undefined` when all are at others, as in most meshes. */
+function findRepeated(points: Float32Array): Uint32Array | undefined {
+  if (points.length > 3 * maxCompared) {
+    const same = MeshoptSimplifier.generatePositionRemap(points, 3);
+    return same.some((point, i) => point !== i) ? same : undefined;
+  }
+  let same: Uint32Array | undefined;
+  for (let i = 3; i < points.length; i += 3) {
+    const x = points[i];
+    const y = points[i + 1];
+    const z = points[i + 2];
+    let first = 0;
+    while (points[first] !== x || points[first + 1] !== y || points[first + 2] !== z) first += 3;
+    if (first === i) continue;
+    same ??= briefArrays.createIndices(points.length / 3).map((_, point) => point);
+    same[i / 3] = first / 3;
+  }
+  return same;
 }
 
 /** Points that differ by rounding are the same on this grid. */
