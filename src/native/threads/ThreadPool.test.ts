@@ -32,3 +32,14 @@ test("a task that finds all threads busy goes to the first that is free, and wai
   Atomics.store(held, 0, 1);
   expect(await both[0]).toBe("first");
 });
+
+test.each([
+  ["end the thread", "rejected"],
+  ["fail after the answer", "fulfilled"],
+])("the tasks after one that makes its thread %s get their own answers", async (request, status) => {
+  const pool = new ThreadPool({ script: { source: "native/threads/testing/faultyThread.ts", bundle: "" }, size: 1 });
+  onTestFinished(() => pool.dispose());
+  const tasks = [request, "second", "third"].map((each) => pool.run("file", each));
+  const answers = await Promise.allSettled(tasks);
+  expect(answers).toMatchObject([{ status }, { value: "second" }, { value: "third" }]);
+});

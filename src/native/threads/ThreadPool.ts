@@ -321,15 +321,19 @@ class Thread {
       this.role.onIdle();
     });
     // Out of memory, or a fault in the script itself: the next task gets a new thread.
-    worker.on("error", (error) => {
-      Logger.logError(logCategory, error);
+    const fail = (error: Error) => {
       if (this.worker !== worker) return;
       const hasStarted = this.isReady;
       this.forgetWorker();
-      this.finish()?.reject(error as Error);
-      if (!hasStarted) this.role.onFailedStart(error as Error);
+      this.finish()?.reject(error);
+      if (!hasStarted) this.role.onFailedStart(error);
       this.role.onIdle();
+    };
+    worker.on("error", (error) => {
+      Logger.logError(logCategory, error);
+      fail(error as Error);
     });
+    worker.on("exit", (code) => fail(new Error(`A thread has ended by itself, with code ${code}`)));
     // After the listeners, which keep the process alive.
     worker.unref();
     return worker;

@@ -5,6 +5,8 @@ import { LogLevel } from "#core/logging/LogLevel.ts";
 import { CancelToken } from "./CancelToken.ts";
 import { type ThreadAnswer, type ThreadMessage, ThreadOrder } from "./threadMessages.ts";
 
+const logCategory = "VarnixNative.Threads";
+
 /** What the threads of a pool do with files. */
 export interface ThreadWork<File> {
   /** Called when the first task for a file comes. */
@@ -74,13 +76,20 @@ export function serveThread<File>(work: ThreadWork<File>): void {
       }
       return;
     }
+    let afterwards: ThreadResult["afterwards"];
     try {
       const token = new CancelToken(message.cancelCell);
-      const { result, transfer = [], afterwards } = run(message.path, message.request, token);
+      const { result, transfer = [], ...rest } = run(message.path, message.request, token);
       port.postMessage({ result } satisfies ThreadAnswer, transfer);
-      afterwards?.();
+      afterwards = rest.afterwards;
     } catch (error) {
       port.postMessage({ error: describeError(error) } satisfies ThreadAnswer);
+    }
+    try {
+      afterwards?.();
+    } catch (error) {
+      // A second answer would be taken for that of the next task.
+      Logger.logError(logCategory, error);
     }
   });
   port.postMessage({ isReady: true } satisfies ThreadAnswer);

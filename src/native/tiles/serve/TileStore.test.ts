@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { BoxIndex } from "./BoxIndex.ts";
@@ -93,6 +94,20 @@ describe("TileStore", () => {
     damaged.writeTile(treeId, lowerTile, state, Uint8Array.of(4));
     expect(damaged.readTile(treeId, lowerTile, state)).toEqual(Uint8Array.of(4));
     damaged.close();
+  });
+
+  test("a file that others lock for longer than one waits stays as it is", () => {
+    const path = join(folder, "a.tiles");
+    const { state } = createModel("a", []);
+    store.writeTile(treeId, lowerTile, state, Uint8Array.of(5));
+    const other = new DatabaseSync(path);
+    other.exec("BEGIN IMMEDIATE");
+    new TileStore(path, 2 ** 30).close();
+    other.exec("COMMIT");
+    other.close();
+    const reopened = new TileStore(path, 2 ** 30);
+    expect(reopened.readTile(treeId, lowerTile, state)).toEqual(Uint8Array.of(5));
+    reopened.close();
   });
 
   test("tiles and models with damaged bytes are made anew, the others stay", () => {

@@ -4,15 +4,20 @@ import { crc32 } from "node:zlib";
 import { BatchType } from "#common/render/BatchType.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { dbResultOf } from "#native/sqlite/errors.ts";
 import { meetsTile } from "#native/tiles/build/makeTile.ts";
 import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
 import type { TileModel, TileModelState } from "./readTileModel.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";
 
 const logCategory = "VarnixNative.Tiles";
+
+/** How long a thread waits for others that write, in milliseconds. */
+const lockTimeout = 1000;
 
 /** After more changed elements, all tiles of a model are made anew. */
 const maxChanges = 2000;
@@ -30,7 +35,7 @@ export class TileStore {
   constructor(path: string, maxSize: number) {
     this.path = path;
     this.maxSize = maxSize;
-    this.db = this.attempt(() => open(path)) ?? this.openAnew();
+    this.db = this.attempt(() => openOrReplace(path));
   }
 
   close(): void {
@@ -157,14 +162,6 @@ export class TileStore {
     });
   }
 
-  /** A damaged file is of no use. */
-  private openAnew(): DatabaseSync | undefined {
-    return this.attempt(() => {
-      for (const suffix of ["", "-wal", "-shm"]) rmSync(this.path + suffix, { force: true });
-      return open(this.path);
-    });
-  }
-
   private attempt<T>(work: (db: DatabaseSync | undefined) => T): T | undefined {
     try {
       return work(this.db);
@@ -181,8 +178,28 @@ interface StoredModel extends Omit<TileModel, "contentRange" | "rootRange" | "in
   readonly index: Omit<BoxIndexData, "boxes" | "blocks">;
 }
 
+/** A damaged file is of no use. One that is locked is in use by other threads: that passes. */
+function openOrReplace(path: string): DatabaseSync {
+  const end = performance.now() + lockTimeout;
+  let isReplaced = false;
+  while (true) {
+    try {
+      return open(path);
+    } catch (error) {
+      const isLocked = (dbResultOf(error) & 255) === DbResult.QO_SQLITE_BUSY;
+      if (isLocked ? performance.now() > end : isReplaced) throw error;
+      if (isLocked) {
+        Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 2);
+      } else {
+        for (const suffix of ["", "-wal", "-shm"]) rmSync(path + suffix, { force: true });
+        isReplaced = true;
+      }
+    }
+  }
+}
+
 function open(path: string): DatabaseSync {
-  const db = new DatabaseSync(path, { timeout: 1000 });
+  const db = new DatabaseSync(path, { timeout: lockTimeout });
   try {
     // Most contents are long: with large pages they are written in half the time. What a crash costs can be made again.
     db.exec("PRAGMA page_size=32768; PRAGMA auto_vacuum=INCREMENTAL; PRAGMA journal_mode=WAL; PRAGMA synchronous=OFF");
