@@ -16,7 +16,6 @@ import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/Elem
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import { VarnixReadRpcInterface } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { FontMap } from "#common/text/FontMap.ts";
-import { readElementMeshes } from "#common/tile/readElementMeshes.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { GeoServiceStatus } from "#core/errors/GeoServiceStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
@@ -192,7 +191,11 @@ export class VarnixConnection extends Varnix {
 
   /** Returns the facets of an element's surfaces and bodies, in the world's coordinates. */
   async getElementMeshes(request: ElementMeshesRequest): Promise<IndexedPolyface[]> {
-    return readElementMeshes(await this.read.generateElementMeshes(this.getRpcProps(), request));
+    const [bytes, { readElementMeshes }] = await Promise.all([
+      this.read.generateElementMeshes(this.getRpcProps(), request),
+      import("#common/tile/readElementMeshes.ts"),
+    ]);
+    return readElementMeshes(bytes);
   }
 
   /** The fonts that the model's texts refer to; none when the connection is closed. */

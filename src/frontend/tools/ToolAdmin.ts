@@ -7,11 +7,9 @@ import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
-import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { adjustPoint, adjustPointToACS, adjustSnapPoint } from "./adjustPoint.ts";
 import { alertOfException } from "./alertOfException.ts";
 import { CurrentInputState } from "./CurrentInputState.ts";
@@ -341,7 +339,7 @@ export class ToolAdmin {
   testDecorationHit(id: Id64String): boolean { return this.activeTool?.testDecorationHit(id) ?? false; }
   getDecorationGeometry(): GeometryProps[] | undefined {
     const points = this.activeTool?.getSnapPoints();
-    return points && new VarnixJson.Writer().emitArray([PointString3d.create(points)]);
+    return points && [{ pointString: points.map((point) => point.toArray()) }];
   }
   /** Shows again what the next point of the active tool would do. */
   updateDynamics(event?: QoButtonEvent): void {

@@ -1,5 +1,5 @@
 import { createFragmentPragma } from "./SchemaSelection.ts";
-import { SchemaView } from "./SchemaView.ts";
+import type { SchemaView } from "./SchemaView.ts";
 import type { SchemaViewBlob } from "./SchemaViewBlob.ts";
 
 /** Where the view of a model's schemas comes from. */
@@ -85,6 +85,7 @@ export class SchemaViewManager {
       view.markOutdated();
       return this._ensureSchemasLoaded(undefined, schemas);
     }
+    const { SchemaView } = await import("./SchemaView.ts");
     const extended = view ?? SchemaView.createMergeable(schemaToken);
     extended.mergeFragment(data);
     if (schemas === "all") this.wholeViews.add(extended);

@@ -5,7 +5,7 @@ import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { findFreeModelId } from "#frontend/maps/reality/RealityTreeSupplier.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
-import { TarsiTileTree } from "./TarsiTileTree.ts";
+import type { TarsiTileTree } from "./TarsiTileTree.ts";
 
 /** Which point cloud a tree shows. Equal ids share a tree. */
 export interface TarsiTreeId {
@@ -22,7 +22,11 @@ export const tarsiTreeSupplier = {
     return varnix.tiles.getTileTreeOwner(treeId, tarsiTreeSupplier);
   },
 
-  createTileTree({ rdSourceKey, modelId }: TarsiTreeId, varnix: VarnixConnection): Promise<TarsiTileTree | undefined> {
+  async createTileTree(
+    { rdSourceKey, modelId }: TarsiTreeId,
+    varnix: VarnixConnection,
+  ): Promise<TarsiTileTree | undefined> {
+    const { TarsiTileTree } = await import("./TarsiTileTree.ts");
     return TarsiTileTree.createTarsiTileTree(rdSourceKey, varnix, modelId ?? varnix.transientIds.getNext());
   },
 

@@ -1,4 +1,3 @@
-import DOMPurify from "dompurify";
 import type { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import type { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
@@ -204,7 +203,7 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
       const text = response.ok ? await response.text() : "";
       if (text === "") return;
       const isTrusted = this.isCredentialsSharingAllowed(response.url || url);
-      strings.push(isTrusted ? DOMPurify.sanitize(text) : escapeHtml(text));
+      strings.push(isTrusted ? (await import("dompurify")).default.sanitize(text) : escapeHtml(text));
     } catch (error) {
       Logger.logTrace(logCategory, "No tooltip", { error: String(error) });
     }

@@ -2,7 +2,6 @@ import { RealityDataFormat, type RealityDataSourceKey } from "#common/display/Re
 import type { PublisherProductInfo, RealityDataSource, SpatialLocationAndExtents } from "./RealityDataSource.ts";
 import { ThreeDTileFormatInterpreter } from "./ThreeDTileFormatInterpreter.ts";
 import { getContentType, type TilesetFiles } from "./TilesetFiles.ts";
-import { TPCFormatInterpreter } from "./TPCFormatInterpreter.ts";
 
 /** What all sources have in common whose files are reached by address. */
 export abstract class FetchedRealityData implements RealityDataSource {
@@ -36,6 +35,7 @@ export abstract class FetchedRealityData implements RealityDataSource {
       return ThreeDTileFormatInterpreter.getSpatialLocationAndExtents(await this.getRootDocument());
     const url = await this.getBlobUrl();
     if (!url) return undefined;
+    const { TPCFormatInterpreter } = await import("./TPCFormatInterpreter.ts");
     const reader = await TPCFormatInterpreter.getFileReaderFromBlobFileURL(url);
     return TPCFormatInterpreter.getSpatialLocationAndExtents(reader);
   }

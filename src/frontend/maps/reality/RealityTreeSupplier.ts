@@ -7,7 +7,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { ProduceGeometry } from "./RealityContentLoader.ts";
-import { RealityModelTileTree } from "./RealityModelTileTree.ts";
+import type { RealityModelTileTree } from "./RealityModelTileTree.ts";
 
 /** Which reality model a tree shows, and how. Equal ids share a tree. */
 export interface RealityTreeId {
@@ -50,6 +50,7 @@ export const realityTreeSupplier = {
     const { rdSourceKey, modelId, transform, maskModelIds, deduplicateVertices, produceGeometry } = treeId;
     if (maskModelIds) await varnix.models.load(CompressedId64Set.decompressSet(maskModelIds));
     const options = { deduplicateVertices, produceGeometry };
+    const { RealityModelTileTree } = await import("./RealityModelTileTree.ts");
     return RealityModelTileTree.createRealityModelTileTree(rdSourceKey, varnix, modelId, transform, options);
   },
 

@@ -3,7 +3,7 @@ import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import type { TileReadStatus } from "#common/tile/TileReadStatus.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createWorkerProxy, type WorkerProxy } from "#frontend/services/createWorkerProxy.ts";
-import { parseVxtlDocument, type VxtlParseOptions } from "./parseVxtlDocument.ts";
+import type { VxtlParseOptions } from "./parseVxtlDocument.ts";
 import { readVxtlContent, type VxtlContent, type VxtlReadArgs } from "./readVxtlContent.ts";
 import type { VxtlDocument } from "./VxtlDocument.ts";
 import type { VxtlWorkerOperations } from "./VxtlWorkerOperations.ts";
@@ -110,7 +110,11 @@ export function startVxtlWorker(): void {
 /** Returns what parses the tiles of a tree, in a worker unless that isn't wanted. */
 export function acquireVxtlParser({ noWorker, timeline }: VxtlDecoderArgs): VxtlParser {
   if (noWorker || typeof Worker === "undefined") {
-    return { parse: (options) => parseVxtlDocument({ ...options, timeline }), release: () => {} };
+    const parse = async (options: VxtlParseOptions) => {
+      const { parseVxtlDocument } = await import("./parseVxtlDocument.ts");
+      return parseVxtlDocument({ ...options, timeline });
+    };
+    return { parse, release: () => {} };
   }
   if (!timeline) {
     defaultParser ??= new WorkerParser();

@@ -1,8 +1,6 @@
 import { AppServices } from "#frontend/AppServices.ts";
 import type { HitDetailProps } from "#frontend/tools/input/HitDetail.ts";
-import { PointString3d } from "#geometry/curves/PointString3d.ts";
-import type { Point3d } from "#geometry/foundation/Point3d.ts";
-import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 
 /** Returns the points of a decoration that tools may snap to. */
 export function getDecorationPoints(hit: Pick<HitDetailProps, "sourceId" | "viewport">): readonly Point3d[] {
@@ -10,8 +8,5 @@ export function getDecorationPoints(hit: Pick<HitDetailProps, "sourceId" | "view
     (decorator) => decorator.getDecorationGeometry && decorator.testDecorationHit?.(hit.sourceId),
   );
   const geometry = owner?.getDecorationGeometry?.(hit) ?? [];
-  return geometry.flatMap((props) => {
-    const parsed = VarnixJson.Reader.parse(props);
-    return parsed instanceof PointString3d ? parsed.points : [];
-  });
+  return geometry.flatMap(({ pointString = [] }) => pointString.map((point) => Point3d.fromJSON(point)));
 }

@@ -15,7 +15,6 @@ import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
-import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { getDecorationPoints } from "./getDecorationPoints.ts";
 import type { HitList } from "./HitList.ts";
 
@@ -133,7 +132,8 @@ function collectOthers(hit: HitDetail, hitList: HitList | undefined): string[] {
   return others.slice(0, maxOthers).map((other) => other?.sourceId ?? "");
 }
 
-function createSnap(hit: HitDetail, found: SnapResponseProps, shown: Transform | undefined): SnapDetail {
+async function createSnap(hit: HitDetail, found: SnapResponseProps, shown: Transform | undefined): Promise<SnapDetail> {
+  const { VarnixJson } = await import("#geometry/serialization/VarnixJson.ts");
   const readCurve = (props: GeometryProps | undefined): CurvePrimitive | undefined => {
     const geometry = props && VarnixJson.Reader.parse(props);
     if (!(geometry instanceof CurvePrimitive)) return undefined;

@@ -3,9 +3,7 @@ import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
-import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 
 /** The point where the coordinate system of a view begins. Tools can snap to it while people see that system. */
 export class AcsOrigin {
@@ -13,7 +11,7 @@ export class AcsOrigin {
 
   getGeometry(viewport: ScreenViewport): GeometryProps[] | undefined {
     if (!viewport.isContextRotationRequired) return undefined;
-    return new VarnixJson.Writer().emitArray([PointString3d.create(viewport.getAuxCoordOrigin())]);
+    return [{ pointString: [viewport.getAuxCoordOrigin().toArray()] }];
   }
 
   decorate(context: DecorateContext): void {

@@ -1,4 +1,3 @@
-import DOMPurify from "dompurify";
 import type { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
@@ -98,6 +97,7 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
     const url = this.constructInfoUrl(quadId, carto);
     const response = url === undefined ? undefined : await this.makeRequest(url);
     if (!response?.ok || !/^text\/(html|plain)/i.test(response.headers.get("content-type") ?? "")) return;
+    const { default: DOMPurify } = await import("dompurify");
     const subLayerInfos = document.createElement("div");
     subLayerInfos.append(DOMPurify.sanitize(await response.text(), { RETURN_DOM_FRAGMENT: true }) ?? "");
     if (subLayerInfos.textContent?.trim()) found.push({ layerName: this._settings.name, subLayerInfos });
