@@ -24,15 +24,17 @@ export interface RequestContextSource {
 export function setRpcRequestContext(source: RequestContextSource): void {
   RpcConfiguration.requestContext = {
     getId: () => Guid.createValue(),
-    serialize: async ({ id }) => {
+    serialize: async ({ id, protocol }) => {
       const { applicationId, applicationVersion, sessionId } = source;
+      // Renewing a token takes minutes where the network doesn't answer: calls that don't send one needn't wait for that.
+      const isTokenSent = protocol.serializedClientRequestContextHeaderNames.authorization !== undefined;
       const csrfToken = findCsrfToken(source.security);
       return {
         id,
         applicationId,
         applicationVersion,
         sessionId,
-        authorization: await source.getAccessToken(),
+        authorization: isTokenSent ? await source.getAccessToken() : "",
         ...(csrfToken && { csrfToken }),
       };
     },
