@@ -38,6 +38,7 @@ import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import { type GpuTimerResult, PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
 import { type PixelBuffer, type PixelData, PixelGeometryType, PixelSelector } from "#frontend/render/Pixel.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { InstancedGraphicParams } from "#frontend/render/RenderSystem.ts";
 import { Scene } from "#frontend/render/Scene.ts";
@@ -75,6 +76,18 @@ function countDifferences(a: Uint8Array, b: Uint8Array): number {
 function getImage(scene: TestScene): Uint8Array {
   scene.target.drawFrame();
   return scene.target.readImage()?.data ?? new Uint8Array();
+}
+
+function createBlueLine(scene: TestScene, points: Point3d[]): RenderGraphic {
+  const colors = new ColorIndex();
+  colors.initUniform(ColorDef.blue);
+  const features = new FeatureIndex();
+  features.type = FeatureIndexType.Uniform;
+  const args = { points, polylines: [[0, 1]], colors, features, width: 1, linePixels: LinePixels.Solid };
+  const params = createPolylineParams(args, scene.system.maxTextureSize);
+  const line = params && scene.system.createPolyline(params);
+  if (!line) throw new Error("The points make no line");
+  return line;
 }
 
 /** Keeps what lies to the left of `x` in one of its sets, or to the right of `otherX` in the other. */
@@ -703,17 +716,9 @@ describe("System", () => {
   test("draws the whole of a line that lies on a slanted surface, and nothing of one just below it", () => {
     using scene = createScene();
     const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]);
-    const colors = new ColorIndex();
-    colors.initUniform(ColorDef.blue);
-    const features = new FeatureIndex();
-    features.type = FeatureIndexType.Uniform;
     scene.lookFromFront(viewLow, viewHigh, 0.25);
     const countColumns = (z: number) => {
-      const points = [Point3d.create(3, 9, z), Point3d.create(7, 15, z)];
-      const args = { points, polylines: [[0, 1]], colors, features, width: 1, linePixels: LinePixels.Solid };
-      const params = createPolylineParams(args, scene.system.maxTextureSize);
-      const line = params && scene.system.createPolyline(params);
-      if (!line) throw new Error("The points make no line");
+      const line = createBlueLine(scene, [Point3d.create(3, 9, z), Point3d.create(7, 15, z)]);
       scene.show(ground, scene.createBatch(line, ["0x22"]));
       const image = getImage(scene);
       const [seen, picked] = [new Set<number>(), new Set<number>()];
@@ -732,6 +737,23 @@ describe("System", () => {
     expect(countColumns(2)).toBeGreaterThanOrEqual(whole - 2);
     // A third of a pixel.
     expect(countColumns(1.975)).toBe(0);
+  });
+
+  test("draws glass behind a line, not over it", () => {
+    using scene = createScene(1);
+    const pane = scene.createBoxes([box("0x21", [0, 3, 0], [10, 3.1, 8], ColorDef.from(255, 0, 0, 128))]);
+    const countBlue = (y: number) => {
+      scene.show(
+        pane,
+        scene.createBatch(createBlueLine(scene, [Point3d.create(1, y, 4.02), Point3d.create(9, y, 4.02)]), ["0x22"]),
+      );
+      const image = getImage(scene);
+      let count = 0;
+      for (let i = 0; i < image.length; i += 4) if (image[i + 2] === 255 && image[i] === 0) count++;
+      return count;
+    };
+    expect(countBlue(1)).toBeGreaterThan(70);
+    expect(countBlue(5)).toBe(0);
   });
 
   test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {

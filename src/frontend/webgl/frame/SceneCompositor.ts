@@ -55,6 +55,8 @@ export class SceneCompositor implements IDisposable {
   private readonly eyeToMap = new Float32Array(16);
   /** Whether nothing lies over the scene, so that it is the finished picture itself. */
   private isSceneBare = false;
+  /** Whether the scene's depths lack those of its lines, see `joinLineDepths`. */
+  private areLinesApart = false;
   private shadowMap: ShadowMap | undefined;
   private pauseTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -83,6 +85,7 @@ export class SceneCompositor implements IDisposable {
     this.drawer.updateClassifiers(commands, frame);
     const target = samples > 1 ? this.getMultisampledScene(samples) : this.scene;
     target.bind();
+    this.areLinesApart = false;
     this.runStep("Background", () => this.drawBackground(commands, frame, this.toViewFrame(base)));
     this.runStep("Surfaces", () => this.drawSurfaces(commands, frame));
     const clouds = commands.getCommands(RenderPass.PointCloud);
@@ -91,24 +94,29 @@ export class SceneCompositor implements IDisposable {
     this.drawer.draw(plainClouds, frame);
     this.runStep("Lines", () => this.drawLines(commands, frame, target));
     if (target !== this.scene) target.blitTo(this.scene, gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
+    const steps: [name: string, draw: () => void][] = [];
     if (plainClouds.length < clouds.length) {
-      this.runStep("Point clouds", () => this.drawPointClouds(clouds.filter(hasEyeDomeLight), frame));
+      steps.push(["Point clouds", () => this.drawPointClouds(clouds.filter(hasEyeDomeLight), frame)]);
     }
-    if (is3d && viewFlags.shadows) this.runStep("Shadows", () => this.drawShadows(commands, frame));
+    if (is3d && viewFlags.shadows) steps.push(["Shadows", () => this.drawShadows(commands, frame)]);
     if (
       is3d &&
       viewFlags.ambientOcclusion &&
       !isHasty &&
       capabilities.maxRenderType !== RenderType.TextureUnsignedByte
     ) {
-      this.runStep("Ambient occlusion", () => this.drawAmbientOcclusion(frame));
+      steps.push(["Ambient occlusion", () => this.drawAmbientOcclusion(frame)]);
     }
 
-    if (base.plan.atmosphere && is3d) this.runStep("Atmosphere", () => this.drawAtmosphere(frame));
+    if (base.plan.atmosphere && is3d) steps.push(["Atmosphere", () => this.drawAtmosphere(frame)]);
     const translucent = commands.getCommands(RenderPass.Translucent);
     const mixed = commands.getCommands(RenderPass.Opaque).filter((command) => this.hasTranslucentParts(command, frame));
-    if (translucent.length + mixed.length === 0) return;
-    this.runStep("Translucency", () => this.drawTranslucent(translucent, mixed, frame));
+    if (translucent.length + mixed.length > 0) {
+      steps.push(["Translucency", () => this.drawTranslucent(translucent, mixed, frame)]);
+    }
+    // All of them go by the depths of the scene.
+    if (steps.length > 0) this.joinLineDepths();
+    for (const [name, draw] of steps) this.runStep(name, draw);
   }
 
   /** The finished picture. */
@@ -143,6 +151,7 @@ export class SceneCompositor implements IDisposable {
       decorations.hasCommands(RenderPass.WorldOverlay) || decorations.hasCommands(RenderPass.ViewOverlay);
     this.isSceneBare = emphasized.length + world.length === 0 && !hasOverlays;
     if (this.isSceneBare) return;
+    if (world.length > 0) this.joinLineDepths();
     const output = world.length > 0 ? this.outputWithDepth : this.ownOutput;
     this.scene.copyColorTo(this.outputColor);
     if (world.length > 0) this.scene.blitTo(output, gl.DEPTH_BUFFER_BIT);
@@ -242,13 +251,14 @@ export class SceneCompositor implements IDisposable {
     const linear = commands.getCommands(RenderPass.Linear);
     const lines = linear.filter((command) => !isEdge(command));
     const isHeld = lines.length > 0 && areLinesHeld(this.context, frame);
-    if (isHeld) {
-      target.blitTo(this.surfaces, this.context.gl.DEPTH_BUFFER_BIT);
-      target.bind();
-    }
     this.setBlending(true);
     this.setDepth("write");
-    this.drawer.draw(lines, isHeld ? { ...frame, sceneDepth: this.surfaceDepth } : frame);
+    if (isHeld) this.drawHeldLines(lines, frame, target);
+    else this.drawer.draw(lines, frame);
+    if (lines.length === linear.length && !commands.hasCommands(RenderPass.Wiremesh)) return;
+    this.joinLineDepths();
+    target.bind();
+    this.setBlending(true);
     // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
     this.setDepth("test");
     this.drawer.draw(linear.filter(isEdge), frame);
@@ -256,6 +266,31 @@ export class SceneCompositor implements IDisposable {
     if (!commands.hasCommands(RenderPass.HiddenEdge)) return;
     this.setDepth("behind");
     this.drawer.draw(commands.getCommands(RenderPass.HiddenEdge), { ...frame, isHiddenEdges: true });
+  }
+
+  /** Draws lines that read the depths of the surfaces, which can't be drawn into meanwhile. */
+  private drawHeldLines(lines: readonly DrawCommand[], frame: FrameParams, target: FrameBuffer): void {
+    const { gl } = this.context;
+    if (target === this.scene) {
+      // To copy all depths would take longer than to draw the lines, where the processor draws.
+      this.lines.bind();
+      gl.clear(gl.DEPTH_BUFFER_BIT);
+      this.areLinesApart = true;
+      this.drawer.draw(lines, { ...frame, sceneDepth: this.sceneDepth });
+    } else {
+      target.blitTo(this.surfaces, gl.DEPTH_BUFFER_BIT);
+      target.bind();
+      this.drawer.draw(lines, { ...frame, sceneDepth: this.secondDepth });
+    }
+  }
+
+  /** Adds the depths of lines to those of the scene, if they were drawn apart. Binds a frame buffer of its own. */
+  private joinLineDepths(): void {
+    if (!this.areLinesApart) return;
+    this.areLinesApart = false;
+    this.depths.bind();
+    this.setDepth("write");
+    this.programs.draw("copyDepth", { color: this.secondDepth });
   }
 
   get shadowFrustum(): Frustum | undefined {
@@ -273,6 +308,7 @@ export class SceneCompositor implements IDisposable {
 
   /** Frees all but the scene and the finished picture. What the next frame needs of it is made anew. */
   private releaseScratch(): void {
+    this.joinLineDepths();
     const kept = new Set(this.isSceneBare ? ["sceneColor", "sceneDepth"] : ["sceneColor", "sceneDepth", "output"]);
     // Frame buffers keep what they draw into.
     for (const frameBuffer of this.frameBuffers.values()) frameBuffer.release();
@@ -453,6 +489,7 @@ export class SceneCompositor implements IDisposable {
 
   private drawEmphasis(commands: readonly DrawCommand[], base: BaseFrame): void {
     const { gl } = this.context;
+    this.joinLineDepths();
     this.emphasis.bind();
     gl.clearColor(0, 0, 0, 0);
     gl.clear(gl.COLOR_BUFFER_BIT);
@@ -544,12 +581,21 @@ export class SceneCompositor implements IDisposable {
     return this.getFrameBuffer("scene", () => [[this.sceneColor], this.sceneDepth]);
   }
 
-  private get surfaceDepth(): AttachmentTexture {
-    return this.getTexture("surfaceDepth", texelFormats.depth32f);
+  private get depths(): FrameBuffer {
+    return this.getFrameBuffer("depths", () => [[], this.sceneDepth]);
+  }
+
+  /** Depths of lines, or of surfaces that have several samples a pixel. */
+  private get secondDepth(): AttachmentTexture {
+    return this.getTexture("secondDepth", texelFormats.depth32f);
+  }
+
+  private get lines(): FrameBuffer {
+    return this.getFrameBuffer("lines", () => [[this.sceneColor], this.secondDepth]);
   }
 
   private get surfaces(): FrameBuffer {
-    return this.getFrameBuffer("surfaces", () => [[], this.surfaceDepth]);
+    return this.getFrameBuffer("surfaces", () => [[], this.secondDepth]);
   }
 
   private get outputColor(): AttachmentTexture {

@@ -88,6 +88,15 @@ export const copy: ScreenSnippet = {
     void main() { fragColor = texelFetch(u_color, ivec2(gl_FragCoord.xy), 0); }`,
 };
 
+/** Copies depths. */
+export const copyDepth: ScreenSnippet = {
+  name: "copyDepth",
+  frameUniforms: u_color,
+  vertex: cover,
+  fragment: /* glsl */ `
+    void main() { gl_FragDepth = texelFetch(u_color, ivec2(gl_FragCoord.xy), 0).r; }`,
+};
+
 /** Gives each pixel the place where it is as its colour. */
 export const pixelPlaces: ScreenSnippet = {
   name: "pixelPlaces",
