@@ -95,14 +95,18 @@ const toleranceStep = 2 ** 0.25;
 
 /** Tolerances that differ little give the same shape: they are taken to the nearest of two steps in a power of two. */
 export function keepByTolerance<T>(create: (tolerance: number) => T): (tolerance: number) => T {
-  const shapes = new Map<number, T>();
+  let last: { readonly level: number; readonly shape: T } | undefined;
+  // Most are needed at one level only.
+  let shapes: Map<number, T> | undefined;
   return (tolerance) => {
     const level = 2 ** (Math.round(2 * Math.log2(tolerance)) / 2);
-    let shape = shapes.get(level);
-    if (shape === undefined) {
-      shape = create(level);
-      shapes.set(level, shape);
+    if (last?.level === level) return last.shape;
+    if (last) {
+      shapes ??= new Map();
+      shapes.set(last.level, last.shape);
     }
+    const shape = shapes?.get(level) ?? create(level);
+    last = { level, shape };
     return shape;
   };
 }

@@ -194,10 +194,12 @@ class ElementAdder {
   }
 
   private findSeenBodies({ id, matrix, content }: TileElement, cut?: SectionCut): readonly PlacedBody[] {
-    let shown = this.shownContents.get(content);
+    // What refers to parts is repeated more often than what has bodies of its own.
+    const isShared = content.parts.length > 0;
+    let shown = isShared ? this.shownContents.get(content) : undefined;
     if (!shown) {
       shown = this.findShown(content);
-      this.shownContents.set(content, shown);
+      if (isShared) this.shownContents.set(content, shown);
     }
     if (shown.isIncomplete) this.incompleteElements.add(Id64.fromUint32PairObject(id));
     this.builder.rankElement(id, shown.cover);

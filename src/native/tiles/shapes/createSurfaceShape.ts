@@ -4,6 +4,8 @@ import type { Shape } from "./Shape.ts";
 import { briefArrays, keptArrays } from "./ShortArrays.ts";
 import type { Surface } from "./Surface.ts";
 
+const noSilhouettes = new Uint32Array();
+
 /** Facets that meet at less than this lie in one plane, in degrees. */
 const flatAngle = 0.7;
 /** The cosine of the angle from which on an edge is shown, where a surface doesn't say which ones are. */
@@ -47,7 +49,7 @@ export function createSurfaceShape(surface: Surface, angle: number, options: Sur
     normalOfVertex,
     triangles: vertexOfCorner,
     edges: findEdges(surface, corners, facets, hasCreasesOnly, areThin),
-    silhouettes: new Uint32Array(),
+    silhouettes: noSilhouettes,
     ...(isClosed && { isClosed }),
     ...(deviation && { deviation }),
   };

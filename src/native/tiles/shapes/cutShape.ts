@@ -208,8 +208,8 @@ class Cutter {
   /** For points that cuts made: the vertex whose normal they take. */
   private readonly normalSource: number[] = [];
   private readonly originalCount: number;
-  /** Points on cut edges, by their two ends: triangles that share the edge share the point. */
-  private readonly cutPoints = new Map<string, number>();
+  /** Points on cut edges, by their two ends and the side: triangles that share the edge share the point. */
+  private readonly cutPoints = new Map<number, number>();
 
   /** @param points may be changed */
   constructor(points: Float64Array, sides: readonly Side[]) {
@@ -251,10 +251,17 @@ class Cutter {
     const { vertices, edges } = polygon;
     const { points } = this;
     const { axis, sign, limit, dropsOwn } = side;
-    const excess = vertices.map((vertex) => sign * points[3 * vertex + axis] - limit);
-    if (dropsOwn && excess.every((value) => value > -tileSideSlack)) return undefined;
-    if (excess.every((value) => value <= tileSideSlack)) return polygon;
-    if (excess.every((value) => value >= -tileSideSlack)) return undefined;
+    const excess: number[] = [];
+    let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+    for (let i = 0; i < vertices.length; i++) {
+      const value = sign * points[3 * vertices[i] + axis] - limit;
+      excess.push(value);
+      if (value < least) least = value;
+      if (value > most) most = value;
+    }
+    if (dropsOwn && least > -tileSideSlack) return undefined;
+    if (most <= tileSideSlack) return polygon;
+    if (least >= -tileSideSlack) return undefined;
     const result: Polygon = { vertices: [], edges: [] };
     for (let i = 0; i < vertices.length; i++) {
       const next = i + 1 < vertices.length ? i + 1 : 0;
@@ -275,16 +282,19 @@ class Cutter {
 
   private addPoint(a: number, b: number, fraction: number, sideIndex: number): number {
     const [first, second, along] = a < b ? [a, b, fraction] : [b, a, 1 - fraction];
-    const key = `${first} ${second} ${sideIndex}`;
+    const key = (first * 2 ** 24 + second) * 8 + sideIndex;
     let index = this.cutPoints.get(key);
     if (index !== undefined) return index;
     const { points } = this;
-    const place = [0, 1, 2].map(
-      (i) => points[3 * first + i] + along * (points[3 * second + i] - points[3 * first + i]),
+    const from = 3 * first;
+    const to = 3 * second;
+    index = this.push(
+      points[from] + along * (points[to] - points[from]),
+      points[from + 1] + along * (points[to + 1] - points[from + 1]),
+      points[from + 2] + along * (points[to + 2] - points[from + 2]),
     );
     const { axis, sign, limit } = this.sides[sideIndex];
-    place[axis] = sign * limit;
-    index = this.push(place[0], place[1], place[2]);
+    this.points[3 * index + axis] = sign * limit;
     this.normalSource.push(this.sourceOf(along < 0.5 ? first : second));
     this.cutPoints.set(key, index);
     return index;
