@@ -76,7 +76,10 @@ export abstract class ViewState3d extends CameraViewState {
 
   override getDrawnExtents(): Range3d {
     const extents = this.getViewedExtents();
-    if (this.surroundings) extents.extendRange(this.surroundings.getGroundExtents());
+    if (this.surroundings) {
+      this.surroundings.setEnvironment(this.getDisplayStyle3d().environment);
+      extents.extendRange(this.surroundings.getGroundExtents());
+    }
     if (!this.displayStyle.viewFlags.grid) return extents;
     // The grid shall end where nobody looks.
     const { z } = this.varnix.globalOrigin;

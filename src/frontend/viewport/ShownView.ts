@@ -37,14 +37,14 @@ export class ShownView {
   setUp(view: ViewState): ViewStatus {
     if (this.isChanging) return ViewStatus.Success;
     const { viewport } = this;
-    const { viewRect, target } = viewport;
+    const { viewRect } = viewport;
     if (!viewport.isAspectRatioLocked && !viewRect.isNull) view.fixAspectRatio(viewRect.aspect);
     if (view !== this.view) {
       this.detach();
       this.view = view;
       viewport.attachToView();
     }
-    const space = ViewingSpace.create(view, viewRect, target.renderSystem?.supportsLogZBuffer ?? false);
+    const space = this.createSpace(view);
     if (!space) return ViewStatus.InvalidViewport;
     this.previousSpace = this.space;
     this.space = space;
@@ -56,6 +56,17 @@ export class ShownView {
       this.isChanging = false;
     }
     return ViewStatus.Success;
+  }
+
+  private createSpace(view: ViewState): ViewingSpace | undefined {
+    const { viewRect, target } = this.viewport;
+    return ViewingSpace.create(view, viewRect, target.renderSystem?.supportsLogZBuffer ?? false);
+  }
+
+  /** Whether the view reaches nearer to the eye, or farther, than at the last setup. */
+  get hasOtherDepth(): boolean {
+    const space = this.view && this.createSpace(this.view);
+    return space !== undefined && this.space?.getFrustum().isSame(space.getFrustum()) === false;
   }
 
   /** Notes in what another view differs from this one. */

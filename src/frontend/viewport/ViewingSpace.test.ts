@@ -75,10 +75,12 @@ describe.each([
     }
   });
 
-  test("shows the grid down to the lower edge, from however far away", () => {
+  test("shows the grid down to the lower edge as soon as it is switched on, from however far away", () => {
     const { view, viewport } = openViewport(isCameraOn);
-    view.displayStyle.viewFlags = view.displayStyle.viewFlags.with("grid", true);
     viewport.zoom(undefined, 10);
+    viewport.renderFrame();
+    view.displayStyle.viewFlags = view.displayStyle.viewFlags.with("grid", true);
+    viewport.renderFrame();
     const [near, far] = [0.2, 0.8].map((z) => viewport.npcToWorld({ x: 0.5, y: 0.01, z }));
     const seen = near.interpolate(near.z / (near.z - far.z), far);
     expect(seen.z).toBeCloseTo(0, 3);

@@ -106,6 +106,7 @@ export abstract class Viewport implements SceneViewport, IDisposable {
     requestFrame: () => this.requestFrame(),
     addDecorations: (decorations) => this.addDecorations(decorations),
     getGraphicsProviders: () => this.tiles.providers,
+    hasOtherDepth: () => this.shown.hasOtherDepth,
   });
   private readonly tiles = new ViewportTiles(this);
   private readonly contents = new ViewportContents(this, this.frames.changes);

@@ -18,6 +18,8 @@ interface FrameHooks {
   readonly addDecorations: (decorations: Decorations) => void;
   /** What draws beside the view. */
   readonly getGraphicsProviders: () => readonly TiledGraphicsProvider[];
+  /** Whether there is more or less to see than at the last setup, as after a map was switched on. */
+  readonly hasOtherDepth: () => boolean;
 }
 
 /** Draws the frames of a viewport. Each makes anew only what was invalidated since the last one. */
@@ -109,7 +111,7 @@ export class ViewportFrames {
       this.invalidateController();
     }
     this.animate();
-    if (!this.isControllerValid) viewport.setupFromView();
+    if (!this.isControllerValid || (changes.displayStyle && this.hooks.hasOtherDepth())) viewport.setupFromView();
     if (!viewport.hasViewingSpace) return;
 
     const startTime = performance.now();

@@ -4,7 +4,7 @@ import { Frustum } from "#common/frustum/Frustum.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { getHeightAverage, getHeightRange } from "./getHeightRange.ts";
@@ -62,6 +62,20 @@ describe.each([
       Range1d.createXX(-100, 200),
     );
     expect(hills.length()).toBeGreaterThan(299);
+  });
+
+  test("is seen without a camera down to the lower edge, where the view's own volume begins below the ground", () => {
+    const towardsViewer = Vector3d.create(0, -0.6, 0.8);
+    const up = Vector3d.create(0, 0.8, 0.6);
+    const frustum = new Frustum();
+    for (const [index, corner] of frustum.points.entries())
+      Point3d.create((index & 1) * 1000, 0, 0)
+        .plusScaled(up, index & 2 ? 500 : -500)
+        .plusScaled(towardsViewer, index & 4 ? 100 : -100, corner);
+    const depths = geometry.getFrustumDepthRange(frustum, Range1d.createXX(0, 0));
+    // At both edges the ground is 500 m up or down the view: 375 m along its axis.
+    expect(depths.high).toBeCloseTo(375, 0);
+    expect(depths.low).toBeCloseTo(-375, 0);
   });
 });
 

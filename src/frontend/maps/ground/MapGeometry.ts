@@ -246,7 +246,8 @@ function isSeen(rotation: Matrix3d, { points }: Frustum, eye: Point3d | undefine
 
 /**
  * Returns the point of the unit sphere that is seen along a line or, when the line misses it, the nearest point of its
- * edge. From within, it is seen only upwards: below there is the other side of the earth.
+ * edge. A camera within sees it only upwards: below there is the other side of the earth. A view without a camera has
+ * its viewer far outside.
  */
 function findOnSphere(from: Vector3d, to: Vector3d, isCamera: boolean): Vector3d | undefined {
   const direction = to.minus(from).normalize();
@@ -256,7 +257,8 @@ function findOnSphere(from: Vector3d, to: Vector3d, isCamera: boolean): Vector3d
   const discriminant = along * along - outside;
   if (discriminant >= 0) {
     const root = Math.sqrt(discriminant);
-    if (outside >= 0 && (along < 0 || !isCamera)) return from.plusScaled(direction, -along - root);
+    if (isCamera ? outside >= 0 && along < 0 : outside >= 0 || along < 0)
+      return from.plusScaled(direction, -along - root);
     if (outside < 0) return along > 0 ? from.plusScaled(direction, root - along) : undefined;
   }
   if (!isCamera) return from.plusScaled(direction, -along);
