@@ -11,7 +11,7 @@ import { findSnap } from "#native/geometry/findSnap.ts";
 import { isLargeElement } from "#native/geometry/isLargeElement.ts";
 import { combineMasses, measureMass } from "#native/geometry/measureMass.ts";
 import { meshElement } from "#native/geometry/meshElement.ts";
-import { readUnsavedElements, type UnsavedElements } from "#native/geometry/unsavedElements.ts";
+import { UnsavedElementReader, type UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { queryThreadCount, queryThreads, type ThreadQuery } from "./queryThreads.ts";
@@ -31,6 +31,7 @@ const priority = 1;
 /** Measures the elements of a model file, and finds them by their geometry. */
 export class GeometryQueries {
   private readonly file: GeometryFile;
+  private readonly unsaved = new UnsavedElementReader();
 
   constructor(file: GeometryFile) {
     this.file = file;
@@ -74,7 +75,7 @@ export class GeometryQueries {
 
   /** What others don't see yet of some elements. */
   readUnsaved(elementIds: readonly Id64String[]): UnsavedElements {
-    return readUnsavedElements(this.file.connection, elementIds);
+    return this.unsaved.read(this.file.connection, elementIds);
   }
 
   /** Finds the exact point of an element that is meant by a point near it, unsaved elements among them. */

@@ -88,7 +88,10 @@ test("snaps to a large mesh find what they find among all its facets, saved or n
   const placement = { origin: [1e5, 0.2, 0], angles: {} } as const;
   const changes: Partial<GeometricElement3dProps> = { geom: createSlope(1.01), placement };
   db.elements.update({ id: slope, ...changes });
-  expect(await findSnaps(slope, 1)).not.toEqual(onSlope);
+  const changed = await findSnaps(slope, 1);
+  expect(changed).not.toEqual(onSlope);
+  db.elements.update({ id: slope, geom: createSlope(1.02) } as Partial<GeometricElement3dProps>);
+  expect(await findSnaps(slope, 1)).not.toEqual(changed);
   expect(await findSnaps(user, 2)).toEqual(onUser);
   db.elements.update({ id: part, geom: createSlope(1.01) } as Partial<GeometricElement3dProps>);
   expect(await findSnaps(user, 2)).not.toEqual(onUser);

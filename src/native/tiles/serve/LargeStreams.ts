@@ -4,6 +4,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import type { BoxFilter } from "#native/geometry/SnapView.ts";
+import type { UnsavedStream } from "#native/geometry/unsavedElements.ts";
 import { listPrimitives, readPrimitives } from "#native/geometry/walkElement.ts";
 import { walkGeometry } from "#native/geometry/walkGeometry.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -106,11 +107,11 @@ export class LargeStreams {
    * The pieces of geometry of a stream; of its large meshes only the facets whose boxes are near.
    * @param unsaved the stream, if it isn't saved yet
    */
-  *readNear(id: bigint, isNear: BoxFilter, unsaved?: Uint8Array): Generator<GeometryStreamPrimitive> {
+  *readNear(id: bigint, isNear: BoxFilter, unsaved?: UnsavedStream): Generator<GeometryStreamPrimitive> {
     const source = unsaved ? this.findLargeGiven(id, unsaved) : this.findLarge(id);
     const divided = source && readLargeStream(source);
     if (!divided) {
-      yield* unsaved ? listPrimitives(unsaved) : readPrimitives(this.connection, id);
+      yield* unsaved ? listPrimitives(unsaved.bytes) : readPrimitives(this.connection, id);
       return;
     }
     for (const { primitive } of walkGeometry({ geom: divided.stream })) yield primitive;
@@ -125,8 +126,12 @@ export class LargeStreams {
     return isLarge && this.findSource(id, this.readVersion(id));
   }
 
-  private findLargeGiven(id: bigint, bytes: Uint8Array): LargeStream | undefined {
-    return bytes.length > largeStreamSize ? this.findGivenSource(id, computeVersion(bytes), bytes) : undefined;
+  private findLargeGiven(id: bigint, { changed, bytes }: UnsavedStream): LargeStream | undefined {
+    if (bytes.length <= largeStreamSize) return undefined;
+    const known = this.versions.get(id);
+    const version = known?.changed === changed ? known.version : computeVersion(bytes);
+    this.versions.set(id, { changed, version });
+    return this.findGivenSource(id, version, bytes);
   }
 
   /** Changes with the bytes of a stream, not when its element is moved or renamed. */
