@@ -15,6 +15,7 @@ export class ViewClipControlArrow {
   fill: ColorDef;
   outline: ColorDef;
   name: string;
+  /** Another point of the same side, in the world, where the arrow stands while `origin` is out of sight. */
   floatingOrigin?: Point3d;
 
   constructor(

@@ -9,6 +9,7 @@ import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
 import { EventHandled, QoButton, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
+import { CoordSystem } from "#frontend/viewport/CoordSystem.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { ClipPlane } from "#geometry/clip/ClipPlane.ts";
 import { ClipShape } from "#geometry/clip/ClipPrimitive.ts";
@@ -22,7 +23,7 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { type ClipSides, readClipSides } from "./ClipSides.ts";
-import { getLoopPreferredX, getMatchingLoop, getWorldUpPlane } from "./clipLoops.ts";
+import { findSeenCenter, getLoopPreferredX, getMatchingLoop, getWorldUpPlane } from "./clipLoops.ts";
 import { drawControlArrow, ViewClipControlArrow } from "./ViewClipControlArrow.ts";
 import { ViewClipPlanesModifyTool, ViewClipShapeModifyTool } from "./ViewClipModifyTool.ts";
 import { type ViewClipEventHandler, ViewClipTool } from "./ViewClipTool.ts";
@@ -153,9 +154,11 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
     const { line, border } = getMeasureColors(this.clipView);
     const rays = this.sides?.anchors ?? [];
     const name = CoreTools.translate("ViewClip.Handles.ToolTip");
-    this.controls = rays.map(
-      ({ origin, direction }) => new ViewClipControlArrow(origin, direction, 0.42, line, border, name),
-    );
+    this.controls = rays.map(({ origin, direction }, i) => {
+      const control = new ViewClipControlArrow(origin, direction, 0.42, line, border, name);
+      // While a side is moved, its arrow stays below the hand.
+      return Object.assign(control, { floatingOrigin: this.controls[i]?.floatingOrigin });
+    });
     this.ensureNumControls(rays.length);
   }
 
@@ -229,8 +232,7 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
     const { clipView, sides } = this;
     if (!this.controls[index] || !sides) return false;
     const { origin, direction } = this.getAnchor(index);
-    const loops = this.getClipShapeFaceLoops() ?? (sides.shape ? [] : sides.loops);
-    const loop = loops.length === 1 ? loops[0] : getMatchingLoop(loops, Ray3d.create(origin, direction));
+    const loop = this.findLoop(Ray3d.create(origin, direction));
     const x = loop && getLoopPreferredX(loop, direction);
     const axes =
       (x && Matrix3d.createRigidFromColumns(direction, x, AxisOrder.ZXY)) ??
@@ -239,6 +241,11 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
     clipView.view.setupFromFrustum(clipView.getWorldFrustum().transformBy(turn));
     clipView.synchWithView({ animateFrustumChange: true });
     return true;
+  }
+
+  private findLoop(anchor: Ray3d): Point3d[] | undefined {
+    const loops = this.getClipShapeFaceLoops() ?? (this.sides?.shape ? [] : (this.sides?.loops ?? []));
+    return loops.length === 1 ? loops[0] : getMatchingLoop(loops, anchor);
   }
 
   /** Returns the faces of a shape in the world: the lower and the upper end, then the sides. */
@@ -300,8 +307,28 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
 
   /** Returns where an arrow stands and points, in the world. */
   private getAnchor(index: number): Ray3d {
-    const { origin, direction } = this.controls[index];
-    return ViewClipTool.getClipRayTransformed(origin, direction, this.sides?.shape?.transformFromClip);
+    const control = this.controls[index];
+    const { clipView, sides } = this;
+    const anchor = ViewClipTool.getClipRayTransformed(
+      control.origin,
+      control.direction,
+      sides?.shape?.transformFromClip,
+    );
+    const { origin, direction } = anchor;
+    const isSeen = (point: Point3d) => {
+      const { z } = clipView.worldToNpc(point);
+      return z > 0 && z < 1 && clipView.isPointVisibleXY(point, CoordSystem.World, 0.05);
+    };
+    if (isSeen(origin)) {
+      control.floatingOrigin = undefined;
+      return anchor;
+    }
+    const { floatingOrigin: last } = control;
+    const moved = last?.plusScaled(direction, last.vectorTo(origin).dotProduct(direction));
+    const loop = moved && isSeen(moved) ? undefined : this.findLoop(anchor);
+    control.floatingOrigin = loop ? findSeenCenter(clipView, loop) : moved;
+    if (control.floatingOrigin) origin.setFrom(control.floatingOrigin);
+    return anchor;
   }
 
   override decorate(context: DecorateContext): void {

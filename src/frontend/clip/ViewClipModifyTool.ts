@@ -43,9 +43,10 @@ abstract class ViewClipModifyTool extends EditManipulator.HandleTool {
     this.clipView = clipView;
     this.index = ids.indexOf(hitId);
     this.control = controls[this.index];
-    const { origin, direction } = this.control;
+    const { origin, direction, floatingOrigin } = this.control;
     const transform = ViewClipTool.isSingleClipShape(clip)?.transformFromClip;
     this.anchor = ViewClipTool.getClipRayTransformed(origin, direction, transform);
+    if (floatingOrigin) this.anchor.origin.setFrom(floatingOrigin);
     this.start = this.getDistance(event) ?? 0;
   }
 

@@ -96,6 +96,28 @@ test("cuts by planes whose arrows follow the hand, and shows all again", async (
   expect(await VarnixApp.tools.run("ViewClip.Clear"), "without a clip").toBe(false);
 });
 
+test("an arrow stands where people see its side", async () => {
+  await cut(ContextRotationId.Right, 25, 5);
+  const before = viewport.getFrustum();
+  // The middle of the side is far below.
+  viewport.zoom({ x: 25, y: 9, z: 10 }, 0.05);
+  await viewport.waitForSceneCompletion();
+  const { width, height } = viewport.viewRect;
+  const start = getCuts()[0];
+  const grip = { x: seeAt(start, 9).x + 15, y: (height + Math.max(0, seeAt(start, 10).y)) / 2 };
+  await sendMouse(viewport, "mousemove", grip);
+  await sendMouse(viewport, "mousedown", grip);
+  await vi.waitUntil(async () => {
+    await sendMouse(viewport, "mousemove", { x: grip.x + width / 4, y: grip.y }, { buttons: 1 });
+    return getCuts()[0] > start;
+  });
+  await sendMouse(viewport, "mouseup", { x: grip.x + width / 4, y: grip.y });
+  const moved = viewport.viewToWorld({ x: seeAt(start, 9).x + width / 4, y: 0, z: 0 });
+  expect(getCuts()[0]).toBeCloseTo(moved.x, 1);
+  viewport.setupViewFromFrustum(before);
+  ViewClipTool.doClipClear(viewport);
+});
+
 test("faces that close cut bodies look as the style wants, and belong to their bodies", async () => {
   const { settings } = viewport.displayStyle;
   const { clipStyle } = settings;
