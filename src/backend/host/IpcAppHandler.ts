@@ -1,5 +1,6 @@
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
 import { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
@@ -65,7 +66,10 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
     prepareFirstView(db);
-    await db.locks.refresh();
+    // The hub may take minutes, or not answer at all. Only who wants a lock has to wait for it.
+    db.locks.refresh().catch((error: unknown) => {
+      if (db.isOpen) Logger.logError(BackendLoggerCategory.VarnixDb, error);
+    });
     return { ...db.getConnectionProps(), briefcaseId: db.nativeDb.ids.briefcaseId };
   }
 

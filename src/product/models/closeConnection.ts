@@ -1,3 +1,4 @@
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { checkEventReady } from "#product/state/applicationEvents.ts";
@@ -7,6 +8,9 @@ import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { isShared } from "./openBriefcase.ts";
 import { forgetOpenModel } from "./openModelRecord.ts";
 import { maybeReleaseAllLocks } from "./pendingChanges.ts";
+
+/** A network that doesn't answer keeps nobody in a model. */
+const maxWaitForHubMs = 2000;
 
 /** Why the open model is closed. */
 export type CloseReason = "changingVarnix" | "changingDaxel" | "deletingBriefcase";
@@ -31,5 +35,5 @@ export async function closeConnection(_reason: CloseReason): Promise<boolean> {
 async function giveLocksBack(connection: VarnixConnection): Promise<void> {
   const canReachHub = useAppState.getState().user !== undefined && useConnectivityStatus.getState().isOnline !== false;
   if (!connection.isOpen || connection.isReadonly || !isShared(connection) || !canReachHub) return;
-  await maybeReleaseAllLocks().catch(reportFailure);
+  await timeoutResolve(maybeReleaseAllLocks().catch(reportFailure), maxWaitForHubMs, undefined);
 }
