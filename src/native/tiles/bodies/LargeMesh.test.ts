@@ -1,8 +1,16 @@
 import { expect, test } from "vitest";
+import { expectDefined } from "#core/expectDefined.ts";
 import type { Shape } from "#native/tiles/shapes/Shape.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { plainLook } from "./Body.ts";
-import { type LargeStream, prepareLargeStream, prepareSpan, readLargeStream } from "./LargeMesh.ts";
+import {
+  type LargeStream,
+  prepareDrafts,
+  prepareLargeStream,
+  prepareSpan,
+  readDrafts,
+  readLargeStream,
+} from "./LargeMesh.ts";
 
 const size = 120;
 
@@ -69,6 +77,24 @@ test("a large mesh is read once, close views get its pieces, and what the store 
   const anew = readLargeStream(openStream(kept))?.largeMeshes[0].createBody(plainLook);
   kept.clear();
   expect(countTriangles(anew?.getFullShape?.())).toBe(2 * size ** 2);
+});
+
+test("a draft has the border of a large mesh and hardly any of its triangles, until the mesh is prepared", async () => {
+  await areSurfacesReady;
+  const kept = new Map<string, Uint8Array>();
+  const source = openStream(kept);
+  expect(prepareDrafts(source, 2)).toBeUndefined();
+  const open = (stream = readDrafts(source)) => stream?.largeMeshes[0].createBody(plainLook);
+  const { points, triangles } = expectDefined(open()?.getShape(2)) as Shape;
+  expect(triangles.length / 3).toBeLessThan(size ** 2 / 10);
+  const corners = new Set(Array.from({ length: points.length / 3 }, (_, i) => `${points[3 * i]} ${points[3 * i + 1]}`));
+  for (let x = 0; x <= size; x++) expect(corners).toContain(`${x - 60.5} 0`);
+
+  // Not fine enough: the work goes on where it was left.
+  const left = prepareDrafts(source, 1e-3);
+  prepareLargeStream(source, left?.work);
+  expect(open()).toBeUndefined();
+  expect(open(readLargeStream(source))?.pieceBoxes?.length).toBeGreaterThan(4);
 });
 
 test.each([

@@ -10,6 +10,8 @@ import { joinSurfaces, type PackedSurface, packSurface, unpackSurface } from "./
 import {
   beginStream,
   continueStream,
+  draftKey,
+  draftStream,
   endStreamStage,
   type KeepPieces,
   type MeshDescription,
@@ -23,6 +25,8 @@ import { keepByTolerance } from "./simpleBodies.ts";
 
 /** The part of a stream that isn't a large mesh. */
 const restPart = -1;
+/** The same where the store has only drafts of the meshes. */
+const draftPart = -3;
 /** With more pieces, a coarser level is shown: the thread might lack the memory, and the tile would be too large to be sent. */
 const maxNearPieces = 96;
 const maxWholePieces = 64;
@@ -164,6 +168,9 @@ export class LargeMesh {
     const key = toCoarseKey(tolerance);
     const kept = this.read(key);
     if (kept) return unpackSurface(kept);
+    const { draftTolerance = Infinity } = this.description;
+    const draft = Math.SQRT2 * tolerance >= draftTolerance && this.read(draftKey);
+    if (draft) return unpackSurface(draft);
     const surface = simplifySurface(this.readAll(this.description.levels.length - 1), tolerance);
     const { store, owner, version } = this.stream;
     store.writeMeshes(owner, version, this.part, new Map([[key, packSurface(surface)]]));
@@ -217,20 +224,28 @@ export interface DividedStream {
 
 /** Reads a stream with large meshes, or what is kept of it; `undefined` for one that has none. */
 export function readLargeStream(source: LargeStream): DividedStream | undefined {
-  const kept = readRest(source);
-  const divided = kept ? (JSON.parse(Buffer.from(kept).toString()) as StreamWork) : divideStream(source);
-  if (!divided) return undefined;
-  const { stream, meshes } = divided;
+  const divided = readRest(source) ?? divideStream(source);
+  return divided && openMeshes(source, divided);
+}
+
+/** Reads a stream of which the store has only drafts so far; `undefined` when it has more or less. */
+export function readDrafts(source: LargeStream): DividedStream | undefined {
+  const drafted = isPrepared(source) ? undefined : readRest(source, draftPart);
+  return drafted && openMeshes(source, drafted);
+}
+
+function openMeshes(source: LargeStream, { stream, meshes }: StreamWork): DividedStream {
   return { stream, largeMeshes: meshes.map((description, part) => new LargeMesh(source, part, description)) };
 }
 
 /** Whether the store has the meshes of a stream. */
-export function isPrepared(source: LargeStream): boolean {
-  return readRest(source) !== undefined;
+export function isPrepared({ store, owner, version }: LargeStream): boolean {
+  return store.readMesh(owner, version, restPart, 0) !== undefined;
 }
 
-function readRest({ store, owner, version }: LargeStream): Uint8Array | undefined {
-  return store.readMesh(owner, version, restPart, 0);
+function readRest({ store, owner, version }: LargeStream, part = restPart): StreamWork | undefined {
+  const kept = store.readMesh(owner, version, part, 0);
+  return kept && JSON.parse(Buffer.from(kept).toString());
 }
 
 function divideStream(source: LargeStream): StreamWork | undefined {
@@ -238,7 +253,7 @@ function divideStream(source: LargeStream): StreamWork | undefined {
   return work && storeRest(source, continueStream(work, keepIn(source)));
 }
 
-/** What is left to do for a stream, and how threads can share the next stage of it. */
+/** What is left to do for a stream, and how threads can share the next stage of it; no spans where one thread does it. */
 export interface SharedWork {
   readonly work: StreamWork;
   readonly spans: readonly PieceSpan[];
@@ -251,15 +266,30 @@ export interface SharedWork {
 export function prepareLargeStream(
   source: LargeStream,
   begun?: StreamWork,
-  shares: readonly StageShare[] = [],
+  shares?: readonly StageShare[],
 ): SharedWork | undefined {
   if (!begun && isPrepared(source)) return undefined;
-  const next = begun ? endStreamStage(begun, shares) : beginStream(source.readBytes(), source.version);
+  const work = begun ?? beginStream(source.readBytes(), source.version);
+  const next = work && shares ? endStreamStage(work, shares) : work;
   if (!next) return undefined;
-  const work = continueStream(next, keepIn(source), true);
-  const spans = shareStream(work);
-  if (spans.length > 0) return { work, spans };
-  storeRest(source, work);
+  const left = continueStream(next, keepIn(source), true);
+  const spans = shareStream(left);
+  if (spans.length > 0) return { work: left, spans };
+  storeRest(source, left);
+  return undefined;
+}
+
+/**
+ * Stores drafts of the large meshes of a stream, unless the store has all of them.
+ * @param tolerance in metres, that of a tile which shows them from afar
+ * @returns what is left to do before such a tile, where drafts aren't enough
+ */
+export function prepareDrafts(source: LargeStream, tolerance: number): SharedWork | undefined {
+  const work = isPrepared(source) ? undefined : beginStream(source.readBytes(), source.version);
+  if (!work) return undefined;
+  const drafted = draftStream(work, tolerance, keepIn(source));
+  if (!drafted) return { work, spans: shareStream(work) };
+  storeRest(source, drafted, draftPart);
   return undefined;
 }
 
@@ -272,8 +302,8 @@ function keepIn({ owner, version, store }: LargeStream): KeepPieces {
 }
 
 /** Stores what lies beside the pieces of the meshes, last: where it is, all is. */
-function storeRest({ owner, version, store }: LargeStream, done: StreamWork): StreamWork {
-  store.writeMeshes(owner, version, restPart, new Map([[0, Buffer.from(JSON.stringify(done))]]));
+function storeRest({ owner, version, store }: LargeStream, done: StreamWork, part = restPart): StreamWork {
+  store.writeMeshes(owner, version, part, new Map([[0, Buffer.from(JSON.stringify(done))]]));
   return done;
 }
 

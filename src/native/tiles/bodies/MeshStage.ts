@@ -1,3 +1,4 @@
+import { clusterSurface } from "#native/tiles/shapes/clusterSurface.ts";
 import { type DividedSurface, divideSurface, takePieces } from "#native/tiles/shapes/divideSurface.ts";
 import {
   appendStrips,
@@ -63,6 +64,22 @@ export function beginStages(whole: Surface): MeshStage {
   return { surface: divideSurface(surface), size, tolerance: 0, nextTolerance, isShifted: false };
 }
 
+/** Drafts have at most one of so many triangles. */
+const draftShare = 32;
+/** How many square pixels each triangle of a draft has, about. */
+const pixelsPerTriangle = 6;
+
+/**
+ * What stands for a mesh until its levels are made; `undefined` when it would be too coarse.
+ * @param tolerance in metres
+ */
+export function draftMesh({ surface, size }: MeshStage, tolerance: number): Surface | undefined {
+  const pixels = size / tolerance;
+  const count = Math.ceil(Math.min(surface.triangles.length / 3 / draftShare, pixels ** 2 / pixelsPerTriangle));
+  const draft = clusterSurface(surface, count, findFinestError(pixels, tolerance) / 2);
+  return draft && draft.triangles.length > 6 * count ? simplifySurface(draft, tolerance) : draft;
+}
+
 export function countPieces({ surface }: MeshStage): number {
   return surface.starts.length - 1;
 }
@@ -89,7 +106,7 @@ export function workOnPieces(
   if (tolerance !== undefined)
     for (let i = first; i < end; i++) {
       const piece = takePieces(surface, i, i + 1, numbers);
-      boxes.push(measureBox(piece.points));
+      boxes.push(measurePiece(surface, i));
       keep(i, packSurface(piece, findOwnSeams(piece.sources, surface.seams)));
     }
   const triangles = new Uint32Array(surface.starts[end] - surface.starts[first]);
@@ -155,13 +172,15 @@ function joinShares(surface: DividedSurface, shares: readonly StageShare[], tole
   return thinned.rest ? { ...appendStrips(thinned.rest, thinned.strips), deviation } : thinned.strips;
 }
 
-function measureBox(points: Float64Array): number[] {
+/** The low and high x, low and high y, low and high z of a piece. */
+export function measurePiece({ points, triangles, starts }: DividedSurface, piece: number): number[] {
   const box: number[] = [];
   for (let axis = 0; axis < 3; axis++) {
     let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-    for (let i = axis; i < points.length; i += 3) {
-      if (points[i] < low) low = points[i];
-      if (points[i] > high) high = points[i];
+    for (let i = starts[piece]; i < starts[piece + 1]; i++) {
+      const value = points[3 * triangles[i] + axis];
+      if (value < low) low = value;
+      if (value > high) high = value;
     }
     box.push(low, high);
   }

@@ -4,15 +4,18 @@ import { measureArea } from "#native/tiles/shapes/Surface.ts";
 import {
   beginStages,
   countPieces,
+  draftMesh,
   endStage,
   isStageLarge,
   type MeshLevel,
   type MeshStage,
+  measurePiece,
   piecesPerBlock,
   type StageShare,
   workOnPieces,
 } from "./MeshStage.ts";
 import { measureBreadth } from "./meshBodies.ts";
+import { packSurface } from "./packedSurfaces.ts";
 import { readSurface } from "./readSurface.ts";
 
 /** Meshes with more bytes in their stream are kept with their levels of detail. */
@@ -29,6 +32,8 @@ export interface MeshDescription {
   readonly grain: number;
   /** The whole mesh first. Those that are coarser than the last one are made of it when they are needed. */
   readonly levels: readonly MeshLevel[];
+  /** Absent unless only a draft of the mesh is kept: its tolerance, in metres. The pieces of the level aren't there yet. */
+  readonly draftTolerance?: number;
   /** What makes the next level; absent when all are there. */
   readonly stage?: MeshStage;
 }
@@ -67,6 +72,23 @@ export function beginStream(bytes: Uint8Array, version: number): StreamWork | un
     };
   });
   return { version, stream, meshes: begun };
+}
+
+/**
+ * Makes what a tile needs that shows the meshes from afar, in a fraction of the time that all levels take.
+ * @param tolerance that of the tile, in metres
+ * @returns `undefined` when it takes more than drafts
+ */
+export function draftStream(work: StreamWork, tolerance: number, keep: KeepPieces): StreamWork | undefined {
+  const meshes: MeshDescription[] = [];
+  for (const [part, { stage, ...mesh }] of work.meshes.entries()) {
+    const draft = stage && draftMesh(stage, tolerance);
+    if (!draft) return undefined;
+    keep(part, new Map([[draftKey, packSurface(draft)]]));
+    const boxes = Array.from({ length: countPieces(stage) }, (_, piece) => measurePiece(stage.surface, piece));
+    meshes.push({ ...mesh, levels: [{ tolerance: 0, boxes }], draftTolerance: tolerance });
+  }
+  return { ...work, meshes };
 }
 
 /** The first mesh that isn't done. */
@@ -116,6 +138,9 @@ export function continueStream(work: StreamWork, keep: KeepPieces, stopsAtLarge 
   }
   return work;
 }
+
+/** The number by which a draft is kept. */
+export const draftKey = 0;
 
 /** The number by which a piece is kept. That of the whole mesh has level 0. */
 export function toPieceKey(level: number, piece: number): number {

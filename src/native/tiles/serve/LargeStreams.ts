@@ -13,8 +13,10 @@ import {
   isPrepared,
   type LargeStream,
   type MeshStore,
+  prepareDrafts,
   prepareLargeStream,
   prepareSpan,
+  readDrafts,
   readLargeStream,
   type SharedWork,
 } from "#native/tiles/bodies/LargeMesh.ts";
@@ -37,6 +39,8 @@ const versionPart = -2;
 export class LargeStreams {
   /** Keeps what is made of large meshes. */
   store: MeshStore = new MeshMemory();
+  /** Whether drafts of large meshes do where there is nothing else yet. */
+  takesDrafts = false;
   private readonly unsaved = new MeshMemory();
   private readonly connection: SqliteConnection;
   private readonly fonts: TextFonts;
@@ -59,7 +63,10 @@ export class LargeStreams {
    */
   read(id: bigint, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
     const version = this.readVersion(id);
-    return this.keep(id, version, () => this.readSource(this.findSource(id, version), readOther));
+    const source = this.findSource(id, version);
+    const drafted = this.takesDrafts ? readDrafts(source) : undefined;
+    if (drafted) return readGeometry(drafted.stream, this.fonts, drafted.largeMeshes);
+    return this.keep(id, version, () => this.readSource(source, readOther));
   }
 
   /**
@@ -94,6 +101,15 @@ export class LargeStreams {
   prepare(id: bigint, begun?: StreamWork, shares?: readonly StageShare[]): SharedWork | undefined {
     try {
       return prepareLargeStream(this.findSource(id, begun?.version ?? this.readVersion(id)), begun, shares);
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** See `prepareDrafts`. */
+  prepareDrafts(id: bigint, tolerance: number): SharedWork | undefined {
+    try {
+      return prepareDrafts(this.findSource(id, this.readVersion(id)), tolerance);
     } catch {
       return undefined;
     }

@@ -17,12 +17,15 @@ import type { UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
-import { readQualifier, type TileModel } from "./readTileModel.ts";
+import type { PieceSpan } from "#native/tiles/bodies/StreamWork.ts";
+import { computePixelSize } from "#native/tiles/build/makeTile.ts";
+import { DraftedMeshes } from "./DraftedMeshes.ts";
+import { type IdRange, joinRanges, readQualifier, type TileModel } from "./readTileModel.ts";
 import { TileCache } from "./TileCache.ts";
 import { readElementRow } from "./TileReader.ts";
 import { TileView } from "./TileView.ts";
 import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFolder.ts";
-import { findTreeRange } from "./tileRange.ts";
+import { computeRootRange, findTileRange, findTreeRange, isFirstTile } from "./tileRange.ts";
 import type { GeneratedTile, TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 import { ViewTiles } from "./ViewTiles.ts";
 
@@ -40,6 +43,12 @@ const cache = new TileCache();
 
 /** A first tile that is only good for fewer pixels doesn't satisfy any view. */
 const minRootPixels = 128;
+
+/** With fewer bytes in large streams, threads prepare all of them while one makes the model. */
+const minDraftedSize = 4 * 2 ** 20;
+
+/** Comes after all that somebody waits for, and after tiles that are made ahead. */
+const restPriority = 2;
 
 /** How many tiles of a model are made before somebody opens it: for nearly all, all that its first view shows. */
 const maxPreparedTiles = 200;
@@ -64,6 +73,8 @@ export class TileGenerator {
   private isClosed = false;
   /** By the ids of models. */
   private readonly models = new Map<Id64String, Promise<TileModel>>();
+  /** Of models that are opened for the first time, by their ids. */
+  private readonly draftedMeshes = new Map<Id64String, DraftedMeshes>();
   /** Those that are being made, by tree and content id. */
   private readonly running = new Map<string, RunningTile>();
 
@@ -234,7 +245,8 @@ export class TileGenerator {
     const tiles = [finder.createRoot(range)];
     let count = 0;
     for (const tile of tiles) {
-      if (isStopped() || count === maxPreparedTiles) return;
+      if (isStopped()) return;
+      if (count === maxPreparedTiles) break;
       if (!finder.isWanted(tile)) {
         tiles.push(...finder.findChildren(tile));
         continue;
@@ -243,6 +255,7 @@ export class TileGenerator {
       const made = await this.findTile(treeId, tile.contentId, guid, 0);
       if (made) tiles.push(...finder.findChildren(tile, new VxtlHeader(ByteStream.fromUint8Array(made.content))));
     }
+    await this.finishModel(model);
   }
 
   /** The last user's call ends all work with the file. Threads have closed it afterwards, unless all of it was idle work. */
@@ -272,15 +285,22 @@ export class TileGenerator {
     priority: number,
   ): Promise<GeneratedTile | undefined> {
     const { token } = running;
-    const { modelId } = parseVarnixTileTreeId(treeId);
+    const { modelId, treeId: tree } = parseVarnixTileTreeId(treeId);
     for (let isStale = false; ; isStale = true) {
       // Changes of the model may have been saved since its boxes were read.
       const model = await this.readModel(modelId, isStale);
       if (this.isClosed) return undefined;
       const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
       running.guid = guid;
+      const drafted = this.draftedMeshes.get(modelId);
+      const isFirst = isFirstTile(contentId);
+      if (drafted && !isFirst) {
+        const range = findTileRange(findTreeRange(model, tree), parseContentId(contentId), model.is2d);
+        await drafted.prepareWithin(range, priority);
+      }
       const request = { kind: "content", model, treeId, contentId, isAhead: this.isIdle, store: this.store } as const;
       const tile = await this.run(request, priority, token);
+      if (isFirst) this.finishModel(model);
       if (this.isClosed) return undefined;
       if (tile !== "stale") {
         if (tile) {
@@ -319,35 +339,64 @@ export class TileGenerator {
   private async readCurrentModel(modelId: Id64String, before?: Promise<TileModel>): Promise<TileModel> {
     const known = await before?.catch(() => undefined);
     const task = { kind: "model", modelId, known, maxParts: threadCount, store: this.store } as const;
-    let model = await this.run(task, -1);
-    const isStored = typeof model !== "object" || !("ranges" in model);
-    while (typeof model === "object" && "ranges" in model) {
-      const parts = await Promise.all(model.ranges.map((range) => this.run({ kind: "modelPart", modelId, range }, -1)));
-      const largeElements = parts.flatMap((part) => part.largeElements);
-      [model] = await Promise.all([this.run({ ...task, parts }, -1), this.prepareMeshes(largeElements)]);
-    }
+    const model = await this.run(task, -1);
     if (model === "current") return known as TileModel;
-    // Beside the first tile, for which somebody waits. What fails costs only time.
-    if (!isStored) this.run({ kind: "keepModel", model, store: this.store }, 1).catch(() => {});
+    return "ranges" in model ? this.readWholeModel(modelId, model.ranges) : model;
+  }
+
+  private async readWholeModel(modelId: Id64String, ranges: readonly IdRange[]): Promise<TileModel> {
+    const { store } = this;
+    const parts = await Promise.all(ranges.map((range) => this.run({ kind: "modelPart", modelId, range }, -1)));
+    const largeElements = parts.flatMap((part) => part.largeElements);
+    const largeParts = parts.flatMap((part) => part.largeParts);
+    const size = largeElements.reduce((sum, element) => sum + element.size, 0);
+    const draftTolerance =
+      size > minDraftedSize ? computePixelSize(computeRootRange(joinRanges(parts)), 1, false) : undefined;
+    const [model] = await Promise.all([
+      this.run({ kind: "model", modelId, parts, maxParts: 1, store }, -1),
+      ...largeElements.map(({ id }) => this.prepareMesh(id, -1, draftTolerance)),
+      ...largeParts.map((id) => this.prepareMesh(id, -1)),
+    ]);
+    if (model === "current") throw new Error("Nothing was known of the model");
+    // Something was saved while several threads read: one reads all of it.
+    if ("ranges" in model) return this.readWholeModel(modelId, model.ranges);
+    const draftedElements = draftTolerance === undefined ? [] : largeElements;
+    this.draftedMeshes.set(
+      modelId,
+      new DraftedMeshes(draftedElements, (id, priority) => this.prepareMesh(id, priority)),
+    );
     return model;
   }
 
-  /** Stores the large meshes of elements, in all threads at once: the first tile needs each of them. */
-  private async prepareMeshes(elementIds: readonly Id64String[]): Promise<void> {
-    const { store } = this;
-    if (!store) return;
-    // What fails does so again in the tiles that need it, not in all others.
-    await Promise.all(elementIds.map((elementId) => this.prepareMesh(elementId, store).catch(() => {})));
+  /** Does what the first tile of a model didn't need. */
+  private async finishModel(model: TileModel): Promise<void> {
+    const { modelId } = model;
+    const drafted = this.draftedMeshes.get(modelId);
+    if (!drafted) return;
+    await drafted.prepareRest(restPriority);
+    if (!this.draftedMeshes.delete(modelId)) return;
+    // What fails costs only time.
+    await this.run({ kind: "keepModel", model, store: this.store }, restPriority).catch(() => {});
   }
 
-  private async prepareMesh(elementId: Id64String, store: TileStoreProps): Promise<void> {
-    let left = await this.run({ kind: "mesh", elementId, store }, -1);
-    while (left) {
-      const { work, spans } = left;
-      const shares = await Promise.all(
-        spans.map((span) => this.run({ kind: "meshSpan", elementId, work, span, store }, -1)),
-      );
-      left = await this.run({ kind: "mesh", elementId, work, shares, store }, -1);
+  /**
+   * Stores the large meshes of an element or part: tiles need them.
+   * @param draftTolerance see `TileTaskRequest`
+   */
+  private async prepareMesh(elementId: Id64String, priority: number, draftTolerance?: number): Promise<void> {
+    const { store } = this;
+    if (!store) return;
+    const mesh = { elementId, store };
+    try {
+      let left = await this.run({ kind: "mesh", ...mesh, draftTolerance }, priority);
+      while (left) {
+        const { work, spans } = left;
+        const runSpan = (span: PieceSpan) => this.run({ kind: "meshSpan", ...mesh, work, span }, priority);
+        const shares = spans.length > 0 ? await Promise.all(spans.map(runSpan)) : undefined;
+        left = await this.run({ kind: "mesh", ...mesh, work, shares }, priority);
+      }
+    } catch {
+      // It does so again in the tiles that need the mesh, not in all others.
     }
   }
 }

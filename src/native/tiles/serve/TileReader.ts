@@ -156,8 +156,8 @@ export class TileReader {
     const index = new BoxIndex(model.index);
     const pieces: number[] = [];
     const omitted = new Set<number>();
-    const largeIds = is2d ? [] : findLargeElements(this.connection, index.findLargest(1000));
-    for (const row of this.readRows(elements3d, `[${largeIds.map(idToInteger)}]`)) {
+    const largeElements = is2d ? [] : findLargeElements(this.connection, index.findLargest(1000));
+    for (const row of this.readRows(elements3d, `[${largeElements.map(({ id }) => idToInteger(id))}]`)) {
       const boxes = findPieces(this.toElement(row));
       if (!boxes) continue;
       omitted.add(row[1] * 2 ** 32 + row[0]);

@@ -7,12 +7,11 @@ import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { dbResultOf } from "#native/sqlite/errors.ts";
 import { meetsTile } from "#native/tiles/build/makeTile.ts";
 import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
 import type { TileModel, TileModelState } from "./readTileModel.ts";
-import { findTileRange, findTreeRange } from "./tileRange.ts";
+import { findTileRange, findTreeRange, toRange } from "./tileRange.ts";
 
 const logCategory = "VarnixNative.Tiles";
 
@@ -265,8 +264,4 @@ function toShared(value: unknown): SharedArrayBuffer {
   const shared = new SharedArrayBuffer(bytes.length);
   new Uint8Array(shared).set(bytes);
   return shared;
-}
-
-function toRange([lowX, lowY, lowZ, highX, highY, highZ]: Float64Array): Range3d {
-  return new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
 }

@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -11,7 +11,7 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import { BoxIndex, type BoxIndexData, toDecimal } from "./BoxIndex.ts";
 import { largeStreamSize } from "./LargeStreams.ts";
-import { computeRootRange } from "./tileRange.ts";
+import { computeRootRange, toRange } from "./tileRange.ts";
 
 /** What all tiles of a model are made from. Threads share it: it never changes. */
 export interface TileModel {
@@ -30,8 +30,20 @@ export interface TileModel {
 export interface ModelPart extends ElementBoxes {
   /** That of the model when they were read. */
   readonly state: TileModelState;
-  /** Elements and geometry parts with large streams. */
-  readonly largeElements: readonly Id64String[];
+  /** Around all of them: low x, y, z, high x, y, z. */
+  readonly range: Float64Array;
+  /** Those with large streams. */
+  readonly largeElements: readonly LargeElement[];
+  /** Geometry parts with large streams. */
+  readonly largeParts: readonly Id64String[];
+}
+
+export interface LargeElement {
+  readonly id: Id64String;
+  /** Low x, y, z, high x, y, z. */
+  readonly box: Float64Array;
+  /** The bytes of its stream. */
+  readonly size: number;
 }
 
 interface ElementBoxes {
@@ -106,21 +118,42 @@ export function readModelPart(
 ): ModelPart {
   const is2d = readIs2d(connection, modelId);
   const { boxes, ids, versions } = readBoxes(connection, modelId, { is2d, range, isCanceled });
-  const ofModel = is2d ? [] : findLargeElements(connection, findLargest(boxes, ids, 1000));
-  const largeElements = [...ofModel, ...findLargeParts(connection, range)];
-  return { state: readTileModelState(connection, modelId), boxes, ids, versions, largeElements };
+  return {
+    state: readTileModelState(connection, modelId),
+    boxes,
+    ids,
+    versions,
+    range: Range3d.toFloat64Array(measurePoints(boxes)),
+    largeElements: is2d ? [] : findLargeBoxes(connection, boxes, ids),
+    largeParts: findLargeParts(connection, range),
+  };
 }
 
-/** The ids of the elements with the largest boxes, in decimal. */
-function findLargest(boxes: Float64Array, ids: Uint32Array, maxCount: number): string[] {
+function findLargeBoxes(connection: SqliteConnection, boxes: Float64Array, ids: Uint32Array): LargeElement[] {
+  const largest = findLargest(boxes, 1000);
+  const places = new Map(largest.map((i) => [Id64.fromUint32Pair(ids[3 * i], ids[3 * i + 1]), 6 * i]));
+  const decimals = largest.map((i) => toDecimal(ids[3 * i], ids[3 * i + 1]));
+  return findLargeElements(connection, decimals).map(({ id, size }) => {
+    const at = places.get(id) ?? 0;
+    return { id, box: boxes.slice(at, at + 6), size };
+  });
+}
+
+/** The numbers of the largest boxes. */
+function findLargest(boxes: Float64Array, maxCount: number): number[] {
   const sizes = new Float64Array(boxes.length / 6);
   for (let i = 0, at = 0; i < sizes.length; i++, at += 6)
     sizes[i] = Math.max(boxes[at + 3] - boxes[at], boxes[at + 4] - boxes[at + 1], boxes[at + 5] - boxes[at + 2]);
   const leastSize = sizes.slice().sort().at(-maxCount) ?? 0;
-  const largest: string[] = [];
-  for (let i = 0; i < sizes.length && largest.length < maxCount; i++)
-    if (sizes[i] >= leastSize) largest.push(toDecimal(ids[3 * i], ids[3 * i + 1]));
+  const largest: number[] = [];
+  for (let i = 0; i < sizes.length && largest.length < maxCount; i++) if (sizes[i] >= leastSize) largest.push(i);
   return largest;
+}
+
+/** The box around parts of a model. */
+export function joinRanges(parts: readonly ModelPart[]): Range3d {
+  const filled = parts.filter(({ ids }) => ids.length > 0);
+  return filled.reduce((joined, { range }) => joined.union(toRange(range)), new Range3d());
 }
 
 /** The model whose parts were read. They are all in the same state. */
@@ -132,7 +165,7 @@ export function createTileModel(
   const is2d = readIs2d(connection, modelId);
   const [{ state }] = parts;
   const { boxes, ids, versions } = joinParts(parts);
-  const range = measurePoints(boxes);
+  const range = joinRanges(parts);
   const rootRange = computeRootRange(range);
   if (is2d) {
     rootRange.low.z = -1;
@@ -152,12 +185,15 @@ export function createTileModel(
 }
 
 /** @param ids in decimal */
-export function findLargeElements(connection: SqliteConnection, ids: readonly string[]): Id64String[] {
+export function findLargeElements(
+  connection: SqliteConnection,
+  ids: readonly string[],
+): Pick<LargeElement, "id" | "size">[] {
   const rows = connection.readRows(
-    `SELECT s.Id FROM json_each(?) j CROSS JOIN fundo_Geometry s ON s.Id=j.value WHERE length(s.Stream)>${largeStreamSize}`,
+    `SELECT s.Id, length(s.Stream) FROM json_each(?) j CROSS JOIN fundo_Geometry s ON s.Id=j.value WHERE length(s.Stream)>${largeStreamSize}`,
     `[${ids.join()}]`,
   );
-  return Array.from(rows, ([id]) => `0x${(id as bigint).toString(16)}`);
+  return Array.from(rows, ([id, size]) => ({ id: `0x${(id as bigint).toString(16)}`, size: Number(size) }));
 }
 
 function findLargeParts(connection: SqliteConnection, range: IdRange): Id64String[] {

@@ -1,5 +1,5 @@
 import { BatchType } from "#common/render/BatchType.ts";
-import type { TilePosition } from "#common/tile/ContentIdProvider.ts";
+import { parseContentId, type TilePosition } from "#common/tile/ContentIdProvider.ts";
 import { halveTileRange } from "#common/tile/childTiles.ts";
 import type { VarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -21,10 +21,15 @@ export function computeRootRange(contentRange: Range3d): Range3d {
 
 /** The range of the root tile of one tree of a model, whose elements may reach beyond themselves. */
 export function findTreeRange(model: Pick<TileModel, "rootRange">, tree?: VarnixTileTreeId): Range3d {
-  const [lowX, lowY, lowZ, highX, highY, highZ] = model.rootRange;
-  const range = new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
+  const range = toRange(model.rootRange);
   if (tree && tree.type !== BatchType.Primary && tree.expansion > 0) range.expandInPlace(tree.expansion);
   return range;
+}
+
+/** Whether a tile shows all of its tree, no larger than usual. Pages ask for it first. */
+export function isFirstTile(contentId: string): boolean {
+  const { depth, multiplier } = parseContentId(contentId);
+  return depth === 0 && multiplier === 1;
 }
 
 /** Halves the root's range along the bits of the position, the highest first. */
@@ -36,4 +41,9 @@ export function findTileRange(root: Range3d, { depth, i, j, k }: TilePosition, i
     halveTileRange(range, Math.floor(i / bit) % 2, Math.floor(j / bit) % 2, Math.floor(k / bit) % 2, is2d);
   }
   return range;
+}
+
+/** The box that low x, y, z and high x, y, z describe. */
+export function toRange([lowX, lowY, lowZ, highX, highY, highZ]: Float64Array): Range3d {
+  return new Range3d(lowX, lowY, lowZ, highX, highY, highZ);
 }

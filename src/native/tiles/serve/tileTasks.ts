@@ -29,6 +29,8 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       /** What is left to do, with what threads did of it. */
       readonly work?: StreamWork;
       readonly shares?: readonly StageShare[];
+      /** Set when drafts of the meshes are enough, for a tile with this tolerance in metres. */
+      readonly draftTolerance?: number;
     }
   | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
   | { readonly kind: "snap"; readonly request: SnapRequestProps; readonly unsaved: UnsavedElements | undefined }
@@ -53,7 +55,7 @@ export interface TileTaskResults {
   readonly model: TileModel | "current" | { readonly ranges: readonly IdRange[] };
   readonly keepModel: undefined;
   readonly modelPart: ModelPart;
-  /** What several threads should share; `undefined` when the meshes are stored. */
+  /** What is left to do; `undefined` when the meshes are stored. */
   readonly mesh: SharedWork | undefined;
   readonly meshSpan: StageShare;
   readonly snap: SnapResponseProps | undefined;

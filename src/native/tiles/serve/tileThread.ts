@@ -18,6 +18,7 @@ import {
 } from "./readTileModel.ts";
 import { TileReader } from "./TileReader.ts";
 import { TileStore } from "./TileStore.ts";
+import { isFirstTile } from "./tileRange.ts";
 import type { TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 import { warmUp } from "./warmUp.ts";
 
@@ -59,9 +60,15 @@ class TileFile {
       if (task.kind === "modelPart")
         return { result: readModelPart(this.connection, task.modelId, task.range, isCanceled) };
       const { largeStreams } = this.reader;
-      if (task.kind === "mesh") return { result: largeStreams.prepare(BigInt(task.elementId), task.work, task.shares) };
+      if (task.kind === "mesh") {
+        const { elementId, work, shares, draftTolerance } = task;
+        const id = BigInt(elementId);
+        if (draftTolerance !== undefined) return { result: largeStreams.prepareDrafts(id, draftTolerance) };
+        return { result: largeStreams.prepare(id, work, shares) };
+      }
       if (task.kind === "meshSpan")
         return { result: largeStreams.prepareSpan(BigInt(task.elementId), task.work, task.span) };
+      largeStreams.takesDrafts = task.kind === "outline" || (task.kind === "content" && isFirstTile(task.contentId));
       if (task.kind === "snap") {
         const { request, unsaved } = task;
         const createReader =

@@ -194,7 +194,7 @@ function isClosedSurface(triangles: ArrayLike<number>): boolean {
 }
 
 /** Makes a number of which all bits depend on those of another one. */
-function mix(value: number): number {
+export function mix(value: number): number {
   const mixed = Math.imul(value ^ (value >>> 16) ^ 0x5bd1e995, 0x85ebca6b);
   return mixed ^ (mixed >>> 13);
 }
@@ -242,7 +242,7 @@ export function measureArea(points: Float64Array, triangles: Uint32Array): numbe
 }
 
 /** Relative to the first point, so that 32 bits are enough. */
-function toFloats(points: Float64Array): Float32Array {
+export function toFloats(points: Float64Array): Float32Array {
   const floats = briefArrays.createSingles(points.length);
   for (let i = 0; i < points.length; i += 3) {
     floats[i] = points[i] - points[0];
