@@ -8,9 +8,11 @@ import { RpcInterfaceStatus } from "#core/errors/RpcInterfaceStatus.ts";
 import { StatusCategory } from "#core/errors/StatusCategory.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { RpcConfiguration } from "./RpcConfiguration.ts";
 import {
   NoContentError,
+  RpcControlResponse,
   type RpcManagedStatus,
   RpcNotFoundResponse,
   RpcPendingResponse,
@@ -147,7 +149,8 @@ export class RpcInvocation {
     try {
       return await RpcInvocation.runActivity(activity, () => method.apply(implementation, parameters));
     } catch (error) {
-      const isOrdinary = error instanceof RpcPendingResponse || error instanceof NoContentError;
+      // Such as for a model that was closed meanwhile.
+      const isOrdinary = [RpcControlResponse, NoContentError, AbandonedError].some((type) => error instanceof type);
       if (!isOrdinary)
         Logger.logError(CommonLoggerCategory.RpcInterfaceBackend, "Error in RPC operation", () => ({
           error: CorvaneError.getErrorProps(error),

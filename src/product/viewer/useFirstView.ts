@@ -39,7 +39,9 @@ export function useFirstView(varnix: VarnixConnection | undefined, element: HTML
 }
 
 async function loadFirstView(varnix: VarnixConnection, { clientWidth, clientHeight }: HTMLElement): Promise<ViewState> {
-  const last = await loadLastView(varnix).catch(UnexpectedErrors.handle);
+  const last = await loadLastView(varnix).catch((error: unknown) => {
+    if (varnix.isOpen) UnexpectedErrors.handle(error);
+  });
   const saved = last ?? (await loadSavedView(varnix));
   // One that was damaged shows nothing.
   if (saved?.calculateFrustum()) return saved;

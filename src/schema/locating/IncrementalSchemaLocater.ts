@@ -1,3 +1,4 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { SchemaGraph } from "#schema/context/SchemaGraph.ts";
@@ -152,7 +153,9 @@ export abstract class IncrementalSchemaLocater implements ISchemaLocater {
       loader.loadCustomAttributesSync(schema, parser.getSchemaCustomAttributeProviders());
     } catch (error) {
       context.removeSchema(schemaKey);
-      Logger.logException(SchemaLoggerCategory.Locater, error);
+      // The model may have been closed meanwhile.
+      const isGone = CorvaneError.isError(error, EntoSchemaStatus.UnableToLocateSchema);
+      if (!isGone) Logger.logException(SchemaLoggerCategory.Locater, error);
       throw error;
     }
   }

@@ -88,7 +88,10 @@ function useModels(varnix: VarnixConnection): readonly HeaderModel[] {
   useEffect(() => {
     let isWanted = true;
     setModels(noModels);
-    readModels(varnix).then((found) => isWanted && setModels(found), UnexpectedErrors.handle);
+    readModels(varnix).then(
+      (found) => isWanted && setModels(found),
+      (error: unknown) => isWanted && UnexpectedErrors.handle(error),
+    );
     return () => {
       isWanted = false;
     };

@@ -105,7 +105,10 @@ function useViewList(varnix: VarnixConnection | undefined): readonly ViewSpec[] 
   useEffect(() => {
     setViews([]);
     let isWanted = true;
-    varnix?.views.getViewList().then((list) => isWanted && setViews(list), UnexpectedErrors.handle);
+    varnix?.views.getViewList().then(
+      (list) => isWanted && setViews(list),
+      (error: unknown) => isWanted && UnexpectedErrors.handle(error),
+    );
     return () => {
       isWanted = false;
     };
