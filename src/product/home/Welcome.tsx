@@ -5,6 +5,7 @@ import { refreshLocalModels } from "#product/models/refreshLocalModels.ts";
 import { runOpening, useIsOpening } from "#product/models/useOpening.ts";
 import { ProductMark } from "#product/page/ProductMark.tsx";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
+import { prepareWorkspace } from "#product/viewer/showWorkspace.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
 import { cancelSignIn, copySignInAddress, signIn, useSignIn, workOffline } from "./account.ts";
@@ -60,7 +61,7 @@ function SignedOut() {
             size="large"
             aria-disabled={isOpening || undefined}
             startIcon={isOpening && <ProgressRadial size="x-small" aria-hidden />}
-            onClick={() => !isOpening && void runOpening(text("samples.title"), openSample)}
+            onClick={() => !isOpening && void runOpening(text("samples.title"), openSample).then(prepareWorkspace())}
           >
             {text(isOpening ? "status.opening" : "welcome.sample")}
           </Button>

@@ -14,7 +14,7 @@ import { AccountMenu } from "./AccountMenu.tsx";
 import { HomeSidebar } from "./HomeSidebar.tsx";
 import { registerHomeScreens } from "./homeScreens.tsx";
 import { followUserOfLists } from "./lists.ts";
-import { samplesFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
+import { daxelSelectionFrontstageId, samplesFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
 import { noteLeftModel } from "./tileFocus.ts";
 import { sampleName } from "./useCopySample.ts";
@@ -25,7 +25,8 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
   const active = useActiveFrontstageDef();
   const isShown = active !== undefined && active.usage !== StageUsage.General;
   const daxel = useAppState((state) => state.daxel);
-  const isWelcome = useIsWelcome();
+  // Other screens lead back there.
+  const isWelcome = useIsWelcome() && active?.id === daxelSelectionFrontstageId;
   const isUserKnown = useAppState((state) => state.isUserKnown);
   useEffect(registerHomeScreens, []);
   useEffect(followUserOfLists, []);
@@ -50,7 +51,7 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
       <>
         <UpdateReady />
         <HelpMenu />
-        {isUserKnown && !(isWelcome && isShown) && getCloudClients() && <AccountMenu />}
+        {isUserKnown && !isWelcome && getCloudClients() && <AccountMenu />}
       </>
     ),
   };
