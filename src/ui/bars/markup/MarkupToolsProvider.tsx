@@ -1,4 +1,6 @@
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { MarkupApp } from "#frontend/markup/MarkupApp.ts";
+import { RectangleTool } from "#frontend/markup/tools/shapeTools.ts";
 import { CommandItemDef } from "#ui/bars/tools/ItemDef.ts";
 import { constructToolbarItemArray } from "#ui/bars/tools/toToolbarItems.ts";
 import { SvgMarkup } from "#ui/kit/icons/icons.tsx";
@@ -19,7 +21,10 @@ export class MarkupToolsUiItemsProvider implements UiItemsProvider {
       label: frameworkTexts.translate("buttons.markup"),
       execute: async () => {
         const viewport = getActiveViewport();
-        if (viewport) await MarkupApp.start(viewport);
+        if (!viewport || MarkupApp.markup) return;
+        await MarkupApp.start(viewport);
+        // There is nothing to select yet.
+        await VarnixApp.tools.run(RectangleTool.toolId);
       },
     });
     return constructToolbarItemArray([pencil], true, 10, { groupPriority: 20, layouts: { standard: place } });
