@@ -25,18 +25,21 @@ export default defineConfig({
     rolldownOptions: {
       output: {
         charset,
-        // Few files for many entries. The page itself never loads the last one.
+        // Few files, as the start waits for each: every group takes along what its modules import. The page itself never
+        // loads the controls.
         codeSplitting: {
           groups: [
             // A file of its own, with all that it imports: it runs before the others are even evaluated.
-            { name: "guard", test: /src\/product\/page\/guardPage\.ts$/, priority: 4 },
-            { name: "react", test: /node_modules\/(react|react-dom|scheduler)\//, priority: 3 },
+            { name: "guard", test: /src\/product\/page\/guardPage\.ts$/, priority: 5 },
+            { name: "react", test: /node_modules\/(react|react-dom|scheduler)\//, priority: 4 },
+            { name: "page", test: /src\/product\/main\.ts$/, priority: 3 },
             {
               name: "styles",
               test: /node_modules\/(@emotion|@mui\/(?!material)[a-z-]+|@mui\/material\/styles)\//,
               priority: 2,
             },
             { name: "controls", test: /node_modules\/@mui\/material\//, priority: 1 },
+            { name: "screens", test: /src\/product\/start\/startScreens\.tsx$/ },
           ],
         },
       },

@@ -1,0 +1,98 @@
+import { createRoot } from "react-dom/client";
+import type { WindowSettings } from "#common/host/FrontendInitOptions.ts";
+import { getHostBridge } from "#common/host/HostBridge.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { expectDefined, expectNotNull } from "#core/expectDefined.ts";
+import { MapLayersFormats } from "#features/maps/MapLayersFormats.ts";
+import { ViewDisplaySettingsManager } from "#features/panels/display/viewDisplayTexts.ts";
+import { PropertyGridManager } from "#features/panels/properties/propertyGridTexts.ts";
+import { TreeWidget } from "#features/panels/treeWidgetTexts.ts";
+import { Presentation } from "#features/presentation/Presentation.ts";
+import { initializePropertyValueRenderers } from "#features/presentation/properties/InstanceKeyValueRenderer.tsx";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { reloadMissingRealityModels } from "#frontend/maps/reloadMissingRealityModels.ts";
+import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { App } from "#product/App.tsx";
+import { getCloudClients } from "#product/account/cloudClients.ts";
+import { followServiceKeys } from "#product/account/followServiceKeys.ts";
+import { getAuthorizationClient } from "#product/account/getAuthorizationClient.ts";
+import { ErrorBoundary } from "#product/errors/ErrorBoundary.tsx";
+import { LumaroNotificationManager } from "#product/errors/LumaroNotificationManager.ts";
+import { exposeForE2eTest } from "#product/exposeForE2eTest.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { unitSystems } from "#product/model/unitSystems.ts";
+import { openSample } from "#product/models/openSample.ts";
+import { followVisibilityPreferences } from "#product/settings/followVisibilityPreferences.ts";
+import { rememberFormats, shareFormats } from "#product/settings/rememberFormats.ts";
+import { startPage } from "#product/start/startPage.ts";
+import { followColorTheme } from "#product/theme/followColorTheme.ts";
+import { HostUiAdmin } from "#product/viewer/HostUiAdmin.ts";
+import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
+import { FrameworkToolAdmin } from "#ui/bars/tools/FrameworkToolAdmin.ts";
+import { FrameworkFerrix } from "#ui/bars/tools/snapModes.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { FrameworkTrivec } from "#ui/popups/trivec/FrameworkTrivec.ts";
+import { UiComponents } from "#ui/property/UiComponents.ts";
+import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
+
+/** Starts the app with all its services, and shows the first screen. Call it once the page has its texts. */
+export async function startScreens(windowSettings: WindowSettings): Promise<void> {
+  const { isDevModeEnabled, services, versions } = getHostBridge()._rootProcess.initOptions;
+  const localization = expectDefined(DaxelLumaroLocalization.instance, "The page has no texts");
+  await VarnixApp.startup({
+    applicationId: "lumaro",
+    applicationVersion: versions.lumaro,
+    localization,
+    renderSys: { doIdleWork: true },
+    notifications: new LumaroNotificationManager(localization),
+    toolAdmin: new FrameworkToolAdmin(),
+    uiAdmin: new HostUiAdmin(),
+    ferrix: new FrameworkFerrix(),
+    trivec: new FrameworkTrivec(),
+    unitSystem: unitSystems[windowSettings.unitSystem],
+    authorizationClient: getAuthorizationClient(),
+    hubAccess: getCloudClients()?.hubAccess,
+    realityDataAccess: getCloudClients()?.realityData,
+    orreryUrl: services?.orrery,
+    findCoordinateSystem: (code) => LumaroIpcApp.ipcCall.findCoordinateSystem(code),
+  });
+  followServiceKeys(({ orreryIonKey }) => {
+    VarnixApp.tileAdmin.orreryIonKey = orreryIonKey;
+  });
+  LumaroIpcApp.rootProcessEvents.onAccessTokenChanged(reloadMissingRealityModels);
+  exposeForE2eTest({ VarnixApp, IpcApp, openSample, MessageManager });
+  followColorTheme();
+  followVisibilityPreferences(windowSettings);
+  rememberFormats(VarnixApp.quantityFormatter).catch(UnexpectedErrors.handle);
+  shareFormats(VarnixApp.quantityFormatter);
+  // Until their texts are loaded they speak English.
+  UiFramework.initialize().catch(UnexpectedErrors.handle);
+  for (const kit of [UiComponents, UiVarnixComponents, TreeWidget, PropertyGridManager, ViewDisplaySettingsManager])
+    kit.initialize(localization).catch(UnexpectedErrors.handle);
+  // Its texts may come after the screens.
+  Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
+  const { mapLayerFormatRegistry } = VarnixApp;
+  mapLayerFormatRegistry.servers.openRoute = LumaroIpcApp.callRoot.allowMapServer;
+  mapLayerFormatRegistry.servers.openSignInPage = LumaroIpcApp.callRoot.signInAtMapServer;
+  LumaroIpcApp.rootProcessEvents.onLumaroApiKeysChanged(({ bingMapsKey = "" }) => {
+    mapLayerFormatRegistry.setAccessKey("BingMaps", { key: "key", value: bingMapsKey });
+  });
+  MapLayersFormats.initialize(mapLayerFormatRegistry, { localization }).catch(UnexpectedErrors.handle);
+  initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
+  startPage();
+  createRoot(expectNotNull(document.getElementById("root"), "The page has no root element")).render(
+    <ErrorBoundary>
+      <App />
+    </ErrorBoundary>,
+  );
+  import("#features/presentation/editors/registerEditors.ts")
+    .then(({ registerEditors }) => registerEditors())
+    .catch(UnexpectedErrors.handle);
+  // They join the screens that are there.
+  import("#product/apps/startApps.ts").then(({ startApps }) => startApps()).catch(UnexpectedErrors.handle);
+  if (isDevModeEnabled)
+    import("#product/viewer/developerPanels.tsx")
+      .then(({ offerDeveloperPanels }) => offerDeveloperPanels())
+      .catch(UnexpectedErrors.handle);
+}
