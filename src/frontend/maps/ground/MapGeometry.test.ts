@@ -75,7 +75,21 @@ describe.each([
     const depths = geometry.getFrustumDepthRange(frustum, Range1d.createXX(0, 0));
     // At both edges the ground is 500 m up or down the view: 375 m along its axis.
     expect(depths.high).toBeCloseTo(375, 0);
-    expect(depths.low).toBeCloseTo(-375, 0);
+    // Tiles of the globe lie a little below it.
+    expect(depths.low).toBeCloseTo(-375, -1);
+  });
+
+  test("is seen into the corners of a view, also where a flat tile lies below it there", () => {
+    const { low } = geometry.getFrustumDepthRange(
+      lookFrom(Point3d.create(0, 0, 13_000), "down"),
+      Range1d.createXX(0, 0),
+    );
+    const [middle, outside] = [0, 13_000].map((distance) => {
+      const place = geometry.dbToCartographic({ x: distance, y: distance, z: 0 });
+      place.height = 0;
+      return geometry.cartographicToDb(place);
+    });
+    expect(middle.interpolate(0.5, outside).z).toBeGreaterThan(low - 1e-6);
   });
 });
 

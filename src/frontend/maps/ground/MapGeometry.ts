@@ -18,6 +18,8 @@ import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAn
 import { getFrustumPlaneIntersectionDepthRange } from "./getFrustumPlaneIntersectionDepthRange.ts";
 
 const { equator: equatorialRadius, polar: polarRadius } = Constant.earthRadiusWGS84;
+/** How far the surface of a tile may lie below the round earth, in parts of the tile's width: a fourth of a pixel. */
+export const maxBulge = 0.25 / 256;
 /** Into how many steps the sides of a view are divided, to look for the globe in it. */
 const numRaySteps = 8;
 const mercator = new WebMercatorTilingScheme();
@@ -173,7 +175,11 @@ export class MapGeometry implements BackgroundMapGeometry {
 
   getFrustumDepthRange(frustum: Frustum, heightRange: Range1d): Range1d {
     const depths = Range1d.createNull();
-    for (const height of [heightRange.low, heightRange.high]) {
+    const [eye, rotation] = [frustum.getEyePoint(), frustum.getRotation()];
+    const eyeHeight = eye && this.getPointHeight(eye);
+    // Tiles are hardly wider than the view. Their diagonals lie twice as deep as their sides.
+    const bulge = this.globeMode === GlobeMode.Plane ? 0 : 2 * maxBulge * getGroundWidth(frustum, eye, eyeHeight);
+    for (const height of [heightRange.low - bulge, heightRange.high]) {
       if (this.globeMode === GlobeMode.Plane) {
         const plane = this.plane.clone();
         plane.getOriginRef().z += height;
@@ -181,8 +187,6 @@ export class MapGeometry implements BackgroundMapGeometry {
       } else this.extendByGlobe(depths, frustum, height);
     }
     // Between the heights, the ground may begin right before the eye.
-    const [eye, rotation] = [frustum.getEyePoint(), frustum.getRotation()];
-    const eyeHeight = eye && this.getPointHeight(eye);
     const isBetween = eyeHeight !== undefined && eyeHeight > heightRange.low && eyeHeight < heightRange.high;
     if (eye && rotation && isBetween) depths.extendX(rotation.multiplyPoint(eye).z);
     return depths;
@@ -224,6 +228,12 @@ export class MapGeometry implements BackgroundMapGeometry {
     const scale = 1 / Math.hypot(x * equatorial, y * equatorial, z * polar);
     return this.ecefToDb.multiplyXYZ(x * equatorial ** 2 * scale, y * equatorial ** 2 * scale, z * polar ** 2 * scale);
   }
+}
+
+/** Returns how wide a view is from corner to corner; that of a camera, as far before its eye as the eye is high. */
+function getGroundWidth(frustum: Frustum, eye: Point3d | undefined, eyeHeight = 0): number {
+  const rearWidth = frustum.points[0].distance(frustum.points[3]);
+  return eye ? (rearWidth * Math.abs(eyeHeight)) / eye.distance(frustum.rearCenter) : rearWidth;
 }
 
 /** Whether a point lies between the sides of a view, and before its eye. */

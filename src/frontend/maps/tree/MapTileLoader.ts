@@ -2,7 +2,7 @@ import { GlobeMode } from "#common/display/BackgroundMapSettings.ts";
 import { type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import type { MapGeometry } from "#frontend/maps/ground/MapGeometry.ts";
+import { type MapGeometry, maxBulge } from "#frontend/maps/ground/MapGeometry.ts";
 import { createFlatMesh } from "#frontend/maps/terrain/createFlatMesh.ts";
 import { cutQuarter } from "#frontend/maps/terrain/cutQuarter.ts";
 import type { TerrainMesh, TerrainSource } from "#frontend/maps/terrain/TerrainSource.ts";
@@ -31,8 +31,6 @@ export interface MapTileLoaderOptions {
 
 /** Below this level a tile is smaller than any picture. */
 const maxLevel = 22;
-/** How far the surface of a tile may be from the round earth, in parts of the tile's width: a fourth of a pixel. */
-const maxBulge = 0.25 / 256;
 
 /** Gives map tiles their shape. It holds what tiles read, as the first of them is made before the tree is ready. */
 export class MapTileLoader implements RealityTileLoader {
