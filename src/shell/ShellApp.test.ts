@@ -10,6 +10,7 @@ import { Dialogs } from "./Dialogs.ts";
 import { PageServer } from "./PageServer.ts";
 import { ShellApp } from "./ShellApp.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
+import { blockFor } from "./testing/blockFor.ts";
 import { UtilityProcess } from "./UtilityProcess.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "shell-"));
@@ -250,6 +251,18 @@ describe("page server", () => {
     expect(await exited).toBe(3);
     expect(await window.evaluate(say), "after the process has ended").toBe(1006);
     remove();
+  });
+
+  test("what a page says at once gets there though both processes are busy", async () => {
+    const helper = new UtilityProcess(join(import.meta.dirname, "testing/echoProcess.ts"));
+    await helper.messages.invoke("echo", "ready");
+    const remove = server.onSocket("/-echo", (upgrade) => {
+      helper.adoptSocket(upgrade);
+      blockFor(100);
+    });
+    expect(await window.evaluate(say.replace("-echo", "-echo?busy"))).toBe("echo of hello");
+    remove();
+    helper.kill();
   });
 
   test("a web socket is closed when its utility process dies before it gets it", async () => {

@@ -19,6 +19,8 @@ export interface UtilityProcessOptions {
 /** The operating system's side of a socket. Closing it twice does no harm. */
 interface Connection {
   close(): void;
+  /** Leaves what arrives from now on to other processes. */
+  readStop(): void;
 }
 
 /** A Node process that helps the root and ends with it. */
@@ -97,7 +99,11 @@ export class UtilityProcess {
     if (!this.child.connected) throw new Error("The utility process has ended");
     // Sending takes the connection out of the socket, which can't close it any more.
     const connection = (port?.socket as { readonly _handle?: Connection } | undefined)?._handle;
-    if (connection) this.connections.add(connection);
+    if (connection) {
+      // Both processes have it for a moment. What this one reads then is lost, and the page waits for ever for an answer.
+      connection.readStop();
+      this.connections.add(connection);
+    }
     // It may end while we send: its exit tells the callers.
     this.child.send(message, port?.socket, () => {});
   }
