@@ -3,6 +3,7 @@ import type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import type { AuxChannelTable } from "./AuxChannelTable.ts";
 import type { EdgeParams } from "./EdgeParams.ts";
+import type { TriangleCells } from "./sortTriangles.ts";
 import type { VertexIndices } from "./VertexIndices.ts";
 import type { VertexTable } from "./VertexTable.ts";
 
@@ -30,6 +31,8 @@ export interface SurfaceParams {
   readonly type: SurfaceType;
   /** Three for each triangle, counterclockwise when seen from outside. */
   readonly indices: VertexIndices;
+  /** Where the triangles lie, if they are sorted already. */
+  readonly cells?: TriangleCells;
   readonly fillFlags: FillFlags;
   /** Whether the colours hold light and shadow already. */
   readonly hasBakedLighting: boolean;

@@ -3,6 +3,7 @@ import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import { computePolylineCumulativeDistances } from "#common/render/table/createPolylineParams.ts";
 import { edgeTableFromCompactEdges } from "#common/render/table/edgeTable.ts";
 import { SurfaceType } from "#common/render/table/MeshParams.ts";
+import { sortTriangles } from "#common/render/table/sortTriangles.ts";
 import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
 import { VertexIndices } from "#common/render/table/VertexIndices.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
@@ -33,6 +34,7 @@ import type {
   VxtlFeatureTable,
   VxtlGeometryPrimitive,
   VxtlInstances,
+  VxtlMeshPrimitive,
   VxtlNode,
   VxtlPatternPrimitive,
   VxtlPolyline,
@@ -183,16 +185,19 @@ export class Parser {
     const numCompressed = surface?.compressedIndexCount;
     const indices = bytes && numCompressed ? this.decompressor?.decodeIndices(numCompressed, bytes) : bytes;
     if (!indices) return undefined;
+    const edges = this.options.loadEdges ? this.parseEdges(props.edges, displayParams, indices) : undefined;
+    const modifier = this.parseInstances(props);
     return {
       type: "mesh",
       vertices,
       displayParams,
-      modifier: this.parseInstances(props),
+      modifier,
       isPlanar: props.isPlanar === true,
       surfaceType: surfaceTypes[surface.type] ?? SurfaceType.Unlit,
       isClosed: surface.isClosed === true,
-      indices,
-      edges: this.options.loadEdges ? this.parseEdges(props.edges, displayParams, indices) : undefined,
+      // Edges tell triangles apart by their order.
+      ...(modifier ? { indices } : sortIndices(indices, vertices)),
+      edges,
       auxChannels: this.parseAuxChannelTable(props),
     };
   }
@@ -378,6 +383,13 @@ function groupNodes(
     nodes.push({ groupId: mesh.group, nodes: members });
   }
   return nodes;
+}
+
+/** Sorts the triangles of a mesh here, where the page doesn't wait for it. */
+function sortIndices(bytes: Bytes, vertices: VxtlVertexTable): Pick<VxtlMeshPrimitive, "indices" | "cells"> {
+  const indices = new VertexIndices(bytes).decodeIndices(vertices.numVertices);
+  const cells = sortTriangles(indices, vertices);
+  return cells ? { indices: VertexIndices.fromArray(indices).data, cells } : { indices: bytes };
 }
 
 function splitLines(indices: VertexIndices): number[][] {

@@ -1,4 +1,5 @@
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
+import type { TriangleCells } from "#common/render/table/sortTriangles.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import type { VxtlDisplayParamsProps, VxtlDocumentProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -81,6 +82,8 @@ export interface VxtlMeshPrimitive extends VxtlPrimitiveBase {
   /** Whether the triangles are the outsides of closed bodies. */
   readonly isClosed?: boolean;
   readonly indices: Bytes;
+  /** See `sortTriangles`. */
+  readonly cells?: TriangleCells;
   readonly edges?: VxtlEdgeParams;
   readonly auxChannels?: AuxChannelTable;
 }

@@ -166,6 +166,7 @@ function createMeshGeometry(
       surface: {
         type: isVolume ? SurfaceType.VolumeClassifier : primitive.surfaceType,
         indices: new VertexIndices(primitive.indices),
+        cells: primitive.cells,
         isClosed: primitive.isClosed,
         fillFlags: displayParams.fillFlags ?? 0,
         hasBakedLighting: displayParams.ignoreLighting === true,

@@ -95,7 +95,9 @@ function pickGeometry(
       const indices = pickIndices(primitive.indices, group);
       const edges = primitive.edges && pickEdges(primitive.edges, group, maxTableSize);
       // Animated channels of vertices have no place in a table of fewer vertices.
-      return indices.length > 0 ? { ...primitive, indices, edges, auxChannels: undefined } : undefined;
+      return indices.length > 0
+        ? { ...primitive, indices, cells: undefined, edges, auxChannels: undefined }
+        : undefined;
     }
     case "polyline": {
       const polyline = pickPolyline(primitive.polyline, group);

@@ -1,5 +1,6 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { type SurfaceParams, SurfaceType } from "#common/render/table/MeshParams.ts";
+import { sortTriangles, type TriangleCells } from "#common/render/table/sortTriangles.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
@@ -9,7 +10,7 @@ import { Material } from "#frontend/webgl/graphics/Material.ts";
 import { Texture } from "#frontend/webgl/graphics/Texture.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
-import { TriangleCells } from "./TriangleCells.ts";
+import { findVisibleTriangles } from "./findVisibleTriangles.ts";
 import type { VertexLookup } from "./VertexLookup.ts";
 
 /** The triangles of a mesh. */
@@ -43,7 +44,7 @@ export class SurfaceGeometry extends CachedGeometry {
     this.surface = surface;
     this.isPlanar = isPlanar;
     const indices = packedIndices.decodeIndices(vertices.table.numVertices);
-    this.cells = TriangleCells.sort(indices, vertices.table);
+    this.cells = surface.cells ?? sortTriangles(indices, vertices.table);
     this.indices = new GpuBuffer(context, indices, true);
     this.numIndices = indices.length;
     this.hasWideIndices = indices instanceof Uint32Array;
@@ -116,7 +117,7 @@ export class SurfaceGeometry extends CachedGeometry {
     const type = this.hasWideIndices ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT;
     if (numInstances > 0) gl.drawElementsInstanced(gl.TRIANGLES, this.numIndices, type, 0, numInstances);
     else if (this.cells && toClip) {
-      const stretches = this.cells.findVisible(toClip);
+      const stretches = findVisibleTriangles(this.cells, toClip);
       const bytesPerIndex = this.hasWideIndices ? 4 : 2;
       for (let i = 0; i < stretches.length; i += 2)
         gl.drawElements(gl.TRIANGLES, stretches[i + 1] - stretches[i], type, bytesPerIndex * stretches[i]);

@@ -2,11 +2,12 @@ import { describe, expect, test } from "vitest";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureIndex } from "#common/render/FeatureIndex.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
+import { sortTriangles } from "#common/render/table/sortTriangles.ts";
 import { buildVertexTable } from "#common/render/table/VertexTable.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import { TriangleCells } from "./TriangleCells.ts";
+import { findVisibleTriangles } from "./findVisibleTriangles.ts";
 
-describe("TriangleCells", () => {
+describe("findVisibleTriangles", () => {
   /** A floor of 60 × 60 triangles in a mixed order, and one large triangle below it. */
   const size = 60;
   const points = Array.from({ length: size * size }, (_, i) => {
@@ -31,9 +32,9 @@ describe("TriangleCells", () => {
     const table = buildVertexTable({ points: stored, colors: new ColorIndex(), features: new FeatureIndex() }, 4096);
     if (!table) throw new Error("The points don't fit into a table");
     const indices = Uint16Array.from(triangles.flatMap((i) => [3 * i, 3 * i + 1, 3 * i + 2]));
-    const cells = TriangleCells.sort(indices, table);
+    const cells = sortTriangles(indices, table);
     const find = (low: number, high: number) => {
-      const stretches = cells?.findVisible(lookAt(low, high)) ?? [];
+      const stretches = cells ? findVisibleTriangles(cells, lookAt(low, high)) : [];
       const found: number[] = [];
       for (let i = 0; i < stretches.length; i += 2)
         for (let at = stretches[i]; at < stretches[i + 1]; at += 3) found.push(indices[at] / 3);

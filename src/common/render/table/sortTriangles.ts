@@ -1,70 +1,51 @@
-import type { VertexTable } from "#common/render/table/VertexTable.ts";
+import type { VertexTable } from "./VertexTable.ts";
 
 /** Smaller meshes are drawn as a whole. */
 const minTriangles = 1000;
 /** How many times the box of a mesh is halved, each time across its longest side. */
 const numHalvings = 6;
-/** So many indices of triangles out of view cost less than another draw. */
-const maxGap = 1000;
+/** The first one has the triangles that are larger than a cell. */
+const numCells = 2 ** numHalvings + 1;
 
-/**
- * The triangles of a large mesh, sorted by where they lie: a view that shows a part of the mesh draws little more than that
- * part. Triangles that are larger than a cell come first, in a cell of their own.
- */
-export class TriangleCells {
+/** Where the triangles of a sorted mesh lie. */
+export interface TriangleCells {
   /** Where the triangles of each cell begin, and where the last ones end. */
-  private readonly starts: Uint32Array;
+  readonly starts: Uint32Array<ArrayBuffer>;
   /** Around the triangles of each cell: the low corner, then the high one. */
-  private readonly boxes: Float32Array;
-
-  private constructor(starts: Uint32Array, boxes: Float32Array) {
-    this.starts = starts;
-    this.boxes = boxes;
-  }
-
-  /** Sorts indices, three for each triangle. Returns `undefined` for small meshes, and leaves them as they are. */
-  static sort(indices: Uint16Array | Uint32Array, table: VertexTable): TriangleCells | undefined {
-    const numTriangles = Math.floor(indices.length / 3);
-    if (numTriangles < minTriangles) return undefined;
-    const positions = readPositions(table);
-    const cells = findCells(indices, positions);
-    const starts = new Uint32Array(numCells + 1);
-    for (const cell of cells) starts[cell + 1]++;
-    for (let cell = 0; cell < numCells; cell++) starts[cell + 1] += starts[cell];
-    const next = starts.slice();
-    const unsorted = indices.slice();
-    for (let i = 0; i < numTriangles; i++) {
-      const to = 3 * next[cells[i]]++;
-      indices[to] = unsorted[3 * i];
-      indices[to + 1] = unsorted[3 * i + 1];
-      indices[to + 2] = unsorted[3 * i + 2];
-    }
-    const boxes = new Float32Array(6 * numCells);
-    for (let cell = 0; cell < numCells; cell++) {
-      const { low, high } = findBox(indices, 3 * starts[cell], 3 * starts[cell + 1], positions);
-      boxes.set([...low, ...high], 6 * cell);
-    }
-    return new TriangleCells(starts, boxes);
-  }
-
-  /**
-   * Returns what to draw for a view that shows a part of the mesh: pairs of a first index and the one after the last.
-   * @param toClip from the mesh to clip space, column after column
-   */
-  findVisible(toClip: Float32Array): number[] {
-    const { starts, boxes } = this;
-    const stretches: number[] = [];
-    for (let cell = 0; cell < numCells; cell++) {
-      if (starts[cell] === starts[cell + 1] || isOutOfView(boxes, 6 * cell, toClip)) continue;
-      const last = stretches.length - 1;
-      if (last > 0 && 3 * starts[cell] <= stretches[last] + maxGap) stretches[last] = 3 * starts[cell + 1];
-      else stretches.push(3 * starts[cell], 3 * starts[cell + 1]);
-    }
-    return stretches;
-  }
+  readonly boxes: Float32Array<ArrayBuffer>;
 }
 
-const numCells = 2 ** numHalvings + 1;
+/**
+ * Sorts the triangles of a large mesh by where they lie, so that a view that shows a part of it draws little more than that.
+ * @param indices three for each triangle
+ * @returns `undefined` for small meshes, which stay as they are
+ */
+export function sortTriangles(
+  indices: Uint16Array | Uint32Array,
+  table: Pick<VertexTable, "data" | "numRgbaPerVertex" | "qParams">,
+): TriangleCells | undefined {
+  const numTriangles = Math.floor(indices.length / 3);
+  if (numTriangles < minTriangles) return undefined;
+  const positions = readPositions(table);
+  const cells = findCells(indices, positions);
+  const starts = new Uint32Array(numCells + 1);
+  for (const cell of cells) starts[cell + 1]++;
+  for (let cell = 0; cell < numCells; cell++) starts[cell + 1] += starts[cell];
+  const next = starts.slice();
+  const unsorted = indices.slice();
+  for (let i = 0; i < numTriangles; i++) {
+    const to = 3 * next[cells[i]]++;
+    indices[to] = unsorted[3 * i];
+    indices[to + 1] = unsorted[3 * i + 1];
+    indices[to + 2] = unsorted[3 * i + 2];
+  }
+  const boxes = new Float32Array(6 * numCells);
+  for (let cell = 0; cell < numCells; cell++) {
+    const { low, high } = findBox(indices, 3 * starts[cell], 3 * starts[cell + 1], positions);
+    boxes.set([...low, ...high], 6 * cell);
+  }
+  return { starts, boxes };
+}
 
 /** The places of vertices as they are stored: `origin + step * values[stride * vertex + axis]`. */
 interface StoredPositions {
@@ -74,7 +55,11 @@ interface StoredPositions {
   readonly step: readonly number[];
 }
 
-function readPositions({ data, numRgbaPerVertex, qParams }: VertexTable): StoredPositions {
+function readPositions({
+  data,
+  numRgbaPerVertex,
+  qParams,
+}: Pick<VertexTable, "data" | "numRgbaPerVertex" | "qParams">): StoredPositions {
   const { buffer, byteOffset, length } = data.byteOffset % 4 === 0 ? data : data.slice();
   if (!qParams) {
     const values = new Float32Array(buffer, byteOffset, length / 4);
@@ -158,23 +143,4 @@ function divideBox(sizes: readonly number[]): { size: number; bits: number[] }[]
     longest.bits = longest.bits.flatMap((sum) => [sum, sum + bit]);
   }
   return axes;
-}
-
-/** Whether a box lies beyond one side of the view. */
-function isOutOfView(boxes: Float32Array, at: number, m: Float32Array): boolean {
-  for (let row = 0; row < 2; row++) {
-    // How far the corner that lies furthest inwards is within the one side, and within the other.
-    let inLow = m[15] + m[12 + row];
-    let inHigh = m[15] - m[12 + row];
-    for (let axis = 0; axis < 3; axis++) {
-      const low = boxes[at + axis];
-      const high = boxes[at + 3 + axis];
-      const w = m[4 * axis + 3];
-      const across = m[4 * axis + row];
-      inLow += Math.max((w + across) * low, (w + across) * high);
-      inHigh += Math.max((w - across) * low, (w - across) * high);
-    }
-    if (inLow < 0 || inHigh < 0) return true;
-  }
-  return false;
 }
