@@ -40,6 +40,7 @@ import { UiAdmin } from "#frontend/services/UiAdmin.ts";
 import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
+import { startVxtlWorker } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import type { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
 import type { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
@@ -222,6 +223,8 @@ export const VarnixApp = {
     for (const entityClass of [...modelStateClasses, ...viewStateClasses])
       registerEntityState(entityClass.classFullName, entityClass);
     stopFollowingModels = VarnixConnection.onOpen.addListener((varnix) => {
+      // Its first tiles come soon.
+      if (!varnix.isBlank) startVxtlWorker();
       if (!varnix.isBriefcaseConnection()) return;
       (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) => {
         // Also trees that no view shows at the moment, such as those with edges.

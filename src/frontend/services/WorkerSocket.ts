@@ -15,7 +15,8 @@ type Listener = (event: { readonly data: unknown }) => void;
  */
 export class WorkerSocket implements WebSocketLike {
   binaryType = "arraybuffer";
-  private state = 0;
+  /** Open from the start: the worker keeps messages until the connection is there. */
+  private state = 1;
   private readonly worker: Worker;
   private readonly listeners: { readonly type: string; readonly listener: Listener }[] = [];
 
@@ -53,7 +54,6 @@ export class WorkerSocket implements WebSocketLike {
     if (typeof event === "object") {
       this.raise("message", event.data);
     } else if (event === "open") {
-      this.state = 1;
       this.raise("open");
     } else if (this.state !== 3) {
       this.state = 3;

@@ -3,6 +3,8 @@ import type { SocketCommand, SocketEvent } from "./WorkerSocket.ts";
 // Holds the web socket of a `WorkerSocket`.
 
 let socket: WebSocket | undefined;
+/** What the page has sent before the connection was open. */
+let unsent: (string | Uint8Array<ArrayBuffer>)[] = [];
 /** What the page hasn't been told yet. */
 let events: SocketEvent[] = [];
 let isPageReady = true;
@@ -25,7 +27,11 @@ function tellAll(): void {
 function open(url: string): WebSocket {
   const opened = new WebSocket(url);
   opened.binaryType = "arraybuffer";
-  opened.onopen = () => tell("open");
+  opened.onopen = () => {
+    for (const content of unsent) opened.send(content);
+    unsent = [];
+    tell("open");
+  };
   opened.onclose = () => tell("close");
   opened.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => tell({ data });
   return opened;
@@ -37,5 +43,6 @@ globalThis.onmessage = ({ data: command }: MessageEvent<SocketCommand>) => {
     tellAll();
   } else if (command === "close") socket?.close();
   else if ("url" in command) socket = open(command.url);
+  else if (socket?.readyState === WebSocket.CONNECTING) unsent.push(command.content as Uint8Array<ArrayBuffer>);
   else socket?.send(command.content as Uint8Array<ArrayBuffer>);
 };
