@@ -384,8 +384,11 @@ export class TileAdmin {
     if (this.tileStorage) return undefined;
     this.initializeRpc();
     const client = getClient(varnix);
+    const start = performance.now();
     try {
-      return await client.retrieveTileContent(varnix.getRpcProps(), { treeId, contentId, guid: "" });
+      const content = await client.retrieveTileContent(varnix.getRpcProps(), { treeId, contentId, guid: "" });
+      this.channels.varnixChannels.rpc.onAnswer(performance.now() - start);
+      return content;
     } catch {
       return undefined;
     }

@@ -59,7 +59,7 @@ export class TileRequestChannel {
   }
 
   /** Called with the milliseconds that an answer has taken. */
-  protected onAnswer(_tile: Tile, _duration: number): void {}
+  onAnswer(_duration: number): void {}
 
   /** Called when a request found no content. Returns true to have the tile requested again. */
   onNoContent(_request: TileRequest): boolean {
@@ -123,7 +123,8 @@ export class TileRequestChannel {
     this._statistics.totalDispatchedRequests++;
     const start = performance.now();
     const onAnswer = () => {
-      this.onAnswer(request.tile, performance.now() - start);
+      // The first tile of a tree was asked for before its turn, see `TileAdmin.requestContentAhead`.
+      if (request.tile.parent) this.onAnswer(performance.now() - start);
       this.dispatchPending();
     };
     void request.dispatch(onAnswer).then(() => {

@@ -87,9 +87,8 @@ class VarnixTileChannel extends ModelTileChannel {
     return this.areTilesKept ? keptFactor * this.concurrency : this.concurrency;
   }
 
-  protected override onAnswer({ parent }: Tile, duration: number): void {
-    // The first tile of a tree was asked for before its turn.
-    if (parent) this.areTilesKept = duration < keptAnswerDuration;
+  override onAnswer(duration: number): void {
+    this.areTilesKept = duration < keptAnswerDuration;
   }
 
   override onActiveRequestCanceled({ tile }: TileRequest): void {

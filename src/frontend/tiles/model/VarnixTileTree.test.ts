@@ -192,7 +192,7 @@ describe("the tiles of a model", () => {
   });
 
   test.each([
-    ["at once when the backend has kept them", 10, 7],
+    ["at once when the backend has kept them", 10, 8],
     ["a few at a time when it has to make them", 100, 1],
   ])("are asked for %s", async (_, duration, expected) => {
     const cancellations = { cancelTileContentRequests: async () => {}, cancelElementGraphicsRequests: async () => {} };
@@ -201,7 +201,7 @@ describe("the tiles of a model", () => {
     // Each look at the clock is that much later.
     using _clock = vi.spyOn(performance, "now").mockImplementation(() => (now += duration));
     expect(await drawCompletely(createViewport([32, 32, 32], 40), createReference())).toHaveLength(8);
-    // The first of them tells how long they take.
+    // The one above them has told how long they take.
     expect(TestTiles.maxRunning).toBe(expected);
   });
 
