@@ -1,5 +1,9 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { Frustum } from "#common/frustum/Frustum.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AxisIndex } from "#geometry/foundation/Geometry.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { MotionDetail } from "./MotionDetail.ts";
 import type { SceneViewport } from "./TileUser.ts";
 
@@ -48,4 +52,18 @@ test.each([
     for (const callback of frames.splice(0)) callback();
   }
   expect(modifier).toBe(expected);
+});
+
+test("crowds lose more detail only between frames that are far apart", () => {
+  vi.useFakeTimers();
+  let frustum = new Frustum();
+  const viewport = { getWorldFrustum: () => frustum, invalidateScene: () => {} } as unknown as SceneViewport;
+  const detail = new MotionDetail();
+  const modifiers = [0, 3, 18, 0].map((degrees) => {
+    const turn = Matrix3d.createRotationAroundAxisIndex(AxisIndex.X, Angle.createDegrees(degrees));
+    frustum = frustum.transformBy(Transform.createOriginAndMatrix(undefined, turn));
+    detail.getSizeModifier(viewport, true);
+    return detail.getCrowdModifier(viewport);
+  });
+  expect(modifiers).toEqual([1, 1, 2, 1]);
 });

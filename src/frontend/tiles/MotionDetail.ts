@@ -16,6 +16,13 @@ const heavySceneBytes = 100e6;
 const maxHeavyModifier = 8;
 /** Where a moving view begins on machines without a graphics card. */
 const softwareModifier = 2;
+/**
+ * The angle between two frames, in radians, from which on nobody can follow what the view shows: things jump by a tenth of
+ * its width.
+ */
+const fastTurn = 0.1;
+/** How many times coarser still tiles with many elements may be during such turns. */
+const fastTurnModifier = 2;
 
 interface Motion {
   readonly frustum: Frustum;
@@ -28,6 +35,7 @@ interface Motion {
   frameDuration: number;
   /** Whether a frame had less detail since the view last stood still. */
   isLowered: boolean;
+  isTurningFast: boolean;
   /** What the tiles of the last scene take. */
   sceneBytes: number;
 }
@@ -42,11 +50,12 @@ export class MotionDetail {
     const motion = this.motions.get(viewport);
     if (!motion) {
       const modifier = isSoftware ? softwareModifier : 1;
-      const atRest = { timer: undefined, isMeasuring: false, isLowered: false, frameDuration: 0, sceneBytes: 0 };
-      this.motions.set(viewport, { frustum: frustum.clone(), modifier, ...atRest });
+      const atRest = { timer: undefined, isMeasuring: false, isLowered: false, isTurningFast: false };
+      this.motions.set(viewport, { frustum: frustum.clone(), modifier, frameDuration: 0, sceneBytes: 0, ...atRest });
       return 1;
     }
     const hasMoved = motion.frustum.points.some((corner, index) => !corner.isAlmostEqual(frustum.points[index]));
+    motion.isTurningFast = hasMoved && measureTurn(motion.frustum, frustum) > fastTurn;
     if (hasMoved) {
       frustum.clone(motion.frustum);
       clearTimeout(motion.timer);
@@ -56,6 +65,12 @@ export class MotionDetail {
     if (motion.timer === undefined) return 1;
     motion.isLowered ||= motion.modifier > 1;
     return motion.modifier;
+  }
+
+  /** Returns how many times coarser than `getSizeModifier` says tiles with many elements may be in this frame. */
+  getCrowdModifier(viewport: SceneViewport): number {
+    const motion = this.motions.get(viewport);
+    return motion?.isTurningFast && motion.modifier > 1 ? fastTurnModifier : 1;
   }
 
   /** Notes how much memory the tiles take that a viewport draws next. */
@@ -84,6 +99,12 @@ export class MotionDetail {
     clearTimeout(motion?.timer);
     this.motions.delete(viewport as SceneViewport);
   }
+}
+
+/** Returns the angle between the directions that two views look in. */
+function measureTurn(before: Frustum, after: Frustum): number {
+  const [from, to] = [before, after].map(({ frontCenter, rearCenter }) => frontCenter.vectorTo(rearCenter));
+  return from.angleTo(to).radians;
 }
 
 /** Measures how long the frame takes that is about to be drawn, and adapts the detail of the next ones. */

@@ -43,6 +43,8 @@ export class SceneContext {
   private layer: SceneLayer = "foreground";
   /** How many times coarser than usual tiles may be in this frame, because the view moves. */
   private readonly motionModifier: number;
+  /** The same for tiles with many elements. */
+  private readonly crowdModifier: number;
   /** Whether the view gets less detail than at rest, as it moves. */
   private readonly isDetailLowered: boolean;
 
@@ -52,6 +54,7 @@ export class SceneContext {
     this.tileAdmin = tileAdmin;
     this.scene = scene;
     this.motionModifier = tileAdmin.motionDetail.getSizeModifier(viewport, renderSystem.isSoftware);
+    this.crowdModifier = this.motionModifier * tileAdmin.motionDetail.getCrowdModifier(viewport);
     this.isDetailLowered = this.motionModifier > 1;
     tileAdmin.clearUsageForUser(viewport);
   }
@@ -104,7 +107,7 @@ export class SceneContext {
    * picture would change much and take hardly less time
    */
   adjustPixelSizeForLOD(size: number, farness = 1, isCrowded = true): number {
-    const modifier = isCrowded ? this.motionModifier : Math.max(1, this.motionModifier / maxModifier);
+    const modifier = isCrowded ? this.crowdModifier : Math.max(1, this.motionModifier / maxModifier);
     return size / (this.viewport.tileSizeModifier * (1 + farness * (modifier - 1)));
   }
 
