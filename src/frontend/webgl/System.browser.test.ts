@@ -1405,6 +1405,16 @@ describe("System", () => {
     expect(scene.getColor(0, 75)).toEqual(scene.getColor(50, 75));
   });
 
+  test("leaves what the sun reaches bright in a parallel view that is very deep", () => {
+    using scene = createScene();
+    scene.changeFlags({ shadows: true, visibleEdges: true });
+    const lights = LightSettings.fromJSON({ solar: { direction: [0.2, 0, -1] } });
+    const frustum = Frustum.fromRange({ low: { x: 0, y: 1, z: -2000 }, high: { x: 10, y: 9, z: 4.5 } });
+    scene.changePlan({ lights, shadowColor: { r: 0, g: 0, b: 0 }, frustum });
+    scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [10, 10, 1])]));
+    expect(scene.getColor(50, 40)).toEqual(red);
+  });
+
   test("shows the same picture after the context was lost, and at another size", async () => {
     using scene = createScene();
     scene.changeFlags({ lighting: true, visibleEdges: true, ambientOcclusion: true });

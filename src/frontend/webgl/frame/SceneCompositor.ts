@@ -22,7 +22,7 @@ import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
 import { ShadowMap } from "./ShadowMap.ts";
-import { areLinesHeld, drawInPlaneOrder, hasLinesOnSurfaces, isEdge } from "./surfaceOrder.ts";
+import { areLinesHeld, drawInPlaneOrder, getDeepestOffset, hasLinesOnSurfaces, isEdge } from "./surfaceOrder.ts";
 
 /** A frame's parameters without what the compositor adds. */
 export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdges" | "sceneDepth">;
@@ -456,7 +456,13 @@ export class SceneCompositor implements IDisposable {
     const { camera, plan, lights } = frame;
     this.shadowMap ??= new ShadowMap(this.context, this.drawer);
     if (!this.shadowMap.update(commands.getCommands(RenderPass.Opaque), frame, lights.sunDirection)) return;
-    this.shadowMap.writeEyeToMap(camera, this.eyeToMap);
+    const { eyeToMap } = this;
+    this.shadowMap.writeEyeToMap(camera, eyeToMap);
+    if (!camera.isPerspective) {
+      // Surfaces that gave way to edges and other models would lie in their own shadow.
+      const offset = getDeepestOffset(camera);
+      for (let row = 0; row < 3; row++) eyeToMap[12 + row] += offset * eyeToMap[8 + row];
+    }
     this.sceneWithoutDepth.bind();
     this.setDepth("ignore");
     this.context.gl.enable(this.context.gl.BLEND);
@@ -467,7 +473,7 @@ export class SceneCompositor implements IDisposable {
       camera,
       shadow: {
         map: this.shadowMap.texture,
-        eyeToMap: this.eyeToMap,
+        eyeToMap,
         toSun: { x, y, z },
         texelSize: this.shadowMap.texelSize,
         color: plan.shadowColor ?? { r: 128, g: 128, b: 128 },

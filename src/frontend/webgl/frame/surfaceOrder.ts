@@ -42,6 +42,13 @@ export function drawInPlaneOrder(
   gl.disable(gl.POLYGON_OFFSET_FILL);
 }
 
+/** Returns how far behind their place surfaces of a parallel view may be drawn, unless they are very steep, in world units. */
+export function getDeepestOffset(camera: Camera): number {
+  const steps = (countOffsetSteps(camera) * (camera.far - camera.near)) / 2 ** 24;
+  const slope = 0.25 * 2 * camera.pixelSize;
+  return (1 + maxModelSteps / 2) * (steps + slope);
+}
+
 /** Whether free lines are held against the surfaces that they lie on. Without that extension, depths are too coarse. */
 export function areLinesHeld({ capabilities }: GlContext, { plan }: Pick<FrameParams, "plan">): boolean {
   return plan.is3d && capabilities.clipControl !== undefined;
