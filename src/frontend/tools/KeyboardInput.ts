@@ -92,7 +92,8 @@ export class KeyboardInput {
     const keyDocument = this.keyDocument ?? document;
     if (keyDocument.querySelector("[role=menu], dialog[open], [aria-modal=true]")) return false;
     const { activeElement } = keyDocument;
-    return !activeElement?.matches("input, textarea, select, [contenteditable]:not([contenteditable=false])");
+    const typed = "input:not([type=checkbox]), textarea, select, [contenteditable]:not([contenteditable=false])";
+    return !activeElement?.matches(typed);
   }
 
   isCtrlKeyShortcut(event: KeyboardEvent): boolean {
