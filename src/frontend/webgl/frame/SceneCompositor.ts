@@ -458,11 +458,10 @@ export class SceneCompositor implements IDisposable {
     if (!this.shadowMap.update(commands.getCommands(RenderPass.Opaque), frame, lights.sunDirection)) return;
     const { eyeToMap } = this;
     this.shadowMap.writeEyeToMap(camera, eyeToMap);
-    if (!camera.isPerspective) {
-      // Surfaces that gave way to edges and other models would lie in their own shadow.
-      const offset = getDeepestOffset(camera);
-      for (let row = 0; row < 3; row++) eyeToMap[12 + row] += offset * eyeToMap[8 + row];
-    }
+    // Surfaces that gave way to edges and other models would lie in their own shadow: all points come nearer to the eye.
+    const offset = getDeepestOffset(camera);
+    if (camera.isPerspective) for (let i = 0; i < 12; i++) eyeToMap[i] *= 1 - offset;
+    else for (let row = 0; row < 3; row++) eyeToMap[12 + row] += offset * eyeToMap[8 + row];
     this.sceneWithoutDepth.bind();
     this.setDepth("ignore");
     this.context.gl.enable(this.context.gl.BLEND);

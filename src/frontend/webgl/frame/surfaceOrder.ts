@@ -42,11 +42,15 @@ export function drawInPlaneOrder(
   gl.disable(gl.POLYGON_OFFSET_FILL);
 }
 
-/** Returns how far behind their place surfaces of a parallel view may be drawn, unless they are very steep, in world units. */
+/**
+ * Returns how far behind their place surfaces may be drawn, unless they are very steep: in world units, at distance 1 in
+ * perspective views.
+ */
 export function getDeepestOffset(camera: Camera): number {
-  const steps = (countOffsetSteps(camera) * (camera.far - camera.near)) / 2 ** 24;
-  const slope = 0.25 * 2 * camera.pixelSize;
-  return (1 + maxModelSteps / 2) * (steps + slope);
+  const { isPerspective, pixelSize, near, far } = camera;
+  const step = isPerspective ? 2 ** -23 : (far - near) / 2 ** 24;
+  // For a slope of two pixels a pixel, by a fourth of it.
+  return (1 + maxModelSteps / 2) * (countOffsetSteps(camera) * step + 0.5 * pixelSize);
 }
 
 /** Whether free lines are held against the surfaces that they lie on. Without that extension, depths are too coarse. */
