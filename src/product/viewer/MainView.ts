@@ -43,6 +43,11 @@ export class MainView {
     this.restoreView();
   };
 
+  /** What is shown; `undefined` while no model is. */
+  get view(): ViewState | undefined {
+    return this.viewport?.hasView ? this.viewport.view : undefined;
+  }
+
   /** Makes this the view that tools work in. */
   readonly select = (): void => {
     if (this.viewport) VarnixApp.viewManager.setSelectedView(this.viewport).catch(UnexpectedErrors.handle);

@@ -7,6 +7,7 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
 import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
+import { copyMap } from "./lastView.ts";
 import { useMainView } from "./MainViewContext.tsx";
 import { isDrawing, loadSavedView } from "./savedViews.ts";
 
@@ -17,11 +18,11 @@ export function SecondView() {
   const [viewState, setViewState] = useState<ViewState>();
   useEffect(() => {
     let isWanted = true;
-    if (varnix) loadSecondView(varnix).then((view) => isWanted && setViewState(view), reportFailure);
+    if (varnix) loadSecondView(varnix, mainView.view).then((view) => isWanted && setViewState(view), reportFailure);
     return () => {
       isWanted = false;
     };
-  }, [varnix]);
+  }, [varnix, mainView]);
   return (
     <section className="view" aria-label={text("view.second")}>
       <ViewportComponent
@@ -35,13 +36,14 @@ export function SecondView() {
   );
 }
 
-async function loadSecondView(varnix: VarnixConnection): Promise<ViewState | undefined> {
+async function loadSecondView(varnix: VarnixConnection, first?: ViewState): Promise<ViewState | undefined> {
   const drawing = await loadSavedView(varnix, isDrawing);
   if (drawing) return drawing;
   const view = await loadSavedView(varnix);
   if (view instanceof ViewState3d) {
     view.setRotationAboutPoint(StandardView.getStandardRotation(StandardViewId.Top));
     view.lookAtVolume(view.computeFitRange());
+    if (first?.is3d()) copyMap(first, view);
   }
   return view;
 }

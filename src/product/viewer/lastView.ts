@@ -106,6 +106,11 @@ function readMap({ displayStyle }: ViewState): DisplayStyleSettingsProps {
   return { viewflags: { backgroundMap: viewflags?.backgroundMap === true }, backgroundMap, mapImagery };
 }
 
+/** Puts the same map around a view as around another one. */
+export function copyMap(from: ViewState, to: ViewState): void {
+  to.displayStyle.settings.applyOverrides(readMap(from));
+}
+
 function applyMap(view: ViewState, map: unknown): void {
   if (!isRecord(map)) return;
   ownMaps.set(view, JSON.stringify(readMap(view)));
