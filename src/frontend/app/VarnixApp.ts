@@ -19,11 +19,8 @@ import { modelStateClasses } from "#frontend/connection/ModelState.ts";
 import { type ElevationProvider, type GeoidProvider, heightProviders } from "#frontend/connection/ProjectHeights.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { MapLayerFormatRegistry, type MapLayerOptions } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
-import { registerImageryFormats } from "#frontend/maps/imagery/registerImageryFormats.ts";
 import type { RealityDataAccess } from "#frontend/maps/reality/RealityDataAccess.ts";
 import type { RealityDataSourceProviderRegistry } from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
-import { startMaps, stopMaps } from "#frontend/maps/startMaps.ts";
-import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
 import type { TerrainProviderRegistry } from "#frontend/maps/terrain/TerrainProviderRegistry.ts";
 import { terrainServices } from "#frontend/maps/terrain/terrainServices.ts";
 import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
@@ -44,7 +41,7 @@ import { startVxtlWorker } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import type { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
 import type { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
-import { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
+import type { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 import type { ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
 import type { Trivec } from "#frontend/tools/trivec/Trivec.ts";
 import { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
@@ -63,7 +60,8 @@ import { EventLoop } from "./EventLoop.ts";
 import { ExtensionAdmin } from "./ExtensionAdmin.ts";
 import { createExtensionHost } from "./ExtensionHost.ts";
 import { type RequestContextSource, type SecurityOptions, setRpcRequestContext } from "./requestContext.ts";
-import { type RunningTools, startTools, stopTools, type ToolOptions } from "./startTools.ts";
+import type * as StartParts from "./startParts.ts";
+import type { RunningTools, ToolOptions } from "./startTools.ts";
 
 /** Gets the access token of the signed-in user. */
 export interface AuthorizationClient {
@@ -117,9 +115,11 @@ interface RunningApp extends RequestContextSource, RunningTools {
   readonly realityDataAccess?: RealityDataAccess;
   readonly authorizationClient?: AuthorizationClient;
   readonly hubAccess?: object;
+  readonly parts: typeof StartParts;
 }
 
 let running: RunningApp | undefined;
+let isStarting = false;
 let stopFollowingModels = () => {};
 let stopFreeingTextures = () => {};
 
@@ -146,11 +146,24 @@ export const VarnixApp = {
 
   /** Starts everything. Where WebGL can't be had, views draw nothing and `renderSystemFailure` says why. */
   async startup(options: VarnixAppOptions = {}): Promise<void> {
-    if (running) throw new Error("The app is running already");
+    if (running || isStarting) throw new Error("The app is running already");
+    isStarting = true;
+    // Tools and maps come while the render system starts.
+    const loading = import("./startParts.ts");
     const render = startRenderSystem(options);
+    const { renderSystem } = render;
+    let parts: typeof StartParts;
+    try {
+      [parts] = await Promise.all([loading, renderSystem.loadGraphicBuilder()]);
+    } catch (error) {
+      renderSystem.dispose();
+      throw error;
+    } finally {
+      isStarting = false;
+    }
     const tileAdmin = new TileAdmin(options.tileAdmin);
     // Software draws from the memory that everything else needs too.
-    if (render.renderSystem.isSoftware && options.tileAdmin?.gpuMemoryLimit === undefined)
+    if (renderSystem.isSoftware && options.tileAdmin?.gpuMemoryLimit === undefined)
       tileAdmin.gpuMemoryLimit = TileAdmin.mobileGpuMemoryLimits.default;
     const viewManager = new ViewManager();
     const runPass = () => {
@@ -158,7 +171,7 @@ export const VarnixApp = {
       tileAdmin.process();
     };
     const eventLoop = new EventLoop(runPass, {
-      onFailure: (error) => void ToolAdmin.exceptionHandler(error),
+      onFailure: (error) => void parts.ToolAdmin.exceptionHandler(error),
       getOtherWindows: () => Array.from(viewManager, ({ vpDiv }) => vpDiv.ownerDocument.defaultView ?? window),
     });
     // Frees unused memory even when nothing moves.
@@ -169,14 +182,14 @@ export const VarnixApp = {
     const quantityFormatter = new QuantityFormatter(options.unitSystem, formatsProvider);
     formatsProvider.formatsProvider = new QuantityTypeFormatsProvider(quantityFormatter);
     const mapLayerFormatRegistry = new MapLayerFormatRegistry(options.mapLayerOptions);
-    registerImageryFormats(mapLayerFormatRegistry);
+    parts.registerImageryFormats(mapLayerFormatRegistry);
     const { realityDataAccess, orreryUrl, findCoordinateSystem } = options;
     const getAccessToken = async () => (await authorizationClient?.getAccessToken()) ?? "";
     const localization = options.localization ?? new EmptyLocalization();
     const publicUrl = publicPath === "" || publicPath.endsWith("/") ? publicPath : `${publicPath}/`;
     running = {
       ...render,
-      ...startTools(options, localization, publicUrl),
+      ...parts.startTools(options, localization, publicUrl),
       viewManager,
       tileAdmin,
       eventLoop,
@@ -184,7 +197,7 @@ export const VarnixApp = {
       formatsProvider,
       uiAdmin,
       mapLayerFormatRegistry,
-      realityDataSourceProviders: startRealityModels({
+      realityDataSourceProviders: parts.startRealityModels({
         access: realityDataAccess,
         getAccessToken,
         orreryUrl,
@@ -200,8 +213,8 @@ export const VarnixApp = {
       sessionId: options.sessionId ?? Guid.createValue(),
       security: options.security,
       getAccessToken,
+      parts,
     };
-    const { renderSystem } = render;
     AppServices.set({
       renderSystem,
       tileAdmin,
@@ -232,7 +245,7 @@ export const VarnixApp = {
         viewManager.invalidateViewportScenes();
       });
     });
-    startMaps();
+    parts.startMaps();
     stopFreeingTextures = VarnixConnection.onClose.addListener((varnix) => renderSystem.disposeTexturesOf(varnix));
     viewManager.onInitialized();
     for (const decorator of [running.ferrix, running.tentativePoint, running.trivec, running.toolAdmin])
@@ -256,14 +269,14 @@ export const VarnixApp = {
     VarnixApp.onBeforeShutdown.clear();
     stopFollowingModels();
     stopFreeingTextures();
-    const { eventLoop, viewManager, tileAdmin, renderSystem, quantityFormatter } = running;
+    const { eventLoop, viewManager, tileAdmin, renderSystem, quantityFormatter, parts } = running;
     eventLoop.stop();
-    stopTools(running);
+    parts.stopTools(running);
     viewManager.onShutDown();
     tileAdmin.onShutDown();
     renderSystem.dispose();
     quantityFormatter.dispose();
-    stopMaps();
+    parts.stopMaps();
     NativeApp.shutdown();
     clearEntityClasses();
     AppServices.clear();

@@ -30,7 +30,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LowAndHighXY, XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { GraphicAssembler } from "./builder/GraphicAssembler.ts";
+import type { GraphicAssembler } from "./builder/GraphicAssembler.ts";
 import type { RenderSystemDebugControl } from "./DebugControls.ts";
 import { GraphicBranch, type GraphicBranchOptions } from "./GraphicBranch.ts";
 import type { GraphicBuilder, GraphicBuilderOptions } from "./GraphicBuilder.ts";
@@ -210,6 +210,7 @@ export class PlanarGridTransparency {
 /** Makes everything that is drawn, and the targets that draw it. Operations return `undefined` when they fail. */
 export abstract class RenderSystem implements IDisposable {
   readonly options: RenderSystemOptions;
+  private Assembler: typeof GraphicAssembler | undefined;
 
   constructor(options: RenderSystemOptions = {}) {
     this.options = options;
@@ -255,9 +256,15 @@ export abstract class RenderSystem implements IDisposable {
   /** Returns a target that draws an image, in device pixels. */
   abstract createOffscreenTarget(rect: ViewRect): RenderTarget;
 
+  /** Loads what `createGraphic` needs: much of the geometry library, without which models are drawn. `VarnixApp` does. */
+  async loadGraphicBuilder(): Promise<void> {
+    this.Assembler = (await import("./builder/GraphicAssembler.ts")).GraphicAssembler;
+  }
+
   /** Returns what makes a graphic of geometry; `undefined` if the system draws nothing. */
   createGraphic(options: GraphicBuilderOptions): GraphicBuilder | undefined {
-    return new GraphicAssembler(this, options);
+    if (!this.Assembler) throw new Error("There is no graphic builder yet: await loadGraphicBuilder first");
+    return new this.Assembler(this, options);
   }
 
   /** Returns one graphic that draws them all, and owns them. */

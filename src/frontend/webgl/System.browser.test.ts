@@ -986,8 +986,9 @@ describe("System", () => {
     expect(look()).toEqual([green, [0, 0, 0, 255]]);
   });
 
-  test("moves and colours meshes by what they bring along", () => {
+  test("moves and colours meshes by what they bring along", async () => {
     const scene = createScene();
+    await scene.system.loadGraphicBuilder();
     const faceter = PolyfaceBuilder.create();
     const body = Box.createRange(new Range3d(0, 0, 0, 2, 1, 8), true);
     if (body) faceter.addBox(body);
@@ -1138,8 +1139,9 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
-  test("fills shapes with gradients, and leaves what reflects no light in its own colour", () => {
+  test("fills shapes with gradients, and leaves what reflects no light in its own colour", async () => {
     const scene = createScene();
+    await scene.system.loadGraphicBuilder();
     scene.changeFlags({ lighting: true });
     const keys = [ColorDef.red, ColorDef.blue].map((color, value) => ({ value, color: color.toJSON() }));
     const gradient = GradientSymb.fromJSON({ mode: GradientMode.Linear, keys });
