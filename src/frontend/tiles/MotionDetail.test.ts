@@ -59,11 +59,11 @@ test("crowds lose more detail only between frames that are far apart", () => {
   let frustum = new Frustum();
   const viewport = { getWorldFrustum: () => frustum, invalidateScene: () => {} } as unknown as SceneViewport;
   const detail = new MotionDetail();
-  const modifiers = [0, 3, 18, 0].map((degrees) => {
+  const modifiers = [0, 4, 18, 4, 2, 0].map((degrees) => {
     const turn = Matrix3d.createRotationAroundAxisIndex(AxisIndex.X, Angle.createDegrees(degrees));
     frustum = frustum.transformBy(Transform.createOriginAndMatrix(undefined, turn));
     detail.getSizeModifier(viewport, true);
     return detail.getCrowdModifier(viewport);
   });
-  expect(modifiers).toEqual([1, 1, 2, 1]);
+  expect(modifiers).toEqual([1, 1, 2, 2, 1, 1]);
 });

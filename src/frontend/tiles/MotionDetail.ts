@@ -55,7 +55,9 @@ export class MotionDetail {
       return 1;
     }
     const hasMoved = motion.frustum.points.some((corner, index) => !corner.isAlmostEqual(frustum.points[index]));
-    motion.isTurningFast = hasMoved && measureTurn(motion.frustum, frustum) > fastTurn;
+    // A little less detail makes frames follow each other sooner, so that they are closer together.
+    const leastTurn = motion.isTurningFast ? fastTurn / 2 : fastTurn;
+    motion.isTurningFast = hasMoved && measureTurn(motion.frustum, frustum) > leastTurn;
     if (hasMoved) {
       frustum.clone(motion.frustum);
       clearTimeout(motion.timer);
