@@ -181,6 +181,14 @@ export class BoxIndex {
     this.fillBlocks();
   }
 
+  /** Whether more than `count` boxes aren't smaller than a size. Doesn't count those that are hardly larger. */
+  hasManyLarge(count: number, minSize: number): boolean {
+    const { classStarts, classSizes } = this.data;
+    // The boxes of a class are at least half as large as it says.
+    const end = classSizes.findIndex((size) => size / 2 < minSize);
+    return classStarts[end < 0 ? classSizes.length : end] > count;
+  }
+
   /** How many boxes that meet a range aren't smaller than a size. */
   countLarge(range: Range3d, minSize: number): number {
     const { classStarts, classSizes } = this.data;

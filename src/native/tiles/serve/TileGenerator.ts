@@ -22,7 +22,7 @@ import { computePixelSize } from "#native/tiles/build/makeTile.ts";
 import { DraftedMeshes } from "./DraftedMeshes.ts";
 import { type IdRange, joinRanges, readQualifier, type TileModel } from "./readTileModel.ts";
 import { TileCache } from "./TileCache.ts";
-import { readElementRow } from "./TileReader.ts";
+import { isFirstTileCrowded, readElementRow } from "./TileReader.ts";
 import { TileView } from "./TileView.ts";
 import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFolder.ts";
 import { computeRootRange, findTileRange, findTreeRange, isFirstTile } from "./tileRange.ts";
@@ -299,28 +299,32 @@ export class TileGenerator {
         await drafted.prepareWithin(range, priority);
       }
       const request = { kind: "content", model, treeId, contentId, isAhead: this.isIdle, store: this.store } as const;
-      const tile = await this.run(request, priority, token);
+      const making = this.run(request, priority, token);
+      // One thread makes the first tile: the others needn't wait for it.
+      if (isFirst && isFirstTileCrowded(model)) this.prepareChildren(treeId, contentId, guid, model.is2d);
+      const tile = await making;
       if (isFirst) this.finishModel(model);
       if (this.isClosed) return undefined;
       if (tile !== "stale") {
         if (tile) {
           cache.set(`${this.path} ${guid} ${treeId} ${contentId}`, tile);
-          this.prepareChildren(treeId, contentId, guid, tile, model.is2d);
+          const header = new VxtlHeader(ByteStream.fromUint8Array(tile.content));
+          if (isFirst && isTooCoarse(header)) this.prepareChildren(treeId, contentId, guid, model.is2d, header);
         }
         return tile;
       }
     }
   }
 
-  /** Begins to make the tiles below the first one when every view will ask for them. */
-  private prepareChildren(treeId: string, contentId: string, guid: string, tile: GeneratedTile, is2d: boolean): void {
-    if (parseContentId(contentId).depth > 0) return;
-    const header = new VxtlHeader(ByteStream.fromUint8Array(tile.content));
-    if (header.isLeaf || header.maximumSize === 0 || header.maximumSize >= minRootPixels) return;
+  /**
+   * Begins to make the tiles below the first one, which every view will ask for.
+   * @param header of the first tile, if that is there
+   */
+  private prepareChildren(treeId: string, contentId: string, guid: string, is2d: boolean, header?: VxtlHeader): void {
     const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
     const provider = ContentIdProvider.create(allowInstancing, defaultTileOptions);
     // What fails does so again, and is reported, when the tile is asked for.
-    for (const childId of findChildren(contentId, tile, provider, is2d))
+    for (const childId of findChildren(contentId, provider, is2d, header))
       this.findTile(treeId, childId, guid, 1).catch(() => {});
   }
 
@@ -401,11 +405,20 @@ export class TileGenerator {
   }
 }
 
+/** Whether no view is satisfied with a first tile. */
+function isTooCoarse({ isLeaf, maximumSize }: VxtlHeader): boolean {
+  return !isLeaf && maximumSize > 0 && maximumSize < minRootPixels;
+}
+
 /** The content ids of the tiles below one. */
-function findChildren(contentId: string, tile: GeneratedTile, provider: ContentIdProvider, is2d: boolean): string[] {
-  const header = new VxtlHeader(ByteStream.fromUint8Array(tile.content));
-  const { contentRange: range, isLeaf, sizeMultiplier, emptySubRangeMask } = header;
-  const parent = { contentId, range, isLeaf, sizeMultiplier, emptySubRangeMask };
+function findChildren(contentId: string, provider: ContentIdProvider, is2d: boolean, header?: VxtlHeader): string[] {
+  const parent = {
+    contentId,
+    range: header?.contentRange ?? new Range3d(),
+    isLeaf: false,
+    sizeMultiplier: header?.sizeMultiplier,
+    emptySubRangeMask: header?.emptySubRangeMask,
+  };
   return computeChildTileProps(parent, provider, { is2d }).children.map((child) => child.contentId);
 }
 

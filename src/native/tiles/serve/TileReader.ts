@@ -59,6 +59,12 @@ const maxParts = 2000;
 /** How many elements one statement reads. */
 const elementsPerRead = 1000;
 
+/** Whether the first tile of a model can't show all of its elements by far, so that every view needs those below it. */
+export function isFirstTileCrowded(model: TileModel): boolean {
+  const minSize = minElementPixels * computePixelSize(findTreeRange(model), 1, model.is2d);
+  return new BoxIndex(model.index).hasManyLarge(2 * maxRootElements, minSize);
+}
+
 /** Makes tiles from what one connection sees of a model file. */
 export class TileReader {
   private readonly connection: SqliteConnection;
