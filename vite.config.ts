@@ -11,7 +11,7 @@ const charset = "ascii";
 /** The page: `npm run dev` serves it, `npm run build` bundles it. */
 export default defineConfig({
   root: "src/product",
-  plugins: [react(), shareLibraries(sharedLibraries), recordInputs("page", "src/product/public")],
+  plugins: [react(), shareLibraries(sharedLibraries), preloadScreens(), recordInputs("page", "src/product/public")],
   worker: { rolldownOptions: { output: { charset } } },
   build: {
     outDir: "../../dist/page",
@@ -69,6 +69,24 @@ function shareLibraries(names: readonly string[]): Plugin {
         children: JSON.stringify({ imports: Object.fromEntries([...files].map(([file, name]) => [name, file])) }),
       },
     ],
+  };
+}
+
+/** Has the browser fetch and compile the first screen while the page's first code runs. */
+function preloadScreens(): Plugin {
+  return {
+    name: "preload-screens",
+    transformIndexHtml: {
+      order: "post",
+      handler: (_, { bundle = {} }) =>
+        Object.values(bundle)
+          .filter((file) => file.type === "chunk" && file.name === "screens")
+          .map(({ fileName }) => ({
+            tag: "link",
+            attrs: { rel: "modulepreload", crossorigin: true, href: `/${fileName}` },
+            injectTo: "head" as const,
+          })),
+    },
   };
 }
 
