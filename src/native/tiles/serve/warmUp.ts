@@ -1,4 +1,5 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { computeChildTileRanges } from "#common/tile/childTiles.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { packGeometry } from "#native/geometry/geometryStream.ts";
 import { coreTables } from "#native/qvf/coreTables.ts";
@@ -19,6 +20,9 @@ const elementsPerRow = 10;
 const firstPart = elementCount + 1;
 /** How many points the large mesh has along each side. */
 const groundSize = 75;
+/** How many boxes are sorted, and how often. */
+const boxCount = 5000;
+const sortCount = 2;
 
 /**
  * Makes tiles of a made-up model, one a step. The engine compiles well what has run often: without this, the first tiles of a
@@ -34,7 +38,25 @@ export function* warmUp(encoder: TableEncoder): Generator<void> {
     yield;
   }
   connection.close();
+  for (let i = 0; i < sortCount; i++) {
+    chooseBoxes();
+    yield;
+  }
   readLargeStream({ owner: "", version: 0, store: new MeshMemory(), readBytes: createGround });
+}
+
+/** Sorts the boxes of a larger model, and chooses some. */
+function chooseBoxes(): void {
+  const boxes = new Float64Array(6 * boxCount);
+  const ids = new Uint32Array(3 * boxCount);
+  for (let i = 0; i < boxCount; i++) {
+    const [x, y, z] = [i % 100, Math.floor(i / 100), i % 7];
+    boxes.set([x, y, z, x + (i % 11) / 5, y + (i % 13) / 5, z + (i % 5) / 3], 6 * i);
+    ids[3 * i] = i + 1;
+  }
+  const range = new Range3d(0, 0, 0, 128, 128, 16);
+  const children = computeChildTileRanges({ range }, { is2d: false }).map((child) => child.range);
+  BoxIndex.create(boxes, ids, [64, 64, 8]).select(range, 0.5, boxCount / 10, children);
 }
 
 /** Writes elements of all common kinds into tables of a model file. */
