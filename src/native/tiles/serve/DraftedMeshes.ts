@@ -24,7 +24,7 @@ export class DraftedMeshes {
     await Promise.all(met.map(({ id }) => this.prepareOnce(id, priority)));
   }
 
-  /** Prepares all that nobody has waited for, one after the other. */
+  /** Prepares all that nobody has waited for, one after the other: tiles that are asked for meanwhile need threads. */
   async prepareRest(priority: number): Promise<void> {
     for (const { id } of this.elements) await this.prepareOnce(id, priority);
   }

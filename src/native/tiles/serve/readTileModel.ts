@@ -98,15 +98,23 @@ const minPartSize = 10_000;
 export function divideModel(connection: SqliteConnection, modelId: Id64String, maxCount: number): IdRange[] {
   const table = readIs2d(connection, modelId) ? "fundo_GeometricElement2d" : "fundo_GeometricElement3d";
   const id = idToInteger(modelId);
-  const elementCount = Number(connection.readRow(`SELECT count(*) FROM ${table} WHERE ModelId=?`, id)?.[0]);
+  const { elementCount, hint } = countElements(connection, table, id);
   const count = Math.min(Math.max(Math.floor(elementCount / minPartSize), 1), maxCount);
-  const starts = Array.from({ length: count - 1 }, (_, i) => {
-    const offset = BigInt(Math.floor(((i + 1) * elementCount) / count));
-    const sql = `SELECT Id FROM ${table} WHERE ModelId=? ORDER BY Id LIMIT 1 OFFSET ?`;
-    return connection.readRow(sql, id, offset)?.[0] as bigint;
-  });
+  const starts: bigint[] = [];
+  const offset = BigInt(Math.floor(elementCount / count));
+  const sql = `SELECT Id FROM ${table} ${hint} WHERE ModelId=? AND Id>=? ORDER BY Id LIMIT 1 OFFSET ?`;
+  while (starts.length < count - 1)
+    starts.push(connection.readRow(sql, id, starts.at(-1) ?? allIds[0], offset)?.[0] as bigint);
   const [first, last] = allIds;
   return [first, ...starts].map((start, i) => [start, i < starts.length ? starts[i] - 1n : last]);
+}
+
+/** Returns also how SQLite should find the elements of the model. */
+function countElements(connection: SqliteConnection, table: string, modelId: bigint) {
+  const elementCount = Number(connection.readRow(`SELECT count(*) FROM ${table} WHERE ModelId=?`, modelId)?.[0]);
+  const allCount = Number(connection.readRow(`SELECT count(*) FROM ${table}`)?.[0]);
+  // Past a tenth of the table, reading all of it is faster than looking up each row.
+  return { elementCount, hint: 10 * elementCount > allCount ? "NOT INDEXED" : "" };
 }
 
 /** Reads the boxes of some elements. Throws when it is cancelled. */
@@ -279,12 +287,11 @@ function readBoxes(
 ): ElementBoxes & { readonly count: number } {
   const id = idToInteger(modelId);
   const table = is2d ? "fundo_GeometricElement2d" : "fundo_GeometricElement3d";
-  const readCount = (condition: string, ...values: bigint[]) =>
-    Number(connection.readRow(`SELECT count(*) FROM ${table} ${condition}`, ...values)?.[0]);
-  const count = readCount("WHERE ModelId=? AND Id BETWEEN ? AND ?", id, ...range);
-  // Past a tenth of the table, reading all of it is faster than looking up each row.
-  const isMost = 10 * readCount("WHERE ModelId=?", id) > readCount("");
-  const from = `${table} g ${isMost ? "NOT INDEXED" : ""} CROSS JOIN fundo_Element e ON e.Id=g.Id
+  const count = Number(
+    connection.readRow(`SELECT count(*) FROM ${table} WHERE ModelId=? AND Id BETWEEN ? AND ?`, id, ...range)?.[0],
+  );
+  const { hint } = countElements(connection, table, id);
+  const from = `${table} g ${hint} CROSS JOIN fundo_Element e ON e.Id=g.Id
     WHERE g.ModelId=? AND g.Id BETWEEN ? AND ?`;
   const columns = is2d ? "Low_X,Low_Y,0.0,High_X,High_Y,0.0" : "Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z";
   const room = known ? Math.min(count, maxPatched + 1) : count;

@@ -24,6 +24,7 @@ import { warmUp } from "./warmUp.ts";
 
 /** How much of a file each connection keeps in memory, in KB. */
 const pageCacheSize = 64 * 1024;
+const scanCacheSize = 2 * 1024;
 /** Tiles that a page has asked for and took less time to make aren't kept on the disk, in seconds. */
 const minStoredTime = 0.01;
 
@@ -57,8 +58,7 @@ class TileFile {
         this.store?.writeModel(task.model, this.store.readModel(task.model.modelId));
         return { result: undefined };
       }
-      if (task.kind === "modelPart")
-        return { result: readModelPart(this.connection, task.modelId, task.range, isCanceled) };
+      if (task.kind === "modelPart") return { result: this.readPart(task, isCanceled) };
       const { largeStreams } = this.reader;
       if (task.kind === "mesh") {
         const { elementId, work, shares, draftTolerance } = task;
@@ -83,6 +83,16 @@ class TileFile {
       return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
     } finally {
       this.connection.execute("COMMIT");
+    }
+  }
+
+  private readPart({ modelId, range }: TileTaskRequest & { kind: "modelPart" }, isCanceled: () => boolean): ModelPart {
+    // Each page is read once: to keep them all takes longer than to read them.
+    this.connection.execute(`PRAGMA cache_size=-${scanCacheSize}`);
+    try {
+      return readModelPart(this.connection, modelId, range, isCanceled);
+    } finally {
+      this.connection.execute(`PRAGMA cache_size=-${pageCacheSize}`);
     }
   }
 
