@@ -75,6 +75,23 @@ test.each([
   expect(shown / (count * x * y)).toBeLessThan(1.3);
 });
 
+test("counts the boxes in a range that are large enough", () => {
+  const count = 3000;
+  const boxes = Float64Array.from({ length: 6 * count }, (_, i) => {
+    const box = Math.floor(i / 6);
+    return (((7 + 4 * (i % 3)) * box) % 101) + (i % 6 < 3 ? 0 : (((5 + (i % 3)) * box) % 37) / 8);
+  });
+  const ids = Uint32Array.from({ length: 3 * count }, (_, i) => (i % 3 === 0 ? i / 3 : 0));
+  const index = BoxIndex.create(boxes, ids, [0, 0, 0]);
+  const high = 40.5;
+  for (const minSize of [0.3, 1, 2.1, 4.3, 9]) {
+    const expected = Array.from({ length: count }, (_, box) => boxes.subarray(6 * box, 6 * box + 6)).filter(
+      (box) => box.subarray(0, 3).every((low) => low <= high) && [0, 1, 2].some((i) => box[i + 3] - box[i] >= minSize),
+    );
+    expect(index.countLarge(new Range3d(-1, -1, -1, high, high, high), minSize)).toBe(expected.length);
+  }
+});
+
 test("what stands below or between others hardly stands for them", () => {
   // 30 x 30 stacks of five boxes each, one beside the other.
   const boxes = Float64Array.from({ length: 6 * 4500 }, (_, i) => {

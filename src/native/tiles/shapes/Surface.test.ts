@@ -52,6 +52,21 @@ function measureVolume({ points, triangles }: Surface): number {
   return volume;
 }
 
+test.each([4, 8])("a bar with %d sides is closed although its facets share no points", (sides) => {
+  const rim = Array.from({ length: sides }, (_, i) => [
+    Math.cos((2 * Math.PI * i) / sides),
+    Math.sin((2 * Math.PI * i) / sides),
+  ]);
+  const points = [0, 1].flatMap((z) => rim.map(([x, y]) => [x, y, z]));
+  const triangles = rim.flatMap((_, i) => {
+    const next = (i + 1) % sides;
+    const side = [i, next, next + sides, i, next + sides, i + sides];
+    return i < 2 ? side : [...side, 0, i, i - 1, sides, sides + i - 1, sides + i];
+  });
+  const ownPoints = Float64Array.from(triangles.flatMap((point) => points[point]));
+  expect(createSurface(ownPoints, Uint32Array.from(triangles.keys())).isClosed).toBe(true);
+});
+
 describe("simplifySurface", () => {
   test("keeps the thickness of a long cable that bends a little", () => {
     const row: Row = Array.from({ length: 126 }, (_, i) => [2 * i, 8 * Math.sin(i / 350), 250 * Math.sin(i / 450)]);
