@@ -16,6 +16,7 @@ import {
   type KeepPieces,
   type MeshDescription,
   type PieceSpan,
+  readStream,
   type StreamWork,
   shareStream,
   toPieceKey,
@@ -195,7 +196,7 @@ export class LargeMesh {
   }
 
   private makeAnew(): ReadonlyMap<number, Uint8Array> {
-    const work = beginStream(this.stream.readBytes(), this.stream.version);
+    const work = openStream(this.stream);
     const made: (readonly [number, Uint8Array])[] = [];
     const keep = keepIn(this.stream);
     if (work)
@@ -248,8 +249,13 @@ function readRest({ store, owner, version }: LargeStream, part = restPart): Stre
   return kept && JSON.parse(Buffer.from(kept).toString());
 }
 
+function openStream(source: LargeStream): StreamWork | undefined {
+  const read = readStream(source.readBytes(), source.version);
+  return read && beginStream(read);
+}
+
 function divideStream(source: LargeStream): StreamWork | undefined {
-  const work = beginStream(source.readBytes(), source.version);
+  const work = openStream(source);
   return work && storeRest(source, continueStream(work, keepIn(source)));
 }
 
@@ -269,7 +275,7 @@ export function prepareLargeStream(
   shares?: readonly StageShare[],
 ): SharedWork | undefined {
   if (!begun && isPrepared(source)) return undefined;
-  const work = begun ?? beginStream(source.readBytes(), source.version);
+  const work = begun ?? openStream(source);
   const next = work && shares ? endStreamStage(work, shares) : work;
   if (!next) return undefined;
   const left = continueStream(next, keepIn(source), true);
@@ -285,12 +291,15 @@ export function prepareLargeStream(
  * @returns what is left to do before such a tile, where drafts aren't enough
  */
 export function prepareDrafts(source: LargeStream, tolerance: number): SharedWork | undefined {
-  const work = isPrepared(source) ? undefined : beginStream(source.readBytes(), source.version);
-  if (!work) return undefined;
-  const drafted = draftStream(work, tolerance, keepIn(source));
-  if (!drafted) return { work, spans: shareStream(work) };
-  storeRest(source, drafted, draftPart);
-  return undefined;
+  const read = isPrepared(source) ? undefined : readStream(source.readBytes(), source.version);
+  if (!read) return undefined;
+  const drafted = draftStream(read, tolerance, keepIn(source));
+  if (drafted) {
+    storeRest(source, drafted, draftPart);
+    return undefined;
+  }
+  const work = beginStream(read);
+  return { work, spans: shareStream(work) };
 }
 
 export function prepareSpan(source: LargeStream, work: StreamWork, span: PieceSpan): StageShare {

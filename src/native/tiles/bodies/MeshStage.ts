@@ -69,15 +69,29 @@ const draftShare = 32;
 /** How many square pixels each triangle of a draft has, about. */
 const pixelsPerTriangle = 6;
 
+/** What stands for a mesh until its levels are made. */
+export interface MeshDraft {
+  readonly surface: Surface;
+  /** Around what will be the pieces of the whole mesh, about. */
+  readonly boxes: readonly (readonly number[])[];
+}
+
 /**
- * What stands for a mesh until its levels are made; `undefined` when it would be too coarse.
+ * Makes the draft of a mesh; `undefined` when it would be too coarse.
  * @param tolerance in metres
  */
-export function draftMesh({ surface, size }: MeshStage, tolerance: number): Surface | undefined {
-  const pixels = size / tolerance;
-  const count = Math.ceil(Math.min(surface.triangles.length / 3 / draftShare, pixels ** 2 / pixelsPerTriangle));
-  const draft = clusterSurface(surface, count, findFinestError(pixels, tolerance) / 2);
-  return draft && draft.triangles.length > 6 * count ? simplifySurface(draft, tolerance) : draft;
+export function draftMesh(whole: Surface, tolerance: number): MeshDraft | undefined {
+  const pixels = measureSize(whole.points) / tolerance;
+  const count = Math.ceil(Math.min(whole.triangles.length / 3 / draftShare, pixels ** 2 / pixelsPerTriangle));
+  const clustered = clusterSurface(whole, count, findFinestError(pixels, tolerance) / 2);
+  if (!clustered) return undefined;
+  const draft = clustered.triangles.length > 6 * count ? simplifySurface(clustered, tolerance) : clustered;
+  const surface = divideSurface(draft, false, whole.triangles.length);
+  const { deviation = 0 } = draft;
+  const boxes = Array.from({ length: surface.starts.length - 1 }, (_, piece) =>
+    measurePiece(surface, piece).map((value, side) => value + (side % 2 === 0 ? -deviation : deviation)),
+  );
+  return { surface, boxes };
 }
 
 export function countPieces({ surface }: MeshStage): number {

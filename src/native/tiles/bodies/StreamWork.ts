@@ -1,6 +1,6 @@
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { divideGeometry } from "#native/geometry/geometryStream.ts";
-import { measureArea } from "#native/tiles/shapes/Surface.ts";
+import { measureArea, type Surface } from "#native/tiles/shapes/Surface.ts";
 import {
   beginStages,
   countPieces,
@@ -9,7 +9,6 @@ import {
   isStageLarge,
   type MeshLevel,
   type MeshStage,
-  measurePiece,
   piecesPerBlock,
   type StageShare,
   workOnPieces,
@@ -50,28 +49,33 @@ export interface StreamWork {
 /** Called with the bytes of pieces that were made. */
 export type KeepPieces = (part: number, pieces: ReadonlyMap<number, Uint8Array>) => void;
 
+/** A stream whose large meshes were read, and nothing made of them yet. */
+export interface ReadStream extends StreamWork {
+  /** Of each mesh. */
+  readonly surfaces: readonly Surface[];
+}
+
 /** @returns `undefined` for a stream without large meshes */
-export function beginStream(bytes: Uint8Array, version: number): StreamWork | undefined {
+export function readStream(bytes: Uint8Array, version: number): ReadStream | undefined {
   const divided = divideGeometry(bytes, minMeshSize);
   if (!divided) return undefined;
-  const { stream, meshes } = divided;
-  const begun = meshes.map(({ points, pointIndex, hasNormals }) => {
+  const surfaces = divided.meshes.map(({ points, pointIndex }) => {
     const surface = readSurface(points, pointIndex);
     if (!surface) throw new Error("A mesh has indices that lead nowhere");
-    const stage = beginStages(surface);
-    const grain = Math.sqrt(
-      (1.5 * measureArea(stage.surface.points, stage.surface.triangles)) / surface.triangles.length,
-    );
-    return {
-      breadth: measureBreadth(points),
-      isSmooth: hasNormals,
-      isClosed: surface.isClosed,
-      grain,
-      levels: [],
-      stage,
-    };
+    return surface;
   });
-  return { version, stream, meshes: begun };
+  const meshes = surfaces.map(({ points, triangles, isClosed }, part) => ({
+    breadth: measureBreadth(points),
+    isSmooth: divided.meshes[part].hasNormals,
+    isClosed,
+    grain: Math.sqrt((1.5 * measureArea(points, triangles)) / triangles.length),
+    levels: [],
+  }));
+  return { version, stream: divided.stream, meshes, surfaces };
+}
+
+export function beginStream({ surfaces, meshes, ...read }: ReadStream): StreamWork {
+  return { ...read, meshes: meshes.map((mesh, part) => ({ ...mesh, stage: beginStages(surfaces[part]) })) };
 }
 
 /**
@@ -79,16 +83,20 @@ export function beginStream(bytes: Uint8Array, version: number): StreamWork | un
  * @param tolerance that of the tile, in metres
  * @returns `undefined` when it takes more than drafts
  */
-export function draftStream(work: StreamWork, tolerance: number, keep: KeepPieces): StreamWork | undefined {
-  const meshes: MeshDescription[] = [];
-  for (const [part, { stage, ...mesh }] of work.meshes.entries()) {
-    const draft = stage && draftMesh(stage, tolerance);
+export function draftStream(
+  { surfaces, meshes, ...read }: ReadStream,
+  tolerance: number,
+  keep: KeepPieces,
+): StreamWork | undefined {
+  const drafted: MeshDescription[] = [];
+  for (const [part, surface] of surfaces.entries()) {
+    const draft = draftMesh(surface, tolerance);
     if (!draft) return undefined;
-    keep(part, new Map([[draftKey, packSurface(draft)]]));
-    const boxes = Array.from({ length: countPieces(stage) }, (_, piece) => measurePiece(stage.surface, piece));
-    meshes.push({ ...mesh, levels: [{ tolerance: 0, boxes }], draftTolerance: tolerance });
+    keep(part, new Map([[draftKey, packSurface(draft.surface)]]));
+    const levels = [{ tolerance: 0, boxes: draft.boxes }];
+    drafted.push({ ...meshes[part], levels, draftTolerance: tolerance });
   }
-  return { ...work, meshes };
+  return { ...read, meshes: drafted };
 }
 
 /** The first mesh that isn't done. */

@@ -23,10 +23,15 @@ export interface SurfacePiece extends Surface {
  * Sorts a surface into pieces, so that who wants a part of it needn't read all of it. A triangle belongs to the piece of its
  * first point.
  * @param isShifted cuts elsewhere, so that what lay beside a cut before lies within a piece now
+ * @param wholeLength the length of `triangles` in the surface that this one stands for: it gets as many pieces
  */
-export function divideSurface(surface: Surface, isShifted = false): DividedSurface {
+export function divideSurface(
+  surface: Surface,
+  isShifted = false,
+  wholeLength = surface.triangles.length,
+): DividedSurface {
   const { triangles, shownEdges, firstBareCorner = triangles.length } = surface;
-  const depth = Math.max(0, Math.ceil(Math.log2(triangles.length / 3 / pieceSize)));
+  const depth = Math.max(0, Math.ceil(Math.log2(wholeLength / 3 / pieceSize)));
   const pieceOfPoint = assignPieces(surface.points, chooseCuts(surface, depth, isShifted), depth);
   const { points, numbers } = sortPoints(surface.points, pieceOfPoint, 2 ** depth);
   // Triangles without edges have pieces of their own, the last ones.
