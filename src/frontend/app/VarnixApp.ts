@@ -514,7 +514,7 @@ function startRenderSystem({
   if (noRender) return { renderSystem: new NullRenderSystem(renderSys) };
   try {
     const renderSystem = System.create(renderSys);
-    renderSystem.techniques.beginCompiling();
+    renderSystem.beginCompiling();
     return { renderSystem };
   } catch (error) {
     Logger.logError(FrontendLoggerCategory.Package, error);

@@ -55,6 +55,7 @@ import { Texture } from "./graphics/Texture.ts";
 import { VertexLookup } from "./graphics/VertexLookup.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import { OnScreenTarget } from "./OnScreenTarget.ts";
+import { type RehearsedThing, rehearseFrame } from "./rehearseFrame.ts";
 import { Techniques } from "./shaders/Techniques.ts";
 import type { Target } from "./Target.ts";
 
@@ -72,6 +73,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   readonly lineCodeTexture: DataTexture;
   private blankTexture: Texture | undefined;
   private readonly targets = new Set<Target>();
+  private readonly unrehearsed: RehearsedThing[] = ["body", "sheet", "line"];
   /** The textures that belong to a connection, by their keys. */
   private readonly textures = new Map<object, Map<string, Texture>>();
 
@@ -119,7 +121,11 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   }
 
   override doIdleWork(): boolean {
-    return !this.context.isLost && this.techniques.doIdleWork();
+    if (this.context.isLost) return false;
+    const thing = this.unrehearsed.shift();
+    if (!thing) return this.techniques.doIdleWork();
+    rehearseFrame(this, thing);
+    return true;
   }
 
   override get debugControl(): RenderSystemDebugControl {
@@ -132,6 +138,13 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
 
   get onFrameTimed(): GpuTimer["onFrameTimed"] {
     return this.gpuTimer.onFrameTimed;
+  }
+
+  /** Starts compiling what draws nearly all models, while the page is busy with other things. */
+  beginCompiling(): void {
+    this.techniques.beginCompiling();
+    this.screenPrograms.beginCompiling();
+    this.context.gl.flush();
   }
 
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */

@@ -57,6 +57,11 @@ export class ScreenPrograms implements IDisposable {
     gl.drawArrays(gl.TRIANGLES, 0, 3);
   }
 
+  /** Starts compiling what every frame needs. */
+  beginCompiling(): void {
+    this.getProgram("copy").beginCompiling();
+  }
+
   compileAll(): boolean {
     const names = Object.keys(snippets) as ScreenProgramName[];
     return names.map((name) => this.getProgram(name).compile()).every((isValid) => isValid);

@@ -1,0 +1,77 @@
+import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { FillFlags } from "#common/render/FillFlags.ts";
+import { SurfaceType } from "#common/render/table/MeshParams.ts";
+import { PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
+import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
+import { VertexIndices } from "#common/render/table/VertexIndices.ts";
+import type { VertexTable } from "#common/render/table/VertexTable.ts";
+import { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
+import { LinePixels } from "#common/symbology/LinePixels.ts";
+import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import { createEmptyRenderPlan } from "#frontend/render/RenderPlan.ts";
+import { Scene } from "#frontend/render/Scene.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { OffScreenTarget } from "./OffScreenTarget.ts";
+import type { System } from "./System.ts";
+
+/** What most models consist of. */
+export type RehearsedThing = keyof typeof makers;
+
+/**
+ * Draws a frame with one thing that is too small to be seen. Drivers finish a program only when it first draws, which takes
+ * some 30 ms without a graphics card: better while nobody waits for a picture.
+ */
+export function rehearseFrame(system: System, thing: RehearsedThing): void {
+  const { gl } = system.context;
+  const target = new OffScreenTarget(system, new ViewRect(0, 0, 1, 1));
+  const graphic = makers[thing](system);
+  const scene = new Scene();
+  if (graphic) scene.foreground.push(graphic);
+  target.changeScene(scene);
+  const viewFlags = new ViewFlags({ renderMode: RenderMode.SmoothShade, lighting: true });
+  target.changeRenderPlan({ ...createEmptyRenderPlan(), viewFlags });
+  // As the first frame of a view does.
+  if (system.isSoftware) target.antialiasSamples = 1;
+  target.drawFrame();
+  // Drivers wait for more to draw, unless somebody asks when all is done.
+  gl.deleteSync(gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0));
+  gl.flush();
+  target.dispose();
+  graphic?.dispose();
+}
+
+const makers = {
+  body: (system: System) => createTriangle(system, true),
+  sheet: (system: System) => createTriangle(system, false),
+  line: createLine,
+} as const;
+
+function createTriangle(system: System, isClosed: boolean): RenderGraphic | undefined {
+  const indices = VertexIndices.fromArray([0, 1, 2]);
+  const surface = { type: SurfaceType.Lit, indices, isClosed, fillFlags: FillFlags.None, hasBakedLighting: false };
+  return system.createMesh({ vertices: createVertices(), surface, isPlanar: false });
+}
+
+function createLine(system: System): RenderGraphic | undefined {
+  const polyline = tessellatePolylines([[0, 1]], 1);
+  const look = { type: PolylineTypeFlags.Normal, weight: 1, linePixels: LinePixels.Solid };
+  return polyline && system.createPolyline({ vertices: createVertices(), polyline, isPlanar: false, ...look });
+}
+
+/** Three in one place, in the form that tiles have. */
+function createVertices(): VertexTable {
+  const origin = { x: 0, y: 0, z: 0 };
+  const [numVertices, numRgbaPerVertex] = [3, 4];
+  // One colour lies behind them.
+  const width = numVertices * numRgbaPerVertex + 1;
+  return {
+    data: new Uint8Array(4 * width),
+    width,
+    height: 1,
+    numVertices,
+    numRgbaPerVertex,
+    qParams: { origin, scale: origin },
+    hasTranslucency: false,
+    featureIndexType: FeatureIndexType.Empty,
+  };
+}
