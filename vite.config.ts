@@ -11,7 +11,7 @@ const charset = "ascii";
 /** The page: `npm run dev` serves it, `npm run build` bundles it. */
 export default defineConfig({
   root: "src/product",
-  plugins: [react(), shareLibraries(sharedLibraries), preloadScreens(), recordInputs("page", "src/product/public")],
+  plugins: [react(), shareLibraries(sharedLibraries), hastenStart(), recordInputs("page", "src/product/public")],
   worker: { rolldownOptions: { output: { charset } } },
   build: {
     outDir: "../../dist/page",
@@ -72,20 +72,28 @@ function shareLibraries(names: readonly string[]): Plugin {
   };
 }
 
-/** Has the browser fetch and compile the first screen while the page's first code runs. */
-function preloadScreens(): Plugin {
+/**
+ * Writes the styles of the first paint into the page, which needn't wait for a file then, and has the browser fetch and
+ * compile the first screen while the page's first code runs.
+ */
+function hastenStart(): Plugin {
   return {
-    name: "preload-screens",
+    name: "hasten-start",
     transformIndexHtml: {
       order: "post",
-      handler: (_, { bundle = {} }) =>
-        Object.values(bundle)
+      handler: (html, { bundle = {} }) => ({
+        html: html.replace(/<link rel="stylesheet"[^>]* href="\/([^"]+)">/, (link, name) => {
+          const file = bundle[name];
+          return file?.type === "asset" ? `<style>${file.source}</style>` : link;
+        }),
+        tags: Object.values(bundle)
           .filter((file) => file.type === "chunk" && file.name === "screens")
           .map(({ fileName }) => ({
             tag: "link",
             attrs: { rel: "modulepreload", crossorigin: true, href: `/${fileName}` },
-            injectTo: "head" as const,
+            injectTo: "head",
           })),
+      }),
     },
   };
 }
