@@ -26,7 +26,7 @@ export function createThinBar({ points, triangles, isClosed }: Surface, thicknes
   if (measureDistance(points, start, diagonal, limit) > limit) return undefined;
   const from = findEnd(points, start, diagonal);
   const axis = findEnd(points, end, diagonal.negate()).minus(from);
-  const { u, v, isFlat } = findSection(points, from, axis);
+  const { u, v, isFlat } = findSection(points, from, axis, measureMeanRadius(points, triangles, axis));
   const matrix = [...[u.x, v.x, axis.x, from.x], ...[u.y, v.y, axis.y, from.y], ...[u.z, v.z, axis.z, from.z]];
   return {
     ...thinCylinder,
@@ -53,13 +53,40 @@ function findEnd(points: Float64Array, corner: number, inwards: Vector3d): Vecto
 }
 
 /**
+ * Returns half of how broad a body looks across an axis, on average along it and from all sides. By Cauchy's formula, what
+ * it covers follows from the area of its sides. Bodies with dents look narrower than that.
+ */
+function measureMeanRadius(points: Float64Array, triangles: ArrayLike<number>, axis: Vector3d): number {
+  const length = axis.magnitude();
+  let area = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const [a, b, c] = [3 * triangles[i], 3 * triangles[i + 1], 3 * triangles[i + 2]];
+    const ux = points[b] - points[a];
+    const uy = points[b + 1] - points[a + 1];
+    const uz = points[b + 2] - points[a + 2];
+    const vx = points[c] - points[a];
+    const vy = points[c + 1] - points[a + 1];
+    const vz = points[c + 2] - points[a + 2];
+    const x = uy * vz - uz * vy;
+    const y = uz * vx - ux * vz;
+    const z = ux * vy - uy * vx;
+    // Of the normal, the part across the axis: ends don't count.
+    const along = (x * axis.x + y * axis.y + z * axis.z) / length;
+    area += Math.sqrt(Math.max(x * x + y * y + z * z - along * along, 0)) / 2;
+  }
+  return area / (2 * Math.PI * length);
+}
+
+/**
  * Returns half the width and half the height of a bar, across its axis. The height leads upwards: light comes from above,
  * and what lies on the ground shows its upper side.
+ * @param meanRadius see `measureMeanRadius`
  */
 function findSection(
   points: Float64Array,
   from: Vector3d,
   axis: Vector3d,
+  meanRadius: number,
 ): { u: Vector3d; v: Vector3d; isFlat: boolean } {
   const along = axis.normalize() ?? Vector3d.unitZ();
   const level = Vector3d.create(-axis.y, axis.x, 0).normalize() ?? Vector3d.unitX();
@@ -82,8 +109,8 @@ function findSection(
   const [u, v] = [measureAlong(points, from, broad), measureAlong(points, from, along.crossProduct(broad))];
   if (v.magnitude() < flatness * u.magnitude())
     return v.z < 0 ? { u: u.negate(), v: v.negate(), isFlat: true } : { u, v, isFlat: true };
-  // From corner to corner: from most sides, a beam looks broader than it is from its front.
-  const radius = Math.sqrt(most);
+  // From corner to corner, a beam is broader than from its front; a tree is so at one height only.
+  const radius = Math.min(meanRadius, Math.sqrt(most));
   return { u: level.scale(radius), v: up.scale(radius), isFlat: false };
 }
 
