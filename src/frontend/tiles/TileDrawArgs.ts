@@ -221,6 +221,11 @@ export class TileDrawArgs {
     return this.location.multiplyPoint3d(tile.center);
   }
 
+  /** Where the view looks from, in the coordinates of the tree; `undefined` if clips show what lies behind others. */
+  get viewpointInTree(): Point3d | undefined {
+    return this.viewClip || this.clip ? undefined : this.eyeInTree;
+  }
+
   /** Notes that the tile was used, so that it stays loaded. */
   markUsed(tile: Tile): void {
     tile.usageMarker.mark(this.context.viewport, this.now);

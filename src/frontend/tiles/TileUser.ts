@@ -1,4 +1,5 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
+import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
@@ -69,6 +70,8 @@ export interface SceneViewport extends TileUser {
   getWorldFrustum(): Frustum;
   /** How many times coarser than usual tiles may be: 2 accepts tiles that look half as sharp. */
   readonly tileSizeModifier: number;
+  /** Which features the last frame showed, and how. */
+  readonly featureOverrides?: FeatureOverrides;
   readonly debugBoundingBoxes: TileBoundingBoxes;
   /** Returns the references to all trees that the viewport draws. */
   getTileTreeRefs?(): Iterable<TileTreeReference>;

@@ -351,6 +351,8 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   /** Called by providers that would answer otherwise now. */
   setFeatureOverrideProviderChanged(): void { this.features.onProviderChanged(); }
   /** Works out which features the view draws now, and how. */
+  /** Which features the last frame showed, and how. */
+  get featureOverrides(): FeatureOverrides | undefined { return this.features.lastOverrides; }
   computeFeatureOverrides(): FeatureOverrides { return this.features.computeOverrides(); }
 
   // The style of the view

@@ -20,6 +20,8 @@ export class ViewportFeatures {
   alwaysDrawn: Set<Id64String> | undefined;
   neverDrawn: Set<Id64String> | undefined;
   isAlwaysDrawnExclusive = false;
+  /** As the last frame had them. */
+  lastOverrides: FeatureOverrides | undefined;
   private readonly providers: FeatureOverrideProvider[] = [];
   private readonly viewport: Viewport;
   private readonly changes: MutableChangeFlags;
@@ -79,6 +81,7 @@ export class ViewportFeatures {
   computeOverrides(): FeatureOverrides {
     const overrides = createFeatureOverrides(this.viewport);
     for (const provider of this.providers) provider.addFeatureOverrides(overrides, this.viewport);
+    this.lastOverrides = overrides;
     return overrides;
   }
 }

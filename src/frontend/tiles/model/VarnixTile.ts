@@ -7,6 +7,7 @@ import {
   skipMultipliers,
 } from "#common/tile/childTiles.ts";
 import { estimateMaximumSize } from "#common/tile/crowdedTiles.ts";
+import { findEyeSides, isTileHidden } from "#common/tile/hiddenTiles.ts";
 import type { TileProps } from "#common/tile/TileProps.ts";
 import { noNode, OutlineKind, rootNode } from "#common/tile/TreeOutline.ts";
 import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
@@ -50,6 +51,9 @@ const maxSkippedElements = 50_000;
 /** Tiles with fewer elements keep their detail while the view moves. */
 const minCrowd = 600;
 
+/** How many times coarser a tile may be that crowds of elements hide: it hardly shows through them. */
+const hiddenModifier = 3;
+
 /** A tile of a model, whose content the backend makes. Its children follow from its range and content. */
 export class VarnixTile extends Tile {
   declare readonly tree: VarnixTileTree;
@@ -62,6 +66,8 @@ export class VarnixTile extends Tile {
   private isAwaited = false;
   /** Its number in the tree's outline. */
   private readonly node: number;
+  /** Whether others hide it from the side that the eye was on last. */
+  private hidden: { readonly key: string; readonly isHidden: boolean } | undefined;
   /** Unless the outline knows better. */
   private isCrowded = true;
 
@@ -118,7 +124,23 @@ export class VarnixTile extends Tile {
   }
 
   private measureIn(args: TileDrawArgs): number {
-    return args.getBoxPixelSize(this, this.isCrowded);
+    const size = args.getBoxPixelSize(this, this.isCrowded);
+    return size > this._maximumSize && this.isHidden(args) ? size / hiddenModifier : size;
+  }
+
+  /** Whether others are known to hide it, before any of them is loaded. */
+  private isHidden({ viewpointInTree, appearanceProvider, context }: TileDrawArgs): boolean {
+    const { outline, contentIdProvider, range, is3d, options } = this.tree;
+    if (!outline || !is3d || !this.isCrowded || !viewpointInTree) return false;
+    // These hide and move elements.
+    if (appearanceProvider || options.timeline) return false;
+    const sides = findEyeSides(this.range, viewpointInTree);
+    const key = sides.join();
+    if (this.hidden?.key !== key) {
+      const { depth } = contentIdProvider.parse(this.contentId);
+      this.hidden = { key, isHidden: isTileHidden(outline, range, this.range, depth, sides) };
+    }
+    return this.hidden.isHidden && this.tree.isOpaqueIn(context.viewport);
   }
 
   override meetsScreenSpaceError(args: TileDrawArgs): boolean {
@@ -176,6 +198,7 @@ export class VarnixTile extends Tile {
 
   override setContent(content: VxtlContent): void {
     super.setContent(content);
+    if (!this.parent) this.tree.samples = content.features;
     this.emptySubRangeMask = content.emptySubRangeMask;
     // The content knows best for which size it was made.
     if (content.maximumSize > 0) this._maximumSize = content.maximumSize;

@@ -4,6 +4,7 @@ import type { ElementGeometryChange } from "#common/element/ElementGeometryChang
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { VarnixTileRpcInterface } from "#common/rpc/model/VarnixTileRpcInterface.ts";
@@ -43,7 +44,7 @@ import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
 import { createTreeRef } from "./createTreeRef.ts";
 import type { PrimaryTreeReference } from "./PrimaryTreeReference.ts";
 import { RealityClassification } from "./RealityClassification.ts";
-import type { TreeEditingScope } from "./VarnixTileTree.ts";
+import type { TreeEditingScope, VarnixTileTree } from "./VarnixTileTree.ts";
 
 const modelRange = new Range3d(0, 0, 0, 64, 64, 64);
 
@@ -257,6 +258,24 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(viewport, reference)).toEqual(["-0-1-0-0-0-1"]);
     viewport.getWorldFrustum().points[0].x += 1e-3;
     expect(drawFrame(viewport, reference)).toEqual([expected]);
+  });
+
+  test("hide others only while a view draws all elements, none of them transparent", async () => {
+    const reference = createReference();
+    const viewport = createViewport(...whole);
+    await drawCompletely(viewport, reference);
+    const tree = reference.treeOwner.tileTree as VarnixTileTree;
+    const isOpaque = (change: (overrides: FeatureOverrides) => void) => {
+      const featureOverrides = new FeatureOverrides();
+      featureOverrides.ignoreSubCategory = true;
+      change(featureOverrides);
+      return tree.isOpaqueIn({ ...viewport, featureOverrides });
+    };
+    const [{ id: elementId }] = elements;
+    expect(isOpaque(() => {})).toBe(true);
+    expect(isOpaque((overrides) => overrides.setNeverDrawn(elementId))).toBe(false);
+    const appearance = FeatureAppearance.fromJSON({ transparency: 0.5 });
+    expect(isOpaque((overrides) => overrides.override({ elementId, appearance }))).toBe(false);
   });
 
   test("are drawn where an animation has moved their elements to", async () => {

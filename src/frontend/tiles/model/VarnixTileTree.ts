@@ -1,5 +1,7 @@
 import { BatchType } from "#common/render/BatchType.ts";
-import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
+import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { PackedFeature, type PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { RenderMode, type ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { defaultTileScreenSize } from "#common/tile/childTiles.ts";
@@ -13,6 +15,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
+import type { SceneViewport } from "#frontend/tiles/TileUser.ts";
 import { acquireVxtlDecoder, type VxtlDecoder } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -91,6 +94,10 @@ export class VarnixTileTree extends TileTree {
   layerClassifiers: ReadonlyMap<number, object> | undefined;
   /** That of the root tile, which was asked for together with the tree. The tile takes it once. */
   firstContent: Promise<Uint8Array | undefined> | undefined;
+  /** The features of the first tile, which stand for all. */
+  samples: PackedFeatureTable | undefined;
+  /** Whether the view that was last asked for showed all of them. */
+  private opacity: { readonly overrides: FeatureOverrides; readonly isOpaque: boolean } | undefined;
   private readonly params: VarnixTileTreeParams;
   private readonly root: VarnixTile;
   private editingScope: { readonly removeListeners: readonly (() => void)[] } | undefined;
@@ -129,6 +136,34 @@ export class VarnixTileTree extends TileTree {
 
   get rootTile(): VarnixTile {
     return this.root;
+  }
+
+  /** Whether a view draws all elements, and none of them transparent: else it shows those behind them too. */
+  isOpaqueIn({ featureOverrides: overrides, viewFlags }: SceneViewport): boolean {
+    const { samples } = this;
+    if (!overrides || !samples || viewFlags.renderMode === RenderMode.Wireframe) return false;
+    if (this.opacity?.overrides !== overrides) {
+      const isOpaque = (feature: PackedFeature) => {
+        const { elementId, subCategoryId, modelId, geometryClass, animationNodeId } = feature;
+        const appearance = overrides.getAppearance(
+          elementId.lower,
+          elementId.upper,
+          subCategoryId.lower,
+          subCategoryId.upper,
+          geometryClass,
+          modelId.lower,
+          modelId.upper,
+          samples.type,
+          animationNodeId,
+        );
+        return appearance !== undefined && !appearance.transparency;
+      };
+      this.opacity = {
+        overrides,
+        isOpaque: Iterator.from(samples.iterable(PackedFeature.createWithIndex())).every(isOpaque),
+      };
+    }
+    return this.opacity.isOpaque;
   }
 
   get is3d(): boolean {

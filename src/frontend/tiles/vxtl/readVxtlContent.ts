@@ -37,6 +37,7 @@ export interface VxtlContent {
   readonly maximumSize: number;
   readonly sizeMultiplier?: number;
   readonly emptySubRangeMask: number;
+  readonly features?: PackedFeatureTable;
 }
 
 /** Makes the content of a tile from its bytes. Throws a `TileReadError` if they can't be read. */
@@ -73,7 +74,7 @@ export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> 
   const range = contentRange.clone();
   if (rtcCenter && !range.isNull) moveRange(range, rtcCenter);
   const batch = system.createBatch(graphic, features, range, options);
-  return { ...content, graphic: batch && rtcCenter ? moveGraphic(batch, rtcCenter, system) : batch };
+  return { ...content, features, graphic: batch && rtcCenter ? moveGraphic(batch, rtcCenter, system) : batch };
 }
 
 /** Returns the feature table of a tile's batch. */
