@@ -74,6 +74,7 @@ export class TileDrawArgs {
   private readonly nearFrontCenter: Point3d | undefined;
   private readonly eye: Point3d | undefined;
   private readonly eyeInTree: Point3d | undefined;
+  private readonly viewpoint: Point3d | undefined;
   private readonly frontDistance: number = 0;
   /** Up to here, what a moving view shows keeps its detail, in metres. */
   private readonly nearDistance: number;
@@ -112,6 +113,7 @@ export class TileDrawArgs {
       this.eyeInTree = this.eye && location.inverse()?.multiplyPoint3d(this.eye);
       this.frontDistance = this.eye?.distance(frustum.frontCenter) ?? 0;
     }
+    this.viewpoint = this.eyeInTree ?? this.findFarViewpoint();
     this.planarClassifier = context.getPlanarClassifierForModel(tree.modelId);
     this.drape = context.getTextureDrapeForModel(tree.modelId);
     this.scale = getLargestScale(location) * this.computePixelSizeScaleFactor();
@@ -221,9 +223,12 @@ export class TileDrawArgs {
     return this.location.multiplyPoint3d(tile.center);
   }
 
-  /** Where the view looks from, in the coordinates of the tree; `undefined` if clips show what lies behind others. */
+  /**
+   * Where the view looks from, in the coordinates of the tree: without a camera, from very far away. `undefined` if clips
+   * show what lies behind others.
+   */
   get viewpointInTree(): Point3d | undefined {
-    return this.viewClip || this.clip ? undefined : this.eyeInTree;
+    return this.viewClip || this.clip ? undefined : this.viewpoint;
   }
 
   /** Notes that the tile was used, so that it stays loaded. */
@@ -305,6 +310,13 @@ export class TileDrawArgs {
     group.groupNodeId = this.groupNodeId;
     group.add(graphic);
     return this.context.createBranch(group, Transform.createIdentity());
+  }
+
+  private findFarViewpoint(): Point3d | undefined {
+    const { location, tree, context } = this;
+    const point = location.multiplyPoint3d(tree.range.center);
+    point.addScaledInPlace(context.viewport.rotation.rowZ(scratchVector), 1e6 * tree.range.diagonal().magnitude());
+    return location.inverse()?.multiplyPoint3d(point);
   }
 
   /** The distance in the world between two points that are a pixel apart in the view, at the depth of `point`. */
