@@ -28,6 +28,8 @@ test.each([
   ["that the eye sees first", 1e6, undefined, highest, above, false],
   ["seen from the other side", 1e6, undefined, lowest, Point3d.create(-500, 10, 10), false],
   ["around the eye", 1e6, undefined, lowest, lowest.center, false],
+  ["that an eye in the crowd sees from near", 1e6, undefined, lowest, Point3d.create(21, 10, 10), false],
+  ["far behind others for an eye in the crowd", 1e6, undefined, lowest, Point3d.create(50, 10, 10), true],
   ["behind few elements", 1e5, undefined, lowest, above, false],
 ])("a tile is hidden only behind crowds: one %s", (_, elementCount, sparseTile, tile, eye, expected) => {
   const outline = outlineCube(elementCount, sparseTile);

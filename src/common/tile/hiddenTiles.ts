@@ -7,10 +7,15 @@ import { noNode, OutlineKind, rootNode, type TreeOutline } from "./TreeOutline.t
 /** How often the elements of a tile would have to cover its side so that nobody sees through them. */
 const opaqueLayers = 3;
 
-/** For each axis, on which side of a tile the eye is: -1, 1, or 0 if it is level with the tile. */
+/**
+ * For each axis, on which side of a tile the eye is: -1, 1, or 0 if it is level with the tile. All are 0 for an eye in the
+ * tile or in one beside it, which sees the tile from too near to be hidden.
+ */
 export type EyeSides = readonly [x: number, y: number, z: number];
 
 export function findEyeSides({ low, high }: Range3d, eye: Point3d): EyeSides {
+  const isNear = (at: number, from: number, to: number) => Math.abs(2 * at - from - to) <= 3 * (to - from);
+  if (isNear(eye.x, low.x, high.x) && isNear(eye.y, low.y, high.y) && isNear(eye.z, low.z, high.z)) return [0, 0, 0];
   return [getSide(eye.x, low.x, high.x), getSide(eye.y, low.y, high.y), getSide(eye.z, low.z, high.z)];
 }
 
