@@ -350,9 +350,9 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   }
   /** Called by providers that would answer otherwise now. */
   setFeatureOverrideProviderChanged(): void { this.features.onProviderChanged(); }
-  /** Works out which features the view draws now, and how. */
   /** Which features the last frame showed, and how. */
   get featureOverrides(): FeatureOverrides | undefined { return this.features.lastOverrides; }
+  /** Works out which features the view draws now, and how. */
   computeFeatureOverrides(): FeatureOverrides { return this.features.computeOverrides(); }
 
   // The style of the view
