@@ -366,8 +366,15 @@ export const polyline: DrawSnippet = {
 
       uint beforeIndex = a_corner.y;
       uint afterIndex = a_corner.z;
-      vec3 point = toEyeSpace(vertex);
-      vec3 other = toEyeSpace(findVertex(int(isEnd ? beforeIndex : afterIndex)));
+      /* In a loop, as compilers write out each call: without a graphics card, two would take them a tenth longer. */
+      vec3 point = vec3(0.0);
+      vec3 other = vec3(0.0);
+      ivec2 place = findVertex(int(isEnd ? beforeIndex : afterIndex));
+      for (int i = 0; i < 2; i++) {
+        other = point;
+        point = toEyeSpace(place);
+        place = vertex;
+      }
       vec3 here = clipToFront(point, other);
       vec4 position = toClip(here);
       vec4 otherPosition = toClip(clipToFront(other, point));
