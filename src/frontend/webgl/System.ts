@@ -121,11 +121,13 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   }
 
   override doIdleWork(): boolean {
-    if (this.context.isLost) return false;
-    const thing = this.unrehearsed.shift();
-    if (!thing) return this.techniques.doIdleWork();
-    rehearseFrame(this, thing);
-    return true;
+    return !this.context.isLost && (this.rehearse() || this.techniques.doIdleWork());
+  }
+
+  override rehearse(): boolean {
+    const thing = this.context.isLost ? undefined : this.unrehearsed.shift();
+    if (thing) rehearseFrame(this, thing);
+    return thing !== undefined;
   }
 
   override get debugControl(): RenderSystemDebugControl {
@@ -317,6 +319,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   }
 
   override dispose(): void {
+    this.unrehearsed.length = 0;
     for (const target of [...this.targets]) target.dispose();
     for (const varnix of [...this.textures.keys()]) this.disposeTexturesOf(varnix);
     this.techniques.dispose();
