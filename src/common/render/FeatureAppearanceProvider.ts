@@ -1,6 +1,7 @@
 import type { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import type { BatchType } from "./BatchType.ts";
 import type { FeatureAppearance } from "./FeatureAppearance.ts";
+import type { PackedFeature } from "./PackedFeatureTable.ts";
 
 /** The feature that an appearance is asked for: the ids as pairs of 32-bit words, as feature tables have them. */
 export type FeatureArguments = readonly [
@@ -15,6 +16,22 @@ export type FeatureArguments = readonly [
   /** 0 for a feature that isn't animated. */
   animationNodeId: number,
 ];
+
+/** @param type of the table that has the feature */
+export function toFeatureArguments(feature: PackedFeature, type: BatchType): FeatureArguments {
+  const { elementId, subCategoryId, geometryClass, modelId, animationNodeId } = feature;
+  return [
+    elementId.lower,
+    elementId.upper,
+    subCategoryId.lower,
+    subCategoryId.upper,
+    geometryClass,
+    modelId.lower,
+    modelId.upper,
+    type,
+    animationNodeId,
+  ];
+}
 
 /** Anything that knows how features look. */
 export interface AppearanceSource {

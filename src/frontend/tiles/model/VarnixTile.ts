@@ -67,7 +67,7 @@ export class VarnixTile extends Tile {
   /** Its number in the tree's outline. */
   private readonly node: number;
   /** Whether others hide it from the side that the eye was on last. */
-  private hidden: { readonly key: string; readonly isHidden: boolean } | undefined;
+  private hidden: { readonly key: number; readonly isHidden: boolean } | undefined;
   /** Unless the outline knows better. */
   private isCrowded = true;
 
@@ -135,7 +135,7 @@ export class VarnixTile extends Tile {
     // These hide and move elements.
     if (appearanceProvider || options.timeline) return false;
     const sides = findEyeSides(this.range, viewpointInTree);
-    const key = sides.join();
+    const key = sides[0] + 3 * sides[1] + 9 * sides[2];
     if (this.hidden?.key !== key) {
       const { depth } = contentIdProvider.parse(this.contentId);
       this.hidden = { key, isHidden: isTileHidden(outline, range, this.range, depth, sides) };

@@ -1,4 +1,5 @@
 import { BatchType } from "#common/render/BatchType.ts";
+import { toFeatureArguments } from "#common/render/FeatureAppearanceProvider.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature, type PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import { RenderMode, type ViewFlagOverrides } from "#common/render/ViewFlags.ts";
@@ -144,18 +145,7 @@ export class VarnixTileTree extends TileTree {
     if (!overrides || !samples || viewFlags.renderMode === RenderMode.Wireframe) return false;
     if (this.opacity?.overrides !== overrides) {
       const isOpaque = (feature: PackedFeature) => {
-        const { elementId, subCategoryId, modelId, geometryClass, animationNodeId } = feature;
-        const appearance = overrides.getAppearance(
-          elementId.lower,
-          elementId.upper,
-          subCategoryId.lower,
-          subCategoryId.upper,
-          geometryClass,
-          modelId.lower,
-          modelId.upper,
-          samples.type,
-          animationNodeId,
-        );
+        const appearance = overrides.getAppearance(...toFeatureArguments(feature, samples.type));
         return appearance !== undefined && !appearance.transparency;
       };
       this.opacity = {

@@ -1,7 +1,7 @@
 import type { BatchType } from "#common/render/BatchType.ts";
 import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
-import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+import { type FeatureAppearanceProvider, toFeatureArguments } from "#common/render/FeatureAppearanceProvider.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature, type PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
@@ -295,22 +295,12 @@ export class FeatureLookup implements IDisposable {
 
 /** Returns how a feature looks in a branch; `undefined` when it isn't drawn. */
 export function findAppearance(
-  { elementId, subCategoryId, geometryClass, modelId, animationNodeId }: PackedFeature,
+  feature: PackedFeature,
   type: BatchType,
   { overrides, appearanceProvider }: BranchState,
 ): FeatureAppearance | undefined {
   if (!overrides) return FeatureAppearance.defaults;
-  const args = [
-    elementId.lower,
-    elementId.upper,
-    subCategoryId.lower,
-    subCategoryId.upper,
-    geometryClass,
-    modelId.lower,
-    modelId.upper,
-    type,
-    animationNodeId,
-  ] as const;
+  const args = toFeatureArguments(feature, type);
   return appearanceProvider
     ? appearanceProvider.getFeatureAppearance(overrides, ...args)
     : overrides.getAppearance(...args);
