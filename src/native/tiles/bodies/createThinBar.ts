@@ -1,4 +1,5 @@
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { computeFacetNormals } from "#native/tiles/shapes/computeFacetNormals.ts";
 import { cofactorsOf, type Shape, transformPoints } from "#native/tiles/shapes/Shape.ts";
 import type { Surface } from "#native/tiles/shapes/Surface.ts";
 import { thinCylinder } from "./simpleBodies.ts";
@@ -56,23 +57,14 @@ function findEnd(points: Float64Array, corner: number, inwards: Vector3d): Vecto
  * Returns half of how broad a body looks across an axis, on average along it and from all sides. By Cauchy's formula, what
  * it covers follows from the area of its sides. Bodies with dents look narrower than that.
  */
-function measureMeanRadius(points: Float64Array, triangles: ArrayLike<number>, axis: Vector3d): number {
+function measureMeanRadius(points: Float64Array, triangles: Uint32Array, axis: Vector3d): number {
   const length = axis.magnitude();
+  const facets = computeFacetNormals(points, triangles);
   let area = 0;
-  for (let i = 0; i < triangles.length; i += 3) {
-    const [a, b, c] = [3 * triangles[i], 3 * triangles[i + 1], 3 * triangles[i + 2]];
-    const ux = points[b] - points[a];
-    const uy = points[b + 1] - points[a + 1];
-    const uz = points[b + 2] - points[a + 2];
-    const vx = points[c] - points[a];
-    const vy = points[c + 1] - points[a + 1];
-    const vz = points[c + 2] - points[a + 2];
-    const x = uy * vz - uz * vy;
-    const y = uz * vx - ux * vz;
-    const z = ux * vy - uy * vx;
+  for (let at = 0; at < facets.length; at += 4) {
     // Of the normal, the part across the axis: ends don't count.
-    const along = (x * axis.x + y * axis.y + z * axis.z) / length;
-    area += Math.sqrt(Math.max(x * x + y * y + z * z - along * along, 0)) / 2;
+    const along = (facets[at] * axis.x + facets[at + 1] * axis.y + facets[at + 2] * axis.z) / length;
+    area += (facets[at + 3] * Math.sqrt(Math.max(1 - along * along, 0))) / 2;
   }
   return area / (2 * Math.PI * length);
 }
