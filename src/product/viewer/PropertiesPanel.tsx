@@ -74,6 +74,7 @@ function SelectedProperties({ contents, current: { count, instanceKeys } }: Sele
   const { access, properties } = contents.selected;
   const grid: PropertyGridContentProps = {
     dataProvider: properties,
+    subject: instanceKeys,
     title: count > 1 ? text("elementCount", { count }) : undefined,
     editorSystem: "new",
     onPropertyUpdated: contents.changeProperty,

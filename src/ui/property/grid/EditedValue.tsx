@@ -48,11 +48,12 @@ export function EditedValue({ edit, rowHeight, editorSystem, onCommit, onCancel,
         key={editor.key}
         setFocus
         size="small"
-        propertyRecord={edit.fault === undefined ? edit.record : getShownRecord(edit.record, edit)}
+        propertyRecord={getShownRecord(edit.record, edit)}
         editorSystem={editorSystem}
         statusMessage={edit.fault}
         onCommit={({ newValue }) => onCommit(newValue)}
-        onCancel={editor.onCancel}
+        // What is being saved can't be called back: people see how it ends.
+        onCancel={() => isSaving || editor.onCancel()}
       />
       {isSaving && isLate && <ProgressLinear size="small" />}
     </div>

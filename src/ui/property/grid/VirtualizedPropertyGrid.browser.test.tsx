@@ -124,6 +124,22 @@ describe("editing", () => {
     await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
   });
 
+  test("stays with what it is of: a value that wasn't saved doesn't come up in another element", async () => {
+    const { promise, reject } = Promise.withResolvers<boolean>();
+    const { dataProvider, update } = await show(
+      { Dimensions: dimensions },
+      { onPropertyUpdated: () => promise, subject: "wall" },
+    );
+    await startEdit("Length");
+    await userEvent.keyboard("7{Enter}");
+    dataProvider.change({ Dimensions: [createRecord("Length", 2)] });
+    await update({ onPropertyUpdated: () => promise, subject: "door" });
+    reject(new Error("Ines is changing it"));
+    await vi.waitFor(() => expect(getRows()).toEqual(["Dimensions", "Length2.0"]));
+    await promise.catch(() => {});
+    expect(page.getByRole("textbox").elements()).toEqual([]);
+  });
+
   test("only what can be changed", async () => {
     const key = { className: "FundoCore:Model", id: "0x1" };
     const records = [

@@ -31,6 +31,8 @@ export interface VirtualizedPropertyGridProps {
   readonly model: PropertyGridModel;
   readonly eventHandler: PropertyGridEventHandler;
   readonly dataProvider: IPropertyDataProvider;
+  /** What the properties are of, such as the selected elements. Another one ends the edits that people have begun. */
+  readonly subject?: unknown;
   /** Of the grid, in pixels. */
   readonly width: number;
   /** How rows are laid out where there is room. */
@@ -61,6 +63,7 @@ export function VirtualizedPropertyGrid({
   model,
   eventHandler,
   dataProvider,
+  subject,
   width,
   orientation: preferredOrientation,
   isOrientationFixed,
@@ -89,7 +92,7 @@ export function VirtualizedPropertyGrid({
   );
   const items = model.getVisibleFlatGrid();
   const { getHeight, setHeight, version } = useNodeHeights(items, orientation);
-  const { edits, start, commit, cancel, cancelAll } = usePropertyEdits(dataProvider, onPropertyUpdated);
+  const { edits, start, commit, cancel, cancelAll } = usePropertyEdits(dataProvider, onPropertyUpdated, subject);
   const [expandedTexts, setExpandedTexts] = useState<ReadonlySet<string>>(new Set());
   const [selectedKey, setSelectedKey] = useState<string>();
 

@@ -34,10 +34,15 @@ export interface PropertyEdits {
   readonly cancelAll: () => void;
 }
 
-/** Keeps the edits of a grid. They outlive their rows, which go when people scroll. */
+/**
+ * Keeps the edits of a grid. They outlive their rows, which go when people scroll.
+ *
+ * @param subject what the properties are of. Another one ends all edits.
+ */
 export function usePropertyEdits(
   dataProvider: IPropertyDataProvider,
   onPropertyUpdated: OnPropertyUpdated | undefined,
+  subject?: unknown,
 ): PropertyEdits {
   const { translate } = UiComponents.useTranslation();
   const [edits, setEdits] = useState<ReadonlyMap<string, PropertyEdit>>(new Map());
@@ -49,6 +54,7 @@ export function usePropertyEdits(
       return next;
     });
   }, []);
+  const saves = useRef(0);
   /** How many changes of the data come from here. */
   const ownChanges = useRef(0);
 
@@ -58,7 +64,9 @@ export function usePropertyEdits(
     if (edit?.state === "saving") return;
     const record = edit?.record ?? item.derivedRecord;
     if (!onPropertyUpdated || !shouldCommit(record.value, newValue)) return set(key, undefined);
-    set(key, { record, newValue, state: "saving" });
+    const saved: PropertyEdit = { record, newValue, state: "saving" };
+    set(key, saved);
+    saves.current++;
     ownChanges.current++;
     let fault: string | undefined;
     try {
@@ -67,11 +75,23 @@ export function usePropertyEdits(
     } catch (error) {
       fault = error instanceof Error ? error.message : String(error);
     }
-    if (fault === undefined) return set(key, { record, newValue, state: "kept" });
-    ownChanges.current--;
-    set(key, { record, newValue, state: "typing", fault });
+    saves.current--;
+    if (fault !== undefined) ownChanges.current = Math.max(ownChanges.current - 1, 0);
+    const outcome: PropertyEdit = {
+      record,
+      newValue,
+      ...(fault === undefined ? { state: "kept" } : { state: "typing", fault }),
+    };
+    // The row may be that of something else by now.
+    setEdits((last) => (last.get(key) === saved ? new Map(last).set(key, outcome) : last));
   };
   const cancelAll = useCallback(() => setEdits(new Map()), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another subject ends all edits
+  useEffect(() => {
+    cancelAll();
+    // It was a change of the data too, but those that are being saved are still to come.
+    ownChanges.current = saves.current;
+  }, [subject, cancelAll]);
   useEffect(
     () =>
       dataProvider.onDataChanged.addListener(() => {
