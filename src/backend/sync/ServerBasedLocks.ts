@@ -351,10 +351,10 @@ export class ServerBasedLocks implements LockControl {
     this.clearDiscoveredLocks();
   }
 
-  /** Returns the locks of the table `returns` to the hub. When it can't be reached, they stay in the table. */
-  private async returnLocks(): Promise<void> {
+  /** Returns the locks of the table `returns` to the hub. Answers false when it can't be reached: they stay in the table. */
+  private async returnLocks(): Promise<boolean> {
     const rows = this.lockDb.readRows("SELECT id,state FROM returns");
-    if (rows.length === 0) return;
+    if (rows.length === 0) return true;
     const locks = new Map(rows.map(([id, state]) => [idFromInteger(id as bigint), Number(state) as LockState]));
     try {
       await this.hub.abandonLocks(this.holder, locks);
@@ -362,9 +362,10 @@ export class ServerBasedLocks implements LockControl {
       Logger.logWarning(BackendLoggerCategory.VarnixDb, "Locks will be given back later: the hub can't be reached", {
         error,
       });
-      return;
+      return false;
     }
     this.write("delete lock from database", "DELETE FROM returns");
+    return true;
   }
 
   /** The locks that were abandoned with transactions up to this one. */
@@ -490,7 +491,8 @@ export class ServerBasedLocks implements LockControl {
   /** Replaces the local records by those of the hub. They can differ after an interrupted request. */
   refresh(): Promise<void> {
     return this.requests.run(async () => {
-      await this.returnLocks();
+      // Whoever wants a lock waits for this.
+      if (!(await this.returnLocks())) return;
       let locks: LockStates;
       try {
         locks = await this.queryHub();

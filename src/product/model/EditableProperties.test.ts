@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { expectDefined } from "#core/expectDefined.ts";
 import { NoopFavoritePropertiesStorage } from "#features/presentation/favorites/FavoritePropertiesStorage.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
@@ -10,6 +10,7 @@ import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
+import { NotificationManager } from "#frontend/services/NotificationManager.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { useLockedElements } from "#product/state/useLockedElements.ts";
 import { loadTexts } from "#product/texts.ts";
@@ -25,7 +26,9 @@ let properties: EditableProperties;
 beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
-  AppServices.set({ localization: new EmptyLocalization(), quantityFormatter: new QuantityFormatter("metric") });
+  const localization = new EmptyLocalization();
+  const notifications = new NotificationManager(localization);
+  AppServices.set({ localization, notifications, quantityFormatter: new QuantityFormatter("metric") });
   await loadTexts("en", async (_language, name) =>
     JSON.parse(await readFile(new URL(`../../../locales/en/${name}.json`, import.meta.url), "utf8")),
   );
@@ -92,8 +95,14 @@ test("says who is changing an element", async () => {
   const [locked] = useLockedElements.getState().elements;
   expect(locked).toMatchObject({ name: "Wall 1.3", holders: expect.stringContaining("Colleague") });
   expect(locked.briefcaseIds).toHaveLength(1);
-  await release();
   const label = await find("User label");
+  const outputMessage = vi.spyOn(AppServices.notifications, "outputMessage");
+  const saving = properties.save(label, { valueFormat: PropertyValueFormat.Primitive, value: "Mine" });
+  properties.keys = new KeySet();
+  await expect(saving).rejects.toThrow();
+  const told = { briefMessage: expect.stringContaining("Wall 1.3"), detailedMessage: expect.stringContaining("Coll") };
+  expect(outputMessage, "where the field has gone that says it").toHaveBeenCalledWith(expect.objectContaining(told));
+  await release();
   // People may select something else before they have ended.
   await select("UserLabel='Wall 1.4'");
   await properties.save(label, { valueFormat: PropertyValueFormat.Primitive, value: "Mine" });

@@ -2,6 +2,7 @@ import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts"
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
@@ -9,9 +10,12 @@ import type { Content } from "#features/presentation/content/Content.ts";
 import type { Field } from "#features/presentation/content/fields.ts";
 import { getInnerFields } from "#features/presentation/content/records/findField.ts";
 import { PresentationPropertyDataProvider } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
+import { describeFailure } from "#product/logging/reportFailure.ts";
 import { noteLockedElement } from "#product/state/useLockedElements.ts";
 import { text } from "#product/texts.ts";
 
@@ -51,16 +55,32 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     const target = extendedData?.target as Target | undefined;
     if (!target || !isPrimitiveValue(value)) throw new Error(`${property.displayLabel} can't be changed here`);
     const changes = target.ids.map((id) => ({ id, [target.name]: value.value ?? null }));
+    const { keys } = this;
     try {
       await this.updateElements(this.varnix.key, changes);
     } catch (error) {
-      if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired))
-        throw new Error(text("properties.outdated"), { cause: error });
-      if (!ConflictingLocksError.isError(error) || !error.holders) throw error;
-      noteLockedElement(target.label, error.holders, error.conflictingLocks);
-      throw new Error(text("properties.locked", { holders: error.holders }), { cause: error });
+      const failure = explainFailure(error, target.label);
+      if (this.keys !== keys) tellOfUnchanged(property.displayLabel, target.label, failure);
+      throw failure;
     }
   }
+}
+
+function explainFailure(error: unknown, label: string): unknown {
+  if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired))
+    return new Error(text("properties.outdated"), { cause: error });
+  if (VarnixError.isError(error, DbResult.QO_SQLITE_CANTOPEN))
+    return new Error(text("properties.noAnswer"), { cause: error });
+  if (!ConflictingLocksError.isError(error) || !error.holders) return error;
+  noteLockedElement(label, error.holders, error.conflictingLocks);
+  return new Error(text("properties.locked", { holders: error.holders }), { cause: error });
+}
+
+/** For people who have selected something else meanwhile: they no longer see the field that says it. */
+function tellOfUnchanged(property: string, element: string, failure: unknown): void {
+  const brief = text("properties.unchanged", { property, element });
+  const message = new NotifyMessageDetails(OutputMessagePriority.Warning, brief, describeFailure(failure));
+  AppServices.notifications.outputMessage(message);
 }
 
 /** Where a value is kept. Others may be selected by the time that people end their typing. */

@@ -14,6 +14,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { checkChangesetId } from "./checkChangeset.ts";
 import type { BriefcaseArg, HubAccess, HubVarnix, LockingBriefcase, LockStates, VarnixArg } from "./HubAccess.ts";
 
@@ -24,6 +25,10 @@ const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix", 
 /** Of a file, which are kept before they are written: some 16 MB. */
 const maxPieces = 256;
 const retryDelaysMs = [250, 1000, 2000];
+/** People wait for locks before they can change anything, so they soon hear of a hub that doesn't answer. */
+const lockTimeoutMs = 5000;
+/** For other questions. Files take as long as they need. */
+const timeoutMs = 30_000;
 
 /** A hub behind an address: each operation is a request of its name, and files travel as they are. */
 export class HttpHub implements HubAccess {
@@ -152,11 +157,11 @@ export class HttpHub implements HubAccess {
   // Locks
 
   acquireLocks(arg: LockingBriefcase, locks: LockStates): Promise<void> {
-    return this.call("acquireLocks", { ...getIds(arg), locks: [...locks] });
+    return this.call("acquireLocks", { ...getIds(arg), locks: [...locks] }, lockTimeoutMs);
   }
 
   abandonLocks(arg: BriefcaseArg, locks: LockStates): Promise<void> {
-    return this.call("abandonLocks", { ...getIds(arg), locks: [...locks] });
+    return this.call("abandonLocks", { ...getIds(arg), locks: [...locks] }, lockTimeoutMs);
   }
 
   releaseAllLocks(arg: Arg<"releaseAllLocks">): Promise<void> {
@@ -172,17 +177,23 @@ export class HttpHub implements HubAccess {
   }
 
   async queryAllLocks(arg: BriefcaseArg): Promise<LockStates> {
-    return new Map(await this.call<[Id64String, LockState][]>("queryAllLocks", getIds(arg)));
+    return new Map(await this.call<[Id64String, LockState][]>("queryAllLocks", getIds(arg), lockTimeoutMs));
   }
 
   // Requests
 
-  private call<T>(operation: keyof HubAccess, arg: object): Promise<T> {
-    return this.request(operation, arg, readResult<T>);
+  private async call<T>(operation: keyof HubAccess, arg: object, limitMs = timeoutMs): Promise<T> {
+    const aborter = new AbortController();
+    const { signal } = aborter;
+    const late = Symbol();
+    const result = await timeoutResolve(this.request(operation, arg, readResult<T>, { signal }), limitMs, late);
+    if (result !== late) return result as T;
+    aborter.abort();
+    throw createSilenceError(`No answer to ${operation} within ${limitMs} ms`);
   }
 
   private async upload<T>(operation: keyof HubAccess, arg: object, file: string): Promise<T> {
-    return this.request(operation, arg, readResult<T>, await openAsBlob(file));
+    return this.request(operation, arg, readResult<T>, { file: await openAsBlob(file) });
   }
 
   /** Rejects with the error of the hub, or with that of a hub that can't be reached. */
@@ -190,7 +201,7 @@ export class HttpHub implements HubAccess {
     operation: keyof HubAccess,
     arg: object,
     read: (response: Response) => Promise<T>,
-    file?: Blob,
+    { file, signal }: { readonly file?: Blob; readonly signal?: AbortSignal } = {},
   ): Promise<T> {
     const accessToken = await this.getAccessToken();
     if (!accessToken) throw new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in to work on shared models");
@@ -200,21 +211,24 @@ export class HttpHub implements HubAccess {
     const headers = { Authorization: accessToken };
     for (let attempt = 0; ; attempt++) {
       try {
-        const init = { method: "POST", headers, body: file ?? text, redirect: "error" } as const;
+        const init = { method: "POST", headers, body: file ?? text, redirect: "error", signal } as const;
         const response = await fetch(`${this.address}/${operation}${query}`, init);
         if (response.ok) return await read(response);
         throw await readError(response);
       } catch (error) {
         // That is how `fetch` and the bodies of its answers tell that the connection broke off.
         if (!(error instanceof TypeError)) throw error;
-        if (attempt === retryDelaysMs.length || !getOnlineStatus() || onceOnly.includes(operation)) {
-          const message = "The hub of shared models doesn't answer. Your changes are safe here: try again later.";
-          throw Object.assign(new VarnixError(DbResult.QO_SQLITE_CANTOPEN, message), { cause: error });
-        }
+        if (attempt === retryDelaysMs.length || !getOnlineStatus() || onceOnly.includes(operation))
+          throw createSilenceError(error);
         await setTimeout(retryDelaysMs[attempt]);
       }
     }
   }
+}
+
+function createSilenceError(cause: unknown): VarnixError {
+  const message = "The hub of shared models doesn't answer. Your changes are safe here: try again later.";
+  return Object.assign(new VarnixError(DbResult.QO_SQLITE_CANTOPEN, message), { cause });
 }
 
 /** Callers pass whole databases as arguments: only what names them travels. */
