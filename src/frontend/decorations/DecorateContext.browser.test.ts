@@ -1,6 +1,9 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { AppServices } from "#frontend/AppServices.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
+import { NotificationManager } from "#frontend/services/NotificationManager.ts";
+import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { DecorateContext, type DecoratedViewport, type Decorator } from "./DecorateContext.ts";
 import { DecorationsCache } from "./DecorationsCache.ts";
 
@@ -33,7 +36,14 @@ test("what a decorator lets keep comes back in the next frames, until it is drop
     new DecorateContext(viewport, decorations, cache).collect(decorators);
     return decorations.canvasDecorations;
   };
-  expect(() => draw(kept, failing)).toThrow("no");
+  AppServices.set({
+    localization: new EmptyLocalization(),
+    notifications: new NotificationManager(new EmptyLocalization()),
+  });
+  onTestFinished(() => AppServices.clear());
+  const outputMessage = vi.spyOn(AppServices.notifications, "outputMessage");
+  for (let frame = 0; frame < 2; frame++) expect(draw(failing, kept), "others are drawn").toContain(top);
+  expect(outputMessage).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ detailedMessage: "no" }));
   expect(cache.get(failing)).toBeUndefined();
   for (let frame = 0; frame < 2; frame++) expect(draw(kept, other)).toEqual([ordinary, low, top]);
   expect(decorate).toHaveBeenCalledTimes(1);

@@ -6,6 +6,7 @@ import { type GraphicBuilder, GraphicType } from "#frontend/render/GraphicBuilde
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { RenderGraphicOwner } from "#frontend/render/RenderGraphicOwner.ts";
 import type { RenderSystem } from "#frontend/render/RenderSystem.ts";
+import { drawPart } from "#frontend/services/drawPart.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -69,7 +70,7 @@ export class DecorateContext<Viewport extends DecoratedViewport = DecoratedViewp
   collect(decorators: Iterable<Decorator<this>>): void {
     try {
       this.cache.collect(() => {
-        for (const decorator of decorators) this.addFromDecorator(decorator);
+        for (const decorator of decorators) drawPart(decorator, () => this.addFromDecorator(decorator));
       });
     } finally {
       for (const element of this.staleElements) element.remove();

@@ -1,4 +1,5 @@
 import { AppServices } from "#frontend/AppServices.ts";
+import { drawPart } from "#frontend/services/drawPart.ts";
 import { SceneContext } from "./SceneContext.ts";
 import { isSceneViewport, type SceneViewport, type TileUser } from "./TileUser.ts";
 
@@ -57,7 +58,8 @@ export class SceneUpdates {
       if (!tileAdmin.isRegistered(viewport) || !viewport.varnix.isOpen) continue;
       const before = tileAdmin.getTilesForUser(viewport)?.ready;
       const context = new SceneContext(viewport, renderSystem, tileAdmin);
-      for (const reference of viewport.getTileTreeRefs?.() ?? []) reference.addToScene(context);
+      for (const reference of viewport.getTileTreeRefs?.() ?? [])
+        drawPart(reference, () => reference.addToScene(context));
       context.finish();
       if (!context.hasMissingTiles) completeViewports.add(viewport);
       viewport.onTilesChosen?.();

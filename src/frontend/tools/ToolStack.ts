@@ -1,5 +1,6 @@
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import { drawPart } from "#frontend/services/drawPart.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -279,7 +280,7 @@ export class ToolStack {
 
   decorate(context: DecorateContext): void {
     const { activeTool } = this;
-    activeTool?.decorate(context);
+    if (activeTool) drawPart(activeTool, () => activeTool.decorate(context));
     for (const tool of [this.inputCollector, this.primitiveTool])
       if (tool !== activeTool) tool?.decorateSuspended(context);
   }

@@ -14,6 +14,7 @@ import type { GeometricModelState } from "#frontend/connection/ModelState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
+import { drawPart } from "#frontend/services/drawPart.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 import { getAnimationTime } from "#frontend/tiles/model/modelAnimation.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -388,7 +389,8 @@ export abstract class ViewState extends ElementState {
 
   /** Adds what is drawn of the models. */
   addToScene(context: SceneContext): void {
-    for (const reference of this.getTileTreeRefs()) if (!this.isDeactivated(reference)) reference.addToScene(context);
+    for (const reference of this.getTileTreeRefs())
+      if (!this.isDeactivated(reference)) drawPart(reference, () => reference.addToScene(context));
   }
 
   /** The reality models that the view shows: those of its display style, then models that stand for reality data. */

@@ -1,5 +1,6 @@
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { drawPart } from "#frontend/services/drawPart.ts";
 import type { MutableChangeFlags } from "./ChangeFlags.ts";
 import { createFeatureOverrides } from "./createFeatureOverrides.ts";
 import { PerModelCategoryVisibility } from "./PerModelCategoryVisibility.ts";
@@ -80,7 +81,8 @@ export class ViewportFeatures {
   /** Works out which features the viewport draws now, and how. */
   computeOverrides(): FeatureOverrides {
     const overrides = createFeatureOverrides(this.viewport);
-    for (const provider of this.providers) provider.addFeatureOverrides(overrides, this.viewport);
+    for (const provider of this.providers)
+      drawPart(provider, () => provider.addFeatureOverrides(overrides, this.viewport));
     this.lastOverrides = overrides;
     return overrides;
   }

@@ -3,6 +3,7 @@ import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import type { AnimationBranchStates } from "#frontend/render/RenderTarget.ts";
+import { drawPart } from "#frontend/services/drawPart.ts";
 import { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import { TiledGraphicsProvider } from "#frontend/tiles/TileTreeReference.ts";
 import type { Animator } from "./Animator.ts";
@@ -179,7 +180,8 @@ export class ViewportFrames {
     if (!renderSystem) return;
     const context = new SceneContext(viewport, renderSystem, AppServices.tileAdmin);
     viewport.view.addToScene(context);
-    for (const provider of this.hooks.getGraphicsProviders()) TiledGraphicsProvider.addToScene(provider, context);
+    for (const provider of this.hooks.getGraphicsProviders())
+      drawPart(provider, () => TiledGraphicsProvider.addToScene(provider, context));
     context.finish();
     this.hasMissingTiles = context.hasMissingTiles;
     context.scene.isComplete &&= viewport.areAllTileTreesLoaded;

@@ -1,5 +1,6 @@
 import type { CanvasDecoration, Decorations } from "#frontend/render/Decorations.ts";
 import type { Scene } from "#frontend/render/Scene.ts";
+import { drawPart } from "#frontend/services/drawPart.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
 import { waitUntilDrawn } from "./gl/waitUntilDrawn.ts";
@@ -196,12 +197,9 @@ export class OnScreenTarget extends Target {
       context2d.save();
       context2d.setTransform(ratio, 0, 0, ratio, 0, 0);
       if (decoration.position) context2d.translate(decoration.position.x, decoration.position.y);
-      try {
-        decoration.drawDecoration(context2d);
-      } finally {
-        context2d.restore();
-        this.needsClear = true;
-      }
+      drawPart(decoration, () => decoration.drawDecoration(context2d));
+      context2d.restore();
+      this.needsClear = true;
     }
   }
 

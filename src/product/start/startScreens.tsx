@@ -17,6 +17,7 @@ import { App } from "#product/App.tsx";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { followServiceKeys } from "#product/account/followServiceKeys.ts";
 import { getAuthorizationClient } from "#product/account/getAuthorizationClient.ts";
+import { drawAgainAfterFailures } from "#product/errors/drawAgainAfterFailures.ts";
 import { ErrorBoundary } from "#product/errors/ErrorBoundary.tsx";
 import { LumaroNotificationManager } from "#product/errors/LumaroNotificationManager.ts";
 import { exposeForE2eTest } from "#product/exposeForE2eTest.ts";
@@ -57,6 +58,7 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
     orreryUrl: services?.orrery,
     findCoordinateSystem: (code) => LumaroIpcApp.ipcCall.findCoordinateSystem(code),
   });
+  drawAgainAfterFailures();
   followServiceKeys(({ orreryIonKey }) => {
     VarnixApp.tileAdmin.orreryIonKey = orreryIonKey;
   });

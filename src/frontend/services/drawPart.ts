@@ -1,0 +1,21 @@
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { AppServices } from "#frontend/AppServices.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "./NotificationManager.ts";
+
+/** People have been told of these. They most likely fail in each frame. */
+const failedParts = new WeakSet<object>();
+
+/** Has a part of a view drawn. When that fails, the rest of the view is drawn all the same, and people are told once. */
+export function drawPart(part: object, draw: () => void): void {
+  try {
+    draw();
+  } catch (error) {
+    if (failedParts.has(part)) return;
+    failedParts.add(part);
+    UnexpectedErrors.handle(error);
+    const { localization, notifications } = AppServices;
+    const brief = localization.getLocalizedString("VarnixJs:Errors.PartNotDrawn");
+    const details = error instanceof Error ? error.message : String(error);
+    notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, brief, details));
+  }
+}
