@@ -1,3 +1,4 @@
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
@@ -78,7 +79,12 @@ export function createMeasureToolTip(values: readonly (readonly [name: string, v
 
 /** Shows what was measured with tools that have ended, until people clear it or close the model. */
 class KeptMeasurements implements ViewDecorator {
+  readonly onChanged = new QoEvent();
   private measurements: readonly Measurement[] = [];
+
+  get isEmpty(): boolean {
+    return this.measurements.length === 0;
+  }
 
   /** How many of them have a number. */
   get count(): number {
@@ -95,6 +101,7 @@ class KeptMeasurements implements ViewDecorator {
     for (const varnix of new Set(measurements.map(({ view }) => view.varnix)))
       varnix.onClose.addOnce(() => this.keep(({ view }) => view.varnix !== varnix));
     viewManager.invalidateDecorationsAllViews();
+    this.onChanged.raiseEvent();
   }
 
   clear(): void {
@@ -105,6 +112,7 @@ class KeptMeasurements implements ViewDecorator {
     this.measurements = this.measurements.filter(isKept);
     if (this.measurements.length === 0) AppServices.viewManager.dropDecorator(this);
     AppServices.viewManager.invalidateDecorationsAllViews();
+    this.onChanged.raiseEvent();
   }
 
   decorate(context: DecorateContext): void {

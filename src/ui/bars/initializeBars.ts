@@ -7,6 +7,7 @@ import { BumpToolSetting } from "./toolSettings/BumpToolSettingTool.ts";
 import { DefaultToolSettingsProvider } from "./toolSettings/DefaultToolSettingsProvider.tsx";
 import { followActiveTool } from "./toolSettings/useActiveToolSettings.ts";
 import { endTurningTools } from "./tools/endTurningTools.ts";
+import { followMeasurements } from "./tools/followMeasurements.ts";
 import { followTxns } from "./tools/followTxns.ts";
 import { defineToolIcons } from "./tools/toolIcons.tsx";
 
@@ -17,7 +18,7 @@ export function initializeBars(): () => void {
   InternalConfigurableUiManager.register(StatusBarWidgetComposerControl.controlId, StatusBarWidgetComposerControl);
   BumpToolSetting.register(frameworkTexts.namespace);
   ScreenViewport.measureMargin = measureToolbars;
-  const removals = [followTxns(), endTurningTools(), followActiveTool()];
+  const removals = [followTxns(), followMeasurements(), endTurningTools(), followActiveTool()];
   return () => {
     ScreenViewport.measureMargin = undefined;
     for (const remove of removals) remove();

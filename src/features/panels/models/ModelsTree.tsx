@@ -1,5 +1,5 @@
 import { Focus, ListTree } from "lucide-react";
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { HierarchyFilteringPath } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
@@ -67,6 +67,10 @@ export function ModelsTree(props: ModelsTreeProps) {
   const varnixKey = createVarnixKey(varnix);
   const foreignSelection = { selectionStorage, varnixKey, sourceName };
   const [isFocused, setFocused] = useState(false);
+  const hasSelection = useSyncExternalStore(
+    useCallback((onChange) => selectionStorage.selectionChangeEvent.addListener(onChange), [selectionStorage]),
+    () => !Selectables.isEmpty(selectionStorage.getSelection({ varnixKey })),
+  );
   const focusedKeys = useFocusedKeys(foreignSelection, isFocused);
 
   const getFilteredPaths = useMemo(() => {
@@ -135,6 +139,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       id: "showInTree",
       label: translate("modelsTree.buttons.showInTree.tooltip"),
       icon: <SvgShowInTree />,
+      isDisabled: !hasSelection,
       onClick: () => revealSelected(selectionStorage.getSelection({ varnixKey })),
     },
     ...displayButtons,

@@ -58,16 +58,18 @@ export function useModelsTreeButtons({ varnix, viewport, filteredModels }: Model
     id: "showAll" | "hideAll" | "invert",
     icon: React.ReactNode,
     act: (models: readonly Id64String[], viewport: Viewport) => Promise<void>,
+    isDisabled = false,
   ): TreeHeaderButton => ({
     id,
     label: translate(`modelsTree.buttons.${id}.tooltip`),
     icon,
     featureId: id.toLowerCase(),
+    isDisabled,
     onClick: () => run(act(idsOf(models), viewport)),
   });
   return [
     button("showAll", <SvgVisibilityShow />, showAllModels),
-    button("hideAll", <SvgVisibilityHide />, hideAllModels),
+    button("hideAll", <SvgVisibilityHide />, hideAllModels, !models.some(({ id }) => viewport.viewsModel(id))),
     button("invert", <SvgVisibilityHalf />, invertAllModels),
     toggle(
       "toggle2d",

@@ -3,7 +3,9 @@ import { ViewClipByElementTool } from "#frontend/clip/ViewClipByElementTool.ts";
 import { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";
 import { ViewClipByRangeTool } from "#frontend/clip/ViewClipByRangeTool.ts";
 import { ViewClipByShapeTool } from "#frontend/clip/ViewClipByShapeTool.ts";
+import { ViewClipClearTool } from "#frontend/clip/ViewClipClearTool.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { ClearMeasurementsTool } from "#frontend/measure/ClearMeasurementsTool.ts";
 import { MeasureDistanceTool } from "#frontend/measure/MeasureDistanceTool.ts";
 import { MeasureLocationTool } from "#frontend/measure/MeasureLocationTool.ts";
 import { SelectionTool } from "#frontend/select/SelectionTool.ts";
@@ -25,6 +27,7 @@ import { activeModel } from "#ui/stage/state/activeModel.ts";
 import { getActiveViewport, isNoSelectionActive } from "#ui/stage/state/activeViewport.ts";
 import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
+import { hasMeasurements, measurementsSyncEventId } from "./followMeasurements.ts";
 import { txnsSyncEventId } from "./followTxns.ts";
 import { CommandItemDef, GroupItemDef, ToolItemDef, type ToolItemProps } from "./ItemDef.ts";
 import { SvgClearSelection } from "./toolIcons.tsx";
@@ -241,8 +244,18 @@ function findTools(idStart: string): ToolItemDef[] {
 }
 
 function createTool(toolClass: ToolType): ToolItemDef {
-  return ToolItemDef.createForTool(toolClass, { execute: () => toggleTool(toolClass) });
+  const isDisabled = disabledTools.get(toolClass.toolId)?.();
+  return ToolItemDef.createForTool(toolClass, { execute: () => toggleTool(toolClass), isDisabled });
 }
+
+/** Of tools that sometimes have nothing to do. */
+const disabledTools: ReadonlyMap<string, () => ConditionalBooleanValue> = new Map([
+  [ViewClipClearTool.toolId, () => createViewCondition(() => getActiveViewport()?.view.getViewClip() === undefined)],
+  [
+    ClearMeasurementsTool.toolId,
+    () => new ConditionalBooleanValue(() => !hasMeasurements(), [measurementsSyncEventId]),
+  ],
+]);
 
 /** Starts a tool. If it is active, it ends, and people select again. */
 function toggleTool({ toolId }: ToolType, ...args: readonly unknown[]): Promise<unknown> {

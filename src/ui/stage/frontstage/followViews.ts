@@ -24,9 +24,15 @@ export function followViews(): () => void {
 function followView(viewport: ScreenViewport | undefined): () => void {
   if (!viewport) return () => {};
   const tell = () => uiEventDispatcher.dispatch(SyncUiEventId.ViewStateChanged);
+  let stopFollowingClip = viewport.view.onViewClipChanged.addListener(tell);
   const removals = [
+    () => stopFollowingClip(),
     viewport.onViewChanged.addListener(tell),
-    viewport.onChangeView.addListener(tell),
+    viewport.onChangeView.addListener(() => {
+      stopFollowingClip();
+      stopFollowingClip = viewport.view.onViewClipChanged.addListener(tell);
+      tell();
+    }),
     viewport.onViewUndoRedo.addListener(tell),
     viewport.onDisplayStyleChanged.addListener(tell),
   ];
