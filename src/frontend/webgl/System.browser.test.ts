@@ -389,6 +389,20 @@ describe("System", () => {
     },
   );
 
+  test("shows a rug on a floor that the eye stands above", () => {
+    using scene = createScene();
+    const floor = { part: box("0x20", [-500, -3, 0], [500, 500, 1], ColorDef.red), rank: 31 };
+    const rug = { part: box("0x21", [3, 3, 0], [7, 15, 1.01], ColorDef.blue), rank: 0 };
+    const mesh = createBoxMesh([floor.part, rug.part]);
+    mesh.features.featureIDs = mesh.features.featureIDs?.map((feature) => feature | ([floor, rug][feature].rank << 27));
+    const params = createMeshParams(mesh, scene.system.maxTextureSize);
+    const graphic = params && scene.system.createMesh(params);
+    if (!graphic) throw new Error("The boxes make no mesh");
+    scene.show(scene.createBatch(graphic, [floor.part.id, rug.part.id]));
+    scene.lookFromFront({ x: 3, y: 0, z: 0 }, { x: 7, y: 20, z: 4 }, 0.1);
+    expect([scene.getColor(50, 75), scene.getPixel(50, 75).feature?.elementId]).toEqual([blue, "0x21"]);
+  });
+
   test("draws glass in two tiles as in one", () => {
     const images: Uint8Array[] = [];
     const glass = ColorDef.from(0, 0, 255, 100);

@@ -335,7 +335,9 @@ export const surface: DrawSnippet = {
       #endif
       gl_Position = isLeftOut ? kNowhere : u_projection * vec4(eyePosition, 1.0);
       #if ATTRIBUTES
-        gl_Position.z -= float(a_vertexFeature >> 27u) * (u_depthPerRank.x + u_depthPerRank.y / gl_Position.w);
+        /* The depth of corners beside or behind the eye is too small or negative: floors would sink or come nearer there. */
+        float away = max(gl_Position.w, u_frustum.z * 0.5 * length(eyePosition));
+        gl_Position.z -= float(a_vertexFeature >> 27u) * (u_depthPerRank.x + u_depthPerRank.y / away);
       #endif
       setOutputs(eyePosition, featureIndex, feature);
       #if CONTOURED
