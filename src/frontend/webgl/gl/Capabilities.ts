@@ -29,18 +29,6 @@ export type WebGLRenderCompatibilityStatus =
 export const RenderType = { TextureUnsignedByte: 0, TextureHalfFloat: 1, TextureFloat: 2 } as const;
 export type RenderType = (typeof RenderType)[keyof typeof RenderType];
 
-/** The extensions that drawing uses where they are. Each costs a wait for the graphics card when a context starts. */
-export const usedExtensions: readonly string[] = [
-  "EXT_clip_control",
-  "EXT_color_buffer_float",
-  "EXT_color_buffer_half_float",
-  "EXT_disjoint_timer_query_webgl2",
-  "EXT_float_blend",
-  "EXT_texture_filter_anisotropic",
-  "OES_texture_float_linear",
-  "WEBGL_debug_renderer_info",
-];
-
 /** The largest number of texture units that the shaders use at once. */
 const numTextureUnits = 12;
 
@@ -55,21 +43,22 @@ export class Capabilities {
   readonly renderer: string;
   /** Present when depth can go from 0 to 1, which lets near and far things be drawn together. */
   readonly clipControl: ClipControl | undefined;
+  private readonly gl: WebGL2RenderingContext;
+  private readonly disabledExtensions: readonly string[];
+  /** Those in use. */
   private readonly extensions = new Map<string, object>();
   private maxAnisotropy?: number;
 
   private constructor(gl: WebGL2RenderingContext, disabledExtensions: readonly string[]) {
-    for (const name of usedExtensions) {
-      const extension = disabledExtensions.includes(name) ? undefined : gl.getExtension(name);
-      if (extension) this.extensions.set(name, extension);
-    }
+    this.gl = gl;
+    this.disabledExtensions = disabledExtensions;
     this.maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE);
     this.maxSamples = gl.getParameter(gl.MAX_SAMPLES);
-    this.renderer = String(gl.getParameter(this.extensions.has("WEBGL_debug_renderer_info") ? 0x9246 : gl.RENDERER));
+    this.renderer = String(gl.getParameter(this.has("WEBGL_debug_renderer_info") ? 0x9246 : gl.RENDERER));
     this.clipControl = this.queryExtensionObject<ClipControl>("EXT_clip_control");
-    const mayBeFloat = this.extensions.has("EXT_color_buffer_float");
-    const mayBeHalf = mayBeFloat || this.extensions.has("EXT_color_buffer_half_float");
-    if (mayBeFloat && this.extensions.has("EXT_float_blend") && isTextureRenderable(gl, gl.FLOAT)) {
+    const mayBeFloat = this.has("EXT_color_buffer_float");
+    const mayBeHalf = mayBeFloat || this.has("EXT_color_buffer_half_float");
+    if (mayBeFloat && this.has("EXT_float_blend") && isTextureRenderable(gl, gl.FLOAT)) {
       this.maxRenderType = RenderType.TextureFloat;
     } else if (mayBeHalf && isTextureRenderable(gl, gl.HALF_FLOAT)) this.maxRenderType = RenderType.TextureHalfFloat;
     else this.maxRenderType = RenderType.TextureUnsignedByte;
@@ -81,7 +70,7 @@ export class Capabilities {
     if (this.maxSamples > 1) features.add("AntiAliasing");
     if (this.clipControl) features.add("ClipControl");
     if (this.maxRenderType !== RenderType.TextureUnsignedByte) features.add("FloatRendering");
-    if (this.extensions.has("EXT_float_blend")) features.add("FloatBlending");
+    if (this.has("EXT_float_blend")) features.add("FloatBlending");
     this.features = features;
   }
 
@@ -115,8 +104,22 @@ export class Capabilities {
     return /swiftshader|llvmpipe|software|basic render/i.test(this.renderer);
   }
 
+  /** Returns an extension that drawing can use. The first call for each waits for the graphics card. */
   queryExtensionObject<T>(name: string): T | undefined {
-    return this.extensions.get(name) as T | undefined;
+    const known = this.extensions.get(name);
+    if (known || this.disabledExtensions.includes(name)) return known as T | undefined;
+    const extension: object | null = this.gl.getExtension(name);
+    if (extension) this.extensions.set(name, extension);
+    return (extension as T | null) ?? undefined;
+  }
+
+  /** Asks for the extensions in use again: a context that was lost comes back without them. */
+  restoreExtensions(): void {
+    for (const name of this.extensions.keys()) this.gl.getExtension(name);
+  }
+
+  private has(extension: string): boolean {
+    return this.queryExtensionObject(extension) !== undefined;
   }
 
   /** Sharpens the bound 2D texture where it is seen at a flat angle, up to the device's limit. */

@@ -4,7 +4,7 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
 import { findAttribute, integerAttributes } from "./attributes.ts";
-import { Capabilities, usedExtensions } from "./Capabilities.ts";
+import { Capabilities } from "./Capabilities.ts";
 
 /**
  * A canvas with its WebGL 2 context. Everything on the graphics card goes when the context is lost, as happens when a
@@ -87,8 +87,7 @@ export class GlContext implements IDisposable {
   private readonly handleRestored = (): void => {
     this.hasBeenLost = false;
     this.currentGeneration++;
-    // Extensions have to be asked for again, or their formats stay unavailable.
-    for (const name of usedExtensions) this.gl.getExtension(name);
+    this.capabilities.restoreExtensions();
     this.initState();
     this.onRestored.raiseEvent();
   };

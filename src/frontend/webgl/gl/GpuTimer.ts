@@ -18,13 +18,15 @@ export class GpuTimer {
   /** Raised for each frame, in their order. */
   readonly onFrameTimed = new QoEvent<(result: GpuTimerResult) => void>();
   private readonly context: GlContext;
-  private readonly extension: DisjointTimerQuery | undefined;
   private current: Step[] | undefined;
   private readonly waiting: { readonly generation: number; readonly steps: Step[] }[] = [];
 
   constructor(context: GlContext) {
     this.context = context;
-    this.extension = context.capabilities.queryExtensionObject("EXT_disjoint_timer_query_webgl2");
+  }
+
+  private get extension(): DisjointTimerQuery | undefined {
+    return this.context.capabilities.queryExtensionObject("EXT_disjoint_timer_query_webgl2");
   }
 
   get isSupported(): boolean {
@@ -33,7 +35,7 @@ export class GpuTimer {
 
   beginFrame(): void {
     this.collect();
-    this.current = this.extension && this.onFrameTimed.numberOfListeners > 0 ? [] : undefined;
+    this.current = this.onFrameTimed.numberOfListeners > 0 && this.extension ? [] : undefined;
   }
 
   /** Runs a step of the frame. Steps can't lie within each other. */
