@@ -39,7 +39,7 @@ export default defineConfig({
               priority: 2,
             },
             { name: "controls", test: /node_modules\/@mui\/material\//, priority: 1 },
-            { name: "screens", test: /src\/.+\/(startScreens\.tsx|startParts\.ts|GraphicAssembler\.ts)$/ },
+            { name: "screens", test: /src\/.+\/(startScreens\.tsx|startParts\.ts)$/ },
           ],
         },
       },

@@ -23,9 +23,7 @@ import type { RealityDataAccess } from "#frontend/maps/reality/RealityDataAccess
 import type { RealityDataSourceProviderRegistry } from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
 import type { TerrainProviderRegistry } from "#frontend/maps/terrain/TerrainProviderRegistry.ts";
 import { terrainServices } from "#frontend/maps/terrain/terrainServices.ts";
-import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
-import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
-import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
+import type { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { RenderSystem, type RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
@@ -61,6 +59,7 @@ import { ExtensionAdmin } from "./ExtensionAdmin.ts";
 import { createExtensionHost } from "./ExtensionHost.ts";
 import { type RequestContextSource, type SecurityOptions, setRpcRequestContext } from "./requestContext.ts";
 import type * as StartParts from "./startParts.ts";
+import type { RunningQuantities } from "./startQuantities.ts";
 import type { RunningTools, ToolOptions } from "./startTools.ts";
 
 /** Gets the access token of the signed-in user. */
@@ -98,7 +97,7 @@ export interface VarnixAppOptions extends ToolOptions {
 }
 
 /** What a running app has, from `startup` to `shutdown`. */
-interface RunningApp extends RequestContextSource, RunningTools {
+interface RunningApp extends RequestContextSource, RunningTools, RunningQuantities {
   readonly viewManager: ViewManager;
   readonly tileAdmin: TileAdmin;
   readonly renderSystem: RenderSystem;
@@ -107,8 +106,6 @@ interface RunningApp extends RequestContextSource, RunningTools {
   readonly localization: Localization;
   readonly publicPath: string;
   readonly eventLoop: EventLoop;
-  readonly quantityFormatter: QuantityFormatter;
-  readonly formatsProvider: FormatsProviderManager;
   readonly uiAdmin: UiAdmin;
   readonly mapLayerFormatRegistry: MapLayerFormatRegistry;
   readonly realityDataSourceProviders: RealityDataSourceProviderRegistry;
@@ -117,6 +114,9 @@ interface RunningApp extends RequestContextSource, RunningTools {
   readonly hubAccess?: object;
   readonly parts: typeof StartParts;
 }
+
+/** How long after the start formats of quantities are made, in milliseconds. */
+const formatsDelay = 500;
 
 let running: RunningApp | undefined;
 let isStarting = false;
@@ -154,13 +154,14 @@ export const VarnixApp = {
     const { renderSystem } = render;
     let parts: typeof StartParts;
     try {
-      [parts] = await Promise.all([loading, renderSystem.loadGraphicBuilder()]);
+      parts = await loading;
     } catch (error) {
       renderSystem.dispose();
       throw error;
     } finally {
       isStarting = false;
     }
+    renderSystem.setGraphicBuilder(parts.GraphicAssembler);
     const tileAdmin = new TileAdmin(options.tileAdmin);
     // Software draws from the memory that everything else needs too.
     if (renderSystem.isSoftware && options.tileAdmin?.gpuMemoryLimit === undefined)
@@ -177,10 +178,7 @@ export const VarnixApp = {
     // Frees unused memory even when nothing moves.
     eventLoop.animationInterval = QoDuration.fromSeconds(1);
     const { publicPath = "", authorizationClient, hubAccess, uiAdmin = new UiAdmin() } = options;
-    // Each of the two needs the other: the manager begins without formats.
-    const formatsProvider = new FormatsProviderManager(noFormats);
-    const quantityFormatter = new QuantityFormatter(options.unitSystem, formatsProvider);
-    formatsProvider.formatsProvider = new QuantityTypeFormatsProvider(quantityFormatter);
+    const { quantityFormatter, formatsProvider } = parts.startQuantities(options.unitSystem);
     const mapLayerFormatRegistry = new MapLayerFormatRegistry(options.mapLayerOptions);
     parts.registerImageryFormats(mapLayerFormatRegistry);
     const { realityDataAccess, orreryUrl, findCoordinateSystem } = options;
@@ -257,8 +255,13 @@ export const VarnixApp = {
     quantityFormatter.onToolRestartWanted.addListener(
       () => void toolAdmin.startDefaultTool().catch(UnexpectedErrors.handle),
     );
-    // Not awaited: code that needs it awaits `whenInitialized`.
-    quantityFormatter.onInitialized().catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
+    // Code that needs formats awaits `whenInitialized`. Most people first want to see a model, which does without.
+    setTimeout(() => {
+      if (running?.quantityFormatter !== quantityFormatter) return;
+      quantityFormatter
+        .onInitialized()
+        .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
+    }, formatsDelay);
     VarnixApp.onAfterStartup.raiseEvent();
   },
 
@@ -504,7 +507,6 @@ export const VarnixApp = {
 };
 
 const viewStateClasses = [SpatialViewState, OrthographicViewState, DrawingViewState, SheetViewState];
-const noFormats: FormatsProvider = { onFormatsChanged: new QoEvent(), getFormat: async () => undefined };
 
 function startRenderSystem({
   renderSys,

@@ -1,5 +1,5 @@
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
-import { QueriedSchemaLocater } from "#schema/locating/QueriedSchemaLocater.ts";
+import type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
 import { QueriedSchemaView } from "#schema/view/QueriedSchemaView.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
 import { SchemaViewManager } from "#schema/view/SchemaViewManager.ts";
@@ -52,9 +52,22 @@ export class ConnectionSchemas {
 
   private createContext(): SchemaContext {
     const context = new SchemaContext();
-    context.addLocater(
-      new QueriedSchemaLocater((query, binder, options) => this.varnix.createQueryReader(query, binder, options)),
-    );
+    let locater: Promise<Required<ISchemaLocater>> | undefined;
+    const findLocater = () => {
+      locater ??= this.loadLocater();
+      return locater;
+    };
+    context.addLocater({
+      getSchema: async (...args) => (await findLocater()).getSchema(...args),
+      getSchemaInfo: async (...args) => (await findLocater()).getSchemaInfo(...args),
+      getSchemaSync: () => undefined,
+    });
     return context;
+  }
+
+  /** What reads schemas is much code, and most views do without. */
+  private async loadLocater(): Promise<Required<ISchemaLocater>> {
+    const { QueriedSchemaLocater } = await import("#schema/locating/QueriedSchemaLocater.ts");
+    return new QueriedSchemaLocater((query, binder, options) => this.varnix.createQueryReader(query, binder, options));
   }
 }

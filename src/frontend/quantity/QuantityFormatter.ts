@@ -22,12 +22,7 @@ import type { UnitsProvider } from "#quantity/units/UnitsProvider.ts";
 import { AlternateUnitLabelsRegistry, getDefaultAlternateUnitLabels } from "./AlternateUnitLabelsRegistry.ts";
 import { FormatSpecRegistry, type FormattingSpecEntry } from "./FormatSpecRegistry.ts";
 import { getQuantityTypeKey, type QuantityTypeArg, type QuantityTypeKey } from "./QuantityType.ts";
-import {
-  createStandardQuantityTypes,
-  findKindsOfQuantityType,
-  type QuantityTypeDefinition,
-  unitSystemKeys,
-} from "./QuantityTypeDefinition.ts";
+import { findKindsOfQuantityType, type QuantityTypeDefinition, unitSystemKeys } from "./QuantityTypeDefinition.ts";
 
 const loggerCategory = `${FrontendLoggerCategory.Package}.quantityFormatter`;
 
@@ -142,6 +137,7 @@ export class QuantityFormatter implements IDisposable {
 
   /** Registers the built-in types and makes their specs. */
   async onInitialized(): Promise<void> {
+    const { createStandardQuantityTypes } = await import("./createStandardQuantityTypes.ts");
     for (const definition of await createStandardQuantityTypes())
       if (!this.quantityTypesRegistry.has(definition.key)) this.quantityTypesRegistry.set(definition.key, definition);
     this.hasStandardTypes = true;

@@ -210,7 +210,7 @@ export class PlanarGridTransparency {
 /** Makes everything that is drawn, and the targets that draw it. Operations return `undefined` when they fail. */
 export abstract class RenderSystem implements IDisposable {
   readonly options: RenderSystemOptions;
-  private Assembler: typeof GraphicAssembler | undefined;
+  private Builder: typeof GraphicAssembler | undefined;
 
   constructor(options: RenderSystemOptions = {}) {
     this.options = options;
@@ -261,15 +261,15 @@ export abstract class RenderSystem implements IDisposable {
   /** Returns a target that draws an image, in device pixels. */
   abstract createOffscreenTarget(rect: ViewRect): RenderTarget;
 
-  /** Loads what `createGraphic` needs: much of the geometry library, without which models are drawn. `VarnixApp` does. */
-  async loadGraphicBuilder(): Promise<void> {
-    this.Assembler = (await import("./builder/GraphicAssembler.ts")).GraphicAssembler;
+  /** Sets what `createGraphic` makes. It needs much of the geometry library, without which models are drawn. */
+  setGraphicBuilder(builder: typeof GraphicAssembler): void {
+    this.Builder = builder;
   }
 
   /** Returns what makes a graphic of geometry; `undefined` if the system draws nothing. */
   createGraphic(options: GraphicBuilderOptions): GraphicBuilder | undefined {
-    if (!this.Assembler) throw new Error("There is no graphic builder yet: await loadGraphicBuilder first");
-    return new this.Assembler(this, options);
+    if (!this.Builder) throw new Error("There is no graphic builder yet: call setGraphicBuilder first");
+    return new this.Builder(this, options);
   }
 
   /** Returns one graphic that draws them all, and owns them. */

@@ -28,6 +28,7 @@ import {
 } from "#common/symbology/ThematicGradientSettings.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { GraphicAssembler } from "#frontend/render/builder/GraphicAssembler.ts";
 import { InstancePropsBuilder } from "#frontend/render/builder/InstancePropsBuilder.ts";
 import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
 import { RenderInstancesParamsBuilder } from "#frontend/render/builder/RenderInstancesParamsBuilder.ts";
@@ -1002,7 +1003,7 @@ describe("System", () => {
 
   test("moves and colours meshes by what they bring along", async () => {
     const scene = createScene();
-    await scene.system.loadGraphicBuilder();
+    scene.system.setGraphicBuilder(GraphicAssembler);
     const faceter = PolyfaceBuilder.create();
     const body = Box.createRange(new Range3d(0, 0, 0, 2, 1, 8), true);
     if (body) faceter.addBox(body);
@@ -1155,7 +1156,7 @@ describe("System", () => {
 
   test("fills shapes with gradients, and leaves what reflects no light in its own colour", async () => {
     const scene = createScene();
-    await scene.system.loadGraphicBuilder();
+    scene.system.setGraphicBuilder(GraphicAssembler);
     scene.changeFlags({ lighting: true });
     const keys = [ColorDef.red, ColorDef.blue].map((color, value) => ({ value, color: color.toJSON() }));
     const gradient = GradientSymb.fromJSON({ mode: GradientMode.Linear, keys });
