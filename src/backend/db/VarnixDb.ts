@@ -35,6 +35,7 @@ import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { CodeProps } from "#common/element/Code.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
+import type { SubCategoryProps } from "#common/element/SubCategoryProps.ts";
 import { Varnix } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type {
@@ -50,7 +51,6 @@ import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesReques
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
-import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";

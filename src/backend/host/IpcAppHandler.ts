@@ -5,7 +5,6 @@ import { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
 import { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
-import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import type {
@@ -14,6 +13,7 @@ import type {
   LocationChange,
   OpenBriefcaseProps,
   OpenCheckpointProps,
+  OpenedModelProps,
   OpenSnapshotOptions,
   PushChangesOptions,
   TxnState,
@@ -23,12 +23,12 @@ import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { Id64 } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { IpcHandler } from "./IpcHandler.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
+import { readFirstView } from "./readFirstView.ts";
 import { cancelTileContentRequests } from "./tiles/tileRequests.ts";
 
 const rootSubjectId = "0x1";
@@ -43,34 +43,31 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     writeLog.get(level)?.(category, message, typeof metaData === "object" ? (metaData ?? undefined) : undefined);
   }
 
-  async openSnapshot(fileName: string, { key }: OpenSnapshotOptions = {}): Promise<VarnixConnectionProps> {
+  async openSnapshot(fileName: string, { key }: OpenSnapshotOptions = {}): Promise<OpenedModelProps> {
     const path = resolveFileName(fileName);
     const db = findOpen(path, key, (open) => open instanceof SnapshotDb) ?? SnapshotDb.openFile(path, { key });
-    prepareFirstView(db);
-    return db.getConnectionProps();
+    return describeOpened(db);
   }
 
-  async openCheckpoint({ varnixId, changeset }: OpenCheckpointProps): Promise<VarnixConnectionProps> {
+  async openCheckpoint({ varnixId, changeset }: OpenCheckpointProps): Promise<OpenedModelProps> {
     const tokenProps = { varnixId, changeset };
     const db = await RpcBriefcaseUtility.openBriefcase({ tokenProps, syncMode: SyncMode.FixedVersion });
-    prepareFirstView(db);
-    return db.getConnectionProps();
+    return describeOpened(db);
   }
 
   async openBriefcase({
     fileName,
     key,
     readonly = false,
-  }: OpenBriefcaseProps): Promise<VarnixConnectionProps & { readonly briefcaseId: number }> {
+  }: OpenBriefcaseProps): Promise<OpenedModelProps & { readonly briefcaseId: number }> {
     const path = resolveFileName(fileName);
     const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
-    prepareFirstView(db);
     // The hub may take minutes, or not answer at all. Only who wants a lock has to wait for it.
     db.locks.refresh().catch((error: unknown) => {
       if (db.isOpen) Logger.logError(BackendLoggerCategory.VarnixDb, error);
     });
-    return { ...db.getConnectionProps(), briefcaseId: db.nativeDb.ids.briefcaseId };
+    return { ...(await describeOpened(db)), briefcaseId: db.nativeDb.ids.briefcaseId };
   }
 
   async closeVarnix(key: string): Promise<void> {
@@ -172,13 +169,9 @@ function findOpen(path: string, key: string | undefined, isWanted: (db: VarnixDb
   return db?.isOpen && db.pathName === path && isWanted(db) ? db : undefined;
 }
 
-/** Begins with what the page needs next: it will ask for the default view, and then for the tiles of its models. */
-function prepareFirstView({ nativeDb, views }: VarnixDb): void {
-  nativeDb.startThreads();
-  try {
-    const viewId = views.getDefaultViewId();
-    if (Id64.isValid(viewId)) nativeDb.tiles.prepareModels(views.getModelIds(viewId));
-  } catch {
-    // Whoever loads the view gets the error.
-  }
+/** Starts what the page needs next: it will show the default view, and ask for the tiles of its models. */
+async function describeOpened(db: VarnixDb): Promise<OpenedModelProps> {
+  db.nativeDb.startThreads();
+  const firstView = await readFirstView(db);
+  return { ...db.getConnectionProps(), ...(firstView && { firstView }) };
 }

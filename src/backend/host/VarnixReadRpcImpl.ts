@@ -6,6 +6,7 @@ import { Code, type CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
 import type { RelatedElementProps } from "#common/element/RelatedElement.ts";
+import type { SubCategoryProps } from "#common/element/SubCategoryProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { ModelSelectorProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type {
@@ -28,7 +29,6 @@ import {
   type HydrateViewStateResponse,
   type ModelExtentsProps,
   type ModelQueryParams,
-  type SubCategoryProps,
   VarnixReadRpcInterface,
 } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { ViewStoreRpc } from "#common/rpc/model/ViewStoreRpc.ts";

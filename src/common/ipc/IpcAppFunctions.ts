@@ -1,11 +1,29 @@
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
+import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { SubCategoryProps } from "#common/element/SubCategoryProps.ts";
 import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import type { ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
 import type { TileTreeContentIds } from "#common/tile/TileProps.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import type { LogLevel } from "#core/logging/LogLevel.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
+
+/** A model's default view with what it shows, as they are when the model is opened: most pages ask for that next. */
+export interface FirstViewProps {
+  readonly id: Id64String;
+  readonly viewState: ViewStateProps;
+  readonly models: readonly ModelProps[];
+  readonly categoryIds: readonly Id64String[];
+  readonly subCategories: readonly SubCategoryProps[];
+}
+
+export interface OpenedModelProps extends VarnixConnectionProps {
+  /** Absent without such a view, for drawings and sheets, and when it shows very many models or categories. */
+  readonly firstView?: FirstViewProps;
+}
 
 export interface OpenSnapshotOptions {
   /** What the model is found by while it is open; made of its ids unless given. */
@@ -62,11 +80,11 @@ export interface LocationChange {
 export interface IpcAppFunctions {
   log(timestamp: number, level: LogLevel, category: string, message: string, metaData?: unknown): Promise<void>;
   /** Opens a model for reading. `fileName` is a name that the backend knows, or the path of a file for pages. */
-  openSnapshot(fileName: string, options?: OpenSnapshotOptions): Promise<VarnixConnectionProps>;
+  openSnapshot(fileName: string, options?: OpenSnapshotOptions): Promise<OpenedModelProps>;
   /** Opens a shared model for reading, as it was after a changeset. */
-  openCheckpoint(checkpoint: OpenCheckpointProps): Promise<VarnixConnectionProps>;
+  openCheckpoint(checkpoint: OpenCheckpointProps): Promise<OpenedModelProps>;
   /** Opens a local copy of a model, to be written to unless it says otherwise. */
-  openBriefcase(props: OpenBriefcaseProps): Promise<VarnixConnectionProps & { readonly briefcaseId: number }>;
+  openBriefcase(props: OpenBriefcaseProps): Promise<OpenedModelProps & { readonly briefcaseId: number }>;
   /** Closes a model. One that isn't open is no error. */
   closeVarnix(key: string): Promise<void>;
   /** Starts or ends reports of changed geometry, model by model. Returns whether they are on now. */

@@ -120,3 +120,18 @@ test("a catalog has a manifest that can be changed, but no history", async () =>
   expect([catalog.isEditable(), (await catalog.getCatalogInfo()).manifest?.catalogName]).toEqual([false, "Doors"]);
   await catalog.close();
 });
+
+test("a model comes with its default view, which is read again after a change", async () => {
+  createEditedBriefcase(join(backend.modelFolder, "viewed.qvf"), [
+    (txn) => txn.updateElement({ id: txn.varnix.views.getDefaultViewId(), userLabel: "Edited" }),
+  ]);
+  for (const isUndone of [false, true]) {
+    const model = await BriefcaseConnection.openFile({ fileName: "viewed.qvf" });
+    const read = vi.spyOn(model.read, "getViewStateProps");
+    if (isUndone) await model.txns.reverseSingleTxnAsync();
+    const { viewDefinitionProps } = await model.views.getViewStateProps(await model.views.queryDefaultViewId());
+    expect([viewDefinitionProps.userLabel, read.mock.calls.length]).toEqual(isUndone ? [undefined, 1] : ["Edited", 0]);
+    read.mockRestore();
+    await model.close();
+  }
+});

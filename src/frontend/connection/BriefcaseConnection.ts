@@ -1,7 +1,6 @@
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { GeometricModelProps } from "#common/element/ModelProps.ts";
-import type { VarnixConnectionProps } from "#common/element/Varnix.ts";
-import type { DownloadProgress, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
+import type { DownloadProgress, OpenBriefcaseProps, OpenedModelProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getPullChangesIpcChannel, getPushChangesIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -49,7 +48,7 @@ export class BriefcaseConnection extends VarnixConnection {
   /** Whether something has changed since then that models are drawn with. */
   private areDefinitionsChanged = false;
 
-  protected constructor(props: VarnixConnectionProps & { readonly briefcaseId: number }, openMode: OpenMode) {
+  protected constructor(props: OpenedModelProps & { readonly briefcaseId: number }, openMode: OpenMode) {
     super(props);
     this.briefcaseId = props.briefcaseId;
     this.openMode = openMode;
@@ -157,7 +156,9 @@ export class BriefcaseConnection extends VarnixConnection {
 
   /** Keeps what was read of the model in step with it. */
   private followChanges(): void {
-    const { txns, models, subcategories } = this;
+    const { txns, models, subcategories, views } = this;
+    txns.onCommit.addListener(() => views.forgetFirst());
+    txns.onChangesApplied.addListener(() => views.forgetFirst());
     txns.onModelGeometryChanged.addListener((changes) => models.onGeometryChanged(changes.map(({ id }) => id)));
     txns.onCommitted.addListener(() => void this.refreshModels());
     txns.onChangesApplied.addListener(() => void this.refreshModels());

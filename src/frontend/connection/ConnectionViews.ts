@@ -1,4 +1,5 @@
 import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
+import type { FirstViewProps } from "#common/ipc/IpcAppFunctions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
@@ -30,9 +31,12 @@ export interface ViewSpec {
 /** The views that are saved in a connection's model. */
 export class ConnectionViews {
   private readonly varnix: VarnixConnection;
+  /** The default view as it came with the model, until it is used or something has changed. */
+  private first: FirstViewProps | undefined;
 
-  constructor(varnix: VarnixConnection) {
+  constructor(varnix: VarnixConnection, first?: FirstViewProps) {
     this.varnix = varnix;
+    this.first = first;
   }
 
   /** Returns the saved views by name, without reading what they show. */
@@ -66,13 +70,29 @@ export class ConnectionViews {
 
   /** Returns the invalid id when the model has no default view. */
   async queryDefaultViewId(): Promise<Id64String> {
-    return this.varnix.isOpen ? this.varnix.read.getDefaultViewId(this.varnix.getRpcProps()) : Id64.invalid;
+    if (!this.varnix.isOpen) return Id64.invalid;
+    return this.first?.id ?? this.varnix.read.getDefaultViewId(this.varnix.getRpcProps());
+  }
+
+  /** Reads the record of a saved view, for `convertViewStatePropsToViewState`. */
+  async getViewStateProps(viewDefinitionId: Id64String): Promise<ViewStateProps> {
+    const { first, varnix } = this;
+    if (first?.id !== viewDefinitionId || !varnix.isOpen)
+      return varnix.read.getViewStateProps(varnix.getRpcProps(), viewDefinitionId);
+    this.forgetFirst();
+    varnix.subcategories.addLoaded(first.categoryIds, first.subCategories);
+    await varnix.models.updateLoadedWithModelProps(first.models);
+    return first.viewState;
+  }
+
+  /** Called when the model changes. */
+  forgetFirst(): void {
+    this.first = undefined;
   }
 
   /** Reads a saved view with all that it takes to show it. */
   async load(viewDefinitionId: Id64String): Promise<ViewState> {
-    const props = await this.varnix.read.getViewStateProps(this.varnix.getRpcProps(), viewDefinitionId);
-    const view = await this.convertViewStatePropsToViewState(props);
+    const view = await this.convertViewStatePropsToViewState(await this.getViewStateProps(viewDefinitionId));
     await view.load();
     return view;
   }

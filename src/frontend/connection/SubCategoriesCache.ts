@@ -1,4 +1,4 @@
-import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
+import type { SubCategoryProps } from "#common/element/SubCategoryProps.ts";
 import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.ts";
 import { Id64, type Id64Arg, type Id64Set, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -57,6 +57,11 @@ export class SubCategoriesCache {
       isCanceled = true;
     };
     return { missingCategoryIds, promise: this.loadMissing(missingCategoryIds, () => isCanceled), cancel };
+  }
+
+  /** Takes over the sub-categories of categories as they are now. */
+  addLoaded(categoryIds: Iterable<Id64String>, rows: readonly SubCategoryProps[]): void {
+    this.processResults(rows, new Set(categoryIds));
   }
 
   /** Loads the sub-categories of all categories that elements in space belong to. */

@@ -1,4 +1,4 @@
-import { Varnix, type VarnixConnectionProps } from "#common/element/Varnix.ts";
+import { Varnix } from "#common/element/Varnix.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { GeoDatum } from "#common/geo/coordinateConversion.ts";
@@ -6,7 +6,7 @@ import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
-import type { OpenCheckpointProps } from "#common/ipc/IpcAppFunctions.ts";
+import type { OpenCheckpointProps, OpenedModelProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
@@ -63,7 +63,7 @@ export class VarnixConnection extends Varnix {
   readonly models = new ConnectionModels(this);
   readonly elements = new ConnectionElements(this);
   readonly codeSpecs = new ConnectionCodeSpecs(this);
-  readonly views = new ConnectionViews(this);
+  readonly views: ConnectionViews;
   readonly categories = new ConnectionCategories(this);
   readonly selectionSet = new SelectionSet(this);
   readonly hilited = new HiliteSet(this);
@@ -79,8 +79,9 @@ export class VarnixConnection extends Varnix {
   private isClosing = false;
   private isGcsDisabled = false;
 
-  protected constructor(props: VarnixConnectionProps) {
+  protected constructor(props: OpenedModelProps) {
     super();
+    this.views = new ConnectionViews(this, props.firstView);
     const { key, daxelId, varnixId, changeset } = props;
     this.rpcProps = { key, daxelId, varnixId, changeset };
     this.initialize(props.name ?? "<undefined>", props);
@@ -323,7 +324,7 @@ export class VarnixConnection extends Varnix {
 
 /** A model that is open for reading. */
 class SnapshotConnection extends VarnixConnection {
-  constructor(props: VarnixConnectionProps) {
+  constructor(props: OpenedModelProps) {
     super(props);
     retainOpenModel(this);
   }

@@ -76,7 +76,7 @@ export async function loadLastView(varnix: VarnixConnection): Promise<ViewState 
   if (!isRecord(setting) || !isRecord(setting.place)) return undefined;
   const saved = (await varnix.views.getViewList()).find(({ id }) => id === setting.id);
   if (!saved) return undefined;
-  const props = await varnix.read.getViewStateProps(varnix.getRpcProps(), saved.id);
+  const props = await varnix.views.getViewStateProps(saved.id);
   const viewDefinitionProps: ViewDefinitionProps = { ...props.viewDefinitionProps, ...setting.place };
   const view = await varnix.views.convertViewStatePropsToViewState({ ...props, viewDefinitionProps });
   applyMap(view, setting.map);

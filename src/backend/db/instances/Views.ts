@@ -6,7 +6,7 @@ import { derivesFrom } from "#backend/state/derivesFrom.ts";
 import { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 import { resolveNavPropId } from "#common/element/resolveNavProp.ts";
 import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
-import type { ModelSelectorProps, ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
+import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import { ViewStoreError } from "#common/errors/ViewStoreError.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
@@ -76,12 +76,10 @@ export class Views {
     return range.isNull ? viewState : { ...viewState, modelExtents: range.toJSON() };
   }
 
-  /** The models that a view shows by its selector; none for a view without one, such as a drawing. */
-  getModelIds(viewDefinitionId: Id64String): readonly Id64String[] {
-    const { elements } = this.varnix;
-    const { modelSelector, modelSelectorId } = elements.getElementProps<ViewDefinitionProps>(viewDefinitionId);
-    const id = resolveNavPropId(modelSelector, modelSelectorId);
-    return id === undefined ? [] : (elements.getElementProps<ModelSelectorProps>(id).models ?? []);
+  /** The same at once, for a view of models in space; `undefined` for others, as what they show has to be measured first. */
+  getSpatialViewStateProps(viewDefinitionId: Id64String): ViewStateProps | undefined {
+    const viewState = this.loadViewData(viewDefinitionId);
+    return viewState.modelSelectorProps && viewState;
   }
 
   private loadViewData(viewDefinitionId: Id64String): ViewStateProps {

@@ -1,7 +1,7 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import type { SubCategoryProps } from "#common/element/SubCategoryProps.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
-import type { SubCategoryProps } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 

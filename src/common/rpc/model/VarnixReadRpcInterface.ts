@@ -1,6 +1,7 @@
 import type { CodeProps } from "#common/element/Code.ts";
 import type { ElementLoadProps, ElementProps } from "#common/element/ElementProps.ts";
 import type { ModelProps } from "#common/element/ModelProps.ts";
+import type { SubCategoryProps } from "#common/element/SubCategoryProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import type { ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type {
@@ -43,14 +44,6 @@ export interface CodeSpecRecord {
   readonly id: Id64String;
   readonly name: string;
   readonly jsonProperties: Readonly<Record<string, unknown>>;
-}
-
-export interface SubCategoryProps {
-  readonly id: Id64String;
-  /** The category. */
-  readonly parentId: Id64String;
-  /** The JSON text of what the sub-category's elements look like. */
-  readonly appearance: string;
 }
 
 /** What a view needs loaded before it can be shown, beside its own record. */
