@@ -195,10 +195,9 @@ export class ViewFlags implements ViewFlagsProperties {
     return new ViewFlags({ ...flags, renderMode: Object.values(RenderMode).find((mode) => mode === json.renderMode) });
   }
 
-  /** Whether surfaces are drawn with their edges. */
+  /** Whether the edges of surfaces are drawn. */
   get showsEdges(): boolean {
-    const { renderMode, visibleEdges } = this;
-    return visibleEdges || renderMode === RenderMode.HiddenLine || renderMode === RenderMode.SolidFill;
+    return this.visibleEdges || this.renderMode !== RenderMode.SmoothShade;
   }
 
   /** The JSON form without the flags that have their defaults. */

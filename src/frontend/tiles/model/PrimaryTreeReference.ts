@@ -1,7 +1,7 @@
 import { BatchType } from "#common/render/BatchType.ts";
 import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
-import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
+import { RenderMode, type ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import type { PrimaryTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
@@ -113,6 +113,9 @@ export class PrimaryTreeReference extends TileTreeReference {
     const { id: modelId, is3d } = this.model;
     const { forClassification } = this.options;
     const { tileAdmin } = AppServices;
+    const { viewFlags } = this.view.displayStyle;
+    // Drawings have outlines of their own.
+    const showsEdges = viewFlags.showsEdges && (is3d || viewFlags.renderMode !== RenderMode.Wireframe);
     const script = getScriptInfoForTreeId(modelId, this.view.displayStyle.scheduleScriptReference);
     return {
       modelId,
@@ -121,7 +124,7 @@ export class PrimaryTreeReference extends TileTreeReference {
       timeline: script?.timeline,
       treeId: {
         type: BatchType.Primary,
-        edges: !forClassification && this.view.displayStyle.viewFlags.showsEdges ? tileAdmin.edgeOptions : false,
+        edges: !forClassification && showsEdges ? tileAdmin.edgeOptions : false,
         animationId: script?.animationId,
         sectionCut: this.options.sectionCut ?? (forClassification ? undefined : this.findClosingClip()),
         disablePolyfaceDecimation: tileAdmin.disablePolyfaceDecimation,

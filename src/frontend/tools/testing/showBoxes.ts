@@ -43,8 +43,8 @@ export async function showBoxes(boxes: TestBoxes, options?: VarnixAppOptions) {
   }
   const makeTile = (id: string) => {
     const { treeId } = parseVarnixTileTreeId(id);
-    const sectionCut = treeId.type === BatchType.Primary ? treeId.sectionCut : undefined;
-    return makeTestTile(elements, { [subCategory]: 0x00ff00 }, { range, sectionCut }).bytes;
+    const { sectionCut, edges } = treeId.type === BatchType.Primary ? treeId : { edges: false as const };
+    return makeTestTile(elements, { [subCategory]: 0x00ff00 }, { range, sectionCut, edges }).bytes;
   };
 
   class BoxTiles extends VarnixTileRpcInterface {
