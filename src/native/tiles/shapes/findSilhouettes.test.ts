@@ -1,0 +1,44 @@
+import { expect, test } from "vitest";
+import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { plainLook } from "#native/tiles/bodies/Body.ts";
+import { readAnyGeometry } from "#native/tiles/bodies/geometryBodies.ts";
+import type { Shape } from "./Shape.ts";
+
+const circle = (z: number, radius: number) => ({
+  loop: [{ arc: { center: [0, 0, z], vectorX: [radius, 0, 0], vectorY: [0, radius, 0], sweepStartEnd: [0, 360] } }],
+});
+const profile = [
+  [1, 0, 0],
+  [2, 0, 0],
+  [2, 0, 3],
+  [1, 0, 3],
+  [1, 0, 0],
+];
+
+test.each([
+  [
+    "rotationalSweep",
+    {
+      axis: [0, 0, 1],
+      center: [0, 0, 0],
+      contour: { loop: [{ lineString: profile }] },
+      capped: false,
+      sweepAngle: 360,
+    },
+  ],
+  ["ruledSweep", { contour: [circle(0, 2), circle(3, 1)], capped: true }],
+])("of a %s, only edges around it are seen from all sides", (kind, value) => {
+  const { points, triangles, edges, silhouettes } = expectDefined(readAnyGeometry(kind, value, plainLook)).getShape(
+    0.1,
+  ) as Shape;
+  const levels = new Set<string>();
+  for (const [corner, edge] of edges.entries()) {
+    if (edge !== VxtlEdgeVisibility.Visible) continue;
+    const ends = [corner, corner % 3 === 2 ? corner - 2 : corner + 1];
+    levels.add(ends.map((end) => Math.round(points[3 * triangles[end] + 2])).join(" "));
+  }
+  expect([...levels].sort()).toEqual(["0 0", "3 3"]);
+  const count = edges.filter((edge) => edge === VxtlEdgeVisibility.Silhouette).length;
+  expect([count > 0, silhouettes.length]).toEqual([true, 2 * count]);
+});
