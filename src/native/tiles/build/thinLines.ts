@@ -13,8 +13,8 @@ export interface PlacedLines {
 
 /** Lines that would cover a larger part of the tile are thinned. */
 const maxCover = 0.1;
-/** How far lines lie apart then, in pixels. */
-const spacing = 8;
+/** How far lines lie apart then, in pixels: with more, slopes have another colour than with all lines. */
+const spacing = 5;
 
 /**
  * A line is as broad as a pixel from as far as one looks: a field of them would hide all that lies there. Where they are so
