@@ -516,7 +516,7 @@ function startRenderSystem({
   if (noRender) return { renderSystem: new NullRenderSystem(renderSys) };
   try {
     const renderSystem = System.create(renderSys);
-    renderSystem.beginCompiling();
+    void renderSystem.prepare().catch(UnexpectedErrors.handle);
     return { renderSystem };
   } catch (error) {
     Logger.logError(FrontendLoggerCategory.Package, error);

@@ -251,11 +251,6 @@ export abstract class RenderSystem implements IDisposable {
     return false;
   }
 
-  /** Gets ready to draw one more thing that most models have. Returns false when all of them are drawn without delay. */
-  rehearse(): boolean {
-    return false;
-  }
-
   /** Returns the target of a viewport on the screen. */
   abstract createTarget(canvas: HTMLCanvasElement): RenderTarget;
   /** Returns a target that draws an image, in device pixels. */

@@ -1,4 +1,5 @@
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { SceneCompositor } from "./frame/SceneCompositor.ts";
 import type { System } from "./System.ts";
 import { Target } from "./Target.ts";
 
@@ -23,5 +24,5 @@ export class OffScreenTarget extends Target {
     throw new Error("An off-screen target is resized by setViewRect");
   }
 
-  protected override present(): void {}
+  protected override present(_compositor: SceneCompositor): void {}
 }

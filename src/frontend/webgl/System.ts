@@ -8,6 +8,7 @@ import { GradientMode, type GradientSymb } from "#common/symbology/Gradient.ts";
 import { type ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
 import type { RenderSystemDebugControl } from "#frontend/render/DebugControls.ts";
 import { GraphicBranch, type GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
@@ -55,9 +56,12 @@ import { Texture } from "./graphics/Texture.ts";
 import { VertexLookup } from "./graphics/VertexLookup.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import { OnScreenTarget } from "./OnScreenTarget.ts";
-import { type RehearsedThing, rehearseFrame } from "./rehearseFrame.ts";
+import { rehearseFrame } from "./rehearseFrame.ts";
 import { Techniques } from "./shaders/Techniques.ts";
 import type { Target } from "./Target.ts";
+
+/** How often to look whether programs are compiled, in milliseconds. */
+const pollInterval = 5;
 
 /**
  * The render system that draws, with WebGL 2 on a canvas of its own. All views share its context. When that is lost, as
@@ -73,7 +77,6 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   readonly lineCodeTexture: DataTexture;
   private blankTexture: Texture | undefined;
   private readonly targets = new Set<Target>();
-  private readonly unrehearsed: RehearsedThing[] = ["body", "sheet", "line"];
   /** The textures that belong to a connection, by their keys. */
   private readonly textures = new Map<object, Map<string, Texture>>();
 
@@ -121,13 +124,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   }
 
   override doIdleWork(): boolean {
-    return !this.context.isLost && (this.rehearse() || this.techniques.doIdleWork());
-  }
-
-  override rehearse(): boolean {
-    const thing = this.context.isLost ? undefined : this.unrehearsed.shift();
-    if (thing) rehearseFrame(this, thing);
-    return thing !== undefined;
+    return !this.context.isLost && this.techniques.doIdleWork();
   }
 
   override get debugControl(): RenderSystemDebugControl {
@@ -142,10 +139,14 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     return this.gpuTimer.onFrameTimed;
   }
 
-  /** Starts compiling what draws nearly all models, while the page is busy with other things. */
-  beginCompiling(): void {
+  /** Gets the graphics card ready to draw what nearly all models have. The page goes on meanwhile. */
+  async prepare(): Promise<void> {
     this.techniques.beginCompiling();
     this.screenPrograms.beginCompiling();
+    do await QoDuration.wait(pollInterval);
+    while (this.techniques.isCompiling || this.screenPrograms.isCompiling);
+    // Once there are views, they need the graphics card for themselves.
+    if (this.targets.size === 0 && !this.context.isLost) rehearseFrame(this);
     this.context.gl.flush();
   }
 
@@ -319,7 +320,6 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   }
 
   override dispose(): void {
-    this.unrehearsed.length = 0;
     for (const target of [...this.targets]) target.dispose();
     for (const varnix of [...this.textures.keys()]) this.disposeTexturesOf(varnix);
     this.techniques.dispose();

@@ -11,22 +11,20 @@ import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { createEmptyRenderPlan } from "#frontend/render/RenderPlan.ts";
 import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { SceneCompositor } from "./frame/SceneCompositor.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import type { System } from "./System.ts";
 
-/** What most models consist of. */
-export type RehearsedThing = keyof typeof makers;
-
 /**
- * Draws a frame with one thing that is too small to be seen. Drivers finish a program only when it first draws, which takes
- * some 30 ms without a graphics card: better while nobody waits for a picture.
+ * Draws a frame with one of each thing that most models consist of, too small to be seen. Drivers finish a program only when
+ * it first draws, which takes some 30 ms without a graphics card: better while nobody waits for a picture.
  */
-export function rehearseFrame(system: System, thing: RehearsedThing): void {
+export function rehearseFrame(system: System): void {
   const { gl } = system.context;
-  const target = new OffScreenTarget(system, new ViewRect(0, 0, 1, 1));
-  const graphic = makers[thing](system);
+  const target = new RehearsalTarget(system, new ViewRect(0, 0, 1, 1));
   const scene = new Scene();
-  if (graphic) scene.foreground.push(graphic);
+  const graphics = [createTriangle(system, true), createTriangle(system, false), createLine(system)];
+  scene.foreground.push(...graphics.filter((graphic) => graphic !== undefined));
   target.changeScene(scene);
   const viewFlags = new ViewFlags({ renderMode: RenderMode.SmoothShade, lighting: true });
   target.changeRenderPlan({ ...createEmptyRenderPlan(), viewFlags });
@@ -37,14 +35,18 @@ export function rehearseFrame(system: System, thing: RehearsedThing): void {
   gl.deleteSync(gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0));
   gl.flush();
   target.dispose();
-  graphic?.dispose();
+  for (const graphic of scene.foreground) graphic.dispose();
 }
 
-const makers = {
-  body: (system: System) => createTriangle(system, true),
-  sheet: (system: System) => createTriangle(system, false),
-  line: createLine,
-} as const;
+/** Also copies its picture to the canvas, as views do, and leaves nothing there. */
+class RehearsalTarget extends OffScreenTarget {
+  protected override present(compositor: SceneCompositor): void {
+    const { gl } = this.system.context;
+    compositor.drawToCanvas();
+    gl.clearColor(0, 0, 0, 0);
+    gl.clear(gl.COLOR_BUFFER_BIT);
+  }
+}
 
 function createTriangle(system: System, isClosed: boolean): RenderGraphic | undefined {
   const indices = VertexIndices.fromArray([0, 1, 2]);

@@ -9,15 +9,11 @@ import {
 } from "#common/tile/VarnixTileTreeId.ts";
 import { compareBooleans, compareStrings } from "#core/collections/compare.ts";
 import { Id64 } from "#core/ids/Id64.ts";
-import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner, TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { startVxtlWorker } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import { VarnixTileTree, varnixTileTreeParamsFromJSON } from "./VarnixTileTree.ts";
-
-/** How long the page waits for a tile before it does something else meanwhile, and between its steps, in milliseconds. */
-const rehearsalDelay = 100;
 
 /** Names a tree of a model: of its graphics, or of what it classifies others with. */
 export interface ModelTreeId<Id extends VarnixTileTreeId = VarnixTileTreeId> {
@@ -60,7 +56,6 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     // Every view needs the first tile, and all tiles need the worker.
     const firstContent = tileAdmin.requestContentAhead(varnix, id, rootContentId);
     startVxtlWorker();
-    void rehearseUntil(firstContent);
     const props = await isLoaded;
     const isSplitHere = treeId.animationId === undefined;
     const edges = treeId.type === BatchType.Primary && treeId.edges !== false;
@@ -70,17 +65,6 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     return tree;
   },
 };
-
-/** Gets ready to draw while the backend makes the first tile. One that it has kept comes sooner than that. */
-async function rehearseUntil(firstContent: Promise<unknown>): Promise<void> {
-  let isWaiting = true;
-  void firstContent.then(() => {
-    isWaiting = false;
-  });
-  const { renderSystem } = AppServices;
-  do await QoDuration.wait(rehearsalDelay);
-  while (isWaiting && renderSystem.rehearse());
-}
 
 export function getModelTreeOwner(
   id: ModelTreeId,

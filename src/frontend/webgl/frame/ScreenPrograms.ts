@@ -62,6 +62,10 @@ export class ScreenPrograms implements IDisposable {
     this.getProgram("copy").beginCompiling();
   }
 
+  get isCompiling(): boolean {
+    return this.programs.values().some((program) => program.isCompiling);
+  }
+
   compileAll(): boolean {
     const names = Object.keys(snippets) as ScreenProgramName[];
     return names.map((name) => this.getProgram(name).compile()).every((isValid) => isValid);

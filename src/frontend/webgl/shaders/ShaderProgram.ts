@@ -158,6 +158,14 @@ export class ShaderProgram<F, D> {
     if (this.begun?.generation !== context.generation) this.begun = this.begin(context.gl);
   }
 
+  /** Whether the graphics card is still busy with `beginCompiling`. Where one can't know without waiting, it isn't. */
+  get isCompiling(): boolean {
+    const { gl, generation } = this.context;
+    if (this.begun?.generation !== generation) return false;
+    const extension = findParallelCompile(this.context);
+    return !!extension && gl.getProgramParameter(this.begun.program, extension.COMPLETION_STATUS_KHR) === false;
+  }
+
   /** Compiles the program unless that was done. Returns whether it can be used; a failure is logged once. */
   compile(): boolean {
     const { context } = this;
@@ -204,6 +212,7 @@ export class ShaderProgram<F, D> {
 
   /** Asks for nothing, as each answer would wait for the compiler. */
   private begin(gl: WebGL2RenderingContext): BegunProgram {
+    findParallelCompile(this.context);
     const program = gl.createProgram();
     const shaders = [gl.VERTEX_SHADER, gl.FRAGMENT_SHADER].map((type) => {
       const shader = gl.createShader(type);
@@ -282,6 +291,11 @@ export class ShaderProgram<F, D> {
       return snippet ? `ERROR: ${snippet.name}, line ` : text;
     });
   }
+}
+
+/** Returns what tells whether a program is compiled, if this is called before the program is linked. */
+function findParallelCompile({ capabilities }: GlContext): KHR_parallel_shader_compile | undefined {
+  return capabilities.queryExtensionObject("KHR_parallel_shader_compile");
 }
 
 function makeCurrent(gl: WebGL2RenderingContext, program: WebGLProgram): void {

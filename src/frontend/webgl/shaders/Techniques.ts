@@ -78,6 +78,7 @@ export class Techniques implements IDisposable {
   private readonly idleWork: (readonly [TechniqueId, ProgramOutput, number])[] = [
     ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain],
     ["surface", ProgramOutput.Color, ProgramSwitch.Plain],
+    ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
     ["surface", ProgramOutput.Color, ProgramSwitch.Culled],
     ["surface", ProgramOutput.Color, 0],
     ["edge", ProgramOutput.Color, ProgramSwitch.Thin],
@@ -86,7 +87,6 @@ export class Techniques implements IDisposable {
     ["edge", ProgramOutput.Pick, ProgramSwitch.Thin],
     ["surface", ProgramOutput.Emphasis, ProgramSwitch.Features],
     ["edge", ProgramOutput.Emphasis, ProgramSwitch.Features],
-    ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
   ];
 
   constructor(context: GlContext) {
@@ -120,9 +120,13 @@ export class Techniques implements IDisposable {
     return this.getProgram(geometry.technique, frame.output, switches);
   }
 
-  /** Starts compiling what draws nearly all models, while the page is busy with other things. */
+  /** Starts compiling what draws nearly all models. */
   beginCompiling(): void {
-    for (const variant of this.idleWork.slice(0, 2)) this.getProgram(...variant).beginCompiling();
+    for (const variant of this.idleWork.splice(0, 3)) this.getProgram(...variant).beginCompiling();
+  }
+
+  get isCompiling(): boolean {
+    return this.programs.values().some((program) => program.isCompiling);
   }
 
   /** Has the graphics card compile one more program that is likely to be needed. Returns whether there are others. */
