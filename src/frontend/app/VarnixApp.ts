@@ -120,6 +120,7 @@ const formatsDelay = 500;
 
 let running: RunningApp | undefined;
 let isStarting = false;
+let stopAwaitingModels = () => {};
 let stopFollowingModels = () => {};
 let stopFreeingTextures = () => {};
 
@@ -233,9 +234,9 @@ export const VarnixApp = {
     setRpcRequestContext(running);
     for (const entityClass of [...modelStateClasses, ...viewStateClasses])
       registerEntityState(entityClass.classFullName, entityClass);
+    // The first tiles come soon after.
+    stopAwaitingModels = VarnixConnection.onBeforeOpen.addListener(startVxtlWorker);
     stopFollowingModels = VarnixConnection.onOpen.addListener((varnix) => {
-      // Its first tiles come soon.
-      if (!varnix.isBlank) startVxtlWorker();
       if (!varnix.isBriefcaseConnection()) return;
       (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) => {
         // Also trees that no view shows at the moment, such as those with edges.
@@ -270,6 +271,7 @@ export const VarnixApp = {
     if (!running) return;
     VarnixApp.onBeforeShutdown.raiseEvent();
     VarnixApp.onBeforeShutdown.clear();
+    stopAwaitingModels();
     stopFollowingModels();
     stopFreeingTextures();
     const { eventLoop, viewManager, tileAdmin, renderSystem, quantityFormatter, parts } = running;

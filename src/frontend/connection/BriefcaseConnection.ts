@@ -62,6 +62,7 @@ export class BriefcaseConnection extends VarnixConnection {
     props: OpenBriefcaseProps,
     lockServiceFactory?: LockServiceFactory,
   ): Promise<BriefcaseConnection> {
+    VarnixConnection.onBeforeOpen.raiseEvent();
     const opened = await IpcApp.appFunctionIpc.openBriefcase(props);
     const connection = new BriefcaseConnection(opened, props.readonly ? OpenMode.Readonly : OpenMode.ReadWrite);
     try {

@@ -50,6 +50,8 @@ import { TransientIds } from "./TransientIds.ts";
  *     const view = await model.views.load(await model.views.queryDefaultViewId());
  */
 export class VarnixConnection extends Varnix {
+  /** Raised before a model is opened. */
+  static readonly onBeforeOpen = new QoEvent();
   /** Raised with each connection that opens. */
   static readonly onOpen = new QoEvent<(varnix: VarnixConnection) => void>();
   /** Raised with each connection that closes, while it can still be read. */
@@ -89,6 +91,7 @@ export class VarnixConnection extends Varnix {
 
   /** Opens a model for reading. `fileName` is a name that the backend knows. */
   static async openSnapshot(fileName: string): Promise<VarnixConnection> {
+    VarnixConnection.onBeforeOpen.raiseEvent();
     const connection = new SnapshotConnection(await IpcApp.appFunctionIpc.openSnapshot(fileName));
     VarnixConnection.onOpen.raiseEvent(connection);
     return connection;
@@ -96,6 +99,7 @@ export class VarnixConnection extends Varnix {
 
   /** Opens a shared model for reading, as it was after a changeset. */
   static async openCheckpoint(checkpoint: OpenCheckpointProps): Promise<VarnixConnection> {
+    VarnixConnection.onBeforeOpen.raiseEvent();
     const connection = new SnapshotConnection(await IpcApp.appFunctionIpc.openCheckpoint(checkpoint));
     VarnixConnection.onOpen.raiseEvent(connection);
     return connection;
