@@ -616,6 +616,26 @@ describe("System", () => {
     expect(scene.getPixel(50, 36).feature?.elementId).toBe("0x21");
   });
 
+  test("draws the whole outline of a body whose sides are steep there", () => {
+    using scene = createScene();
+    const mesh = createBoxMesh([box("0x21", [-1, -1, 0], [1, 1, 8], ColorDef.white)], false);
+    const corners = mesh.points as Point3d[];
+    const outline = [0, 8].map((z) => corners.findIndex((p) => p.x === 1 && p.y === 1 && p.z === z));
+    // On its edge, three times as deep as it is broad, and leaning.
+    const points = corners.map(({ x, y, z }) => Point3d.create(5 + 0.75 * (x + y) + 0.1 * z, 5 + 2.5 * (y - x), z));
+    const [front, back] = [-0.2, 0.2].map((y) => OctEncodedNormal.encodeXYZ(0.67, y, -0.067));
+    const edges = { segments: [], silhouettes: outline, normalPairs: [(front | (back << 16)) >>> 0], width: 1 };
+    const params = createMeshParams({ ...mesh, points, edges }, scene.system.maxTextureSize);
+    const graphic = params && scene.system.createMesh(params);
+    if (!graphic) throw new Error("The body makes no mesh");
+    scene.show(scene.createBatch(graphic, ["0x21"]));
+    scene.changePlan({ hline: { visible: { color: ColorDef.blue, width: 1 }, hidden: {}, transThreshold: 1 } });
+    scene.changeFlags({ renderMode: RenderMode.HiddenLine, visibleEdges: true });
+    const isOutlined = (y: number) =>
+      Array.from({ length: 100 }, (_, x) => String(scene.getColor(x, y))).includes(String(blue));
+    expect(Array.from({ length: 70 }, (_, i) => i + 5).filter((y) => !isOutlined(y))).toEqual([]);
+  });
+
   test("draws the lines among the edges of a mesh as all its edges", () => {
     const scene = createScene();
     const { edges: _, ...mesh } = createBoxMesh([box("0x21", [2, 0, 2], [8, 1, 6], ColorDef.white)], false);

@@ -254,6 +254,17 @@ export const edge: DrawSnippet = {
       return mat3(u_modelView) * turnInstance(normal);
     }
 
+    /*
+     * Where a direction in eye space leads in the window: a unit vector, or zero. Silhouettes lie beside their surface, which
+     * is so steep there that it would hide half of them.
+     */
+    vec2 getWindowDirection(vec3 direction, vec4 position) {
+      vec4 moved = u_projection * vec4(direction, 0.0);
+      vec2 window = (moved.xy * position.w - position.xy * moved.w) * u_viewport;
+      float size = length(window);
+      return size > 0.0 ? window / size : vec2(0.0);
+    }
+
     void main() {
       #if THIN
         int edge = gl_VertexID >> 1;
@@ -278,14 +289,16 @@ export const edge: DrawSnippet = {
       gl_Position = kNowhere;
       if (isOmitted(feature) || isOtherAlpha(color.a)) return;
       vec3 startPoint = toEyeSpace(THIN == 1 && isEnd ? end : start);
+      vec3 outward = vec3(0.0);
       if (isSilhouette) {
         uvec4 c = readEdgeTexel((at >> 2) + 2);
         uvec4 normals = isEven ? uvec4(b.zw, c.xy) : c;
         /* Both ends have to agree. */
         vec3 toEye = getToEye(THIN == 1 && isEnd ? toEyeSpace(start) : startPoint);
-        float left = dot(decodeEdgeNormal(normals.x, normals.y), toEye);
-        float right = dot(decodeEdgeNormal(normals.z, normals.w), toEye);
-        if (left * right > 0.0) return;
+        vec3 left = decodeEdgeNormal(normals.x, normals.y);
+        vec3 right = decodeEdgeNormal(normals.z, normals.w);
+        if (dot(left, toEye) * dot(right, toEye) > 0.0) return;
+        outward = left + right;
       }
       v_color = color;
       v_kind = isSilhouette ? u_lineKind + 1u : u_lineKind;
@@ -293,6 +306,7 @@ export const edge: DrawSnippet = {
         v_pattern = 0xffffffffu;
         v_distance = 0.0;
         gl_Position = toClip(startPoint);
+        gl_Position = placeCorner(gl_Position, getWindowDirection(outward, gl_Position) * 0.5);
         setOutputs(startPoint, featureIndex, feature);
       #else
         vec3 endPoint = toEyeSpace(end);
@@ -306,7 +320,9 @@ export const edge: DrawSnippet = {
         along = pixels > 1e-4 ? along / pixels : vec2(1.0, 0.0);
 
         float side = corner == 2 || corner == 3 || corner == 5 ? 0.5 : -0.5;
-        gl_Position = placeCorner(isEnd ? c1 : c0, vec2(-along.y, along.x) * side * getLineWidth(feature));
+        gl_Position = isEnd ? c1 : c0;
+        vec2 across = vec2(-along.y, along.x) * side + getWindowDirection(outward, gl_Position) * 0.5;
+        gl_Position = placeCorner(gl_Position, across * getLineWidth(feature));
         v_pattern = getLinePattern(feature);
         v_distance = isEnd ? pixels * gl_Position.w : 0.0;
         setOutputs(isEnd ? p1 : p0, featureIndex, feature);
