@@ -554,6 +554,30 @@ describe("System", () => {
     });
   });
 
+  test.each([1, 4])("flashes what is seen of an element, none of what others hide, with %s samples", (samples) => {
+    using scene = createScene(samples);
+    scene.show(
+      scene.createBoxes([
+        box("0x21", [0, 10, 0], [5, 10.1, 8], ColorDef.black),
+        box("0x22", [0, 10.3, 0], [5, 10.4, 8], ColorDef.black),
+        box("0x23", [5, 0, 0], [10, 18, 1], ColorDef.black),
+      ]),
+    );
+    // The eye is so close to the front that depths are tiny, and the floor lies nearly level with it.
+    scene.lookFromFront({ ...viewLow, z: -2.8 }, { ...viewHigh, z: 5.2 }, 1e-6);
+    const rows = Array.from({ length: 80 }, (_, y) => y);
+    const findFlashed = (id: string, x: number) => {
+      scene.target.setFlashed("0", 0);
+      const before = rows.map((y) => String(scene.getColor(x, y)));
+      scene.target.setFlashed(id, 1);
+      return rows.filter((y) => String(scene.getColor(x, y)) !== before[y]);
+    };
+    expect(findFlashed("0x22", 30)).toEqual([]);
+    const floor = rows.filter((y) => scene.getPixel(70, y).feature?.elementId === "0x23");
+    expect(floor.length).toBeGreaterThan(10);
+    expect(findFlashed("0x23", 70)).toEqual(floor);
+  });
+
   test("frees what only frames need after a pause, and goes on hiliting and picking", () => {
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     try {

@@ -494,7 +494,9 @@ export const outputs: DrawSnippet = {
       /* Red: hilited. Green: hilited and not hidden. Blue: flashed and not hidden. Alpha: emphasized. */
       void writeOutputs(vec4 color, uint kind) {
         float depth = texelFetch(u_sceneDepth, ivec2(gl_FragCoord.xy), 0).r;
-        float isSeen = gl_FragCoord.z >= depth * 0.9999 - 1e-6 ? 1.0 : 0.0;
+        /* The scene has the depth of another point of the pixel where edges are smoothed. */
+        float slack = depth * 1e-4 + fwidth(gl_FragCoord.z) + (u_frustum.z > 0.0 ? 0.0 : 1e-6);
+        float isSeen = gl_FragCoord.z >= depth - slack ? 1.0 : 0.0;
         vec3 emphasis = v_emphasis;
         #if CLASSIFIED
           emphasis = max(emphasis, g_marks.yzw);
