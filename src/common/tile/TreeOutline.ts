@@ -18,9 +18,9 @@ export const noNode = -1;
 
 /**
  * Its kind, a bit for each child that isn't empty, low x, y, z, high x, y, z of its content in parts of its range, and the
- * logarithm of the number of its elements.
+ * logarithms of the numbers of its elements and of those that it should show.
  */
-const nodeSize = 9;
+const nodeSize = 10;
 /** How many steps the logarithm has from one power of two to the next. */
 const countSteps = 8;
 const steps = 255;
@@ -66,6 +66,11 @@ export class TreeOutline {
     return 2 ** (this.bytes[node * nodeSize + 8] / countSteps) - 1;
   }
 
+  /** About how many of those a tile should show: not those that lie deep within a crowd. */
+  getWantedCount(node: number): number {
+    return 2 ** (this.bytes[node * nodeSize + 9] / countSteps) - 1;
+  }
+
   /** Around what a tile shows. */
   readContentRange(node: number, { low, high }: Range3d): Range3d {
     const at = node * nodeSize + 2;
@@ -93,8 +98,9 @@ export class TreeOutlineWriter {
   /**
    * @param contentRange within `range`
    * @param elementCount of those that are large enough to be seen
+   * @param wantedCount without those that lie deep within a crowd
    */
-  add(range: Range3d, contentRange: Range3d, elementCount: number): number {
+  add(range: Range3d, contentRange: Range3d, elementCount: number, wantedCount = elementCount): number {
     const node = this._count++;
     const at = node * nodeSize;
     if (at === this.bytes.length) {
@@ -112,6 +118,7 @@ export class TreeOutlineWriter {
     this.bytes[at + 6] = Math.ceil(toSteps(contentRange.high.y, low.y, high.y));
     this.bytes[at + 7] = Math.ceil(toSteps(contentRange.high.z, low.z, high.z));
     this.bytes[at + 8] = Math.round(countSteps * Math.log2(elementCount + 1));
+    this.bytes[at + 9] = Math.round(countSteps * Math.log2(wantedCount + 1));
     return node;
   }
 

@@ -31,6 +31,11 @@ export interface ClassifierTileTreeId extends TileTreeIdBase {
 /** Identifies a tree of a model. */
 export type VarnixTileTreeId = PrimaryTileTreeId | ClassifierTileTreeId;
 
+/** Whether a tree shows a model closed and at rest, so that nobody sees what lies deep within a crowd of elements. */
+export function isSeenFromOutside(id: VarnixTileTreeId): boolean {
+  return id.type === BatchType.Primary && id.sectionCut === undefined && id.animationId === undefined;
+}
+
 /** `disablePolyfaceDecimation` takes no part. */
 export function compareVarnixTileTreeIds(lhs: VarnixTileTreeId, rhs: VarnixTileTreeId): number {
   const order = compareNumbers(lhs.type, rhs.type) || compareStringsOrUndefined(lhs.animationId, rhs.animationId);

@@ -18,6 +18,9 @@ export function computeCoarseness(elementCount: number): number {
   return Math.min(Math.max(Math.sqrt(elementCount / denseElements), 1), 3);
 }
 
+/** Of more elements than this, a tile leaves out those that lie deep within the crowd. */
+export const minHidingCrowd = 1000;
+
 /** How far so many elements lie apart on the largest side of a box, in metres. */
 export function measureSpacing(range: Range3d, count: number): number {
   const [x, y, z] = [range.xLength(), range.yLength(), range.zLength()];
@@ -27,10 +30,37 @@ export function measureSpacing(range: Range3d, count: number): number {
 /**
  * Up to how many pixels a tile will be fine enough, as far as that follows from its elements.
  * @param elementCount those that are large enough to be in it
+ * @param wantedCount without those that lie deep within the crowd
  */
-export function estimateMaximumSize(range: Range3d, elementCount: number, isDrawnBySoftware: boolean): number {
+export function estimateMaximumSize(
+  range: Range3d,
+  elementCount: number,
+  wantedCount: number,
+  isDrawnBySoftware: boolean,
+): number {
   const detail = isDrawnBySoftware ? Math.min(1, 2 / computeCoarseness(elementCount)) : 1;
   if (elementCount <= maxTileElements) return defaultTileScreenSize * detail;
   const pixel = range.diagonal().magnitude() / (defaultTileScreenSize * minToleranceRatioMultiplier);
-  return defaultTileScreenSize * Math.min(detail, (crowdPixels * pixel) / measureSpacing(range, maxTileElements));
+  const crowdDetail = (crowdPixels * pixel) / measureSpacing(range, maxTileElements);
+  const clarity = measureClarity(elementCount, Math.min(1, maxTileElements / wantedCount));
+  return defaultTileScreenSize * limitCrowdDetail(detail, crowdDetail, clarity);
+}
+
+/**
+ * Which part of its detail a tile keeps that doesn't have all of its elements. Where others are hidden, those that it has are
+ * seen whole, so that their own details are missed sooner.
+ * @param shownShare which part of the elements it has that aren't hidden
+ */
+export function measureClarity(elementCount: number, shownShare: number): number {
+  return shownShare * Math.min(1, maxTileElements / elementCount) ** 0.25;
+}
+
+/**
+ * How much detail a tile has in a crowd.
+ * @param detail with all elements
+ * @param crowdDetail with few of them: from as far as that, nobody sees it
+ * @param clarity see `measureClarity`
+ */
+export function limitCrowdDetail(detail: number, crowdDetail: number, clarity: number): number {
+  return Math.min(detail, Math.max(crowdDetail, detail * clarity));
 }

@@ -8,6 +8,7 @@ import type { RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { EdgeDisplay } from "#frontend/render/RenderPlan.ts";
 import type { RenderPlanarClassifier, RenderTextureDrape } from "#frontend/render/Scene.ts";
+import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Point4d } from "#geometry/foundation/Point4d.ts";
@@ -74,7 +75,8 @@ export class TileDrawArgs {
   private readonly nearFrontCenter: Point3d | undefined;
   private readonly eye: Point3d | undefined;
   private readonly eyeInTree: Point3d | undefined;
-  private readonly viewpoint: Point3d | undefined;
+  /** Where the view looks from, in the coordinates of the tree: without a camera, from very far away. */
+  readonly viewpointInTree: Point3d | undefined;
   private readonly frontDistance: number = 0;
   /** Up to here, what a moving view shows keeps its detail, in metres. */
   private readonly nearDistance: number;
@@ -113,7 +115,7 @@ export class TileDrawArgs {
       this.eyeInTree = this.eye && location.inverse()?.multiplyPoint3d(this.eye);
       this.frontDistance = this.eye?.distance(frustum.frontCenter) ?? 0;
     }
-    this.viewpoint = this.eyeInTree ?? this.findFarViewpoint();
+    this.viewpointInTree = this.eyeInTree ?? this.findFarViewpoint();
     this.planarClassifier = context.getPlanarClassifierForModel(tree.modelId);
     this.drape = context.getTextureDrapeForModel(tree.modelId);
     this.scale = getLargestScale(location) * this.computePixelSizeScaleFactor();
@@ -223,12 +225,17 @@ export class TileDrawArgs {
     return this.location.multiplyPoint3d(tile.center);
   }
 
-  /**
-   * Where the view looks from, in the coordinates of the tree: without a camera, from very far away. `undefined` if clips
-   * show what lies behind others.
-   */
-  get viewpointInTree(): Point3d | undefined {
-    return this.viewClip || this.clip ? undefined : this.viewpoint;
+  /** Whether a clip may show what lies behind others. */
+  get hasClip(): boolean {
+    return this.viewClip !== undefined || this.clip !== undefined;
+  }
+
+  /** Whether a clip cuts a box open, in the coordinates of the tree. */
+  isCutOpen(range: Range3d): boolean {
+    if (!this.hasClip) return false;
+    const corners = this.location.multiplyPoint3dArray(range.corners());
+    const isCutBy = (clip?: TileClip) => clip?.classifyPointContainment(corners) === ClipPlaneContainment.Ambiguous;
+    return isCutBy(this.clip) || isCutBy(this.viewClip);
   }
 
   /** Notes that the tile was used, so that it stays loaded. */
@@ -244,7 +251,7 @@ export class TileDrawArgs {
 
   /** Whether tiles that lie beside the view come into it when it turns about its eye. */
   get hasSurroundings(): boolean {
-    return this.eye !== undefined && !this.viewClip && !this.clip;
+    return this.eye !== undefined && !this.hasClip;
   }
 
   /** Whether coarse tiles are wanted at once, as the view moves and shows what it didn't before. */

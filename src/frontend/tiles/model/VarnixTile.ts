@@ -54,6 +54,9 @@ const minCrowd = 600;
 /** How many times coarser a tile may be that crowds of elements hide: it hardly shows through them. */
 const hiddenModifier = 3;
 
+/** How many times finer a tile has to be where people look into a crowd of which it only has the surface. */
+const openModifier = 3;
+
 /** A tile of a model, whose content the backend makes. Its children follow from its range and content. */
 export class VarnixTile extends Tile {
   declare readonly tree: VarnixTileTree;
@@ -70,6 +73,8 @@ export class VarnixTile extends Tile {
   private hidden: { readonly key: number; readonly isHidden: boolean } | undefined;
   /** Unless the outline knows better. */
   private isCrowded = true;
+  /** Whether it may lack elements that lie deep within a crowd. */
+  private isHollow = false;
 
   constructor(params: VarnixTileParams, tree: VarnixTileTree) {
     super(params, tree);
@@ -89,10 +94,12 @@ export class VarnixTile extends Tile {
     if (kind === OutlineKind.Divided) this.emptySubRangeMask = tree.outline.getEmptySubRangeMask(node);
     if (kind === OutlineKind.Refined) this._sizeMultiplier = 1;
     const elementCount = tree.outline.getElementCount(node);
+    const wantedCount = tree.outline.getWantedCount(node);
     this._maximumSize = Math.min(
       this._maximumSize,
-      estimateMaximumSize(this.range, elementCount, !tree.options.allowInstancing),
+      estimateMaximumSize(this.range, elementCount, wantedCount, !tree.options.allowInstancing),
     );
+    this.isHollow = tree.options.hidesSome && wantedCount < elementCount;
     this.isCrowded = elementCount > minCrowd;
     this.isAwaited = !this.parent || elementCount > maxSkippedElements;
     if (this.parent) this._contentRange = tree.outline.readContentRange(node, this.range);
@@ -125,13 +132,22 @@ export class VarnixTile extends Tile {
 
   private measureIn(args: TileDrawArgs): number {
     const size = args.getBoxPixelSize(this, this.isCrowded);
-    return size > this._maximumSize && this.isHidden(args) ? size / hiddenModifier : size;
+    if (size > this._maximumSize) return this.isHidden(args) ? size / hiddenModifier : size;
+    const openSize = openModifier * size;
+    return openSize > this._maximumSize && this.isOpen(args) ? openSize : size;
+  }
+
+  /** Whether a view shows what lies deep within the tile's crowd: by a clip, through others, or from below. */
+  private isOpen(args: TileDrawArgs): boolean {
+    if (!this.isHollow) return false;
+    const isBelow = args.viewpointInTree !== undefined && args.viewpointInTree.z < this.range.low.z;
+    return isBelow || args.isCutOpen(this.range) || this.tree.isTransparentIn(args.context.viewport);
   }
 
   /** Whether others are known to hide it, before any of them is loaded. */
-  private isHidden({ viewpointInTree, appearanceProvider, context }: TileDrawArgs): boolean {
+  private isHidden({ viewpointInTree, hasClip, appearanceProvider, context }: TileDrawArgs): boolean {
     const { outline, contentIdProvider, range, is3d, options } = this.tree;
-    if (!outline || !is3d || !this.isCrowded || !viewpointInTree) return false;
+    if (!outline || !is3d || !this.isCrowded || !viewpointInTree || hasClip) return false;
     // These hide and move elements.
     if (appearanceProvider || options.timeline) return false;
     const sides = findEyeSides(this.range, viewpointInTree);

@@ -265,17 +265,22 @@ describe("the tiles of a model", () => {
     const viewport = createViewport(...whole);
     await drawCompletely(viewport, reference);
     const tree = reference.treeOwner.tileTree as VarnixTileTree;
-    const isOpaque = (change: (overrides: FeatureOverrides) => void) => {
+    const show = (change: (overrides: FeatureOverrides) => void) => {
       const featureOverrides = new FeatureOverrides();
       featureOverrides.ignoreSubCategory = true;
       change(featureOverrides);
-      return tree.isOpaqueIn({ ...viewport, featureOverrides });
+      return { ...viewport, featureOverrides };
     };
+    const isOpaque = (change: (overrides: FeatureOverrides) => void) => tree.isOpaqueIn(show(change));
     const [{ id: elementId }] = elements;
     expect(isOpaque(() => {})).toBe(true);
     expect(isOpaque((overrides) => overrides.setNeverDrawn(elementId))).toBe(false);
     const appearance = FeatureAppearance.fromJSON({ transparency: 0.5 });
     expect(isOpaque((overrides) => overrides.override({ elementId, appearance }))).toBe(false);
+    const hideAll = (overrides: FeatureOverrides) => {
+      overrides.ignoreSubCategory = false;
+    };
+    expect([() => {}, hideAll].map((change) => tree.isTransparentIn(show(change)))).toEqual([false, true]);
   });
 
   test("are drawn where an animation has moved their elements to", async () => {

@@ -31,6 +31,8 @@ export interface VarnixTileTreeOptions {
   readonly edges: boolean;
   /** Whether bodies that are repeated in a tile may come as one body with many places. */
   readonly allowInstancing: boolean;
+  /** Whether tiles of crowds lack what lies deep within. */
+  readonly hidesSome: boolean;
   /** Splits the tiles by the animation nodes of the model. */
   readonly timeline?: ModelTimeline;
 }
@@ -73,6 +75,9 @@ export function varnixTileTreeParamsFromJSON(
   };
 }
 
+/** People hardly see through a crowd of which at least this part is drawn opaque. */
+const opaqueShare = 0.9;
+
 /** What a tree needs of a `GraphicalEditingScope`. */
 export type TreeEditingScope = Pick<GraphicalEditingScope, "onGeometryChanges" | "onExiting">;
 
@@ -97,8 +102,8 @@ export class VarnixTileTree extends TileTree {
   firstContent: Promise<Uint8Array | undefined> | undefined;
   /** The features of the first tile, which stand for all. */
   samples: PackedFeatureTable | undefined;
-  /** Whether the view that was last asked for showed all of them. */
-  private opacity: { readonly overrides: FeatureOverrides; readonly isOpaque: boolean } | undefined;
+  /** Which part of them the view that was last asked for showed opaque. */
+  private opacity: { readonly overrides: FeatureOverrides; readonly share: number } | undefined;
   private readonly params: VarnixTileTreeParams;
   private readonly root: VarnixTile;
   private editingScope: { readonly removeListeners: readonly (() => void)[] } | undefined;
@@ -140,20 +145,29 @@ export class VarnixTileTree extends TileTree {
   }
 
   /** Whether a view draws all elements, and none of them transparent: else it shows those behind them too. */
-  isOpaqueIn({ featureOverrides: overrides, viewFlags }: SceneViewport): boolean {
+  isOpaqueIn(viewport: SceneViewport): boolean {
+    return viewport.viewFlags.renderMode !== RenderMode.Wireframe && this.measureOpacity(viewport) === 1;
+  }
+
+  /** Whether a view is known to draw many elements transparent or not at all, so that it shows those behind them. */
+  isTransparentIn(viewport: SceneViewport): boolean {
+    return (this.measureOpacity(viewport) ?? 1) < opaqueShare;
+  }
+
+  /** Which part of the elements a view draws, and not transparent; `undefined` while that isn't known. */
+  private measureOpacity({ featureOverrides: overrides }: SceneViewport): number | undefined {
     const { samples } = this;
-    if (!overrides || !samples || viewFlags.renderMode === RenderMode.Wireframe) return false;
+    if (!overrides || !samples) return undefined;
     if (this.opacity?.overrides !== overrides) {
       const isOpaque = (feature: PackedFeature) => {
         const appearance = overrides.getAppearance(...toFeatureArguments(feature, samples.type));
         return appearance !== undefined && !appearance.transparency;
       };
-      this.opacity = {
-        overrides,
-        isOpaque: Iterator.from(samples.iterable(PackedFeature.createWithIndex())).every(isOpaque),
-      };
+      let count = 0;
+      for (const feature of samples.iterable(PackedFeature.createWithIndex())) if (isOpaque(feature)) count++;
+      this.opacity = { overrides, share: samples.numFeatures > 0 ? count / samples.numFeatures : 1 };
     }
-    return this.opacity.isOpaque;
+    return this.opacity.share;
   }
 
   get is3d(): boolean {

@@ -4,6 +4,7 @@ import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import {
   compareVarnixTileTreeIds,
+  isSeenFromOutside,
   type VarnixTileTreeId,
   varnixTileTreeIdToString,
 } from "#common/tile/VarnixTileTreeId.ts";
@@ -59,7 +60,15 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     const props = await isLoaded;
     const isSplitHere = treeId.animationId === undefined;
     const edges = treeId.type === BatchType.Primary && treeId.edges !== false;
-    const options = { is3d, batchType: treeId.type, edges, allowInstancing, ...(isSplitHere && { timeline }) };
+    const hidesSome = !timeline && isSeenFromOutside(treeId);
+    const options = {
+      is3d,
+      batchType: treeId.type,
+      edges,
+      allowInstancing,
+      hidesSome,
+      ...(isSplitHere && { timeline }),
+    };
     const tree = new VarnixTileTree(varnixTileTreeParamsFromJSON(props, varnix, modelId, options));
     tree.firstContent = firstContent;
     return tree;

@@ -1,7 +1,7 @@
 import { cutFaceFlag } from "#common/symbology/GeometryClass.ts";
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile/childTiles.ts";
-import { crowdPixels, minElementPixels } from "#common/tile/crowdedTiles.ts";
+import { crowdPixels, limitCrowdDetail, minElementPixels } from "#common/tile/crowdedTiles.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -26,6 +26,14 @@ import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuil
 import type { TileElement } from "./TileElement.ts";
 import { type PlacedLines, thinLines } from "./thinLines.ts";
 
+/** Elements of which a tile doesn't have all. */
+export interface Crowd {
+  /** How far those lie apart that it has, in metres. */
+  readonly spacing: number;
+  /** See `measureClarity`. */
+  readonly clarity: number;
+}
+
 /** What a tile is made of. */
 export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   /** In the tree's coordinates. */
@@ -40,8 +48,10 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   readonly multiplier: number;
   /** The size that all elements which were left out are smaller than; 0 when the tile has all of them. */
   readonly leftOutSize: number;
-  /** How far elements lie apart that stand for others, as there were too many, in metres. */
-  readonly spacing?: number;
+  /** Set when there were too many elements. */
+  readonly crowd?: Crowd;
+  /** Whether elements were left out that others hide. */
+  readonly hidesSome?: boolean;
   readonly emptySubRangeMask: number;
   /**
    * Called when the elements have too many triangles, with the number of those that fit. Returns a tile with fewer ones
@@ -86,16 +96,16 @@ export function computePixelSize(range: Range3d, multiplier: number, is2d: boole
 
 /** The content of a tile; `undefined` when it was cancelled. */
 export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | undefined {
-  const { range, is2d, multiplier, emptySubRangeMask, coarseness = 1 } = contents;
+  const { range, is2d, multiplier, emptySubRangeMask, crowd, coarseness = 1 } = contents;
   const pixel = coarseness * computePixelSize(range, multiplier, is2d);
   // What is left out is too small to be missed until the tile is seen larger than this.
   const detailWithout = (size: number) => {
     if (size === 0) return 1;
-    const { spacing } = contents;
-    if (spacing === undefined) return Math.min(1, (minElementPixels * pixel) / size);
-    return Math.min(1, (Math.max(minElementPixels / size, crowdPixels / spacing) * pixel) / coarseness);
+    if (!crowd) return Math.min(1, (minElementPixels * pixel) / size);
+    return Math.min(1, (Math.max(minElementPixels / size, crowdPixels / crowd.spacing) * pixel) / coarseness);
   };
-  const tolerance = contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), 0.5);
+  const tolerance =
+    contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), crowd?.clarity ?? 0, 0.5);
   // Whole bodies reach beyond the box that quantized positions span.
   const isUnquantized = contents.isUnquantized || contents.hasWholeBodies;
   const wholeSize = is2d ? 0 : (wholePixels * pixel) / coarseness;
@@ -123,7 +133,7 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   // Seen larger than this, details would be missed that are twice as large as a pixel.
   const coarseDetail = Math.min(1, 2 / coarseness);
   const detail = detailWithout(leftOutSize);
-  const isComplete = leftOutSize === 0;
+  const isComplete = leftOutSize === 0 && !contents.hidesSome;
   const isLeaf = isComplete && (!adder.isCoarse || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
   // Twice as fine, those next to the limit would lack some of their elements.
   const hasRoom = builder.triangleCount <= maxTriangles / 8;
@@ -133,7 +143,9 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
     isLeaf,
     contentRange: adder.shownRange,
     maximumSize:
-      defaultTileScreenSize * multiplier * (contents.spacing ? Math.min(detail, coarseDetail) : detail * coarseDetail),
+      defaultTileScreenSize *
+      multiplier *
+      (crowd ? limitCrowdDetail(coarseDetail, detail, crowd.clarity) : detail * coarseDetail),
     sizeMultiplier: isMagnified ? multiplier : undefined,
     emptySubRangeMask,
   };

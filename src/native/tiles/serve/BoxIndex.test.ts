@@ -56,7 +56,7 @@ test.each([
   const ids = Uint32Array.from({ length: 3 * count }, (_, i) => (i % 3 === 0 ? i / 3 + 1 : 0));
   const range = new Range3d(-1, -1, -1, 450, 450, 450);
   const chosen = BoxIndex.create(boxes, ids, [0, 0, 0]).select(range, 1, count / 4, []);
-  expect(chosen.isCrowded).toBe(true);
+  expect(chosen.shownShare).toBeLessThan(0.5);
   expect(chosen.crowds.length).toBeLessThanOrEqual(count / 4);
 
   const [x, y, z] = sides;
@@ -105,6 +105,32 @@ test("what stands below or between others hardly stands for them", () => {
   const { ids: chosen } = BoxIndex.create(boxes, ids, [0, 0, 0]).select(range, 20, 1000, children);
   const levels = chosen.filter((_, i) => i % 2 === 0).map((id) => id % 5);
   expect(levels.filter((level) => level === 4).length / levels.length).toBeGreaterThan(0.3);
+});
+
+test("of a dense crowd, a tile shows what is seen from outside, and little of what lies deep within", () => {
+  const side = 24;
+  const depthOf = (box: number) => {
+    const place = [box % side, Math.floor(box / side) % side, Math.floor(box / side ** 2)];
+    return Math.min(...place.map((value) => Math.min(value, side - 1 - value)));
+  };
+  const boxes = Float64Array.from({ length: 6 * side ** 3 }, (_, i) => {
+    const place = Math.floor(Math.floor(i / 6) / side ** (i % 3)) % side;
+    return place + (i % 6 < 3 ? 0 : 0.95);
+  });
+  const ids = Uint32Array.from({ length: 3 * side ** 3 }, (_, i) => (i % 3 === 0 ? i / 3 : 0));
+  const range = new Range3d(-1, -1, -1, 25, 25, 25);
+  const children = computeChildTileRanges({ range }, { is2d: false }).map((child) => child.range);
+  const index = BoxIndex.create(boxes, ids, [0, 0, 0]);
+  const { ids: chosen, hidesSome } = index.select(range, 0.5, side ** 3, children, true);
+  const countFrom = (depth: number) => chosen.filter((id, i) => i % 2 === 0 && depthOf(id) >= depth).length;
+  const isOutermost = (_: unknown, box: number) => depthOf(box) === 0 && box >= side ** 2;
+  expect(hidesSome).toBe(true);
+  // All but those below, which few people see.
+  expect(chosen.filter((id, i) => i % 2 === 0 && isOutermost(undefined, id)).length).toBe(
+    Array.from({ length: side ** 3 }).filter(isOutermost).length,
+  );
+  expect(countFrom(7) / (side - 14) ** 3).toBeLessThan(0.1);
+  expect(index.select(range, 0.5, side ** 3, children).ids).toHaveLength(2 * side ** 3);
 });
 
 test("plates without a height stay before short bars, and all are shown where there is just enough room", () => {

@@ -1,9 +1,13 @@
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { measureExposure } from "./measureExposure.ts";
 import { measureSeen } from "./measureSeen.ts";
 
 /** How many boxes share one around them. */
 const blockSize = 64;
-/** 6 floats for the box, the id in two numbers, the version, and which part of the box is seen. */
+/**
+ * 6 floats for the box, the id in two numbers, the version, and which part of the box is seen. It is less than `leastSeen` for
+ * those that lie deep within a crowd: `leastSeen` times their exposure.
+ */
 const wordsPerBox = 10;
 
 /** The arrays of an index, which threads can share. */
@@ -28,6 +32,8 @@ interface FoundBoxes {
   readonly sizes: Float64Array;
   /** The weight of each box, by which part of it is seen. */
   readonly seen: Float32Array;
+  /** How many boxes that others hide each one stands for, itself included. */
+  readonly hidden: Float32Array;
 }
 
 /** What a tile shows, as the index knows it. */
@@ -42,8 +48,10 @@ export interface BoxSelection {
   readonly ownCount: number;
   /** The size that all boxes which were left out are smaller than; 0 when none was. */
   readonly leftOutSize: number;
-  /** Whether large ones were left out, as there are too many. */
-  readonly isCrowded: boolean;
+  /** Which part of the large ones is shown, where there are too many. */
+  readonly shownShare: number;
+  /** Whether some were left out that lie deep within a crowd. */
+  readonly hidesSome: boolean;
   /** Bit i + 2j + 4k is set for the children where there are no boxes. */
   readonly emptySubRangeMask: number;
 }
@@ -165,6 +173,7 @@ export class BoxIndex {
     const { floats, words } = this;
     const { center } = this.data;
     const seen = measureSeen(boxes);
+    const exposure = measureExposure(boxes);
     for (let i = 0; i < order.length; i++) {
       const at = wordsPerBox * i;
       const from = 6 * order[i];
@@ -176,7 +185,7 @@ export class BoxIndex {
       words[at + 6] = ids[id];
       words[at + 7] = ids[id + 1];
       words[at + 8] = ids[id + 2];
-      floats[at + 9] = seen[order[i]];
+      floats[at + 9] = Math.max(seen[order[i]], leastSeen * exposure[order[i]]);
     }
     this.fillBlocks();
   }
@@ -208,23 +217,32 @@ export class BoxIndex {
    * @param minSize smaller boxes can't be seen alone
    * @param maxCount how many boxes are taken at most
    * @param children the ranges of the tile's children
+   * @param hidesSome whether to leave out most of what lies deep within a crowd
    */
-  select(range: Range3d, minSize: number, maxCount: number, children: readonly Range3d[]): BoxSelection {
+  select(
+    range: Range3d,
+    minSize: number,
+    maxCount: number,
+    children: readonly Range3d[],
+    hidesSome = false,
+  ): BoxSelection {
     // In drawings, nobody stands for others.
     const leastSize = children.length === 8 ? minSize / smallestStandIn : minSize;
-    const found = this.findDownTo(range, leastSize, minSize);
-    const { boxes, sizes, seen } = found;
+    const found = this.findDownTo(range, leastSize, minSize, hidesSome);
+    const { boxes, sizes, seen, hidden } = found;
     const { wholeSize, crowdSize } = findCrowd(found, minSize, maxCount);
     const chosen: number[] = [];
     const scales: number[] = [];
     const crowds: number[] = [];
     let ownCount = 0;
+    let wantedCount = 0;
     let thinnedSize = 0;
     let { hasSmaller } = found;
     let share = 0.5;
     for (let i = 0; i < boxes.length; i++) {
       const isOwn = sizes[i] >= minSize;
       let growth = 1;
+      if (isOwn) wantedCount++;
       if (sizes[i] < wholeSize) {
         if (isOwn) thinnedSize = Math.max(thinnedSize, this.sizeOf(boxes[i]));
         else hasSmaller = true;
@@ -236,7 +254,7 @@ export class BoxIndex {
       }
       chosen.push(boxes[i]);
       scales.push(isOwn ? 1 : growth);
-      crowds.push(isOwn ? growth ** 2 : 1);
+      crowds.push(isOwn ? growth ** 2 * hidden[i] : 1);
       if (isOwn) ownCount++;
     }
     // The larger those are that stand for others, the sooner one sees that there are fewer.
@@ -245,13 +263,19 @@ export class BoxIndex {
       ...this.toIds(chosen, scales, crowds),
       ownCount,
       leftOutSize: Math.max(leftOutSize, thinnedSize),
-      isCrowded: thinnedSize > 0,
+      shownShare: thinnedSize > 0 ? ownCount / wantedCount : 1,
+      hidesSome: found.hidesSome,
       emptySubRangeMask: this.findEmpty(range, children),
     };
   }
 
   /** The boxes that meet a range and aren't smaller than `leastSize`: the largest class first, neighbours after each other. */
-  private findDownTo(range: Range3d, leastSize: number, minSize: number): FoundBoxes & { hasSmaller: boolean } {
+  private findDownTo(
+    range: Range3d,
+    leastSize: number,
+    minSize: number,
+    hidesSome: boolean,
+  ): FoundBoxes & { readonly hasSmaller: boolean; readonly hidesSome: boolean } {
     const { floats } = this;
     const { classStarts, classSizes } = this.data;
     let classCount = 0;
@@ -260,10 +284,24 @@ export class BoxIndex {
     const boxes = new Uint32Array(end);
     const sizes = new Float64Array(end);
     const seen = new Float32Array(end);
+    const hidden = new Float32Array(end);
     let count = 0;
     let hasSmaller = false;
+    let hiddenCount = 0;
+    let share = 0.5;
     this.visit(range, 0, end, (box) => {
       const at = wordsPerBox * box;
+      let standsFor = 1;
+      if (hidesSome && floats[at + 9] < leastSeen) {
+        const exposure = floats[at + 9] / leastSeen;
+        share += exposure;
+        if (share < 1) {
+          hiddenCount++;
+          return true;
+        }
+        share -= 1;
+        standsFor = Math.min(1 / exposure, maxHiddenCrowd);
+      }
       const x = floats[at + 3] - floats[at];
       const y = floats[at + 4] - floats[at + 1];
       const z = floats[at + 5] - floats[at + 2];
@@ -273,6 +311,7 @@ export class BoxIndex {
         return true;
       }
       boxes[count] = box;
+      hidden[count] = standsFor;
       // Long ones would become far too long if they stood for as many as they cover.
       sizes[count] = Math.max(Math.sqrt(Math.max(x * y, y * z, z * x)), size < minSize ? size / maxStretch : minSize);
       seen[count++] = overlap * Math.max(floats[at + 9], leastSeen);
@@ -282,7 +321,9 @@ export class BoxIndex {
       boxes: boxes.subarray(0, count),
       sizes: sizes.subarray(0, count),
       seen: seen.subarray(0, count),
+      hidden,
       hasSmaller: hasSmaller || this.hasAny(range, end),
+      hidesSome: hiddenCount > 0,
     };
   }
 
@@ -330,6 +371,16 @@ export class BoxIndex {
       for (let i = 0; i < 6; i++) boxes[at++] = this.floats[from + i] + center[i % 3];
     }
     return boxes.subarray(0, at);
+  }
+
+  /** For each box of `getBoxes`, see `measureExposure`. */
+  getExposures(omitted: ReadonlySet<number>): Float32Array {
+    const { count } = this.data;
+    const exposures = new Float32Array(count);
+    let at = 0;
+    for (let box = 0; box < count; box++)
+      if (!omitted.has(this.idOf(box))) exposures[at++] = Math.min(this.floats[wordsPerBox * box + 9] / leastSeen, 1);
+    return exposures.subarray(0, at);
   }
 
   private idOf(box: number): number {
@@ -444,6 +495,11 @@ const maxStretch = 1.5;
 const overlap = 1.2;
 /** What is hidden counts this much at least: one may see through what hides it, or hide that. */
 const leastSeen = 0.25;
+/**
+ * For how many others a box stands that lies deep within a crowd. Those that are seen through its gaps still close it; more
+ * would reach out of it.
+ */
+const maxHiddenCrowd = 4;
 /** Where a tile hasn't room for all boxes, those that are shown by themselves take at most this share of it. */
 const maxWholeShare = 1 / 3;
 /** How exactly sizes are told apart to find out how many boxes fit: steps to twice the size. */
@@ -474,7 +530,9 @@ function findCrowd(
       counts[step] = (counts[step] ?? 0) + 1;
       areas[step] = (areas[step] ?? 0) + seen[i] * sizes[i] ** 2;
     }
-    for (let step = 0; count > maxWholeShare * maxCount; step++) {
+    // The smallest first, until the others fit.
+    const hasRoom = () => count + area / wholeSize ** 2 <= maxCount;
+    for (let step = 0; count > maxWholeShare * maxCount && !hasRoom(); step++) {
       count -= counts[step] ?? 0;
       area += areas[step] ?? 0;
       wholeSize = minSize * 2 ** ((step + 1) / sizeSteps);

@@ -10,7 +10,14 @@ import {
 } from "#common/symbology/LineStyleDefinitionProps.ts";
 import { parseContentId } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
-import { computeCoarseness, maxTileElements, measureSpacing, minElementPixels } from "#common/tile/crowdedTiles.ts";
+import {
+  computeCoarseness,
+  maxTileElements,
+  measureClarity,
+  measureSpacing,
+  minElementPixels,
+  minHidingCrowd,
+} from "#common/tile/crowdedTiles.ts";
 import {
   ContentFlags,
   contentFlagsFromId,
@@ -18,7 +25,7 @@ import {
   treeFlagsAndFormatVersionFromId,
 } from "#common/tile/TileOptions.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
-import { parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
+import { isSeenFromOutside, parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -32,7 +39,7 @@ import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
-import { computePixelSize, makeTile, type TileContents } from "#native/tiles/build/makeTile.ts";
+import { type Crowd, computePixelSize, makeTile, type TileContents } from "#native/tiles/build/makeTile.ts";
 import { growRange, measureContent } from "#native/tiles/build/measureContent.ts";
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
@@ -120,13 +127,16 @@ export class TileReader {
     const minSize = minElementPixels * computePixelSize(range, position.multiplier, is2d);
     const maxCount = position.depth === 0 ? maxRootElements : maxTileElements;
     const index = new BoxIndex(model.index);
-    const coarseness = allowInstancing ? 1 : computeCoarseness(Math.min(index.countLarge(searched, minSize), maxCount));
-    const choose = (count: number) => index.select(searched, coarseness * minSize, count, children);
+    const elementCount = index.countLarge(searched, minSize);
+    const coarseness = allowInstancing ? 1 : computeCoarseness(Math.min(elementCount, maxCount));
+    const hidesSome = elementCount > minHidingCrowd && !is2d && isSeenFromOutside(tree);
+    const choose = (count: number) => index.select(searched, coarseness * minSize, count, children, hidesSome);
     const createContents = (chosen: BoxSelection): TileContents => ({
       ...shared,
+      crowd: is2d ? undefined : describeCrowd(range, elementCount, chosen),
       elements: this.readElements(chosen, is2d),
       leftOutSize: chosen.leftOutSize,
-      spacing: chosen.isCrowded && !is2d ? measureSpacing(range, chosen.ownCount) : undefined,
+      hidesSome: chosen.hidesSome,
       emptySubRangeMask: chosen.emptySubRangeMask,
       chooseFewer: (count) => {
         const fewer = Math.floor(fittingShare * count);
@@ -173,7 +183,7 @@ export class TileReader {
     const boxes = new Float64Array(elements.length + pieces.length);
     boxes.set(elements);
     boxes.set(pieces, elements.length);
-    return outlineTree(boxes, elements.length / 6, findTreeRange(model), is2d);
+    return outlineTree(boxes, index.getExposures(omitted), findTreeRange(model), is2d);
   }
 
   /** The graphics of one element, as `readElementRow` or a request brought it. */
@@ -362,6 +372,12 @@ export class TileReader {
     }
     return statement;
   }
+}
+
+/** `undefined` for a tile that has room for all of its elements. */
+function describeCrowd(range: Range3d, elementCount: number, chosen: BoxSelection): Crowd | undefined {
+  const clarity = measureClarity(elementCount, chosen.shownShare);
+  return clarity < 1 ? { spacing: measureSpacing(range, chosen.ownCount), clarity } : undefined;
 }
 
 /** The boxes of what an element shows; `undefined` when not all of it is in pieces. */

@@ -76,6 +76,12 @@ export class ViewTiles {
   }
 
   private estimateMaximumSize(node: number, range: Range3d): number {
-    return estimateMaximumSize(range, this.outline.getElementCount(node), this.isDrawnBySoftware);
+    const { outline } = this;
+    return estimateMaximumSize(
+      range,
+      outline.getElementCount(node),
+      outline.getWantedCount(node),
+      this.isDrawnBySoftware,
+    );
   }
 }

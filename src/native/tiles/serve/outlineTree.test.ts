@@ -30,7 +30,7 @@ test.each([
 ])("an outline has the tiles that show something, and where: %s", (_, is2d) => {
   const boxes = makeBoxes(3000, is2d);
   const root = is2d ? new Range3d(-1, -1, -1, 130, 70, 1) : new Range3d(-1, -1, -1, 130, 130, 60);
-  const outline = new TreeOutline(outlineTree(boxes, boxes.length / 6, root, is2d));
+  const outline = new TreeOutline(outlineTree(boxes, new Float32Array(boxes.length / 6).fill(1), root, is2d));
   let dividedCount = 0;
   const check = (node: number, range: Range3d) => {
     if (outline.getKind(node) !== OutlineKind.Divided) return;
@@ -64,5 +64,5 @@ test.each([
 test("elements that all lie in one place don't make an outline endless", () => {
   const boxes = Float64Array.from({ length: 6 * 20_000 }, (_, i) => (i % 6 < 3 ? 10 : 10.1));
   const root = new Range3d(0, 0, 0, 16, 16, 16);
-  expect(outlineTree(boxes, boxes.length / 6, root, false).length).toBeLessThan(100_000);
+  expect(outlineTree(boxes, new Float32Array(boxes.length / 6).fill(1), root, false).length).toBeLessThan(100_000);
 });

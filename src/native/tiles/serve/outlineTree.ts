@@ -1,5 +1,5 @@
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
-import { minElementPixels } from "#common/tile/crowdedTiles.ts";
+import { minElementPixels, minHidingCrowd } from "#common/tile/crowdedTiles.ts";
 import { OutlineKind, TreeOutlineWriter } from "#common/tile/TreeOutline.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { computePixelSize } from "#native/tiles/build/makeTile.ts";
@@ -24,19 +24,24 @@ interface OpenNode {
 /**
  * Finds out where the tiles of a tree show something: the bytes of a `TreeOutline`.
  * @param boxes low x, y, z, high x, y, z: those of elements, then those of the pieces of large meshes
+ * @param exposures of the elements, see `measureExposure`
  */
 export function outlineTree(
   boxes: Float64Array,
-  elementCount: number,
+  exposures: Float32Array,
   root: Range3d,
   is2d: boolean,
 ): Uint8Array<ArrayBuffer> {
+  const elementCount = exposures.length;
   const writer = new TreeOutlineWriter();
   const all = Uint32Array.from({ length: boxes.length / 6 }, (_, i) => i);
   let looks = maxLooks * all.length + maxNodes * fewElements;
-  let level: OpenNode[] = [
-    { node: writer.add(root, root, countVisible(boxes, all, root, is2d)), range: root, found: all },
-  ];
+  const addNode = (range: Range3d, contentRange: Range3d, found: Uint32Array): OpenNode => {
+    const count = found.length < manyElements ? found.length : countVisible(boxes, found, range, is2d);
+    const wantedCount = count > minHidingCrowd && !is2d ? countVisible(boxes, found, range, is2d, exposures) : count;
+    return { node: writer.add(range, contentRange, count, wantedCount), range, found };
+  };
+  let level = [addNode(root, root, all)];
   const room = new Uint32Array(all.length);
   while (level.length > 0) {
     const next: OpenNode[] = [];
@@ -56,9 +61,7 @@ export function outlineTree(
         const count = findWithin(boxes, found, child, room, contentRange);
         if (count === 0) continue;
         childMask |= 1 << bit;
-        const met = room.slice(0, count);
-        const visibleCount = count < manyElements ? count : countVisible(boxes, met, child, is2d);
-        next.push({ node: writer.add(child, contentRange, visibleCount), range: child, found: met });
+        next.push(addNode(child, contentRange, room.slice(0, count)));
       }
       writer.setKind(node, OutlineKind.Divided, childMask);
     }
@@ -75,8 +78,17 @@ function isFew(boxes: Float64Array, found: Uint32Array, elementCount: number, ra
   return pieces <= 1;
 }
 
-/** How many elements are large enough to be in a tile. */
-function countVisible(boxes: Float64Array, found: Uint32Array, range: Range3d, is2d: boolean): number {
+/**
+ * How many elements are large enough to be in a tile.
+ * @param exposures counts each element by its own
+ */
+function countVisible(
+  boxes: Float64Array,
+  found: Uint32Array,
+  range: Range3d,
+  is2d: boolean,
+  exposures?: Float32Array,
+): number {
   const minSize = minElementPixels * computePixelSize(range, 1, is2d);
   let count = 0;
   for (let i = 0; i < found.length; i++) {
@@ -86,7 +98,7 @@ function countVisible(boxes: Float64Array, found: Uint32Array, range: Range3d, i
       boxes[at + 4] - boxes[at + 1] >= minSize ||
       boxes[at + 5] - boxes[at + 2] >= minSize
     )
-      count++;
+      count += exposures?.[found[i]] ?? 1;
   }
   return count;
 }
