@@ -375,14 +375,7 @@ describe("System", () => {
       using scene = createScene();
       const road = { part: box("0x20", [1, 2, 1], [9, 3, 7], ColorDef.red), rank: 20 };
       const sign = { part: box("0x21", [3, 2, 3], [7, 3, 5], ColorDef.blue), rank: 4 };
-      const elements = isLast ? [road, sign] : [sign, road];
-      const mesh = createBoxMesh(elements.map(({ part }) => part));
-      mesh.features.featureIDs = mesh.features.featureIDs?.map((feature) => feature | (elements[feature].rank << 27));
-      const params = createMeshParams(mesh, scene.system.maxTextureSize);
-      const graphic = params && scene.system.createMesh(params);
-      if (!graphic) throw new Error("The boxes make no mesh");
-      const ids = elements.map(({ part }) => part.id);
-      scene.show(scene.createBatch(graphic, ids));
+      scene.show(createRankedBoxes(scene, isLast ? [road, sign] : [sign, road]));
       for (const fraction of [1, 0.3]) {
         scene.lookFromFront(viewLow, viewHigh, fraction);
         expect([scene.getColor(50, 40), scene.getPixel(50, 40).feature?.elementId]).toEqual([blue, "0x21"]);
@@ -394,15 +387,32 @@ describe("System", () => {
     using scene = createScene();
     const floor = { part: box("0x20", [-500, -3, 0], [500, 500, 1], ColorDef.red), rank: 31 };
     const rug = { part: box("0x21", [3, 3, 0], [7, 15, 1.01], ColorDef.blue), rank: 0 };
-    const mesh = createBoxMesh([floor.part, rug.part]);
-    mesh.features.featureIDs = mesh.features.featureIDs?.map((feature) => feature | ([floor, rug][feature].rank << 27));
-    const params = createMeshParams(mesh, scene.system.maxTextureSize);
-    const graphic = params && scene.system.createMesh(params);
-    if (!graphic) throw new Error("The boxes make no mesh");
-    scene.show(scene.createBatch(graphic, [floor.part.id, rug.part.id]));
+    scene.show(createRankedBoxes(scene, [floor, rug]));
     scene.lookFromFront({ x: 3, y: 0, z: 0 }, { x: 7, y: 20, z: 4 }, 0.1);
     expect([scene.getColor(50, 75), scene.getPixel(50, 75).feature?.elementId]).toEqual([blue, "0x21"]);
   });
+
+  test.each([15, 35, 55, 75, 80])(
+    "shows always the same one of two slabs in one plane, which slants by %d°",
+    (angle) => {
+      using scene = createScene();
+      const lower = { part: box("0x20", [1.1, 2, 1], [7.1, 3, 5.3], ColorDef.red), rank: 22 };
+      const upper = { part: box("0x21", [3.3, 2, 2.2], [9.2, 3, 7], ColorDef.blue), rank: 20 };
+      const branch = new GraphicBranch(true);
+      branch.add(createRankedBoxes(scene, [lower, upper]));
+      const turn = Matrix3d.createRotationAroundAxisIndex(2, Angle.createDegrees(angle));
+      const transform = Transform.createFixedPointAndMatrix(Point3d.create(5, 2, 4), turn);
+      const placed = scene.system.createGraphicBranch(branch, transform);
+      scene.show(placed);
+      for (const x of [3.8, 5, 6.6])
+        for (const z of [2.6, 3.7, 4.9]) {
+          const seen = transform.multiplyXYZ(x, 2, z);
+          const [column, row] = [Math.floor(10 * seen.x), Math.floor(80 - 10 * seen.z)];
+          const { feature } = scene.getPixel(column, row);
+          expect([x, z, scene.getColor(column, row), feature?.elementId]).toEqual([x, z, blue, "0x21"]);
+        }
+    },
+  );
 
   test("draws glass in two tiles as in one", () => {
     const images: Uint8Array[] = [];
@@ -1503,3 +1513,19 @@ describe("System", () => {
     expect(countDifferences(getImage(scene), before)).toBe(0);
   });
 });
+
+/** Boxes of one tile with the ranks of their elements, see `VertexTable`. */
+function createRankedBoxes(
+  scene: TestScene,
+  elements: readonly { readonly part: TestBox; readonly rank: number }[],
+): RenderGraphic {
+  const mesh = createBoxMesh(elements.map(({ part }) => part));
+  mesh.features.featureIDs = mesh.features.featureIDs?.map((feature) => feature | (elements[feature].rank << 27));
+  const params = createMeshParams(mesh, scene.system.maxTextureSize);
+  const graphic = params && scene.system.createMesh(params);
+  if (!graphic) throw new Error("The boxes make no mesh");
+  return scene.createBatch(
+    graphic,
+    elements.map(({ part }) => part.id),
+  );
+}

@@ -89,12 +89,15 @@ export function isPlain(draw: DrawParams): boolean {
  */
 const pixelsPerRank = 0.004;
 const stepsPerRank = 0.5;
+/** The same for surfaces of one size, which differ in the two lowest bits of their ranks: across the surface. */
+const pixelsPerTwin = 0.01;
+const stepsPerTwin = 0.3;
 
-/** How far rounding may move ground up or down, in metres. It rises by a tenth at most. */
-function measureRounding({ qParams }: VertexTable): number {
+/** How far rounding may move surfaces up or down that rise so much at most, in metres. */
+function measureRounding({ qParams }: VertexTable, slope: number): number {
   if (!qParams) return 0;
   const { x, y, z } = qParams.scale;
-  return (z > 0 ? 1 / z : 0) + (x > 0 && y > 0 ? 0.1 / Math.min(x, y) : 0);
+  return (z > 0 ? 1 / z : 0) + (x > 0 && y > 0 ? slope / Math.min(x, y) : 0);
 }
 
 /** Triangles, with the light worked out at their corners. */
@@ -105,14 +108,16 @@ export const surface: DrawSnippet = {
     u_lights: ["vec4[4]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
   },
   drawUniforms: {
-    /** What a rank adds to the depth in clip space: everywhere, and at distance 1. */
+    /** What a rank adds to the depth in clip space, everywhere and at distance 1, and what a twin adds. */
     u_depthPerRank: [
-      "vec2",
+      "vec4",
       (uniform, { frame, command }) => {
         const { projection, camera } = frame;
         const toClip = projection[11] === 0 ? projection[10] : projection[14];
-        const rounding = measureRounding(command.primitive.geometry.vertices.table);
-        uniform.set2(toClip * pixelsPerRank * camera.pixelSize, toClip * stepsPerRank * rounding);
+        const { table } = command.primitive.geometry.vertices;
+        const pixel = toClip * camera.pixelSize;
+        const [level, steep] = [0.1, 1].map((slope) => toClip * measureRounding(table, slope));
+        uniform.set4(pixelsPerRank * pixel, stepsPerRank * level, pixelsPerTwin * pixel, stepsPerTwin * steep);
       },
     ],
     /** 1 where the surface is lit; 2 for light in view coordinates. */
@@ -300,7 +305,7 @@ export const surface: DrawSnippet = {
       out vec3 v_normal;
     #endif
 
-    #if OUTPUT <= 1
+    #if OUTPUT <= 1 || ATTRIBUTES
       in vec2 a_normal;
     #endif
 
@@ -392,6 +397,14 @@ export const surface: DrawSnippet = {
           #endif
           color.rgb = u_lighting == 0 ? color.rgb : min(front, 1.0);
         #endif
+      #elif ATTRIBUTES
+        vec3 normal = normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal)));
+        vec3 facing = vec3(dot(normal, getToEye(eyePosition)));
+      #endif
+      #if ATTRIBUTES
+        /* Corners lie on a fine grid of the screen, which moves slanted surfaces back and forth. */
+        float perTwin = (u_depthPerRank.z + u_depthPerRank.w / away) / max(abs(facing.y), 0.1);
+        gl_Position.z -= float((a_vertexFeature >> 27u) & 3u) * perTwin;
       #endif
       v_color = color;
     }`,
