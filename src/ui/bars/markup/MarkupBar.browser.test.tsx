@@ -62,6 +62,10 @@ test("people open a drawing, change it, and take the picture along", async () =>
   await vi.waitUntil(() => (picture.query() as HTMLImageElement | null)?.naturalWidth === 400, { timeout: 10_000 });
   const file = await (await fetch((picture.element() as HTMLImageElement).src)).text();
   expect(file).toContain("@font-face");
+  const ask = vi.spyOn(VarnixApp.notifications, "openMessageBox").mockResolvedValue(MessageBoxValue.No);
+  await userEvent.keyboard("{Escape}");
+  await vi.waitFor(() => expect(ask, "the drawing would be lost").toHaveBeenCalledOnce());
+  ask.mockRestore();
   await userEvent.click(screen.getByRole("button", { name: "Go on drawing" }));
   await vi.waitUntil(() => getLine(), { timeout: 10_000 });
   await MarkupApp.stop();

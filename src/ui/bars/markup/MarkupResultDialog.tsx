@@ -1,10 +1,11 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { MarkupData } from "#frontend/markup/Markup.ts";
 import { createMarkupFile } from "#frontend/markup/markupFile.ts";
 import { SvgCopy, SvgMarkup } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { askWhetherToLose } from "./confirmMarkupLoss.ts";
 import { useMarkupTranslation } from "./markupTexts.ts";
 
 export interface MarkupResultDialogProps {
@@ -18,10 +19,15 @@ export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialog
   const { translate } = useMarkupTranslation();
   const url = useFileUrl(data);
   const [message, setMessage] = useState("");
+  const isTaken = useRef(false);
+  const close = async () => {
+    if (isTaken.current || (await askWhetherToLose())) onClose();
+  };
   const copy = async () => {
     try {
       // The browser wants to know at once that something will come.
       await navigator.clipboard.write([new ClipboardItem({ "image/png": drawPicture(url, data) })]);
+      isTaken.current = true;
       setMessage(translate("result.copied"));
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
@@ -31,6 +37,7 @@ export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialog
   const save = () => {
     const link = document.createElement("a");
     Object.assign(link, { href: url, download: `${translate("result.fileName")}.svg` }).click();
+    isTaken.current = true;
     setMessage("");
   };
   return (
@@ -38,7 +45,7 @@ export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialog
       opened
       title={translate("result.title")}
       width="min(52rem, 90vw)"
-      onClose={onClose}
+      onClose={() => close().catch(UnexpectedErrors.handle)}
       buttonCluster={
         <>
           <Button styleType="high-visibility" startIcon={<SvgCopy />} disabled={url === ""} onClick={copy}>

@@ -5,7 +5,11 @@ import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/s
 /** Asks whether what people have drawn over the view may be lost. Returns whether it may; nothing drawn is lost easily. */
 export async function confirmMarkupLoss(): Promise<boolean> {
   const { markup } = MarkupApp;
-  if (!markup || markup.isEmpty) return true;
+  return !markup || markup.isEmpty || askWhetherToLose();
+}
+
+/** Asks whether a drawing may be lost. */
+export async function askWhetherToLose(): Promise<boolean> {
   const answer = await VarnixApp.notifications.openMessageBox(
     MessageBoxType.YesNo,
     VarnixApp.localization.getLocalizedString("MarkupTools:confirmLoss"),
