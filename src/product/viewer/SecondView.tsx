@@ -1,10 +1,13 @@
 import { useEffect, useState } from "react";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { fitViewWithGlobeAnimation } from "#frontend/tools/navigate/fitView.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewState3d } from "#frontend/view/ViewState3d.ts";
+import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
+import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
 import { copyMap } from "./lastView.ts";
@@ -16,6 +19,8 @@ export function SecondView() {
   const varnix = useActiveVarnixConnection();
   const mainView = useMainView();
   const [viewState, setViewState] = useState<ViewState>();
+  // People go on in the view that they come from.
+  const viewportRef = useRefs(fit, mainView.select);
   useEffect(() => {
     let isWanted = true;
     if (varnix) loadSecondView(varnix, mainView.view).then((view) => isWanted && setViewState(view), reportFailure);
@@ -25,15 +30,14 @@ export function SecondView() {
   }, [varnix, mainView]);
   return (
     <section className="view" aria-label={text("view.second")}>
-      <ViewportComponent
-        varnix={varnix}
-        viewState={viewState}
-        // People go on in the view that they come from.
-        viewportRef={mainView.select}
-        className="viewport"
-      />
+      <ViewportComponent varnix={varnix} viewState={viewState} viewportRef={viewportRef} className="viewport" />
     </section>
   );
+}
+
+/** Shows all of it beside the toolbars: it has less room than where it was saved. */
+function fit(viewport: ScreenViewport | null): void {
+  if (viewport) fitViewWithGlobeAnimation(viewport, false);
 }
 
 async function loadSecondView(varnix: VarnixConnection, first?: ViewState): Promise<ViewState | undefined> {
