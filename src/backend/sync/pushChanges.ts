@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import type { ProgressFunction } from "#backend/state/copyFile.ts";
+import { type ProgressFunction, reportProgress } from "#backend/state/copyFile.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
@@ -11,7 +11,7 @@ import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface PushChangesArgs {
   readonly description: string;
-  /** Reports the download of changesets that are merged before the push. */
+  /** Reports the download of changesets that are merged before the push. It can cancel both until the upload begins. */
   readonly onProgress?: ProgressFunction;
 }
 
@@ -27,7 +27,11 @@ export async function pushChanges(briefcase: BriefcaseDb, { description, onProgr
     await pullAndApplyChangesets(briefcase, { onProgress });
     if (!briefcase.nativeDb.txns.hasPendingTxns) return;
     try {
-      const isNoted = await briefcase.locks.duringPush(() => pushLocalChanges(briefcase, description));
+      const isNoted = await briefcase.locks.duringPush(() => {
+        // People may have cancelled while there was no answer, or nothing to download.
+        reportProgress(0, onProgress)(0);
+        return pushLocalChanges(briefcase, description);
+      });
       // Transactions were undone during the upload: merge the changeset like those of others. With unsaved changes, the next
       // pull does that.
       if (!isNoted && !briefcase.nativeDb.hasUnsavedChanges()) await pullAndApplyChangesets(briefcase);

@@ -466,6 +466,9 @@ describe("two people with a briefcase each", () => {
     await ben.pullChanges();
     expect(label(ben, wall)).toBe(longLabel);
     expect(readdirSync(dirname(ben.pathName)).filter((name) => name.includes("changesets"))).toEqual([]);
+    const sending = ben.pushChanges({ description: "", onProgress: () => ProgressStatus.Abort });
+    await expect(sending).rejects.toMatchObject({ errorNumber: ChangeSetStatus.DownloadCancelled });
+    expect(ben.nativeDb.txns.hasPendingTxns, "nothing is sent").toBe(true);
   });
 });
 

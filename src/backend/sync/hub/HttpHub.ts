@@ -28,7 +28,7 @@ const retryDelaysMs = [250, 1000, 2000];
 /** People wait for locks before they can change anything, so they soon hear of a hub that doesn't answer. */
 const lockTimeoutMs = 5000;
 /** For other questions. Files take as long as they need. */
-const timeoutMs = 30_000;
+const timeoutMs = 15_000;
 
 /** A hub behind an address: each operation is a request of its name, and files travel as they are. */
 export class HttpHub implements HubAccess {

@@ -147,7 +147,7 @@ interface SendFormProps {
 }
 
 function SendForm({ changes, isOffline }: SendFormProps) {
-  const [description, setDescription] = useState("");
+  const [description, setDescription] = useState(changes.description);
   const field = useRef<HTMLInputElement>(null);
   // In place of the first link, and after the box has noted what had the focus before.
   useEffect(() => field.current?.focus(), []);
@@ -184,12 +184,20 @@ function Progress({ changes, activity: { kind, progress } }: ProgressProps) {
   const isDownloading = progress !== undefined && progress.loaded < progress.total;
   const value = progress && progress.total > 0 ? (100 * progress.loaded) / progress.total : undefined;
   const title = text(`field.${kind}`);
+  const [isCancelled, setCancelled] = useState(false);
+  const cancel = () => {
+    setCancelled(true);
+    changes.cancel();
+  };
   return (
     <StatusBarDialog title={title} className="changes">
       <section>
         <ProgressBar tone="accent" value={isDownloading ? value : undefined} aria-label={title} />
         <p>{text("goOn")}</p>
-        <Button onClick={() => changes.cancel()}>{text("cancel")}</Button>
+        {/* It may take a moment. */}
+        <Button disabled={isCancelled} onClick={cancel}>
+          {text("cancel")}
+        </Button>
       </section>
     </StatusBarDialog>
   );

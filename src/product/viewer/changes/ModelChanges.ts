@@ -7,6 +7,7 @@ import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { ChangesetStep } from "#frontend/connection/BriefcaseTxns.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
@@ -48,6 +49,8 @@ const maxNamed = 100;
 const maxVersions = 50;
 /** How often others may have sent something that people should see. */
 const lookMs = 60_000;
+/** The end of sending or getting is shown then, also where the network doesn't answer. */
+const maxLookMs = 2000;
 
 /** Knows what of a shared model this computer and others don't have in common, and exchanges it. */
 export class ModelChanges implements Disposable {
@@ -59,6 +62,8 @@ export class ModelChanges implements Disposable {
     hasRecovered: false,
   }));
   readonly connection: BriefcaseConnection;
+  /** What people have written about changes that couldn't be sent, for the next time. */
+  description = "";
   private readonly removals: readonly (() => void)[];
   private abortController: AbortController | undefined;
 
@@ -138,8 +143,11 @@ export class ModelChanges implements Disposable {
   }
 
   /** Sends one's own changes, after those of others were brought in. Returns whether others have them now. */
-  send(description: string): Promise<boolean> {
-    return this.run("sending", (options) => this.connection.pushChanges(description, options));
+  async send(description: string): Promise<boolean> {
+    this.description = description;
+    const isSent = await this.run("sending", (options) => this.connection.pushChanges(description, options));
+    if (isSent) this.description = "";
+    return isSent;
   }
 
   cancel(): void {
@@ -166,7 +174,7 @@ export class ModelChanges implements Disposable {
         this.store.setState({ failure: reportFailure(error) });
       return false;
     } finally {
-      await Promise.all([this.readLocal(), this.findNewer()]);
+      await Promise.all([this.readLocal(), timeoutResolve(this.findNewer(), maxLookMs, undefined)]);
       this.store.setState({ activity: undefined });
     }
   }
