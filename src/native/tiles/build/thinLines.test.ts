@@ -29,7 +29,7 @@ test("of lines that would cover all from far away, some are left out that run be
   const range = new Range3d(0, 0, 0, 100, 100, 1);
   const seen = thinLines(lines, range, 1)?.map(({ name }) => name) ?? [];
   expect(seen.slice(-2)).toEqual(["axis", "pipe"]);
-  expect(seen.length - 2, "every fifth").toBe(20);
+  expect(seen.length - 2, "every tenth").toBe(10);
   expect(thinLines(lines, range, 0.05), "seen from near").toBeUndefined();
   expect(thinLines([sections[0], sections[1], axis], range, 1), "single ones").toBeUndefined();
 });

@@ -14,7 +14,9 @@ export interface PlacedLines {
 /** Lines that would cover a larger part of the tile are thinned. */
 const maxCover = 0.1;
 /** How far lines lie apart then, in pixels: with more, slopes have another colour than with all lines. */
-const spacing = 5;
+const minSpacing = 5;
+/** The same where they would cover all: from as far as that, people want to see what lies there. */
+const maxSpacing = 10;
 
 /**
  * A line is as broad as a pixel from as far as one looks: a field of them would hide all that lies there. Where they are so
@@ -24,10 +26,13 @@ const spacing = 5;
  */
 export function thinLines<T extends PlacedLines>(lines: readonly T[], range: Range3d, pixel: number): T[] | undefined {
   const [x, y, z] = range.diagonal().toArray();
-  let room = (maxCover * Math.max(x * y, y * z, z * x)) / pixel;
+  let length = 0;
   for (const { shape, matrix } of lines)
-    if (!shape.isPoints) room -= measureLength(shape) * Math.hypot(matrix[0], matrix[4], matrix[8]);
-  if (room > 0) return undefined;
+    if (!shape.isPoints) length += measureLength(shape) * Math.hypot(matrix[0], matrix[4], matrix[8]);
+  const cover = (length * pixel) / Math.max(x * y, y * z, z * x);
+  if (!(cover > maxCover)) return undefined;
+  // Half of a tile is often empty.
+  const spacing = Math.min(Math.max(minSpacing, 4 * maxSpacing * cover), maxSpacing);
   const fields = new Map<Symbology, LineField>();
   return lines.flatMap((line) => {
     const { shape, matrix, symbology } = line;
