@@ -93,7 +93,7 @@ export class BoxIndex {
       let place = 0;
       for (let axis = 0; axis < 3; axis++) {
         const middle = (boxes[at + axis] + boxes[at + axis + 3]) / 2;
-        place += spreadBits(((middle - low[axis]) * scale) | 0) * 2 ** axis;
+        place += spreadBits(((middle - low[axis]) * scale) | 0) << axis;
       }
       // Classes run from large to small; 24 bits hold the place.
       keys[i] = (largestClass - sizeClass) * 2 ** 24 + place;
@@ -586,19 +586,28 @@ function spreadBits(value: number): number {
   return (bits | (bits << 2)) & 0x9249249;
 }
 
+/** How many values a digit has by which keys are sorted. */
+const digitSize = 2 ** 11;
+
+/**
+ * Sorts indices by the keys that they have, digit by digit: that takes a fraction of the time that comparing does.
+ * @param order 0, 1, 2 and so on
+ * @param keys whole numbers from 0 on
+ */
 function sortByKey(order: Uint32Array, keys: Float64Array): void {
-  // A number sorts much faster than a callback compares: both halves in one, as long as they fit.
-  const bits = 2 ** Math.ceil(Math.log2(order.length + 1));
   let mostKey = 0;
   for (let i = 0; i < keys.length; i++) if (keys[i] > mostKey) mostKey = keys[i];
-  if (mostKey * bits >= Number.MAX_SAFE_INTEGER) {
-    order.sort((a, b) => keys[a] - keys[b] || a - b);
-    return;
+  const next = new Uint32Array(digitSize + 1);
+  let from: Uint32Array = order;
+  let to: Uint32Array = new Uint32Array(order.length);
+  for (let unit = 1; unit <= mostKey; unit *= digitSize) {
+    next.fill(0);
+    for (let i = 0; i < keys.length; i++) next[(Math.floor(keys[i] / unit) % digitSize) + 1]++;
+    for (let digit = 0; digit < digitSize; digit++) next[digit + 1] += next[digit];
+    for (let i = 0; i < from.length; i++) to[next[Math.floor(keys[from[i]] / unit) % digitSize]++] = from[i];
+    [from, to] = [to, from];
   }
-  const combined = new Float64Array(order.length);
-  for (let i = 0; i < order.length; i++) combined[i] = keys[i] * bits + i;
-  combined.sort();
-  for (let i = 0; i < order.length; i++) order[i] = combined[i] % bits;
+  if (from !== order) order.set(from);
 }
 
 /** The largest 32-bit float that isn't above the value, or the one before. */
