@@ -73,8 +73,11 @@ export interface Body {
   readonly isClosed?: boolean;
   /** Of very large meshes, the boxes around pieces of it: low and high x, low and high y, low and high z. */
   readonly pieceBoxes?: readonly (readonly number[])[];
-  /** Of very large meshes, the pieces whose boxes are near. `getShape` may be coarser than the tolerance, as it returns them all. */
-  getNearShapes?(tolerance: number, isNear: (box: readonly number[]) => boolean): Iterable<Shape>;
+  /**
+   * Of very large meshes, the pieces whose boxes are near. `getShape` may be coarser than the tolerance, as it returns them all.
+   * @param range low x, y, z, high x, y, z: triangles that lie outside of it may be left out
+   */
+  getNearShapes?(tolerance: number, isNear: (box: readonly number[]) => boolean, range?: Float64Array): Iterable<Shape>;
   /** What drawings show instead; absent when it is the same. */
   getOutline?(tolerance: number): LineShape;
 }

@@ -4,6 +4,7 @@ import { createTriangleMesh } from "#native/tiles/shapes/changeShape.ts";
 import { createSurfaceShape } from "#native/tiles/shapes/createSurfaceShape.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
+import { takeNearTriangles } from "#native/tiles/shapes/takeNearTriangles.ts";
 import type { Body, Look } from "./Body.ts";
 import type { MeshLevel, StageShare } from "./MeshStage.ts";
 import { joinSurfaces, type PackedSurface, packSurface, unpackSurface } from "./packedSurfaces.ts";
@@ -90,10 +91,10 @@ export class LargeMesh {
       getFullShape: () => getShape(0),
       getShape,
       pieceBoxes: levels[0].boxes,
-      getNearShapes: (tolerance, isNear) => {
+      getNearShapes: (tolerance, isNear, range) => {
         const level = this.findLevel(tolerance);
         if (level < 0) return isNear(box) ? [getCoarse(tolerance)] : [];
-        return this.createNearShapes(level, tolerance, isNear);
+        return this.createNearShapes(level, tolerance, isNear, range);
       },
     };
   }
@@ -109,16 +110,16 @@ export class LargeMesh {
     level: number,
     tolerance: number,
     isNear: (box: readonly number[]) => boolean,
+    range: Float64Array | undefined,
   ): Generator<Shape> {
     const { levels } = this.description;
     const findNear = ({ boxes }: MeshLevel) => [...boxes.keys()].filter((piece) => isNear(boxes[piece]));
     let near = findNear(levels[level]);
     while (near.length > maxNearPieces && level + 1 < levels.length) near = findNear(levels[++level]);
-    for (let i = 0; i < near.length; i += piecesPerShape)
-      yield this.createShape(
-        joinSurfaces(near.slice(i, i + piecesPerShape).map((piece) => this.readPiece(level, piece))),
-        tolerance,
-      );
+    for (let i = 0; i < near.length; i += piecesPerShape) {
+      const surface = joinSurfaces(near.slice(i, i + piecesPerShape).map((piece) => this.readPiece(level, piece)));
+      yield this.createShape(range ? takeNearTriangles(surface, range) : surface, tolerance);
+    }
   }
 
   /** The facets whose boxes are near. */
@@ -229,9 +230,9 @@ export function readLargeStream(source: LargeStream): DividedStream | undefined 
   return divided && openMeshes(source, divided);
 }
 
-/** Reads a stream of which the store has only drafts so far; `undefined` when it has more or less. */
+/** Reads a stream of which the store has drafts; `undefined` for others. */
 export function readDrafts(source: LargeStream): DividedStream | undefined {
-  const drafted = isPrepared(source) ? undefined : readRest(source, draftPart);
+  const drafted = readRest(source, draftPart);
   return drafted && openMeshes(source, drafted);
 }
 

@@ -85,6 +85,8 @@ const finestTolerance2d = 0.02e-3;
 const wholePixels = 16;
 /** Parts of elements that cover at most as many pixels of a tile may be left out: on the screen, those are smaller. */
 const maxUnseenPixels = 4;
+/** More than coordinates lose when they are transformed, in metres. */
+const rangeSlack = 1e-3;
 /** Bodies that are less broad have no edges, in pixels: little else would be seen of them. */
 const minEdgePixels = 6;
 
@@ -375,7 +377,9 @@ class ElementAdder {
       const isFull = this.contents.disablePolyfaceDecimation && body.getFullShape;
       // What is closed has to be closed again where it is opened, which takes all of it.
       if (body.getNearShapes && !(sectionCut && body.isClosed)) {
-        for (const { shape, isCut } of this.findNearShapes(body, toTree, isFull ? 0 : tolerance, sectionCut))
+        // Only what is cut afterwards may lack some of its triangles.
+        const isPruned = reach !== undefined && !element.bulk && !expansion;
+        for (const { shape, isCut } of this.findNearShapes(body, toTree, isFull ? 0 : tolerance, isPruned, sectionCut))
           add(shape, symbology, undefined, isCut);
         return;
       }
@@ -399,15 +403,17 @@ class ElementAdder {
     body: Body,
     toTree: Matrix3x4,
     tolerance: number,
+    isPruned: boolean,
     sectionCut: SectionCut | undefined,
   ): Generator<{ readonly shape: Shape; readonly isCut: boolean }> {
     this.hasLargeMesh = true;
     const matrix = multiplyMatrices(toTree, body.matrix);
+    const range = isPruned ? findLocalRange(this.contents.range, matrix) : undefined;
     for (const place of sectionCut ? (["inside", "cut"] as const) : (["inside"] as const)) {
       const isNear = (box: readonly number[]) =>
         this.builder.meetsBox(box, matrix, this.contents.expansion) &&
         (!sectionCut || sectionCut.classify(placeBox(box, matrix)) === place);
-      for (const shape of body.getNearShapes?.(tolerance, isNear) ?? []) {
+      for (const shape of body.getNearShapes?.(tolerance, isNear, range) ?? []) {
         this.noteDetail(shape);
         yield { shape, isCut: place === "cut" };
       }
@@ -417,6 +423,14 @@ class ElementAdder {
   private noteDetail({ deviation = 0, isPlain = false }: Shape): void {
     this.isCoarse ||= isPlain || deviation > finestTolerance3d;
   }
+}
+
+/** What a tile covers in the coordinates of a body, and a little more. */
+function findLocalRange(tile: Range3d, matrix: Matrix3x4): Float64Array | undefined {
+  const range = tile.clone();
+  range.expandInPlace(rangeSlack);
+  const local = toTransform(matrix).inverse()?.multiplyRange(range);
+  return local && Range3d.toFloat64Array(local);
 }
 
 /** @param box low and high x, low and high y, low and high z */

@@ -34,8 +34,7 @@ export function createSurfaceShape(surface: Surface, angle: number, options: Sur
   const corners = findCorners(triangles, points.length / 3);
   const facets = computeFacetNormals(points, triangles);
   const areThin = thinHeight > 0 ? findThinFacets(points, triangles, facets, thinHeight) : undefined;
-  const leastCosine = Math.cos((Math.max(angle, flatAngle) * Math.PI) / 180) - 1e-9;
-  const vertices = joinCorners(corners, facets, leastCosine, areThin);
+  const vertices = joinCorners(corners, facets, (Math.max(angle, flatAngle) * Math.PI) / 180, areThin);
   const { pointOfVertex, normals, vertexOfCorner } = vertices;
   const placed = keptArrays.createFloats(3 * pointOfVertex.length);
   const normalOfVertex = keptArrays.createIndices(pointOfVertex.length);
@@ -106,8 +105,13 @@ function findThinFacets(
   return areThin;
 }
 
-/** Facets that meet in a point share a vertex there where the normal is the same. */
-function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosine: number, areThin?: Uint8Array) {
+/**
+ * Facets that meet in a point share a vertex there where the normal is the same.
+ * @param angle between facets that share their normals at most, in radians
+ */
+function joinCorners({ starts, list }: Corners, facets: Float64Array, angle: number, areThin?: Uint8Array) {
+  const leastCosine = Math.cos(angle) - 1e-9;
+  const halfCosine = Math.cos(angle / 2);
   const pointOfVertex: number[] = [];
   const normals: number[] = [];
   const vertexOfCorner = keptArrays.createIndices(list.length);
@@ -116,13 +120,41 @@ function joinCorners({ starts, list }: Corners, facets: Float64Array, leastCosin
     const end = starts[point + 1];
     const isFan = end - start > maxFacetsOfPoint;
     const first = pointOfVertex.length;
+    let sumX = 0;
+    let sumY = 0;
+    let sumZ = 0;
+    for (let i = start; i < end; i++) {
+      const facet = 4 * Math.floor(list[i] / 3);
+      const area = facets[facet + 3];
+      sumX += area * facets[facet];
+      sumY += area * facets[facet + 1];
+      sumZ += area * facets[facet + 2];
+    }
+    const sum = Math.sqrt(sumX * sumX + sumY * sumY + sumZ * sumZ) || 1;
+    sumX /= sum;
+    sumY /= sum;
+    sumZ /= sum;
+    let areAlike = !isFan && start < end;
+    for (let i = start; areAlike && i < end; i++) {
+      const facet = 4 * Math.floor(list[i] / 3);
+      areAlike = sumX * facets[facet] + sumY * facets[facet + 1] + sumZ * facets[facet + 2] > halfCosine;
+    }
+    // No two of them can turn by more than the angle, as in most points of the ground.
+    if (areAlike) {
+      for (let i = start; i < end; i++) vertexOfCorner[list[i]] = first;
+      pointOfVertex.push(point);
+      normals.push(sumX, sumY, sumZ);
+      continue;
+    }
     for (let i = start; i < end; i++) {
       const own = 4 * Math.floor(list[i] / 3);
       let x = facets[own];
       let y = facets[own + 1];
       let z = facets[own + 2];
       if (!isFan) {
-        const [ownX, ownY, ownZ] = [x, y, z];
+        const ownX = x;
+        const ownY = y;
+        const ownZ = z;
         const isThin = areThin !== undefined && areThin[own / 4] === 1;
         x = y = z = 0;
         for (let j = start; j < end; j++) {
@@ -167,7 +199,8 @@ function findEdges(
     const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);
     if (neighbour >= 0 && hasCreasesOnly) {
       if (areThin && areThin[facet] + areThin[neighbour] > 0) continue;
-      const [a, b] = [4 * facet, 4 * neighbour];
+      const a = 4 * facet;
+      const b = 4 * neighbour;
       if (facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] > creaseCosine)
         continue;
     }
@@ -179,7 +212,9 @@ function findEdges(
 /** Returns another facet at the edge between two points; -1 for none. */
 function findNeighbour(triangles: Uint32Array, { starts, list }: Corners, facet: number, a: number, b: number): number {
   // Where fewer facets meet.
-  const [near, far] = starts[a + 1] - starts[a] <= starts[b + 1] - starts[b] ? [a, b] : [b, a];
+  const isFirst = starts[a + 1] - starts[a] <= starts[b + 1] - starts[b];
+  const near = isFirst ? a : b;
+  const far = isFirst ? b : a;
   for (let i = starts[near]; i < starts[near + 1]; i++) {
     const other = Math.floor(list[i] / 3);
     if (other === facet) continue;
