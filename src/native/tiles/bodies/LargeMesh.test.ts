@@ -4,6 +4,7 @@ import type { Shape } from "#native/tiles/shapes/Shape.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import { plainLook } from "./Body.ts";
 import {
+  isPrepared,
   type LargeStream,
   prepareDrafts,
   prepareLargeStream,
@@ -93,7 +94,7 @@ test("a draft has the border of a large mesh and hardly any of its triangles, un
   // Not fine enough: the work goes on where it was left.
   const left = prepareDrafts(source, 1e-3);
   prepareLargeStream(source, left?.work);
-  expect(open()).toBeUndefined();
+  expect(isPrepared(source)).toBe(true);
   expect(open(readLargeStream(source))?.pieceBoxes?.length).toBeGreaterThan(4);
 });
 

@@ -8,14 +8,30 @@ import { toRange } from "./tileRange.ts";
  * meshes are prepared that they show.
  */
 export class DraftedMeshes {
+  /** Settled when the drafts are there, or can't be made. */
+  readonly drafts: Promise<unknown>;
+  /** The same for threads: 1 when it is so. */
+  readonly draftCell = new Int32Array(new SharedArrayBuffer(4));
   private readonly elements: readonly LargeElement[];
   private readonly prepare: (elementId: Id64String, priority: number) => Promise<void>;
   private readonly prepared = new Map<Id64String, Promise<void>>();
 
   /** @param prepare stores the meshes of an element */
-  constructor(elements: readonly LargeElement[], prepare: (elementId: Id64String, priority: number) => Promise<void>) {
+  constructor(
+    elements: readonly LargeElement[],
+    drafts: Promise<unknown>,
+    prepare: (elementId: Id64String, priority: number) => Promise<void>,
+  ) {
     this.elements = elements;
     this.prepare = prepare;
+    this.drafts = drafts.finally(() => {
+      Atomics.store(this.draftCell, 0, 1);
+      Atomics.notify(this.draftCell, 0);
+    });
+  }
+
+  get areDrafted(): boolean {
+    return this.draftCell[0] === 1;
   }
 
   /** Prepares the meshes that lie in a range, all at once. */
@@ -24,9 +40,17 @@ export class DraftedMeshes {
     await Promise.all(met.map(({ id }) => this.prepareOnce(id, priority)));
   }
 
-  /** Prepares all that nobody has waited for, one after the other: tiles that are asked for meanwhile need threads. */
-  async prepareRest(priority: number): Promise<void> {
-    for (const { id } of this.elements) await this.prepareOnce(id, priority);
+  /**
+   * Prepares all that nobody has waited for.
+   * @param count how many at once: tiles that are asked for meanwhile need threads
+   */
+  async prepareRest(priority: number, count: number): Promise<void> {
+    await this.drafts;
+    const rest = this.elements.values();
+    const prepareNext = async () => {
+      for (const { id } of rest) await this.prepareOnce(id, priority);
+    };
+    await Promise.all(Array.from({ length: count }, prepareNext));
   }
 
   private prepareOnce(id: Id64String, priority: number): Promise<void> {

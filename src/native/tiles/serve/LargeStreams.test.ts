@@ -191,3 +191,34 @@ test("a mesh that can't be prepared keeps no others from being shown", async () 
     rmSync(folder, { recursive: true });
   }
 });
+
+test("the first tile of a model shows its large meshes whole, although it is begun before their drafts", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tiles-"));
+  setMaxTileCacheSize(1e9, folder);
+  const { db: other, close: closeOther } = openModelFile();
+  try {
+    const { model, category } = insertBuilding(other);
+    const geom = createSlope();
+    const slopes = Array.from({ length: 12 }, (_, i) => {
+      const placement = { origin: [0, 100 * i, 0], angles: {} };
+      return other.elements.insert(
+        elementRow("Generic:PhysicalObject", undefined, { model, category, geom, placement }),
+      );
+    });
+    other.saveChanges("Insert slopes");
+    using spy = vi.spyOn(tileThreads, "run");
+    const tile = await other.tiles.requestTileContent(`4_0-E:0_${model}`, "-0-0-0-0-0-1");
+    const requests = spy.mock.calls.map(([, request]) => request as TileTaskRequest);
+    expect(requests.some((request) => request.kind === "content" && request.drafts)).toBe(true);
+    const { elements } = decodeTile(expectDefined(tile).content);
+    for (const id of slopes) {
+      const { triangles } = expectDefined(elements.get(id));
+      expect(triangles.length).toBeLessThan(size ** 2);
+      expect(areaOf(triangles) / (1.25 * size ** 2)).toBeCloseTo(1, 1);
+    }
+  } finally {
+    closeOther();
+    setMaxTileCacheSize(0, folder);
+    rmSync(folder, { recursive: true });
+  }
+});

@@ -39,8 +39,8 @@ const versionPart = -2;
 export class LargeStreams {
   /** Keeps what is made of large meshes. */
   store: MeshStore = new MeshMemory();
-  /** Whether drafts of large meshes do where there is nothing else yet. */
-  takesDrafts = false;
+  /** Whether drafts of large meshes do: where there is nothing else yet, or everywhere. */
+  takesDrafts: "never" | "missing" | "always" = "never";
   private readonly unsaved = new MeshMemory();
   private readonly connection: SqliteConnection;
   private readonly fonts: TextFonts;
@@ -64,7 +64,10 @@ export class LargeStreams {
   read(id: bigint, readOther: (bytes: Uint8Array) => StreamContent): StreamContent {
     const version = this.readVersion(id);
     const source = this.findSource(id, version);
-    const drafted = this.takesDrafts ? readDrafts(source) : undefined;
+    const drafted =
+      this.takesDrafts === "always" || (this.takesDrafts === "missing" && !isPrepared(source))
+        ? readDrafts(source)
+        : undefined;
     if (drafted) return readGeometry(drafted.stream, this.fonts, drafted.largeMeshes);
     return this.keep(id, version, () => this.readSource(source, readOther));
   }

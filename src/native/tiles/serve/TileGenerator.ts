@@ -47,8 +47,16 @@ const minRootPixels = 128;
 /** With fewer bytes in large streams, threads prepare all of them while one makes the model. */
 const minDraftedSize = 4 * 2 ** 20;
 
+/** The first tile begins before the drafts that it shows: other threads make those meanwhile. */
+const firstTilePriority = -2;
+
 /** Comes after all that somebody waits for, and after tiles that are made ahead. */
 const restPriority = 2;
+/** How many large meshes are prepared at once while nobody waits for them. */
+const restCount = Math.max(1, threadCount - 2);
+
+/** Whether a thread may wait for drafts: if all did, nobody would make them. */
+let mayWaitForDrafts = threadCount > 1;
 
 /** How many tiles of a model are made before somebody opens it: for nearly all, all that its first view shows. */
 const maxPreparedTiles = 200;
@@ -75,6 +83,8 @@ export class TileGenerator {
   private readonly models = new Map<Id64String, Promise<TileModel>>();
   /** Of models that are opened for the first time, by their ids. */
   private readonly draftedMeshes = new Map<Id64String, DraftedMeshes>();
+  /** By the same ids, while what their first tiles don't need is made. */
+  private readonly finishing = new Map<Id64String, Promise<void>>();
   /** Those that are being made, by tree and content id. */
   private readonly running = new Map<string, RunningTile>();
 
@@ -119,8 +129,7 @@ export class TileGenerator {
     const model = await this.readModel(modelId, true);
     const { state, contentRange } = model;
     const isEmpty = contentRange === undefined;
-    const outline =
-      tree.type === BatchType.Primary ? await this.run({ kind: "outline", model, store: this.store }, -1) : undefined;
+    const outline = tree.type === BatchType.Primary ? await this.makeOutline(model) : undefined;
     return {
       id: treeId,
       formatVersion: vxtlVersion,
@@ -239,7 +248,7 @@ export class TileGenerator {
     const { modelId } = parseVarnixTileTreeId(treeId);
     const model = await this.readModel(modelId, true);
     const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
-    const outline = new TreeOutline(await this.run({ kind: "outline", model, store: this.store }, -1));
+    const outline = new TreeOutline(await this.makeOutline(model));
     const range = findTreeRange(model);
     const finder = new ViewTiles(view ?? TileView.ofEverything(range), outline, allowInstancing, model.is2d);
     const tiles = [finder.createRoot(range)];
@@ -255,7 +264,12 @@ export class TileGenerator {
       const made = await this.findTile(treeId, tile.contentId, guid, 0);
       if (made) tiles.push(...finder.findChildren(tile, new VxtlHeader(ByteStream.fromUint8Array(made.content))));
     }
-    await this.finishModel(model);
+    await this.finishing.get(modelId);
+  }
+
+  private async makeOutline(model: TileModel): Promise<Uint8Array<ArrayBuffer>> {
+    await this.draftedMeshes.get(model.modelId)?.drafts;
+    return this.run({ kind: "outline", model, store: this.store }, -1);
   }
 
   /** The last user's call ends all work with the file. Threads have closed it afterwards, unless all of it was idle work. */
@@ -298,12 +312,13 @@ export class TileGenerator {
         const range = findTileRange(findTreeRange(model, tree), parseContentId(contentId), model.is2d);
         await drafted.prepareWithin(range, priority);
       }
-      const request = { kind: "content", model, treeId, contentId, isAhead: this.isIdle, store: this.store } as const;
-      const making = this.run(request, priority, token);
+      const drafts = isFirst && drafted ? await this.awaitDrafts(drafted) : undefined;
+      const { store, isIdle: isAhead } = this;
+      const request = { kind: "content", model, treeId, contentId, isAhead, drafts, store } as const;
+      const making = this.run(request, drafts ? firstTilePriority : priority, token);
       // One thread makes the first tile: the others needn't wait for it.
       if (isFirst && isFirstTileCrowded(model)) this.prepareChildren(treeId, contentId, guid, model.is2d);
       const tile = await making;
-      if (isFirst) this.finishModel(model);
       if (this.isClosed) return undefined;
       if (tile !== "stale") {
         if (tile) {
@@ -314,6 +329,18 @@ export class TileGenerator {
         return tile;
       }
     }
+  }
+
+  /** Waits for the drafts that the first tile shows, unless its thread can do so: that has much to do before it needs them. */
+  private async awaitDrafts({ drafts, draftCell, areDrafted }: DraftedMeshes): Promise<Int32Array> {
+    if (areDrafted || this.isIdle || !mayWaitForDrafts) await drafts;
+    else {
+      mayWaitForDrafts = false;
+      drafts.then(() => {
+        mayWaitForDrafts = true;
+      });
+    }
+    return draftCell;
   }
 
   /**
@@ -356,31 +383,31 @@ export class TileGenerator {
     const size = largeElements.reduce((sum, element) => sum + element.size, 0);
     const draftTolerance =
       size > minDraftedSize ? computePixelSize(computeRootRange(joinRanges(parts)), 1, false) : undefined;
+    // The model comes first: the first tile needs it sooner.
+    const making = this.run({ kind: "model", modelId, parts, maxParts: 1, store }, -1);
+    const meshes = Promise.all(largeElements.map(({ id }) => this.prepareMesh(id, -1, draftTolerance)));
     const [model] = await Promise.all([
-      this.run({ kind: "model", modelId, parts, maxParts: 1, store }, -1),
-      ...largeElements.map(({ id }) => this.prepareMesh(id, -1, draftTolerance)),
+      making,
+      draftTolerance === undefined && meshes,
       ...largeParts.map((id) => this.prepareMesh(id, -1)),
     ]);
     if (model === "current") throw new Error("Nothing was known of the model");
     // Something was saved while several threads read: one reads all of it.
     if ("ranges" in model) return this.readWholeModel(modelId, model.ranges);
     const draftedElements = draftTolerance === undefined ? [] : largeElements;
-    this.draftedMeshes.set(
-      modelId,
-      new DraftedMeshes(draftedElements, (id, priority) => this.prepareMesh(id, priority)),
-    );
+    const drafted = new DraftedMeshes(draftedElements, meshes, (id, priority) => this.prepareMesh(id, priority));
+    this.draftedMeshes.set(modelId, drafted);
+    this.finishing.set(modelId, this.finishModel(model, drafted));
     return model;
   }
 
-  /** Does what the first tile of a model didn't need. */
-  private async finishModel(model: TileModel): Promise<void> {
-    const { modelId } = model;
-    const drafted = this.draftedMeshes.get(modelId);
-    if (!drafted) return;
-    await drafted.prepareRest(restPriority);
-    if (!this.draftedMeshes.delete(modelId)) return;
+  /** Does what the first tile of a model doesn't need. */
+  private async finishModel(model: TileModel, drafted: DraftedMeshes): Promise<void> {
+    await drafted.prepareRest(restPriority, restCount);
+    this.draftedMeshes.delete(model.modelId);
     // What fails costs only time.
     await this.run({ kind: "keepModel", model, store: this.store }, restPriority).catch(() => {});
+    this.finishing.delete(model.modelId);
   }
 
   /**

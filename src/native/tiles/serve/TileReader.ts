@@ -107,12 +107,16 @@ export class TileReader {
     this.largeStreams.store = store;
   }
 
-  /** The content of a tile; `undefined` when it was cancelled. Throws for malformed ids. */
+  /**
+   * The content of a tile; `undefined` when it was cancelled. Throws for malformed ids.
+   * @param awaitLarge called before elements with large streams are read, which then come last
+   */
   makeContent(
     model: TileModel,
     treeId: string,
     contentId: string,
     isCanceled?: () => boolean,
+    awaitLarge?: () => void,
   ): Uint8Array<ArrayBuffer> | undefined {
     const { treeId: tree } = parseVarnixTileTreeId(treeId);
     const position = parseContentId(contentId);
@@ -134,7 +138,7 @@ export class TileReader {
     const createContents = (chosen: BoxSelection): TileContents => ({
       ...shared,
       crowd: is2d ? undefined : describeCrowd(range, elementCount, chosen),
-      elements: this.readElements(chosen, is2d),
+      elements: this.readElements(chosen, is2d, awaitLarge),
       leftOutSize: chosen.leftOutSize,
       hidesSome: chosen.hidesSome,
       emptySubRangeMask: chosen.emptySubRangeMask,
@@ -225,18 +229,29 @@ export class TileReader {
     });
   }
 
-  private *readElements({ ids, scales, crowds }: BoxSelection, is2d: boolean): Generator<TileElement> {
+  private *readElements(
+    { ids, scales, crowds }: BoxSelection,
+    is2d: boolean,
+    awaitLarge?: () => void,
+  ): Generator<TileElement> {
+    const read = (row: ElementRow, index: number) => {
+      const element = this.toElement(row);
+      if (scales[index] !== 1) return enlarge(element, scales[index]);
+      return crowds[index] > 1 && !is2d ? standForCrowd(element, crowds[index]) : element;
+    };
     let next = 0;
+    const large: [ElementRow, number][] = [];
     const table = is2d ? elements2d : elements3d;
     for (let start = 0; start < ids.length; start += 2 * elementsPerRead) {
       for (const row of this.readRows(table, toJsonIds(ids.subarray(start, start + 2 * elementsPerRead)))) {
         // Some may be gone.
         while (ids[2 * next] !== row[0] || ids[2 * next + 1] !== row[1]) next++;
-        const element = this.toElement(row);
-        if (scales[next] !== 1) yield enlarge(element, scales[next]);
-        else yield crowds[next] > 1 && !is2d ? standForCrowd(element, crowds[next]) : element;
+        if (awaitLarge && typeof row[16] === "number") large.push([row, next]);
+        else yield read(row, next);
       }
     }
+    if (large.length > 0) awaitLarge?.();
+    for (const [row, index] of large) yield read(row, index);
   }
 
   private readRows({ columns, source }: ElementTable, ids: string): readonly ElementRow[] {

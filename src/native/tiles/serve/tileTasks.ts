@@ -42,6 +42,8 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly contentId: string;
       /** Whether it is made before somebody asks for it, and kept however little time that took. */
       readonly isAhead: boolean;
+      /** Set while drafts of large meshes are made that the tile shows: 1 when all are there. */
+      readonly drafts?: Int32Array;
     }
   | {
       readonly kind: "graphics";

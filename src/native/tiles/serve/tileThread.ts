@@ -6,6 +6,7 @@ import type { StreamReader } from "#native/geometry/walkElement.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
+import type { LargeStreams } from "./LargeStreams.ts";
 import {
   createTileModel,
   divideModel,
@@ -68,7 +69,7 @@ class TileFile {
       }
       if (task.kind === "meshSpan")
         return { result: largeStreams.prepareSpan(BigInt(task.elementId), task.work, task.span) };
-      largeStreams.takesDrafts = task.kind === "outline" || (task.kind === "content" && isFirstTile(task.contentId));
+      largeStreams.takesDrafts = findUseOfDrafts(task);
       if (task.kind === "snap") {
         const { request, unsaved } = task;
         const createReader =
@@ -124,7 +125,7 @@ class TileFile {
   }
 
   private makeContent(
-    { model, treeId, contentId, isAhead }: TileTaskRequest & { kind: "content" },
+    { model, treeId, contentId, isAhead, drafts }: TileTaskRequest & { kind: "content" },
     isCanceled: () => boolean,
   ): ThreadResult {
     const answer = (result: TileTaskResults["content"], afterwards?: () => void): ThreadResult => ({
@@ -139,7 +140,8 @@ class TileFile {
     const stored = store?.readTile(treeId, contentId, state);
     if (stored) return answer({ content: stored, elapsedSeconds: 0 });
     const start = performance.now();
-    const content = this.reader.makeContent(model, treeId, contentId, isCanceled);
+    const awaitLarge = drafts && (() => awaitDrafts(drafts, isCanceled));
+    const content = this.reader.makeContent(model, treeId, contentId, isCanceled, awaitLarge);
     if (!content) return answer(undefined);
     const elapsedSeconds = (performance.now() - start) / 1000;
     if (!store || (elapsedSeconds < minStoredTime && !isAhead)) return answer({ content, elapsedSeconds });
@@ -147,6 +149,17 @@ class TileFile {
     const kept = content.slice();
     return answer({ content, elapsedSeconds }, () => store.writeTile(treeId, contentId, state, kept));
   }
+}
+
+function findUseOfDrafts(task: TileTaskRequest): LargeStreams["takesDrafts"] {
+  // While other threads prepare the meshes, drafts are there sooner.
+  if (task.kind === "content" && task.drafts) return "always";
+  return task.kind === "outline" || (task.kind === "content" && isFirstTile(task.contentId)) ? "missing" : "never";
+}
+
+/** Other threads make them. */
+function awaitDrafts(drafts: Int32Array, isCanceled: () => boolean): void {
+  while (!isCanceled() && Atomics.wait(drafts, 0, 0, 20) === "timed-out");
 }
 
 function haveSameState(parts: readonly ModelPart[] | undefined): parts is readonly ModelPart[] {
