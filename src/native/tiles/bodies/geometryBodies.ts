@@ -10,7 +10,7 @@ import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
-import { findSilhouettes } from "#native/tiles/shapes/findSilhouettes.ts";
+import { findOutlines, hideSmoothEdges } from "#native/tiles/shapes/findOutlines.ts";
 import { createShapeOfPolyface, simplifyShape } from "#native/tiles/shapes/meshShapes.ts";
 import { identityMatrix, type LineShape, type Shape } from "#native/tiles/shapes/Shape.ts";
 import type { Body, Look } from "./Body.ts";
@@ -63,7 +63,7 @@ function facetGeometry(geometry: GeometryQuery, options: StrokeOptions, toleranc
   const builder = PolyfaceBuilder.create(options);
   if (!builder.addGeometryQuery(geometry)) return undefined;
   const shape = createShapeOfPolyface(builder.claimPolyface());
-  return shape && simplifyShape(findSilhouettes(shape), tolerance);
+  return shape && simplifyShape(findOutlines(hideSmoothEdges(shape)), tolerance);
 }
 
 function strokeCurves(geometry: GeometryQuery, options: StrokeOptions): LineShape {

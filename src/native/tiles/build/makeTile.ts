@@ -10,6 +10,7 @@ import { type Body, plainLook, type StreamContent } from "#native/tiles/bodies/B
 import { findSquare } from "#native/tiles/bodies/pictureBodies.ts";
 import { changeShape } from "#native/tiles/shapes/changeShape.ts";
 import { tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
+import { findOutlines } from "#native/tiles/shapes/findOutlines.ts";
 import { applyLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import type { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import {
@@ -370,7 +371,17 @@ class ElementAdder {
         const hasEdges = body.breadth >= minEdgePixels * tolerance;
         this.isCoarse ||= !hasEdges && this.contents.edges !== false;
         const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
-        builder.addShape(shape, matrix, symbology, feature, hasEdges, reach, hasGaps ? tolerance : 0);
+        // The outlines of hills would take as much as the ground itself.
+        const isOutlined = hasEdges && this.contents.edges !== false && !body.getNearShapes && !shape.analysis;
+        builder.addShape(
+          isOutlined ? findOutlines(shape) : shape,
+          matrix,
+          symbology,
+          feature,
+          hasEdges,
+          reach,
+          hasGaps ? tolerance : 0,
+        );
       }
     };
     if (!body.getOutline) {

@@ -30,9 +30,7 @@ const minCover = 0.4;
  * @param shownEdges for each entry of `triangles`
  */
 export function createSurface(points: Float64Array, triangles: Uint32Array, shownEdges?: Uint8Array): Surface {
-  const joined = keptArrays.copyIndices(triangles);
-  const same = findRepeated(toGrid(points));
-  if (same) for (let i = 0; i < joined.length; i++) joined[i] = same[joined[i]];
+  const joined = joinPoints(points, triangles);
   const volume = isClosedSurface(joined) ? measureVolume(points, joined) : 0;
   if (volume < 0)
     for (let i = 0; i < joined.length; i += 3) {
@@ -40,6 +38,14 @@ export function createSurface(points: Float64Array, triangles: Uint32Array, show
       if (shownEdges) [shownEdges[i], shownEdges[i + 2]] = [shownEdges[i + 2], shownEdges[i]];
     }
   return { points, triangles: joined, isClosed: volume !== 0, shownEdges };
+}
+
+/** The same triangles, with one index for all points in the same place. */
+export function joinPoints(points: Float64Array, triangles: Uint32Array): Uint32Array {
+  const joined = keptArrays.copyIndices(triangles);
+  const same = findRepeated(toGrid(points));
+  if (same) for (let i = 0; i < joined.length; i++) joined[i] = same[joined[i]];
+  return joined;
 }
 
 /** A box has as many. It keeps its shape above a size in pixels: what lies on it would sink into it, or lines below it shine through. */

@@ -3,6 +3,8 @@ import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { plainLook } from "#native/tiles/bodies/Body.ts";
 import { readAnyGeometry } from "#native/tiles/bodies/geometryBodies.ts";
+import { findOutlines } from "./findOutlines.ts";
+import { createMeshShape } from "./meshShapes.ts";
 import type { Shape } from "./Shape.ts";
 
 const circle = (z: number, radius: number) => ({
@@ -41,4 +43,13 @@ test.each([
   expect([...levels].sort()).toEqual(["0 0", "3 3"]);
   const count = edges.filter((edge) => edge === VxtlEdgeVisibility.Silhouette).length;
   expect([count > 0, silhouettes.length]).toEqual([true, 2 * count]);
+});
+
+test("a mesh that hides all its edges is outlined along those that turn", () => {
+  const corners = [0, 1, 2, 3, 4, 5, 6, 7].flatMap((i) => [i & 1, (i >> 1) & 1, i >> 2]);
+  const sides = [0, 2, 3, 1, 4, 5, 7, 6, 0, 1, 5, 4, 2, 6, 7, 3, 0, 4, 6, 2, 1, 3, 7, 5];
+  const pointIndex = sides.flatMap((corner, i) => (i % 4 === 3 ? [-1 - corner, 0] : [-1 - corner]));
+  const cube = expectDefined(createMeshShape(Float64Array.from(corners), pointIndex));
+  const { edges, silhouettes } = findOutlines(cube);
+  expect([edges.filter((edge) => edge === VxtlEdgeVisibility.Silhouette).length, silhouettes.length]).toEqual([12, 24]);
 });
