@@ -46,9 +46,10 @@ export class MotionSnaps {
     await this.snap(event);
   }
 
-  /** Whether a point that is pressed has to be looked at first: the hand was faster than the last look. */
+  /** Whether a point that is pressed has to be looked at first: the hand was faster than the last look, or that was for another tool. */
   isBehind(point: XAndY): boolean {
-    return ToolServices.ferrix.isSnapEnabled && !this.snappedAt.isAlmostEqualXY(point);
+    const { isSnapEnabled, currHit } = ToolServices.ferrix;
+    return isSnapEnabled && (!currHit || !this.snappedAt.isAlmostEqualXY(point));
   }
 
   async snap(event: QoButtonEvent): Promise<void> {
