@@ -28,7 +28,12 @@ interface Progress {
 export class SceneUpdates {
   private readonly progress = new WeakMap<SceneViewport, Progress>();
   private readonly viewports = new Set<SceneViewport>();
-  private isScheduled = false;
+  private _isScheduled = false;
+
+  /** Whether viewports are about to choose their tiles. */
+  get isScheduled(): boolean {
+    return this._isScheduled;
+  }
 
   /** @param hasChanged whether the users draw something else now, even if they choose the same tiles */
   notify(users: Iterable<TileUser>, hasChanged: boolean): void {
@@ -40,14 +45,14 @@ export class SceneUpdates {
         user.invalidateScene();
       }
     }
-    if (this.isScheduled || this.viewports.size === 0) return;
-    this.isScheduled = true;
+    if (this._isScheduled || this.viewports.size === 0) return;
+    this._isScheduled = true;
     // Tiles that arrive together are looked at together.
     setTimeout(() => this.update(), 0);
   }
 
   private update(): void {
-    this.isScheduled = false;
+    this._isScheduled = false;
     if (!AppServices.hasRenderSystem) return;
     const { renderSystem, tileAdmin } = AppServices;
     const viewports = [...this.viewports];

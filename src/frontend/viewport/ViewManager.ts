@@ -15,6 +15,9 @@ export interface SelectedViewportChangedArgs {
   readonly current?: ScreenViewport;
 }
 
+/** How long the first frame waits for the first tiles, in milliseconds. */
+const firstFrameDelay = 100;
+
 /** Keeps the viewports on the screen, knows the one that people work in, and has all of them draw. */
 export class ViewManager extends ViewDecorators implements Iterable<ScreenViewport> {
   readonly onViewOpen = new QoEvent<(viewport: ScreenViewport) => void>();
@@ -33,6 +36,8 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
   private idleCallback: number | undefined;
   private skipsSceneCreation = false;
   private areScenesInvalid = false;
+  /** When the first frame is drawn even without tiles. */
+  private firstFrameTime = 0;
   private _inDynamicsMode = false;
 
   /** Called once when the app has started. */
@@ -82,9 +87,11 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
     if (this.hasViewport(viewport)) return CorvaneStatus.ERROR;
     this.viewports.push(viewport);
     viewport.setCursor(this.cursor);
-    this.updateRenderToScreen();
     this.selectView(viewport);
-    if (this.viewports.length === 1) AppServices.startEventLoop();
+    if (this.viewports.length === 1) {
+      this.firstFrameTime = performance.now() + firstFrameDelay;
+      AppServices.startEventLoop();
+    }
     viewport.invalidateController();
     // The first tiles are asked for before the first frame is drawn, not after it.
     AppServices.tileAdmin.sceneUpdates.notify([viewport], false);
@@ -132,6 +139,11 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
   /** Called by the event loop. */
   renderLoop(): void {
     if (this.viewports.length === 0) return;
+    if (performance.now() < this.firstFrameTime && this.viewports.some(awaitsFirstTiles)) {
+      AppServices.requestNextAnimation();
+      return;
+    }
+    this.updateRenderToScreen();
     for (const viewport of this.viewports)
       if (this.skipsSceneCreation) viewport.validateScene();
       else if (this.areScenesInvalid) viewport.invalidateScene();
@@ -236,4 +248,11 @@ export class ViewManager extends ViewDecorators implements Iterable<ScreenViewpo
     this.cursor = cursor;
     for (const viewport of this.viewports) viewport.setCursor(cursor);
   }
+}
+
+/** Whether tiles are about to come to a viewport without any. An empty frame would hold them up for as long as it takes. */
+function awaitsFirstTiles(viewport: ScreenViewport): boolean {
+  const { tileAdmin } = AppServices;
+  if (tileAdmin.getTilesForUser(viewport)?.ready.size) return false;
+  return !viewport.areAllTileTreesLoaded || tileAdmin.sceneUpdates.isScheduled || viewport.numRequestedTiles > 0;
 }
