@@ -151,7 +151,8 @@ export const VarnixApp = {
     isStarting = true;
     // Tools and maps come while the render system starts.
     const loading = import("./startParts.ts");
-    const render = startRenderSystem(options);
+    const { promise: hasStarted, resolve: tellStarted } = Promise.withResolvers<void>();
+    const render = startRenderSystem(options, hasStarted);
     const { renderSystem } = render;
     let parts: typeof StartParts;
     try {
@@ -264,6 +265,7 @@ export const VarnixApp = {
         .catch((error: unknown) => Logger.logError(FrontendLoggerCategory.Package, error));
     }, formatsDelay);
     VarnixApp.onAfterStartup.raiseEvent();
+    tellStarted();
   },
 
   /** Ends everything, before the page goes away. A second call does nothing. */
@@ -510,15 +512,15 @@ export const VarnixApp = {
 
 const viewStateClasses = [SpatialViewState, OrthographicViewState, DrawingViewState, SheetViewState];
 
-function startRenderSystem({
-  renderSys,
-  noRender,
-}: VarnixAppOptions): Pick<RunningApp, "renderSystem" | "renderSystemFailure"> {
+function startRenderSystem(
+  { renderSys, noRender }: VarnixAppOptions,
+  hasStarted: Promise<void>,
+): Pick<RunningApp, "renderSystem" | "renderSystemFailure"> {
   if (renderSys instanceof RenderSystem) return { renderSystem: renderSys };
   if (noRender) return { renderSystem: new NullRenderSystem(renderSys) };
   try {
     const renderSystem = System.create(renderSys);
-    void renderSystem.prepare().catch(UnexpectedErrors.handle);
+    void renderSystem.prepare(hasStarted).catch(UnexpectedErrors.handle);
     return { renderSystem };
   } catch (error) {
     Logger.logError(FrontendLoggerCategory.Package, error);

@@ -139,10 +139,15 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     return this.gpuTimer.onFrameTimed;
   }
 
-  /** Gets the graphics card ready to draw what nearly all models have. The page goes on meanwhile. */
-  async prepare(): Promise<void> {
+  /**
+   * Gets the graphics card ready to draw what nearly all models have. Its programs compile while the page goes on. Drawing
+   * with them holds the page up, and so waits until the app has started.
+   */
+  async prepare(hasStarted: Promise<void>): Promise<void> {
     this.techniques.beginCompiling();
     this.screenPrograms.beginCompiling();
+    this.context.gl.flush();
+    await hasStarted;
     do await QoDuration.wait(pollInterval);
     while (this.techniques.isCompiling || this.screenPrograms.isCompiling);
     // Once there are views, they need the graphics card for themselves.
