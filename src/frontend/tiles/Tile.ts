@@ -249,7 +249,9 @@ export abstract class Tile implements IDisposable {
       if (content.isLeaf) this.setLeaf();
       else this._isLeaf = false;
     }
-    if (content.contentRange) this._contentRange = content.contentRange;
+    const { contentRange } = content;
+    // Where all is too small to be seen, it may lie anywhere in the tile.
+    if (contentRange && (this._isLeaf || !contentRange.isNull)) this._contentRange = contentRange;
     this.setIsReady();
   }
 

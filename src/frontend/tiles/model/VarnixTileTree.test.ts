@@ -22,6 +22,7 @@ import type {
 import { OutlineKind, TreeOutlineWriter } from "#common/tile/TreeOutline.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -106,6 +107,8 @@ class TestTiles extends VarnixTileRpcInterface {
     const header = new DataView(bytes.buffer);
     header.setUint32(12, depth === 0 ? 0 : 1, true);
     header.setFloat64(64, 512, true);
+    // The first one is divided also where it shows nothing.
+    if (depth === 0) header.setUint32(80, 0, true);
     return bytes;
   }
 }
@@ -204,6 +207,14 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(createViewport([32, 32, 32], 40), createReference())).toHaveLength(8);
     // The one above them has told how long they take.
     expect(TestTiles.maxRunning).toBe(expected);
+  });
+
+  test("count as near in all of their range while everything in them is too small to be seen", async () => {
+    TestTiles.isEmpty = (contentId) => contentId === "-1-0-0-0-0-1";
+    const reference = createReference();
+    expect(await drawCompletely(createViewport(...whole), reference)).toEqual([]);
+    const { range, contentRange } = expectDefined(reference.treeOwner.tileTree).rootTile;
+    expect(contentRange).toEqual(range);
   });
 
   test("are loaded before those that are far too coarse, which then don't take their place", async () => {
