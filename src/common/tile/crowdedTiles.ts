@@ -21,6 +21,17 @@ export function computeCoarseness(elementCount: number): number {
 /** Of more elements than this, a tile leaves out those that lie deep within the crowd. */
 export const minHidingCrowd = 1000;
 
+/** How far crowds are looked through to find out what lies deep within, in mean distances between their elements. */
+export const crowdReach = 8;
+/** Of a tile that lies deep within a crowd, at most this part of the elements is wanted. */
+const deepShare = 1 / 8;
+
+/** From how far away a crowd hides all of a tile within it, in metres. */
+export function findHidingDistance(range: Range3d, elementCount: number, wantedCount: number): number {
+  if (wantedCount > deepShare * elementCount) return Number.POSITIVE_INFINITY;
+  return crowdReach * Math.cbrt((range.xLength() * range.yLength() * range.zLength()) / elementCount);
+}
+
 /** How far so many elements lie apart on the largest side of a box, in metres. */
 export function measureSpacing(range: Range3d, count: number): number {
   const [x, y, z] = [range.xLength(), range.yLength(), range.zLength()];

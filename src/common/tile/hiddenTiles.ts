@@ -4,6 +4,9 @@ import { computeChildTileRanges, defaultTileScreenSize, minToleranceRatioMultipl
 import { measureSpacing, minElementPixels } from "./crowdedTiles.ts";
 import { noNode, OutlineKind, rootNode, type TreeOutline } from "./TreeOutline.ts";
 
+/** How many times coarser a tile may be that crowds of elements hide: it hardly shows through them. */
+export const hiddenModifier = 3;
+
 /** How often the elements of a tile would have to cover its side so that nobody sees through them. */
 const opaqueLayers = 3;
 

@@ -54,6 +54,22 @@ test.each([
   expect(modifier).toBe(expected);
 });
 
+test("a movement begins with the less detail, the more the scene takes that software has to draw", () => {
+  vi.useFakeTimers();
+  const frustum = new Frustum();
+  const viewport = { getWorldFrustum: () => frustum, invalidateScene: () => {} } as unknown as SceneViewport;
+  const detail = new MotionDetail();
+  detail.getSizeModifier(viewport, true);
+  const modifiers = [20e6, 100e6, 1e9, 20e6].map((bytes) => {
+    detail.noteScene(viewport, bytes);
+    frustum.points[0].x++;
+    const modifier = detail.getSizeModifier(viewport, true);
+    vi.advanceTimersByTime(1000);
+    return modifier;
+  });
+  expect(modifiers).toEqual([2, 4, 8, 2]);
+});
+
 test("crowds lose more detail only between frames that are far apart", () => {
   vi.useFakeTimers();
   let frustum = new Frustum();

@@ -12,10 +12,14 @@ export const maxModifier = 2;
  * with more bytes than this: others are slow because the machine is busy, and would lose their looks for nothing.
  */
 const unsteadyFrameDuration = 300;
-const heavySceneBytes = 100e6;
+const heavySceneBytes = 30e6;
 const maxHeavyModifier = 8;
-/** Where a moving view begins on machines without a graphics card. */
+/**
+ * Where a moving view begins on machines without a graphics card. For a scene with more bytes than this, which take long to
+ * draw, it begins with less detail, before the first frame shows how long.
+ */
 const softwareModifier = 2;
+const softwareSceneBytes = 50e6;
 /**
  * The angle between two frames, in radians, from which on nobody can follow what the view shows: things jump by a tenth of
  * its width.
@@ -59,6 +63,7 @@ export class MotionDetail {
     const leastTurn = motion.isTurningFast ? fastTurn / 2 : fastTurn;
     motion.isTurningFast = hasMoved && measureTurn(motion.frustum, frustum) > leastTurn;
     if (hasMoved) {
+      if (motion.timer === undefined) motion.modifier = findFirstModifier(motion, isSoftware);
       frustum.clone(motion.frustum);
       clearTimeout(motion.timer);
       motion.timer = this.waitForRest(viewport, motion);
@@ -101,6 +106,13 @@ export class MotionDetail {
     clearTimeout(motion?.timer);
     this.motions.delete(viewport as SceneViewport);
   }
+}
+
+/** Returns the modifier for the first frame of a movement. */
+function findFirstModifier({ modifier, sceneBytes }: Motion, isSoftware: boolean): number {
+  const usual = Math.min(modifier, maxModifier);
+  if (!isSoftware || sceneBytes <= softwareSceneBytes) return usual;
+  return Math.min(softwareModifier * (sceneBytes / softwareSceneBytes), maxHeavyModifier);
 }
 
 /** Returns the angle between the directions that two views look in. */

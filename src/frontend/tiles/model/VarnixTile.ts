@@ -6,8 +6,8 @@ import {
   computeTileChordTolerance,
   skipMultipliers,
 } from "#common/tile/childTiles.ts";
-import { estimateMaximumSize } from "#common/tile/crowdedTiles.ts";
-import { findEyeSides, isTileHidden } from "#common/tile/hiddenTiles.ts";
+import { estimateMaximumSize, findHidingDistance } from "#common/tile/crowdedTiles.ts";
+import { findEyeSides, hiddenModifier, isTileHidden } from "#common/tile/hiddenTiles.ts";
 import type { TileProps } from "#common/tile/TileProps.ts";
 import { noNode, OutlineKind, rootNode } from "#common/tile/TreeOutline.ts";
 import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
@@ -51,9 +51,6 @@ const maxSkippedElements = 50_000;
 /** Tiles with fewer elements keep their detail while the view moves. */
 const minCrowd = 600;
 
-/** How many times coarser a tile may be that crowds of elements hide: it hardly shows through them. */
-const hiddenModifier = 3;
-
 /** How many times finer a tile has to be where people look into a crowd of which it only has the surface. */
 const openModifier = 3;
 
@@ -69,6 +66,8 @@ export class VarnixTile extends Tile {
   private isAwaited = false;
   /** Its number in the tree's outline. */
   private readonly node: number;
+  /** From how far away the crowd around it hides it, in metres. */
+  private hidingDistance = Number.POSITIVE_INFINITY;
   /** Whether others hide it from the side that the eye was on last. */
   private hidden: { readonly key: number; readonly isHidden: boolean } | undefined;
   /** Unless the outline knows better. */
@@ -100,6 +99,7 @@ export class VarnixTile extends Tile {
       estimateMaximumSize(this.range, elementCount, wantedCount, !tree.options.allowInstancing),
     );
     this.isHollow = tree.options.hidesSome && wantedCount < elementCount;
+    if (this.isHollow) this.hidingDistance = findHidingDistance(this.range, elementCount, wantedCount);
     this.isCrowded = elementCount > minCrowd;
     this.isAwaited = !this.parent || elementCount > maxSkippedElements;
     if (this.parent) this._contentRange = tree.outline.readContentRange(node, this.range);
@@ -150,6 +150,8 @@ export class VarnixTile extends Tile {
     if (!outline || !is3d || !this.isCrowded || !viewpointInTree || hasClip) return false;
     // These hide and move elements.
     if (appearanceProvider || options.timeline) return false;
+    if (this.range.distanceToPoint(viewpointInTree) > this.hidingDistance)
+      return this.tree.isOpaqueIn(context.viewport);
     const sides = findEyeSides(this.range, viewpointInTree);
     const key = sides[0] + 3 * sides[1] + 9 * sides[2];
     if (this.hidden?.key !== key) {

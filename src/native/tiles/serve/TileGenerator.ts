@@ -250,8 +250,8 @@ export class TileGenerator {
     const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
     const outline = new TreeOutline(await this.makeOutline(model));
     const range = findTreeRange(model);
-    const finder = new ViewTiles(view ?? TileView.ofEverything(range), outline, allowInstancing, model.is2d);
-    const tiles = [finder.createRoot(range)];
+    const finder = new ViewTiles(view ?? TileView.ofEverything(range), outline, allowInstancing, model.is2d, range);
+    const tiles = [finder.createRoot()];
     let count = 0;
     for (const tile of tiles) {
       if (isStopped()) return;

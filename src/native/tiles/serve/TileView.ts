@@ -8,6 +8,8 @@ import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 /** The window that tiles are prepared for, in pixels. */
 const windowWidth = 1600;
 const windowHeight = 900;
+/** Further away than any model is large, in metres. */
+const farAway = 1e9;
 /** Nothing is seen from nearer, in metres. */
 const nearest = 1;
 
@@ -46,6 +48,11 @@ export class TileView {
     for (const corner of range.corners()) size.extendPoint(rotation.multiplyPoint(corner));
     const halfWidth = Math.max(size.xLength(), (size.yLength() * windowWidth) / windowHeight) / 2;
     return new TileView(rotation, range.center, halfWidth, false);
+  }
+
+  /** Where the view looks from: without a camera, from very far away. */
+  get viewpoint(): Point3d {
+    return this.hasCamera ? this.center : this.center.plus(this.rotation.rowZ().scale(farAway));
   }
 
   /**

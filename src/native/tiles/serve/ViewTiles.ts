@@ -1,6 +1,7 @@
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileProps, skipMultipliers } from "#common/tile/childTiles.ts";
-import { estimateMaximumSize } from "#common/tile/crowdedTiles.ts";
+import { estimateMaximumSize, findHidingDistance } from "#common/tile/crowdedTiles.ts";
+import { findEyeSides, hiddenModifier, isTileHidden } from "#common/tile/hiddenTiles.ts";
 import { defaultTileOptions } from "#common/tile/TileOptions.ts";
 import { noNode, OutlineKind, rootNode, type TreeOutline } from "#common/tile/TreeOutline.ts";
 import type { VxtlHeader } from "#common/tile/VxtlHeader.ts";
@@ -24,17 +25,21 @@ export class ViewTiles {
   private readonly provider: ContentIdProvider;
   private readonly isDrawnBySoftware: boolean;
   private readonly is2d: boolean;
+  private readonly root: Range3d;
 
-  constructor(view: TileView, outline: TreeOutline, allowInstancing: boolean, is2d: boolean) {
+  /** @param root the range of the tree */
+  constructor(view: TileView, outline: TreeOutline, allowInstancing: boolean, is2d: boolean, root: Range3d) {
     this.view = view;
     this.outline = outline;
     this.provider = ContentIdProvider.create(allowInstancing, defaultTileOptions);
     this.isDrawnBySoftware = !allowInstancing;
     this.is2d = is2d;
+    this.root = root;
   }
 
-  createRoot(range: Range3d): ViewTile {
-    return { contentId: this.provider.rootContentId, range, node: rootNode, size: this.view.measure(range, range) };
+  createRoot(): ViewTile {
+    const { provider, root, view } = this;
+    return { contentId: provider.rootContentId, range: root, node: rootNode, size: view.measure(root, root) };
   }
 
   /** Whether the page asks for a tile, instead of only for those below it. */
@@ -62,13 +67,23 @@ export class ViewTiles {
     };
     const children = computeChildTileProps(parent, this.provider, { is2d: this.is2d }).children.map((child) => {
       const childRange = Range3d.fromJSON(child.range);
-      const { i, j, k } = this.provider.parse(child.contentId);
+      const { depth, i, j, k } = this.provider.parse(child.contentId);
       const childNode = this.outline.findChild(node, i % 2, j % 2, k % 2);
       const contentRange = childNode === noNode ? childRange : this.outline.readContentRange(childNode, childRange);
-      const childSize = this.view.measure(childRange, contentRange);
+      const modifier = this.isHidden(childNode, childRange, depth) ? hiddenModifier : 1;
+      const childSize = this.view.measure(childRange, contentRange) / modifier;
       return { contentId: child.contentId, range: childRange, node: childNode, size: childSize };
     });
     return children.filter((child) => child.size > 0);
+  }
+
+  /** Whether crowds hide all of a tile. */
+  private isHidden(node: number, range: Range3d, depth: number): boolean {
+    if (node === noNode || this.is2d) return false;
+    const { outline, root, view } = this;
+    const [elementCount, wantedCount] = [outline.getElementCount(node), outline.getWantedCount(node)];
+    const isDeep = range.distanceToPoint(view.viewpoint) > findHidingDistance(range, elementCount, wantedCount);
+    return isDeep || isTileHidden(outline, root, range, depth, findEyeSides(range, view.viewpoint));
   }
 
   private getKind(node: number): OutlineKind {

@@ -1,15 +1,13 @@
+import { crowdReach } from "#common/tile/crowdedTiles.ts";
+
 /** Most models aren't crowded this densely anywhere: so many of their boxes tell. */
 const sampleCount = 5000;
 const worthwhileShare = 0.02;
-/** How many boxes share a cell of the grid, on average. */
-const boxesPerCell = 1;
 const maxCells = 2 ** 20;
 /** Longer boxes hide nothing, in cells: most of them hold little. */
 const maxLength = 8;
 /** Which part of its box an element fills, seen from aside. */
 const fillShare = 0.5;
-/** How far crowds are looked through from each box, in cells. */
-const reach = 8;
 /** What lies behind so many layers of others is still seen. */
 const seenLayers = 1;
 /** Fewer people look from below: that side counts as if so many more layers were there. */
@@ -65,7 +63,7 @@ class Crowd {
         if (boxes[at + axis + 3] > high[axis]) high[axis] = boxes[at + axis + 3];
       }
     const sides = high.map((value, axis) => Math.max(value - this.low[axis], 1e-3));
-    const count = Math.min(Math.max(boxes.length / 6 / boxesPerCell, 1), maxCells);
+    const count = Math.min(Math.max(boxes.length / 6, 1), maxCells);
     this.step = Math.cbrt((sides[0] * sides[1] * sides[2]) / count);
     // Flat ones are one cell high.
     for (let pass = 0; pass < 2; pass++) {
@@ -134,8 +132,8 @@ class Crowd {
       // Others in the same cells may lie beside the box.
       const first = Math.floor((boxes[at + axis] - low[axis]) / step);
       const last = Math.floor((boxes[at + axis + 3] - low[axis]) / step);
-      least = Math.min(least, sumTo(last + reach) - sumTo(last));
-      least = Math.min(least, sumTo(first - 1) - sumTo(first - 1 - reach) + (axis === 2 ? layersBelow : 0));
+      least = Math.min(least, sumTo(last + crowdReach) - sumTo(last));
+      least = Math.min(least, sumTo(first - 1) - sumTo(first - 1 - crowdReach) + (axis === 2 ? layersBelow : 0));
     }
     return least;
   }
