@@ -31,8 +31,8 @@ export interface SurfaceParams {
   readonly type: SurfaceType;
   /** Three for each triangle, counterclockwise when seen from outside. */
   readonly indices: VertexIndices;
-  /** Where the triangles lie, if they are sorted already. */
-  readonly cells?: TriangleCells;
+  /** Where the triangles lie, if they are sorted already; `null` if they needn't be. */
+  readonly cells?: TriangleCells | null;
   readonly fillFlags: FillFlags;
   /** Whether the colours hold light and shadow already. */
   readonly hasBakedLighting: boolean;

@@ -200,6 +200,7 @@ export class VarnixTile extends Tile {
       system,
       isCanceled,
       isReloaded: true,
+      isFirst: !this.parent,
       tileData: {
         ecefTransform: varnix.ecefLocation?.getTransform() ?? Transform.createIdentity(),
         range: this.range,

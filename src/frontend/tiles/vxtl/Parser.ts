@@ -49,6 +49,8 @@ export interface ParserOptions {
   readonly maxVertexTableSize: number;
   /** Whether edges are wanted. */
   readonly loadEdges: boolean;
+  /** Whether finer tiles will soon take its place. */
+  readonly isPassing?: boolean;
 }
 
 /**
@@ -195,8 +197,9 @@ export class Parser {
       isPlanar: props.isPlanar === true,
       surfaceType: surfaceTypes[surface.type] ?? SurfaceType.Unlit,
       isClosed: surface.isClosed === true,
-      // Edges tell triangles apart by their order.
-      ...(modifier ? { indices } : sortIndices(indices, vertices)),
+      // Only after the edges, which tell triangles apart by their order. Instances are drawn as a whole, and what is seen
+      // for a moment is there the sooner.
+      ...(modifier || this.options.isPassing ? { indices, cells: null } : sortIndices(indices, vertices)),
       edges,
       auxChannels: this.parseAuxChannelTable(props),
     };

@@ -82,8 +82,8 @@ export interface VxtlMeshPrimitive extends VxtlPrimitiveBase {
   /** Whether the triangles are the outsides of closed bodies. */
   readonly isClosed?: boolean;
   readonly indices: Bytes;
-  /** See `sortTriangles`. */
-  readonly cells?: TriangleCells;
+  /** See `sortTriangles`; `null` when the triangles needn't be sorted. */
+  readonly cells?: TriangleCells | null;
   readonly edges?: VxtlEdgeParams;
   readonly auxChannels?: AuxChannelTable;
 }

@@ -24,6 +24,8 @@ export interface VxtlReadArgs extends Pick<VxtlGraphicsOptions, "schedule" | "ti
   readonly modelId: string;
   readonly type?: BatchType;
   readonly loadEdges: boolean;
+  /** Whether the tile has none above it: unless it is a leaf, finer ones will soon take its place. */
+  readonly isFirst?: boolean;
   readonly isCanceled?: () => boolean;
   readonly parse: (options: VxtlParseOptions) => Promise<VxtlDocument | TileReadStatus>;
 }
@@ -50,7 +52,12 @@ export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> 
   const content = { isLeaf, contentRange, maximumSize, sizeMultiplier, emptySubRangeMask };
 
   const data = toOwnBuffer(args.data);
-  const document = await args.parse({ data, loadEdges, maxVertexTableSize: system.maxTextureSize });
+  const document = await args.parse({
+    data,
+    loadEdges,
+    maxVertexTableSize: system.maxTextureSize,
+    isPassing: args.isFirst && !isLeaf,
+  });
   if (isCanceled?.()) return content;
   if (typeof document === "number") {
     throw new TileReadError(document, `A tile can't be read: ${nameOfStatus(document)}`);

@@ -44,7 +44,8 @@ export class SurfaceGeometry extends CachedGeometry {
     this.surface = surface;
     this.isPlanar = isPlanar;
     const indices = packedIndices.decodeIndices(vertices.table.numVertices);
-    this.cells = surface.cells ?? sortTriangles(indices, vertices.table);
+    const { cells = sortTriangles(indices, vertices.table) } = surface;
+    this.cells = cells ?? undefined;
     this.indices = new GpuBuffer(context, indices, true);
     this.numIndices = indices.length;
     this.hasWideIndices = indices instanceof Uint32Array;
