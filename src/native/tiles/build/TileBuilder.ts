@@ -173,7 +173,9 @@ export class TileBuilder {
       if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, this.placeOf(symbology), mesh]);
       return;
     }
-    const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center, hem) : facing;
+    // Of glass, two layers would be seen.
+    const overlap = this.tableScale && !this.options.isPlanar && symbology.color >>> 24 === 0 ? tileOverlap : 0;
+    const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center, hem, overlap) : facing;
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
     const rankedFeature = (feature | (this.rank << 27)) >>> 0;
@@ -422,6 +424,9 @@ interface RepeatedShape {
   readonly features: number[];
   hasEdges: boolean;
 }
+
+/** How far shapes reach into the next tile, in sizes of their own: rounding moves them by less, so that no gaps open. */
+const tileOverlap = 2 / 65535;
 
 /** Shapes that are repeated less often are merged. */
 const minInstances = 16;

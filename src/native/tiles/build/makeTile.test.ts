@@ -610,6 +610,14 @@ describe("bodies of tiles", () => {
     expect([shown.low.x, shown.high.x]).toEqual([expect.closeTo(-0.6, 2), expect.closeTo(0.4, 2)]);
   });
 
+  test("neighbours leave no gap in an element, however its corners are rounded", () => {
+    const slab = createElement(1, [{ box: { origin: [-6, -4, 0], baseX: 12, baseY: 8, topOrigin: [-6, -4, 1] } }]);
+    const [left, right] = [new Range3d(-8, -8, -8, 0, 8, 8), new Range3d(0, -8, -8, 8, 8, 8)].map(
+      (range) => expectDefined(decode([slab], range).get("0x1")).range,
+    );
+    expect(left.high.x - right.low.x).toBeGreaterThan(16 / 65535);
+  });
+
   test("a tile of few elements is divided before finer curves would leave no room for all of them", () => {
     const balls = Array.from({ length: 8 }, (_, i) =>
       createElement(i + 1, [{ sphere: { center: [3 * (i % 4) - 5, i < 4 ? -3 : 3, 0], radius: 1 } }]),

@@ -14,6 +14,8 @@ interface Side {
   readonly axis: number;
   readonly sign: 1 | -1;
   readonly limit: number;
+  /** How much farther cuts lie. */
+  readonly overlap: number;
   /** Whether facets that lie in the side belong to the neighbour. */
   readonly dropsOwn: boolean;
 }
@@ -23,6 +25,7 @@ interface Side {
  * @param matrix from the shape's coordinates to those relative to `center`
  * @param elementRange around the whole element, which says who draws a facet that lies in a side
  * @param hem how far a hem reaches out and down from cuts, in metres: it covers gaps to a neighbour with other detail
+ * @param overlap how far what is cut reaches into the next tile, in sizes of this one
  */
 export function cutShape(
   shape: Shape,
@@ -31,9 +34,10 @@ export function cutShape(
   elementRange: Range3d,
   center: Center,
   hem = 0,
+  overlap = 0,
 ): Shape {
   const placed = transformPoints(shape.points, matrix);
-  const sides = findSides(placed, tileRange, elementRange, center);
+  const sides = findSides(placed, tileRange, elementRange, center, overlap);
   const { triangles, edges, silhouettes, normalOfVertex } = shape;
   const cutter = new Cutter(placed, sides);
   const turnedNormals = transformNormals(shape.normals, matrix);
@@ -172,7 +176,13 @@ function transformNormals(normals: Float64Array, matrix: Matrix3x4): Float64Arra
   return turned;
 }
 
-function findSides(points: Float64Array, tile: Range3d, element: Range3d, center: Center): Side[] {
+function findSides(
+  points: Float64Array,
+  tile: Range3d,
+  element: Range3d,
+  center: Center,
+  overlapShare: number,
+): Side[] {
   const sides: Side[] = [];
   const tileEnds = [tile.low.x, tile.low.y, tile.low.z, tile.high.x, tile.high.y, tile.high.z];
   const elementHighs = [element.high.x, element.high.y, element.high.z];
@@ -185,10 +195,11 @@ function findSides(points: Float64Array, tile: Range3d, element: Range3d, center
     }
     const start = tileEnds[axis] - center[axis];
     const end = tileEnds[axis + 3] - center[axis];
-    if (low < start - tileSideSlack) sides.push({ axis, sign: -1, limit: -start, dropsOwn: false });
+    const overlap = overlapShare * (end - start);
+    if (low < start - tileSideSlack) sides.push({ axis, sign: -1, limit: -start, overlap, dropsOwn: false });
     const goesOn = elementHighs[axis] > tileEnds[axis + 3] + tileSideSlack;
     if (high > end + tileSideSlack || (goesOn && high > end - tileSideSlack))
-      sides.push({ axis, sign: 1, limit: end, dropsOwn: goesOn });
+      sides.push({ axis, sign: 1, limit: end, overlap, dropsOwn: goesOn });
   }
   return sides;
 }
@@ -250,18 +261,19 @@ class Cutter {
   private cutAt(polygon: Polygon, side: Side, sideIndex: number): Polygon | undefined {
     const { vertices, edges } = polygon;
     const { points } = this;
-    const { axis, sign, limit, dropsOwn } = side;
+    const { axis, sign, limit, overlap, dropsOwn } = side;
     const excess: number[] = [];
     let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
     for (let i = 0; i < vertices.length; i++) {
       const value = sign * points[3 * vertices[i] + axis] - limit;
-      excess.push(value);
+      excess.push(value - overlap);
       if (value < least) least = value;
       if (value > most) most = value;
     }
     if (dropsOwn && least > -tileSideSlack) return undefined;
     if (most <= tileSideSlack) return polygon;
     if (least >= -tileSideSlack) return undefined;
+    if (most <= overlap) return polygon;
     const result: Polygon = { vertices: [], edges: [] };
     for (let i = 0; i < vertices.length; i++) {
       const next = i + 1 < vertices.length ? i + 1 : 0;
@@ -293,8 +305,8 @@ class Cutter {
       points[from + 1] + along * (points[to + 1] - points[from + 1]),
       points[from + 2] + along * (points[to + 2] - points[from + 2]),
     );
-    const { axis, sign, limit } = this.sides[sideIndex];
-    this.points[3 * index + axis] = sign * limit;
+    const { axis, sign, limit, overlap } = this.sides[sideIndex];
+    this.points[3 * index + axis] = sign * (limit + overlap);
     this.normalSource.push(this.sourceOf(along < 0.5 ? first : second));
     this.cutPoints.set(key, index);
     return index;
