@@ -12,7 +12,8 @@ const charset = "ascii";
 export default defineConfig({
   root: "src/product",
   plugins: [react(), shareLibraries(sharedLibraries), hastenStart(), recordInputs("page", "src/product/public")],
-  worker: { rolldownOptions: { output: { charset } } },
+  // Workers load what few of them need when they need it.
+  worker: { format: "es", rolldownOptions: { output: { charset } } },
   build: {
     outDir: "../../dist/page",
     emptyOutDir: true,

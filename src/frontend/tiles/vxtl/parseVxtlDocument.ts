@@ -7,7 +7,6 @@ import { VxtlFlags, VxtlHeader } from "#common/tile/VxtlHeader.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { utf8ToString } from "#core/bytes/utf8ToString.ts";
 import { Parser, type ParserOptions } from "./Parser.ts";
-import { splitByTimeline } from "./splitByTimeline.ts";
 import type { Bytes, VxtlDocument, VxtlFeatureTable } from "./VxtlDocument.ts";
 
 export interface VxtlParseOptions extends ParserOptions {
@@ -43,7 +42,9 @@ export async function parseVxtlDocument(options: VxtlParseOptions): Promise<Vxtl
   if (!document) return TileReadStatus.InvalidScene;
   const parsed = await new Parser(document, binaryData, featureTable, options).parse();
   const { timeline, maxVertexTableSize } = options;
-  return timeline && typeof parsed === "object" ? splitByTimeline(parsed, timeline, maxVertexTableSize) : parsed;
+  if (!timeline || typeof parsed !== "object") return parsed;
+  const { splitByTimeline } = await import("./splitByTimeline.ts");
+  return splitByTimeline(parsed, timeline, maxVertexTableSize);
 }
 
 function readFeatureTable(

@@ -1,4 +1,4 @@
-import { ModelTimeline } from "#common/schedule/timelines.ts";
+import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import { registerWorker } from "#frontend/services/registerWorker.ts";
 import { MeshoptDecompressor } from "./MeshoptDecompressor.ts";
 import { parseVxtlDocument } from "./parseVxtlDocument.ts";
@@ -6,15 +6,17 @@ import type { VxtlWorkerOperations } from "./VxtlWorkerOperations.ts";
 
 // The script of the worker "parse-vxtl-worker": it parses the content of tiles beside the page's thread.
 
-let timeline: ModelTimeline | undefined;
+/** Few models are animated: what that takes isn't loaded for others. */
+let timeline: Promise<ModelTimeline> | undefined;
 
 const operations: VxtlWorkerOperations = {
   async parse(options) {
-    const result = await parseVxtlDocument({ ...options, timeline });
+    const result = await parseVxtlDocument({ ...options, timeline: await timeline });
     return { result, transfer: typeof result === "object" ? findBuffers(result) : [] };
   },
-  setTimeline(props) {
-    timeline = ModelTimeline.fromJSON(props);
+  async setTimeline(props) {
+    timeline = import("#common/schedule/timelines.ts").then(({ ModelTimeline }) => ModelTimeline.fromJSON(props));
+    await timeline;
   },
 };
 
