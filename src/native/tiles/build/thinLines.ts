@@ -49,8 +49,12 @@ function measureLength({ points, lines }: LineShape): number {
   let length = 0;
   for (let i = 0; i + 1 < lines.length; i++) {
     if (lines[i] === endOfPolyline || lines[i + 1] === endOfPolyline) continue;
-    const [a, b] = [3 * lines[i], 3 * lines[i + 1]];
-    length += Math.hypot(points[b] - points[a], points[b + 1] - points[a + 1], points[b + 2] - points[a + 2]);
+    const a = 3 * lines[i];
+    const b = 3 * lines[i + 1];
+    const x = points[b] - points[a];
+    const y = points[b + 1] - points[a + 1];
+    const z = points[b + 2] - points[a + 2];
+    length += Math.sqrt(x * x + y * y + z * z);
   }
   return length;
 }
@@ -91,18 +95,23 @@ class LineField {
     const { low, high } = this.range;
     cells.clear();
     for (let i = start; i + 1 < end; i++) {
-      const [a, b] = [3 * lines[i], 3 * lines[i + 1]];
-      const [x, y, z] = [points[b] - points[a], points[b + 1] - points[a + 1], points[b + 2] - points[a + 2]];
-      const length = Math.hypot(x, y, z);
+      const a = 3 * lines[i];
+      const b = 3 * lines[i + 1];
+      const x = points[b] - points[a];
+      const y = points[b + 1] - points[a + 1];
+      const z = points[b + 2] - points[a + 2];
+      const length = Math.sqrt(x * x + y * y + z * z);
       const direction = Math.abs(z) > length / 2 ? 4 : (Math.round((4 * Math.atan2(y, x)) / Math.PI) + 4) % 4;
       const steps = Math.max(Math.ceil(length / cellSize), 1);
       for (let step = 0; step < steps; step++) {
         const part = (step + 0.5) / steps;
-        const [px, py, pz] = [points[a] + part * x, points[a + 1] + part * y, points[a + 2] + part * z];
+        const px = points[a] + part * x;
+        const py = points[a + 1] + part * y;
+        const pz = points[a + 2] + part * z;
         if (px < low.x || px > high.x || py < low.y || py > high.y || pz < low.z || pz > high.z) continue;
-        // Neighbours have the same cells. A tile has far fewer than 1024 a side.
-        const cell = (Math.floor(px / cellSize) & 1023) * 2 ** 20 + (Math.floor(py / cellSize) & 1023) * 2 ** 10;
-        cells.add(8 * (cell + (Math.floor(pz / cellSize) & 1023)) + direction);
+        // Neighbours have the same cells. A tile has fewer than 512 a side, and sets of short numbers are fast.
+        const column = ((Math.floor(px / cellSize) & 511) << 9) | (Math.floor(py / cellSize) & 511);
+        cells.add((column << 12) | ((Math.floor(pz / cellSize) & 511) << 3) | direction);
       }
     }
   }
