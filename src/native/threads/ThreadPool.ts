@@ -179,7 +179,8 @@ export class ThreadPool {
     const isLasting = this.threads.length < (this.options.lastingCount ?? 0);
     const thread = new Thread(this.options, {
       isLasting,
-      onIdle: () => this.feed(),
+      // Not at once: what follows from the last result may be more urgent than what waits.
+      onIdle: () => setImmediate(() => this.feed()),
       // One task goes with it, so that a script that can't start doesn't start again and again.
       onFailedStart: (error) => this.queue.shift()?.reject(error),
     });
