@@ -80,6 +80,8 @@ const megabyte = 1024 * 1024;
 const preloadShare = 0.75;
 /** How long no requests are sent if no frame is drawn, in milliseconds. */
 const maxPause = 1000;
+/** How many tiles the backend is asked for at once: enough for its threads while the page draws a frame. */
+const defaultRpcConcurrency = 24;
 /** How often the memory of tiles is measured, in milliseconds. */
 const memoryUpdateInterval = 1000;
 
@@ -160,7 +162,7 @@ export class TileAdmin {
     this.nextPruneTime = QoTimePoint.fromNow(this.tileExpirationTime);
     this.nextPurgeTime = QoTimePoint.fromNow(this.tileTreeExpirationTime);
     this.channels = new TileRequestChannels({
-      rpcConcurrency: options.rpcConcurrency ?? 10,
+      rpcConcurrency: options.rpcConcurrency ?? defaultRpcConcurrency,
       cacheConcurrency: options.cacheConcurrency ?? 20,
       cacheMetadata: options.cacheTileMetadata ?? true,
       cancellations: options.cancellations ?? (IpcApp.isValid ? IpcApp.appFunctionIpc : undefined),
