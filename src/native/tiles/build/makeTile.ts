@@ -224,7 +224,7 @@ class ElementAdder {
 
   /** Adds the lines of all elements: how many are seen shows only now. */
   finish(): void {
-    const thinned = thinLines(this.lines, this.shownRange ?? this.contents.range, this.tolerance);
+    const thinned = thinLines(this.lines, this.contents.range, this.tolerance);
     this.isCoarse ||= thinned !== undefined;
     for (const lines of thinned ?? this.lines) addLines(this.builder, lines);
   }

@@ -16,12 +16,12 @@ const maxCover = 0.1;
 /** How far lines lie apart then, in pixels: with more, slopes have another colour than with all lines. */
 const minSpacing = 5;
 /** The same where they would cover all: from as far as that, people want to see what lies there. */
-const maxSpacing = 7;
+const maxSpacing = 10;
 
 /**
  * A line is as broad as a pixel from as far as one looks: a field of them would hide all that lies there. Where they are so
  * dense, this leaves out those that run beside another one of the same look. Returns `undefined` where they aren't.
- * @param range around what the tile shows: much of it may be empty
+ * @param range that of the tile
  * @param pixel in metres
  */
 export function thinLines<T extends PlacedLines>(lines: readonly T[], range: Range3d, pixel: number): T[] | undefined {
