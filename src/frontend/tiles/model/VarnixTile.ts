@@ -51,8 +51,10 @@ const maxSkippedElements = 50_000;
 /** Tiles with fewer elements keep their detail while the view moves. */
 const minCrowd = 600;
 
-/** How many times finer a tile has to be where people look into a crowd of which it only has the surface. */
+/** How many times finer a tile has to be where people look into its crowd from below, or through transparent elements. */
 const openModifier = 3;
+/** The same where a clip cuts through the crowd: people look at just that place. */
+const cutModifier = 16;
 
 /** A tile of a model, whose content the backend makes. Its children follow from its range and content. */
 export class VarnixTile extends Tile {
@@ -133,15 +135,17 @@ export class VarnixTile extends Tile {
   private measureIn(args: TileDrawArgs): number {
     const size = args.getBoxPixelSize(this, this.isCrowded);
     if (size > this._maximumSize) return this.isHidden(args) ? size / hiddenModifier : size;
-    const openSize = openModifier * size;
-    return openSize > this._maximumSize && this.isOpen(args) ? openSize : size;
+    return this.isHollow && cutModifier * size > this._maximumSize ? size * this.findOpenModifier(args) : size;
   }
 
-  /** Whether a view shows what lies deep within the tile's crowd: by a clip, through others, or from below. */
-  private isOpen(args: TileDrawArgs): boolean {
-    if (!this.isHollow) return false;
+  /** Returns how many times finer a tile has to be that only has the surface of its crowd: a view may show more of it. */
+  private findOpenModifier(args: TileDrawArgs): number {
+    const surroundings = this.range.clone();
+    // A cut beside the tile opens it as well.
+    surroundings.expandInPlace(this.radius / 4);
+    if (args.isCutOpen(surroundings)) return cutModifier;
     const isBelow = args.viewpointInTree !== undefined && args.viewpointInTree.z < this.range.low.z;
-    return isBelow || args.isCutOpen(this.range) || this.tree.isTransparentIn(args.context.viewport);
+    return isBelow || this.tree.isTransparentIn(args.context.viewport) ? openModifier : 1;
   }
 
   /** Whether others are known to hide it, before any of them is loaded. */
