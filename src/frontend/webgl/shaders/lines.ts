@@ -108,7 +108,9 @@ export const lineSymbology: DrawSnippet = {
   },
   vertex: /* glsl */ `
     out vec4 v_color;
-    flat out uint v_pattern;
+    #if !THIN
+      flat out uint v_pattern;
+    #endif
 
     vec4 getLineColor(ivec2 at, Feature feature) {
       vec4 color = applyInstanceColor(readColor(at));
@@ -165,7 +167,9 @@ export const lineSymbology: DrawSnippet = {
     }`,
   fragment: /* glsl */ `
     in vec4 v_color;
-    flat in uint v_pattern;
+    #if !THIN
+      flat in uint v_pattern;
+    #endif
 
     #if HELD
       float readDepth(ivec2 pixel) { return texelFetch(u_sceneDepth, pixel, 0).r; }
@@ -197,22 +201,26 @@ export const lineSymbology: DrawSnippet = {
 };
 
 const lineFragment = /* glsl */ `
-    /* Along the line in device pixels, times w: patterns go evenly over the screen, unlike all else on the line. */
-    in float v_distance;
+    #if !THIN
+      /* Along the line in device pixels, times w: patterns go evenly over the screen, unlike all else on the line. */
+      in float v_distance;
+    #endif
 
     void main() {
       vec4 color = v_color;
       #if HELD
-        if (isBelowSurface(-v_line.xy * (dot(v_line.xy, gl_FragCoord.xy) + v_line.z))) discard;
+        if (isBelowSurface((v_middle * gl_FragCoord.w + 1.0) * 0.5 * u_viewport - gl_FragCoord.xy)) discard;
       #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);
         if (color.a <= 0.0) discard;
       #endif
-      if (v_pattern != 0xffffffffu) {
-        uint pixel = uint(int(floor(v_distance * gl_FragCoord.w / u_frustum.w)) & 31);
-        if (((v_pattern >> pixel) & 1u) == 0u) discard;
-      }
+      #if !THIN
+        if (v_pattern != 0xffffffffu) {
+          uint pixel = uint(int(floor(v_distance * gl_FragCoord.w / u_frustum.w)) & 31);
+          if (((v_pattern >> pixel) & 1u) == 0u) discard;
+        }
+      #endif
       writeOutputs(color, getKind());
     }`;
 
@@ -239,7 +247,9 @@ export const edge: DrawSnippet = {
     ],
   },
   vertex: /* glsl */ `
-    out float v_distance;
+    #if !THIN
+      out float v_distance;
+    #endif
     flat out uint v_kind;
     uvec4 readEdgeTexel(int index) { return texelFetch(u_edgeLUT, findTexel(index, u_edgeParams.x), 0); }
 
@@ -303,8 +313,6 @@ export const edge: DrawSnippet = {
       v_color = color;
       v_kind = isSilhouette ? u_lineKind + 1u : u_lineKind;
       #if THIN
-        v_pattern = 0xffffffffu;
-        v_distance = 0.0;
         gl_Position = toClip(startPoint);
         gl_Position = placeCorner(gl_Position, getWindowDirection(outward, gl_Position) * 0.5);
         setOutputs(startPoint, featureIndex, feature);
@@ -351,10 +359,12 @@ export const polyline: DrawSnippet = {
     /* The vertex, the one before it, the one after it and the corner's number. */
     in uvec4 a_corner;
     in float a_distance;
-    out float v_distance;
+    #if !THIN
+      out float v_distance;
+    #endif
     #if HELD
-      /* In the window: a direction across the line, and what makes the distance from it 0 on the line. */
-      flat out vec3 v_line;
+      /* The middle of the line in clip space. */
+      out vec2 v_middle;
     #endif
 
     vec2 getDirection(vec2 from, vec2 to, vec2 fallback) {
@@ -370,6 +380,16 @@ export const polyline: DrawSnippet = {
       vec4 color = getLineColor(vertex, feature);
       gl_Position = kNowhere;
       if (isOmitted(feature) || isOtherAlpha(color.a)) return;
+      v_color = color;
+      #if THIN
+        vec3 eyePosition = toEyeSpace(vertex);
+        gl_Position = toClip(eyePosition);
+        #if HELD
+          v_middle = gl_Position.xy;
+        #endif
+        setOutputs(eyePosition, featureIndex, feature);
+        return;
+      #endif
 
       /* See computeParam: what kind of corner it is, which side it goes to, and which end of the segment it is at. */
       uint param = a_corner.w;
@@ -400,16 +420,9 @@ export const polyline: DrawSnippet = {
       vec2 along = isEnd ? getDirection(otherWindow, window, vec2(1.0, 0.0)) : getDirection(window, otherWindow, vec2(1.0, 0.0));
       vec2 offset = vec2(-along.y, along.x);
       #if HELD
-        v_line = vec3(offset, -dot(offset, window + 0.5 * u_viewport));
+        v_middle = position.xy;
       #endif
-      v_color = color;
-      v_distance = 0.0;
       setOutputs(here, featureIndex, feature);
-      #if THIN
-        v_pattern = 0xffffffffu;
-        gl_Position = position;
-        return;
-      #endif
       if (param == 6u || param == 12u) {
         vec3 third = toEyeSpace(findVertex(int(isEnd ? afterIndex : beforeIndex)));
         vec4 thirdPosition = toClip(clipToFront(third, point));
@@ -426,13 +439,15 @@ export const polyline: DrawSnippet = {
       if (isInMiddle) offset = vec2(0.0);
       else if (isNegated) offset = -offset;
       gl_Position = placeCorner(position, offset * 0.5 * getLineWidth(feature));
-      v_pattern = getLinePattern(feature);
-      v_distance = u_hasDistances ? a_distance * u_pixelsPerUnit : isEnd ? distance(window, otherWindow) : 0.0;
-      v_distance *= gl_Position.w;
+      #if !THIN
+        v_pattern = getLinePattern(feature);
+        v_distance = u_hasDistances ? a_distance * u_pixelsPerUnit : isEnd ? distance(window, otherWindow) : 0.0;
+        v_distance *= gl_Position.w;
+      #endif
     }`,
   fragment: /* glsl */ `
     #if HELD
-      flat in vec3 v_line;
+      in vec2 v_middle;
     #endif
     uint getKind() { return u_lineKind; }
     ${lineFragment}`,
