@@ -41,6 +41,7 @@ import { GlContext } from "./gl/GlContext.ts";
 import { GpuTimer } from "./gl/GpuTimer.ts";
 import { LineCodes } from "./gl/lineCodes.ts";
 import { DataTexture, texelFormats } from "./gl/TextureHandle.ts";
+import { waitUntilDrawn } from "./gl/waitUntilDrawn.ts";
 import { CachedGeometry } from "./graphics/CachedGeometry.ts";
 import { AnimationTransformBranch, Batch, Branch, GraphicsArray, Layer } from "./graphics/Graphic.ts";
 import { GridGeometry } from "./graphics/GridGeometry.ts";
@@ -148,10 +149,13 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     this.screenPrograms.beginCompiling();
     this.context.gl.flush();
     await hasStarted;
-    do await QoDuration.wait(pollInterval);
-    while (this.techniques.isCompiling || this.screenPrograms.isCompiling);
-    // Once there are views, they need the graphics card for themselves.
-    if (this.targets.size === 0 && !this.context.isLost) rehearseFrame(this);
+    if (!(await waitUntilDrawn(this.context, pollInterval))) return;
+    while (this.techniques.isCompiling || this.screenPrograms.isCompiling) await QoDuration.wait(pollInterval);
+    if (this.techniques.isInUse || this.context.isLost) return;
+    // First all programs: later each answer would also wait for what is drawn.
+    this.techniques.finishCompiling();
+    this.screenPrograms.finishCompiling();
+    rehearseFrame(this);
     this.context.gl.flush();
   }
 

@@ -12,6 +12,8 @@ import { createEmptyRenderPlan } from "#frontend/render/RenderPlan.ts";
 import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
+import { FrameBuffer } from "./gl/FrameBuffer.ts";
+import { AttachmentTexture, texelFormats } from "./gl/TextureHandle.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import type { System } from "./System.ts";
 
@@ -21,7 +23,7 @@ import type { System } from "./System.ts";
  */
 export function rehearseFrame(system: System): void {
   const { gl } = system.context;
-  const target = new RehearsalTarget(system, new ViewRect(0, 0, 1, 1));
+  const target = new RehearsalTarget(system);
   const scene = new Scene();
   const graphics = [createTriangle(system, true), createTriangle(system, false), createLine(system)];
   scene.foreground.push(...graphics.filter((graphic) => graphic !== undefined));
@@ -38,13 +40,27 @@ export function rehearseFrame(system: System): void {
   for (const graphic of scene.foreground) graphic.dispose();
 }
 
-/** Also copies its picture to the canvas, as views do, and leaves nothing there. */
+/** Also copies its picture as views do. Not to the canvas: where that is shown next, the page would wait for it. */
 class RehearsalTarget extends OffScreenTarget {
+  private readonly texture: AttachmentTexture;
+  private readonly copy: FrameBuffer;
+
+  constructor(system: System) {
+    super(system, new ViewRect(0, 0, 1, 1));
+    this.texture = new AttachmentTexture(system.context, 1, 1, texelFormats.rgba8);
+    this.copy = new FrameBuffer(system.context, [this.texture]);
+    // Now, as the page would wait for all that is drawn before.
+    this.copy.bind();
+  }
+
   protected override present(compositor: SceneCompositor): void {
-    const { gl } = this.system.context;
-    compositor.drawToCanvas();
-    gl.clearColor(0, 0, 0, 0);
-    gl.clear(gl.COLOR_BUFFER_BIT);
+    compositor.drawToCanvas(this.copy);
+  }
+
+  override dispose(): void {
+    super.dispose();
+    this.copy.dispose();
+    this.texture.dispose();
   }
 }
 

@@ -124,10 +124,13 @@ export class SceneCompositor implements IDisposable {
     return this.isSceneBare ? this.scene : this.ownOutput;
   }
 
-  /** Draws the finished picture into the lower left of the canvas. All cores share that, unlike the copying of pixels. */
-  drawToCanvas(): void {
+  /**
+   * Draws the finished picture into the lower left of the canvas, or into `target`. All cores share that, unlike the copying
+   * of pixels.
+   */
+  drawToCanvas(target?: FrameBuffer): void {
     const { gl } = this.context;
-    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, target?.get() ?? null);
     gl.viewport(0, 0, this.width, this.height);
     this.setBlending(false);
     this.setDepth("ignore");

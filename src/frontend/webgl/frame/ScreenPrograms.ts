@@ -66,6 +66,11 @@ export class ScreenPrograms implements IDisposable {
     return this.programs.values().some((program) => program.isCompiling);
   }
 
+  /** Waits for what `beginCompiling` has begun. */
+  finishCompiling(): void {
+    for (const program of this.programs.values()) program.compile();
+  }
+
   compileAll(): boolean {
     const names = Object.keys(snippets) as ScreenProgramName[];
     return names.map((name) => this.getProgram(name).compile()).every((isValid) => isValid);

@@ -93,15 +93,25 @@ export class FrameBuffer extends GpuResource<WebGLFramebuffer> {
     });
     if (this.depth) attach(gl, gl.DEPTH_ATTACHMENT, this.depth);
     gl.drawBuffers(points.length > 0 ? points : [gl.NONE]);
-    const status = gl.checkFramebufferStatus(gl.FRAMEBUFFER);
-    if (status !== gl.FRAMEBUFFER_COMPLETE && !gl.isContextLost()) {
-      throw new Error(`Frame buffer of ${this.width} × ${this.height} can't be drawn into: status ${status}`);
-    }
+    this.check(gl);
     return frameBuffer;
   }
 
   protected override delete(gl: WebGL2RenderingContext, frameBuffer: WebGLFramebuffer): void {
     gl.deleteFramebuffer(frameBuffer);
+  }
+
+  /** Throws if the graphics card can't draw into these formats. The answer waits for all that is being drawn: asks once. */
+  private check(gl: WebGL2RenderingContext): void {
+    const { drawableFormats } = this.context;
+    const samples = this.colors[0] instanceof MultisampleBuffer ? this.colors[0].samples : 1;
+    const formats = [samples, ...[...this.colors, this.depth].map((part) => part?.format.internalFormat)].join();
+    if (drawableFormats.has(formats) || gl.isContextLost()) return;
+    const status = gl.checkFramebufferStatus(gl.FRAMEBUFFER);
+    if (status !== gl.FRAMEBUFFER_COMPLETE && !gl.isContextLost()) {
+      throw new Error(`Frame buffer of ${this.width} × ${this.height} can't be drawn into: status ${status}`);
+    }
+    drawableFormats.add(formats);
   }
 }
 

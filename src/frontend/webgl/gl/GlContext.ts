@@ -15,6 +15,8 @@ export class GlContext implements IDisposable {
   readonly canvas: HTMLCanvasElement;
   readonly gl: WebGL2RenderingContext;
   readonly capabilities: Capabilities;
+  /** The formats of frame buffers that have been drawn into, see `FrameBuffer`. */
+  readonly drawableFormats = new Set<string>();
   /** Raised when the context can be used again. */
   readonly onRestored = new QoEvent<() => void>();
   private currentGeneration = 1;

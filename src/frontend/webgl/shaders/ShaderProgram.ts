@@ -155,7 +155,10 @@ export class ShaderProgram<F, D> {
   beginCompiling(): void {
     const { context } = this;
     if (context.isLost || this.generation === context.generation) return;
-    if (this.begun?.generation !== context.generation) this.begun = this.begin(context.gl);
+    if (this.begun?.generation === context.generation) return;
+    this.begun = this.begin(context.gl);
+    // Software can't tell when it is done. What it draws later waits for this, so that a fence tells.
+    if (!findParallelCompile(context)) context.gl.validateProgram(this.begun.program);
   }
 
   /** Whether the graphics card is still busy with `beginCompiling`. Where one can't know without waiting, it isn't. */
@@ -164,6 +167,11 @@ export class ShaderProgram<F, D> {
     if (this.begun?.generation !== generation) return false;
     const extension = findParallelCompile(this.context);
     return !!extension && gl.getProgramParameter(this.begun.program, extension.COMPLETION_STATUS_KHR) === false;
+  }
+
+  /** Whether the program was compiled to the end. */
+  get isCompiled(): boolean {
+    return this.generation === this.context.generation;
   }
 
   /** Compiles the program unless that was done. Returns whether it can be used; a failure is logged once. */

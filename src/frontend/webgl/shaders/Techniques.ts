@@ -129,6 +129,16 @@ export class Techniques implements IDisposable {
     return this.programs.values().some((program) => program.isCompiling);
   }
 
+  /** Whether anything has been drawn. */
+  get isInUse(): boolean {
+    return this.programs.values().some((program) => program.isCompiled);
+  }
+
+  /** Waits for what `beginCompiling` has begun. */
+  finishCompiling(): void {
+    for (const program of this.programs.values()) program.compile();
+  }
+
   /** Has the graphics card compile one more program that is likely to be needed. Returns whether there are others. */
   doIdleWork(): boolean {
     const variant = this.idleWork.shift();
