@@ -11,6 +11,8 @@ import { Target } from "./Target.ts";
 
 /** How long a view has to stay as it is to be at rest, in milliseconds. */
 const restDelay = 250;
+/** Picks aren't prepared in scenes that take longer to draw, in milliseconds: the next movement would wait as long. */
+const slowDrawing = 200;
 /** How often to look whether a scene is drawn, in milliseconds. */
 const pollInterval = 20;
 /** How long the first frame waits for something of the model, in milliseconds. */
@@ -31,6 +33,8 @@ export class OnScreenTarget extends Target {
   private isSceneHasty = false;
   /** Whether the view has come to rest, so that the next scene is drawn well. */
   private isAtRest = false;
+  /** Whether it takes long to draw the scene, even in haste. */
+  private isSceneSlow = false;
   private isSceneComplete = false;
   private isSceneEmpty = true;
   /** Whether the first frame has been drawn, or waits no longer. */
@@ -136,14 +140,17 @@ export class OnScreenTarget extends Target {
   }
 
   /**
-   * Draws the scene well once the view is at rest and lacks no tiles, and then all that picks need. A view can't be at
+   * Draws the scene well once the view is at rest and lacks no tiles, and then, if it is fast, all that picks need. A view can't be at
    * rest before its scene is drawn: meanwhile the next movement waits in line.
    */
   private async waitForRest(): Promise<void> {
     // On a graphics card, neither takes time worth mentioning.
     if (!this.system.isSoftware) return;
     const scene = this.sceneCount;
+    const start = performance.now();
     if (!(await waitUntilDrawn(this.system.context, pollInterval)) || scene !== this.sceneCount) return;
+    // What picks need is drawn without smooth edges too.
+    if (this.isSceneHasty || this.antialiasSamples === 1) this.isSceneSlow = performance.now() - start > slowDrawing;
     this.restTimer = setTimeout(() => this.handleRest(), this.isSceneHasty ? restDelay : restDelay * 2);
   }
 
@@ -154,7 +161,7 @@ export class OnScreenTarget extends Target {
       this.isAtRest = true;
       this.redrawScene();
       this.onRefinementWanted.raiseEvent();
-    } else this.preparePicks();
+    } else if (!this.isSceneSlow) this.preparePicks();
   }
 
   protected override present(compositor: SceneCompositor): void {
