@@ -106,7 +106,7 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await page.clickAt(450, 470);
   await ann.click("Done");
   await ann.see("Marked-up view");
-  await ann.click("Close");
+  await ann.click("Close", "Yes");
 
   const ben = await Person.start("ben");
   await ben.click("Sample Building");
