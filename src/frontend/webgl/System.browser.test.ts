@@ -414,6 +414,18 @@ describe("System", () => {
     },
   );
 
+  test("shows a lawn on level ground that lies closely below it, from above", () => {
+    using scene = createScene();
+    const ground = { part: box("0x20", [1, 1, 0], [9, 7, 1], ColorDef.red), rank: 28 };
+    const lawn = { part: box("0x21", [3, 3, 0], [7, 5, 1.002], ColorDef.blue), rank: 31 };
+    const branch = new GraphicBranch(true);
+    branch.add(createRankedBoxes(scene, [ground, lawn]));
+    const turn = Matrix3d.createRotationAroundAxisIndex(0, Angle.createDegrees(90));
+    const transform = Transform.createFixedPointAndMatrix(Point3d.create(0, 0, 0), turn);
+    scene.show(scene.system.createGraphicBranch(branch, transform));
+    expect([scene.getColor(50, 40), scene.getPixel(50, 40).feature?.elementId]).toEqual([blue, "0x21"]);
+  });
+
   test("draws glass in two tiles as in one", () => {
     const images: Uint8Array[] = [];
     const glass = ColorDef.from(0, 0, 255, 100);

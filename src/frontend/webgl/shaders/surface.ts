@@ -402,8 +402,12 @@ export const surface: DrawSnippet = {
         vec3 facing = vec3(dot(normal, getToEye(eyePosition)));
       #endif
       #if ATTRIBUTES
-        /* Corners lie on a fine grid of the screen, which moves slanted surfaces back and forth. */
-        float perTwin = (u_depthPerRank.z + u_depthPerRank.w / away) / max(abs(facing.y), 0.1);
+        /*
+         * Corners lie on a fine grid of the screen, which moves slanted surfaces back and forth. Level ones may lie closely
+         * above each other, as lawns do on the ground.
+         */
+        vec3 upright = normalize(turnInstance(unfoldNormal(a_normal)));
+        float perTwin = length(upright.xy) * (u_depthPerRank.z + u_depthPerRank.w / away) / max(abs(facing.y), 0.1);
         gl_Position.z -= float((a_vertexFeature >> 27u) & 3u) * perTwin;
       #endif
       v_color = color;
