@@ -5,6 +5,7 @@ import { Feature } from "./Feature.ts";
 import { FeatureAppearance, type FeatureAppearanceProps } from "./FeatureAppearance.ts";
 import { FeatureAppearanceProvider } from "./FeatureAppearanceProvider.ts";
 import { FeatureOverrides, type OverrideConflict } from "./FeatureOverrides.ts";
+import { FeatureTable, PackedFeatureTable } from "./PackedFeatureTable.ts";
 
 const red = { r: 255, g: 0, b: 0 };
 const green = { r: 0, g: 255, b: 0 };
@@ -107,6 +108,33 @@ describe("FeatureOverrides", () => {
       overrides.getFeatureAppearance(new Feature(element, id), inModel) !== undefined;
     expect([isDrawn(subCategory, model), isDrawn("0x5", model)]).toEqual([false, true]);
     expect([isDrawn(subCategory, "0x1"), isDrawn("0x5", "0x1")]).toEqual([true, false]);
+  });
+
+  test.each<[string, boolean, (overrides: FeatureOverrides) => void]>([
+    ["drawn as its geometry says", true, () => {}],
+    ["of a hidden class", false, (o) => o.setViewFlags({ constructions: true, dimensions: true, patterns: false })],
+    [
+      "in a coloured sub-category",
+      false,
+      (o) => o.override({ subCategoryId: "0x5", appearance: fromJSON({ rgb: red }) }),
+    ],
+    ["never drawn", false, (o) => o.setNeverDrawn("0x9")],
+    [
+      "hidden with its sub-category, of which another is always drawn",
+      false,
+      (o) => {
+        o.invertSubCategoriesInModel(model, "0x5");
+        o.setAlwaysDrawn("0x8");
+      },
+    ],
+  ])("notices that the last feature of a table is %s", (_, expected, change) => {
+    const overrides = createOverrides((o) => o.setVisibleSubCategories("0x5"));
+    overrides.setViewFlags({ constructions: false, dimensions: false, patterns: true });
+    change(overrides);
+    const table = new FeatureTable(3, model);
+    table.insert(new Feature(element, subCategory));
+    for (const id of ["0x8", "0x9"]) table.insert(new Feature(id, "0x5", GeometryClass.Pattern));
+    expect(overrides.areUnchanged(PackedFeatureTable.pack(table))).toBe(expected);
   });
 
   test("a never drawn element takes no appearance", () => {

@@ -5,7 +5,8 @@ import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { BatchType } from "./BatchType.ts";
 import type { Feature } from "./Feature.ts";
 import { FeatureAppearance } from "./FeatureAppearance.ts";
-import type { AppearanceSource } from "./FeatureAppearanceProvider.ts";
+import { type AppearanceSource, toFeatureArguments } from "./FeatureAppearanceProvider.ts";
+import { PackedFeature, type PackedFeatureTable } from "./PackedFeatureTable.ts";
 import type { ViewFlags } from "./ViewFlags.ts";
 
 /** What becomes of the appearance that an element, model or sub-category has already, when it gets another. */
@@ -202,6 +203,42 @@ export class FeatureOverrides implements AppearanceSource {
       modelLower,
       modelUpper,
       animationNodeId,
+    );
+  }
+
+  /**
+   * Returns whether all features of a table are drawn just as their geometry says. Takes far less time than to ask for each
+   * appearance. May return false for such a table too, if single elements are hidden or changed anywhere.
+   */
+  areUnchanged(features: PackedFeatureTable): boolean {
+    if (this.hasElementOverrides) return false;
+    const feature = PackedFeature.create();
+    const known = new Set<number>();
+    let model = features.batchModelIdPair;
+    for (let i = 0; i < features.numFeatures; i++) {
+      if (features.getModelIdPair(i) !== model) {
+        model = features.getModelIdPair(i);
+        known.clear();
+      }
+      const classAndSubCategory = features.data[i * 3 + 2];
+      if (known.has(classAndSubCategory)) continue;
+      known.add(classAndSubCategory);
+      const appearance = this.getAppearance(
+        ...toFeatureArguments(features.getPackedFeature(i, feature), features.type),
+      );
+      if (!appearance || appearance.overridesSymbology) return false;
+    }
+    return true;
+  }
+
+  private get hasElementOverrides(): boolean {
+    return (
+      this.isAlwaysDrawnExclusive ||
+      !this._elementOverrides.isEmpty ||
+      !this._neverDrawn.isEmpty ||
+      !this._alwaysDrawn.isEmpty ||
+      this.animationNodeOverrides.size > 0 ||
+      this.neverDrawnAnimationNodes.size > 0
     );
   }
 

@@ -113,6 +113,7 @@ export class OnScreenTarget extends Target {
       return;
     }
     this.hasBegun = true;
+    this.fitWebglCanvas();
     super.drawFrame(sceneMilSecElapsed);
     if (this.emptyTimer === undefined) return;
     clearTimeout(this.emptyTimer);
@@ -164,14 +165,22 @@ export class OnScreenTarget extends Target {
     } else if (!this.isSceneSlow) this.preparePicks();
   }
 
-  protected override present(compositor: SceneCompositor): void {
+  /** The browser waits for all that is being drawn when a canvas gets another size: so it does before a frame, not after. */
+  private fitWebglCanvas(): void {
     const { context } = this.system;
     const { canvas } = context;
     const { width, height } = this.rect;
-    if (this.isToScreen) {
-      if (canvas.width !== width) canvas.width = width;
-      if (canvas.height !== height) canvas.height = height;
-    } else context.ensureCanvasSize(width, height);
+    if (!this.isToScreen) {
+      context.ensureCanvasSize(width, height);
+      return;
+    }
+    if (canvas.width !== width) canvas.width = width;
+    if (canvas.height !== height) canvas.height = height;
+  }
+
+  protected override present(compositor: SceneCompositor): void {
+    const { canvas } = this.system.context;
+    const { width, height } = this.rect;
     compositor.drawToCanvas();
 
     if (this.isSceneNew) void this.waitForRest();

@@ -158,16 +158,19 @@ export class VarnixTileTree extends TileTree {
   private measureOpacity({ featureOverrides: overrides }: SceneViewport): number | undefined {
     const { samples } = this;
     if (!overrides || !samples) return undefined;
-    if (this.opacity?.overrides !== overrides) {
+    if (this.opacity?.overrides === overrides) return this.opacity.share;
+    let share = 1;
+    if (samples.numFeatures > 0 && !overrides.areUnchanged(samples)) {
       const isOpaque = (feature: PackedFeature) => {
         const appearance = overrides.getAppearance(...toFeatureArguments(feature, samples.type));
         return appearance !== undefined && !appearance.transparency;
       };
       let count = 0;
       for (const feature of samples.iterable(PackedFeature.createWithIndex())) if (isOpaque(feature)) count++;
-      this.opacity = { overrides, share: samples.numFeatures > 0 ? count / samples.numFeatures : 1 };
+      share = count / samples.numFeatures;
     }
-    return this.opacity.share;
+    this.opacity = { overrides, share };
+    return share;
   }
 
   get is3d(): boolean {

@@ -158,7 +158,8 @@ export class FeatureLookup implements IDisposable {
     const { features } = this;
     this.anyOverridden = this.anyLineOverridden = this.anyTranslucent = this.anyOpaque = this.anyEmphasized = false;
     this.anyNonLocatable = this.anyAlwaysTranslucent = false;
-    if (!branch.overrides) {
+    const { overrides, appearanceProvider } = branch;
+    if (!overrides || (!appearanceProvider && overrides.areUnchanged(features))) {
       this.bytes = undefined;
       return;
     }
@@ -249,7 +250,9 @@ export class FeatureLookup implements IDisposable {
     let model: Uint32Pair | undefined;
     let isModelHilited = false;
     this.anyHilited = this.anyFlashed = false;
-    for (let i = 0, at = 0; i < this.numFeatures; i++, at += bytesPerFeature) {
+    // Most batches are drawn as their geometry says, and nothing in them stands out.
+    const numFeatures = bytes || mayFlash || mayHilite || pickExclusions ? this.numFeatures : 0;
+    for (let i = 0, at = 0; i < numFeatures; i++, at += bytesPerFeature) {
       const before = bytes ? bytes[at] | (bytes[at + 1] << 8) : 0;
       if ((before & FeatureFlags.Visibility) !== 0) continue;
       const lower = data[i * 3];
