@@ -25,7 +25,6 @@ import { Appearances } from "./Appearances.ts";
 import { mergeOverlays, type PlacedBody } from "./mergeOverlays.ts";
 import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
-import { type PlacedLines, thinLines } from "./thinLines.ts";
 
 /** Elements of which a tile doesn't have all. */
 export interface Crowd {
@@ -131,8 +130,6 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
     leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
   }
 
-  adder.finish();
-
   // Seen larger than this, details would be missed that are twice as large as a pixel.
   const coarseDetail = Math.min(1, 2 / coarseness);
   const detail = detailWithout(leftOutSize);
@@ -167,16 +164,6 @@ interface ShownContent {
   readonly isIncomplete: boolean;
 }
 
-interface TileLines extends PlacedLines {
-  readonly feature: number;
-  /** Around the whole element, when it has to be cut at the sides of the tile. */
-  readonly reach: Range3d | undefined;
-}
-
-function addLines(builder: TileBuilder, { shape, matrix, symbology, feature, reach }: TileLines): void {
-  builder.addLines(shape, matrix, symbology, feature, reach);
-}
-
 /** Adds elements to a tile, body by body. */
 class ElementAdder {
   elementCount = 0;
@@ -193,7 +180,6 @@ class ElementAdder {
   private readonly wholeRange = new Range3d();
   /** Elements that look alike share their streams. */
   private readonly shownContents = new Map<StreamContent, ShownContent>();
-  private readonly lines: TileLines[] = [];
 
   constructor(contents: TileContents, builder: TileBuilder, tolerance: number) {
     this.contents = contents;
@@ -220,13 +206,6 @@ class ElementAdder {
     const cut = place === "cut" ? sectionCut : undefined;
     for (const { body, toTree } of this.findSeenBodies(element, cut))
       this.tryAddBody(body, element, toTree, reach, cut);
-  }
-
-  /** Adds the lines of all elements: how many are seen shows only now. */
-  finish(): void {
-    const thinned = thinLines(this.lines, this.contents.range, this.tolerance);
-    this.isCoarse ||= thinned !== undefined;
-    for (const lines of thinned ?? this.lines) addLines(this.builder, lines);
   }
 
   private findSeenBodies({ id, matrix, content }: TileElement, cut?: SectionCut): readonly PlacedBody[] {
@@ -357,12 +336,8 @@ class ElementAdder {
       }
       // Lines are as broad as a pixel anyway.
       if (element.isStandIn && isLineShape(shape)) return;
-      if (isLineShape(shape)) {
-        const lines = { shape, matrix, symbology, feature, reach };
-        // What moves has its place among what is added with its element.
-        if (is2d || this.contents.timeline) addLines(builder, lines);
-        else this.lines.push(lines);
-      } else if (body.picture || (gradient && wanted)) {
+      if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
+      else if (body.picture || (gradient && wanted)) {
         const square = gradient && wanted ? findSquare(wanted.points, body.matrix) : body.matrix;
         const picture = body.picture ?? { gradient };
         const placement = multiplyMatrices(toTree, square);

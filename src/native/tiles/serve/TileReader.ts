@@ -137,7 +137,7 @@ export class TileReader {
     const choose = (count: number) => index.select(searched, coarseness * minSize, count, children, hidesSome);
     const createContents = (chosen: BoxSelection): TileContents => ({
       ...shared,
-      crowd: is2d ? undefined : describeCrowd(range, elementCount, chosen),
+      crowd: is2d ? undefined : describeCrowd(range, elementCount, chosen, position.depth === 0),
       elements: this.readElements(chosen, is2d, awaitLarge),
       leftOutSize: chosen.leftOutSize,
       hidesSome: chosen.hidesSome,
@@ -390,9 +390,16 @@ export class TileReader {
 }
 
 /** `undefined` for a tile that has room for all of its elements. */
-function describeCrowd(range: Range3d, elementCount: number, chosen: BoxSelection): Crowd | undefined {
+function describeCrowd(
+  range: Range3d,
+  elementCount: number,
+  chosen: BoxSelection,
+  isFirstTile: boolean,
+): Crowd | undefined {
   const clarity = measureClarity(elementCount, chosen.shownShare);
-  return clarity < 1 ? { spacing: measureSpacing(range, chosen.ownCount), clarity } : undefined;
+  if (clarity === 1) return undefined;
+  // In the first tile, each element stands for so many others that it is much too large: that is seen sooner.
+  return { spacing: measureSpacing(range, chosen.ownCount), clarity: isFirstTile ? 0 : clarity };
 }
 
 /** The boxes of what an element shows; `undefined` when not all of it is in pieces. */
