@@ -1,4 +1,4 @@
-import { type FocusEvent, useCallback, useEffect, useState } from "react";
+import { type FocusEvent, useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
 import type { QuantityTypeArg } from "#frontend/quantity/QuantityType.ts";
 import type { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
 import type { ParserSpec } from "#quantity/parse/ParserSpec.ts";
@@ -136,14 +136,24 @@ function useQuantityInput({ value, onChange, formatter, parser, onFocus }: Quant
   const [typed, setTyped] = useState<string>();
   const written =
     value.rawValue === undefined || !formatter ? value.displayValue : formatter.applyFormatting(value.rawValue);
-  const change = (text: string) => {
-    setTyped(text);
+  /** What people have typed before there was a parser. */
+  const unread = useRef<string>(undefined);
+  const read = (text: string) => {
+    unread.current = parser ? undefined : text;
     const parsed = text.trim() === "" ? undefined : parser?.parseToQuantityValue(text);
     onChange({ rawValue: parsed?.ok ? parsed.value : undefined, displayValue: text });
   };
+  const hasParser = parser !== undefined;
+  const readLate = useEffectEvent(() => unread.current !== undefined && read(unread.current));
+  useEffect(() => {
+    if (hasParser) readLate();
+  }, [hasParser]);
   return {
     value: typed ?? written,
-    onChange: ({ target }: { readonly target: { readonly value: string } }) => change(target.value),
+    onChange: ({ target }: { readonly target: { readonly value: string } }) => {
+      setTyped(target.value);
+      read(target.value);
+    },
     onFocus: useCallback(
       ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
         onFocus?.();

@@ -18,7 +18,10 @@ export function useFormattingChangeVersion(type: QuantityTypeArg | undefined): n
         if (formatsChanged === "all" || formatsChanged.includes(key)) update();
       }),
     ];
+    let isListening = true;
+    if (!quantityFormatter.isReady) void quantityFormatter.whenInitialized.then(() => isListening && update());
     return () => {
+      isListening = false;
       for (const stop of stopListening) stop();
     };
   }, [type]);
