@@ -282,7 +282,7 @@ export class ToolStack {
     const { activeTool } = this;
     if (activeTool) drawPart(activeTool, () => activeTool.decorate(context));
     for (const tool of [this.inputCollector, this.primitiveTool])
-      if (tool !== activeTool) tool?.decorateSuspended(context);
+      if (tool && tool !== activeTool) drawPart(tool, () => tool.decorateSuspended(context));
   }
 }
 
