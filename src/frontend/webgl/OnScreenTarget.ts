@@ -141,8 +141,8 @@ export class OnScreenTarget extends Target {
   }
 
   /**
-   * Draws the scene well once the view is at rest and lacks no tiles, and then, if it is fast, all that picks need. A view can't be at
-   * rest before its scene is drawn: meanwhile the next movement waits in line.
+   * Draws the scene well once the view is at rest and lacks no tiles, and then, if it is fast, all that picks need. A view
+   * can't be at rest before its scene is drawn: meanwhile the next movement waits in line.
    */
   private async waitForRest(): Promise<void> {
     // On a graphics card, neither takes time worth mentioning.

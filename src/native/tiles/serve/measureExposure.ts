@@ -34,7 +34,7 @@ export function measureExposure(boxes: Float64Array): Float32Array {
 
 /** @param weight how many boxes each one stands for */
 function measureAmong(boxes: Float64Array, weight: number): Float32Array {
-  const crowd = new Crowd(boxes);
+  const crowd = new CrowdGrid(boxes);
   for (let at = 0; at < boxes.length; at += 6) crowd.add(boxes, at, weight);
   crowd.sumUp();
   const exposure = new Float32Array(boxes.length / 6);
@@ -44,7 +44,7 @@ function measureAmong(boxes: Float64Array, weight: number): Float32Array {
 }
 
 /** How often boxes cover each cell of a grid, seen along each axis. */
-class Crowd {
+class CrowdGrid {
   /** The side of a cell, in metres. */
   private readonly step: number;
   private readonly low: Float64Array;

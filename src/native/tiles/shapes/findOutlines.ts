@@ -25,16 +25,12 @@ function addSilhouettes(shape: Shape): Shape {
   const { points, edges, normals } = shape;
   // Facets that meet at an edge have vertices of their own.
   const triangles = joinPoints(points, shape.triangles);
-  const keyOf = (corner: number) => {
-    const [a, b] = [triangles[corner], triangles[nextCorner(corner)]];
-    return (Math.min(a, b) * points.length) / 3 + Math.max(a, b);
-  };
   const facets = computeFacetNormals(points, shape.triangles);
   const corners = new Map<number, number>();
   const pairs = new Map<number, number>();
   for (let corner = 0; corner < edges.length; corner++) {
     if (edges[corner] !== VxtlEdgeVisibility.Hidden) continue;
-    const key = keyOf(corner);
+    const key = findEdgeKey(triangles, corner, points.length / 3);
     const other = corners.get(key);
     if (other === undefined) {
       corners.set(key, corner);
@@ -78,8 +74,7 @@ export function hideSmoothEdges(shape: Shape): Shape {
   const corners = new Map<number, number>();
   for (let corner = 0; corner < edges.length; corner++) {
     if (edges[corner] !== VxtlEdgeVisibility.Visible && edges[corner] !== VxtlEdgeVisibility.VisibleDuplicate) continue;
-    const [a, b] = [triangles[corner], triangles[nextCorner(corner)]];
-    const key = (Math.min(a, b) * points.length) / 3 + Math.max(a, b);
+    const key = findEdgeKey(triangles, corner, points.length / 3);
     const other = corners.get(key);
     if (other === undefined) corners.set(key, corner);
     else edges[corner] = edges[other] = VxtlEdgeVisibility.Hidden;
@@ -87,6 +82,9 @@ export function hideSmoothEdges(shape: Shape): Shape {
   return { ...shape, edges };
 }
 
-function nextCorner(corner: number): number {
-  return corner % 3 === 2 ? corner - 2 : corner + 1;
+/** Returns the same number for the edges of both facets that meet there. */
+function findEdgeKey(triangles: Uint32Array, corner: number, pointCount: number): number {
+  const a = triangles[corner];
+  const b = triangles[corner % 3 === 2 ? corner - 2 : corner + 1];
+  return Math.min(a, b) * pointCount + Math.max(a, b);
 }
