@@ -72,11 +72,11 @@ export async function createEmptyModel(path: string, props: NewVarnixRecord): Pr
   }).close();
 }
 
-/** The place of the model's own origin in a surveyor's coordinates; `undefined` where these don't reach. */
+/** Where a surveyor's coordinates begin, as seen from the middle of a new model; `undefined` where they don't reach. */
 function findOrigin(crs: GeographicCRSProps | undefined, { longitude, latitude }: CoordinateDto): XYZProps | undefined {
   const system = crs && CoordinateSystem.find(crs);
   const origin = system instanceof CoordinateSystem && system.fromGeographic({ x: longitude, y: latitude, z: 0 });
-  return origin instanceof Point3d ? { x: origin.x, y: origin.y, z: 0 } : undefined;
+  return origin instanceof Point3d ? { x: -origin.x, y: -origin.y, z: 0 } : undefined;
 }
 
 /** The picture that is saved with the default view of a model file. */

@@ -14,6 +14,7 @@ export interface VarnixProps {
   readonly rootSubject: RootSubjectProps;
   /** The volume that holds what is in the model. */
   readonly projectExtents?: Range3dProps;
+  /** Where the coordinates begin that people know, such as those of a surveyor's system. */
   readonly globalOrigin?: XYZProps;
   readonly ecefLocation?: EcefLocationProps;
   readonly geographicCoordinateSystem?: GeographicCRSProps;

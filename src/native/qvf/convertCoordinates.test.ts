@@ -38,7 +38,7 @@ describe("a surveyor's system", () => {
   ])("%s", (_, epsg, [x, y], [longitude, latitude]) => {
     const { db, close } = openModelFile();
     // Models keep small numbers.
-    const globalOrigin = { x: x - 100, y: y - 200, z: 0 };
+    const globalOrigin = { x: 100 - x, y: 200 - y, z: 0 };
     db.updateVarnixProps({ globalOrigin, geographicCoordinateSystem: { horizontalCRS: { epsg } } });
     const [{ p, s }] = db.getGeoCoordinatesFromVarnixCoordinates({
       target: "",

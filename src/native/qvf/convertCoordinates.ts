@@ -84,16 +84,16 @@ function findModelConverter(connection: SqliteConnection): Converter | GeoCoordS
   };
 }
 
-/** Coordinates of the system are those of the model with its global origin added. */
+/** Coordinates of the system count from the model's global origin. */
 function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoordStatus | undefined {
   const system = props.geographicCoordinateSystem && CoordinateSystem.find(props.geographicCoordinateSystem);
   if (!system || typeof system === "number") return system;
   const origin = Point3d.fromJSON(props.globalOrigin);
   return {
-    toGeographic: (point) => system.toGeographic(origin.plus(point)),
+    toGeographic: (point) => system.toGeographic(Point3d.createFrom(point).minus(origin)),
     fromGeographic: (point) => {
       const coordinates = system.fromGeographic(point);
-      return typeof coordinates === "number" ? coordinates : coordinates.minus(origin);
+      return typeof coordinates === "number" ? coordinates : coordinates.plus(origin);
     },
   };
 }
