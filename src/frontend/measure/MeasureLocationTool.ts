@@ -13,6 +13,7 @@ import {
   type Measurement,
   reportMeasurement,
 } from "./Measurement.ts";
+import { pillHeight } from "./measureColors.ts";
 import { createMeasureFormatter } from "./measureFormats.ts";
 
 /** Tells where points lie: in the model and, if that is known, on the earth. */
@@ -54,7 +55,9 @@ export class MeasureLocationTool extends PrimitiveTool {
     const point = event.point.clone();
     const title = await this.getMarkerToolTip(adjustPoint(event));
     const label = `${keptMeasurements.count + this.locations.length + 1}`;
-    this.locations.push({ view: viewport.view, marker: new MeasureMarker(label, title, point) });
+    const marker = new MeasureMarker(label, title, point);
+    marker.rise = pillHeight;
+    this.locations.push({ view: viewport.view, line: [point], marker });
     this.reportMeasurements();
     this.setupAndPromptForNextAction();
     viewport.invalidateDecorations();

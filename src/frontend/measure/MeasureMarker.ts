@@ -19,6 +19,8 @@ type ToolEvent = MarkerEvent & { readonly inputSource?: InputSource };
 /** The number of a measurement with its value, which tells more when the cursor is over it. */
 export class MeasureMarker extends Marker {
   isSelected = false;
+  /** How many pixels above its place it stands, which people can then see and click. */
+  rise = 0;
   private colors: MeasureColors | undefined;
 
   /** `value` stands beside the number. */
@@ -55,7 +57,9 @@ export class MeasureMarker extends Marker {
   override addMarker(context: MarkerContext<MarkedViewport>): void {
     const viewport = context.viewport as ScreenViewport;
     this.colors = getMeasureColors(viewport);
-    const { position, rect } = this;
+    const { position, rect, rise } = this;
+    position.y -= rise;
+    rect.init(rect.left, rect.top - rise, rect.right, rect.bottom - rise);
     const { x, y } = findWayOut(viewport, rect);
     rect.init(rect.left + x, rect.top + y, rect.right + x, rect.bottom + y);
     const down = keepApart(context, rect);

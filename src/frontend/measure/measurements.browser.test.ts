@@ -120,6 +120,30 @@ test("a corner whose edges would cross others isn't taken, and the area goes on"
   await VarnixApp.tools.run("Measure.Clear");
 });
 
+test("a location counts from where people's coordinates begin, and other measurements can begin at it", async () => {
+  const { varnix } = viewport;
+  varnix.globalOrigin = Point3d.create(-691_900, -5_335_000, 0);
+  onTestFinished(() => {
+    varnix.globalOrigin = Point3d.createZero();
+  });
+  await VarnixApp.tools.run("Measure.Location");
+  await click(high);
+  await vi.waitFor(async () => {
+    const above = viewport.viewToWorld(viewport.worldToView(high).plusXYZ(0, -pillHeight, 0));
+    const lines = await readMarker(above);
+    expect([getNumber(lines, "X"), getNumber(lines, "Y")]).toEqual([
+      expect.closeTo(691_905, 0),
+      expect.closeTo(5_335_005, 0),
+    ]);
+  });
+  await VarnixApp.tools.run("Measure.Distance");
+  await click(high);
+  await click(low);
+  await click(Point3d.create(15, -3, 0), 2);
+  await vi.waitFor(async () => expect(getNumber(await readMarker(middle), "Distance")).toBeCloseTo(20.6, 0));
+  await VarnixApp.tools.run("Measure.Clear");
+});
+
 test("what a toolbar would hide stands beside it", async () => {
   const toolbar = document.body.appendChild(document.createElement("div"));
   onTestFinished(() => toolbar.remove());
