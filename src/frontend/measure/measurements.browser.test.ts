@@ -136,6 +136,8 @@ test("a location counts from where people's coordinates begin, and other measure
       expect.closeTo(5_335_005, 0),
     ]);
   });
+  // The roof is behind the marker, and would tell its own name there.
+  expect(VarnixApp.ferrix.currHit).toBeUndefined();
   await VarnixApp.tools.run("Measure.Distance");
   await click(high);
   await click(low);

@@ -1,6 +1,7 @@
 import { AppServices } from "#frontend/AppServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import type { InteractiveDecoration } from "./input/InteractiveDecoration.ts";
 import type { InteractiveTool } from "./input/InteractiveTool.ts";
 import { EventHandled, InputSource, QoButton, QoButtonEvent, QoWheelEvent } from "./input/QoButtonEvent.ts";
 import { ToolServices } from "./input/ToolServices.ts";
@@ -185,6 +186,7 @@ export class PointerInput {
     const event = new QoButtonEvent();
     current.toEvent(event, false);
     const button = current.lastButton;
+    let decoration: InteractiveDecoration | undefined;
     if (forceStartDrag || current.isStartDrag(button, time)) {
       current.onStartDrag(button);
       ToolServices.ferrix.clearToolTip();
@@ -193,11 +195,15 @@ export class PointerInput {
       current.changeButtonToDownPoint(start);
       await this.sendStartDrag(start);
     } else if (!current.isDragging(button)) {
-      const decoration = toolAdmin.pickCanvasDecoration(event);
+      decoration = toolAdmin.pickCanvasDecoration(event);
       toolAdmin.setCanvasDecoration(viewport, decoration, event);
-      decoration?.onMouseMove?.(event);
     }
-    await this.snaps.onMotion(event);
+    if (decoration) {
+      // What lies behind it would put its tool tip over that of the decoration.
+      this.snaps.stop();
+      ToolServices.ferrix.clear();
+      decoration.onMouseMove?.(event);
+    } else await this.snaps.onMotion(event);
     if (viewport.isDisposed) return;
     current.toEvent(event, true);
     event.movement = movement;
