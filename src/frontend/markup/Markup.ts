@@ -63,6 +63,8 @@ export class Markup {
       zIndex: layerOrder,
       outline: "2px solid var(--dxu-accent, #27649c)",
       outlineOffset: "-2px",
+      // A text that is typed beyond the edge would scroll the view away.
+      overflow: "clip",
     });
     this.svgContainer = addSvg(this.markupDiv, "svg", {
       viewBox: `0 0 ${width} ${height}`,

@@ -190,6 +190,20 @@ describe("with a view that is marked up", () => {
     ]);
     expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe(MarkupApp.markupSelectToolId);
   });
+
+  test("a long text stays in the picture, and the view in its place", async () => {
+    const long = "This wall is too thin for its height, see the letter of the structural engineer";
+    await draw("Markup.Text.Place", [300, 180]);
+    document.execCommand("insertText", false, long);
+    await click([10, 10]);
+    const text = markup.svgMarkup.querySelector("text");
+    const lines = Array.from(text?.children ?? [], ({ textContent }) => textContent);
+    expect([lines.length > 1, lines.join(" ")]).toEqual([true, long]);
+    const [box, view] = [text, viewport.vpDiv].map((element) => element?.getBoundingClientRect() ?? new DOMRect());
+    expect([view.left, view.top]).toEqual([0, 0]);
+    expect(box.right).toBeLessThanOrEqual(view.right);
+    expect(box.bottom).toBeLessThanOrEqual(view.bottom);
+  });
 });
 
 test("a view stands still until markup ends, and the result goes on elsewhere", async () => {

@@ -1,10 +1,12 @@
-import { getScreenTransform, type MarkupElement } from "#frontend/markup/svgElements.ts";
+import { getScreenTransform, type MarkupElement, translateBy } from "#frontend/markup/svgElements.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { MarkupTool } from "./MarkupTool.ts";
-import { getLines, lineHeight, setLines } from "./textLines.ts";
+import { getLines, lineHeight, setLines, wrapLines } from "./textLines.ts";
 
 /** What stays with the text field, so that people can type and select in it. */
 const fieldEvents = ["keydown", "keyup", "mousedown", "mousemove", "mouseup", "touchstart", "touchmove", "touchend"];
+/** How much room a text has at least until its lines break, in heights of its letters. */
+const leastWidth = 14;
 
 /** Lets people type a text where it stands. A click beside it, Escape or another tool ends that. */
 export class EditTextTool extends MarkupTool {
@@ -13,6 +15,10 @@ export class EditTextTool extends MarkupTool {
   private readonly text: SVGTextElement | undefined;
   private readonly isNew: boolean;
   private field: HTMLTextAreaElement | undefined;
+  /** How long a line may be, in units of the text. */
+  private maxWidth = 0;
+  /** How far the text has moved to stay in the picture while it grows, in units of the drawing. */
+  private readonly shift = { x: 0, y: 0 };
 
   /** A new text is in the drawing already, but not yet in its history. */
   constructor(text?: SVGTextElement, isNew = false) {
@@ -45,6 +51,8 @@ export class EditTextTool extends MarkupTool {
     const fontSize = Number.parseFloat(getComputedStyle(text).fontSize);
     const { markup } = this;
     const { a, b, c, d, e, f } = markup.getVpToScreenMtx().inverse().multiply(getScreenTransform(text));
+    const room = (markup.markupDiv.clientWidth - e) / Math.hypot(a, b) - 10;
+    this.maxWidth = Math.max(leastWidth * fontSize, room);
     Object.assign(field.style, {
       position: "absolute",
       left: "0",
@@ -59,7 +67,9 @@ export class EditTextTool extends MarkupTool {
       background: "#fffc",
       color: text.getAttribute("fill") ?? "",
       font: `${text.getAttribute("font-weight") ?? ""} ${fontSize}px/${lineHeight} ${text.getAttribute("font-family") ?? "sans-serif"}`,
-      whiteSpace: "pre",
+      whiteSpace: "pre-wrap",
+      boxSizing: "content-box",
+      maxWidth: `${this.maxWidth}px`,
       overflow: "hidden",
       resize: "none",
       fieldSizing: "content",
@@ -69,11 +79,26 @@ export class EditTextTool extends MarkupTool {
     field.addEventListener("keydown", ({ key }) => {
       if (key === "Escape") this.exitTool().catch(() => {});
     });
+    field.addEventListener("input", () => this.keepInside(field));
     text.style.visibility = "hidden";
     markup.markupDiv.append(field);
     field.focus();
     field.select();
     return field;
+  }
+
+  /** Moves the field back into the picture that it grows out of, as far as its beginning stays there. */
+  private keepInside(field: HTMLTextAreaElement): void {
+    const { markup, shift } = this;
+    const picture = markup.markupDiv.getBoundingClientRect();
+    const { left, top, right, bottom } = field.getBoundingClientRect();
+    const x = Math.max(Math.min(0, picture.right - right), Math.min(0, picture.left - left));
+    const y = Math.max(Math.min(0, picture.bottom - bottom), Math.min(0, picture.top - top));
+    if (x === 0 && y === 0) return;
+    const scale = markup.screenToVbMtx().a;
+    shift.x += x * scale;
+    shift.y += y * scale;
+    field.style.translate = `${shift.x / scale}px ${shift.y / scale}px`;
   }
 
   override async onDataButtonDown(_event: QoButtonEvent): Promise<EventHandled> {
@@ -103,7 +128,8 @@ export class EditTextTool extends MarkupTool {
         text.remove();
         return;
       }
-      setLines(text, value);
+      setLines(text, wrapLines(text, value, this.maxWidth));
+      translateBy(text, this.shift);
       undo.performOperation(getActionName("addText"), () => undo.onAdded(text));
       return;
     }
@@ -115,8 +141,9 @@ export class EditTextTool extends MarkupTool {
         return;
       }
       const changed = text.cloneNode(true) as MarkupElement & SVGTextElement;
-      setLines(changed, value);
       text.replaceWith(changed);
+      setLines(changed, wrapLines(changed, value, this.maxWidth));
+      translateBy(changed, this.shift);
       undo.onModified(changed, text);
     });
   }
