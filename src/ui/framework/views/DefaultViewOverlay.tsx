@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { useMarkup } from "#ui/bars/markup/useMarkup.ts";
 import { SvgSun } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
@@ -35,6 +36,9 @@ export function DefaultViewOverlay({ viewport, featureOptions }: DefaultViewOver
   const analysis = useAnalysisAnimationDataProvider(viewport);
   const sun = useSolarDataProvider(viewport);
   const [isSunOpen, setSunOpen] = useState(false);
+  const markup = useMarkup();
+  // It would hide what people draw.
+  if (markup?.vp === viewport) return null;
   const hasSun = sun !== undefined && wanted.enableSolarTimelineViewOverlay !== false;
   return (
     <div className="uifw-view-overlay">
