@@ -48,9 +48,11 @@ async function finish(markup: Markup): Promise<void> {
   const data = await MarkupApp.stop();
   if (markup.isEmpty) return;
   const id = "uifw:markup-result";
+  const { varnix, code } = markup.vp.view;
   modalDialogs.open(
     <MarkupResultDialog
       data={data}
+      name={[varnix.name, code.value].filter(Boolean).join(", ")}
       onClose={() => modalDialogs.closeById(id)}
       onGoOn={() => {
         modalDialogs.closeById(id);

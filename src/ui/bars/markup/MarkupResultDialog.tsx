@@ -10,12 +10,14 @@ import { useMarkupTranslation } from "./markupTexts.ts";
 
 export interface MarkupResultDialogProps {
   readonly data: MarkupData;
+  /** What was marked up, for the name of the file. */
+  readonly name: string;
   readonly onClose: () => void;
   readonly onGoOn: () => void;
 }
 
 /** Shows the marked-up view, to copy it as a picture or to save it as a file that can be opened again. */
-export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialogProps) {
+export function MarkupResultDialog({ data, name, onClose, onGoOn }: MarkupResultDialogProps) {
   const { translate } = useMarkupTranslation();
   const url = useFileUrl(data);
   const [message, setMessage] = useState("");
@@ -36,9 +38,9 @@ export function MarkupResultDialog({ data, onClose, onGoOn }: MarkupResultDialog
   };
   const save = () => {
     const link = document.createElement("a");
-    Object.assign(link, { href: url, download: `${translate("result.fileName")}.svg` }).click();
+    Object.assign(link, { href: url, download: `${translate("result.fileName")} – ${name}.svg` }).click();
     isTaken.current = true;
-    setMessage("");
+    setMessage(translate("result.saved"));
   };
   return (
     <StandardDialog
