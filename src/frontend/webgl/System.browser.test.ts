@@ -79,11 +79,12 @@ function getImage(scene: TestScene): Uint8Array {
   return scene.target.readImage()?.data ?? new Uint8Array();
 }
 
-function createBlueLine(scene: TestScene, points: Point3d[]): RenderGraphic {
+function createBlueLine(scene: TestScene, points: Point3d[], gapCode = 0): RenderGraphic {
   const colors = new ColorIndex();
   colors.initUniform(ColorDef.blue);
   const features = new FeatureIndex();
   features.type = FeatureIndexType.Uniform;
+  features.featureID = gapCode * 2 ** 27;
   const args = { points, polylines: [[0, 1]], colors, features, width: 1, linePixels: LinePixels.Solid };
   const params = createPolylineParams(args, scene.system.maxTextureSize);
   const line = params && scene.system.createPolyline(params);
@@ -818,6 +819,26 @@ describe("System", () => {
     expect(countColumns(2)).toBeGreaterThanOrEqual(whole - 2);
     // A third of a pixel.
     expect(countColumns(1.975)).toBe(0);
+  });
+
+  test("lets lines fade that lie densely on a surface, but not before the background", () => {
+    using scene = createScene();
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]);
+    const getBlue = (gapCode: number, ...shown: RenderGraphic[]) => {
+      const line = createBlueLine(scene, [Point3d.create(1, 6, 2.1), Point3d.create(9, 6, 2.1)], gapCode);
+      scene.show(...shown, scene.createBatch(line, ["0x22"]));
+      const image = getImage(scene);
+      let most = 0;
+      for (let at = 0; at < image.length; at += 4) if (image[at + 1] === 0) most = Math.max(most, image[at + 2]);
+      return most;
+    };
+    expect(getBlue(0, ground)).toBe(255);
+    // Two centimetres from each other.
+    const faded = getBlue(2, ground);
+    expect(faded).toBeGreaterThan(0);
+    expect(faded).toBeLessThan(50);
+    expect(getBlue(2)).toBe(255);
   });
 
   test("draws glass behind a line, not over it", () => {

@@ -28,7 +28,8 @@ export interface QuantizedSpace<T extends XAndY = XYAndZ> {
  * | 5 | | the normal, if there is one colour |
  *
  * Numbers have 16 bits unless another size is given, the low byte first. Colours are premultiplied by their alpha. Of
- * surfaces that lie in one plane, the one with the lowest rank is seen.
+ * surfaces that lie in one plane, the one with the lowest rank is seen. The rank of a line says how far it is from those that
+ * run beside it, in half powers of two from a centimetre on; 0 for single ones.
  */
 export interface VertexTable {
   readonly data: Uint8Array<ArrayBuffer>;

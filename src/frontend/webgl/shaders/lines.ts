@@ -156,6 +156,31 @@ export const lineSymbology: DrawSnippet = {
       return mix(point, other, (point.z - front) / (point.z - other.z));
     }
 
+    #if HELD
+      /* Where surfaces lie behind the line. */
+      out float v_opacity;
+
+      /* How far a line is from others beside it, see LineDensity. */
+      uint readGapCode(ivec2 vertex) { return readLast(vertex) >> 27u; }
+
+      /*
+       * How opaque a line is that runs beside others: together they cover a fifth of what lies below, from wherever they are
+       * seen. Each is a pixel wide at least, so from afar they would hide the ground.
+       */
+      float getOpacity(ivec2 vertex, vec3 here, vec3 other) {
+        float gap = 0.01 * exp2(0.5 * float(readGapCode(vertex)));
+        vec3 up = u_modelView[2].xyz;
+        vec3 along = normalize(other - here);
+        /* What the line and the gap across it span is seen from the side. */
+        bool isPerspective = u_frustum.z > 0.0;
+        float area = isPerspective ? dot(up, here) / here.z : up.z;
+        vec2 side = isPerspective ? along.xy - here.xy * along.z / here.z : along.xy;
+        float distance = isPerspective ? abs(here.z) : 1.0;
+        float pixels = 0.5 * u_viewport.y * u_projection[1][1] * gap * abs(area) / (distance * max(length(side), 1e-6));
+        return min(pixels / (5.0 * u_frustum.w), 1.0);
+      }
+    #endif
+
     vec4 toClip(vec3 eyePosition) { return u_projection * vec4(eyePosition, 1.0); }
 
     /* In device pixels. */
@@ -172,6 +197,8 @@ export const lineSymbology: DrawSnippet = {
     #endif
 
     #if HELD
+      in float v_opacity;
+
       float readDepth(ivec2 pixel) { return texelFetch(u_sceneDepth, pixel, 0).r; }
 
       /* Where a surface ends, only one of the neighbours belongs to it; none does where it is a pixel wide. */
@@ -210,6 +237,7 @@ const lineFragment = /* glsl */ `
       vec4 color = v_color;
       #if HELD
         if (isBelowSurface((v_middle * gl_FragCoord.w + 1.0) * 0.5 * u_viewport - gl_FragCoord.xy)) discard;
+        if (readDepth(ivec2(gl_FragCoord.xy)) > 0.0) color.a *= v_opacity;
       #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);
@@ -386,6 +414,11 @@ export const polyline: DrawSnippet = {
         gl_Position = toClip(eyePosition);
         #if HELD
           v_middle = gl_Position.xy;
+          v_opacity = 1.0;
+          if (readGapCode(vertex) > 0u) {
+            ivec2 otherEnd = findVertex(int(a_corner.w >= 48u ? a_corner.y : a_corner.z));
+            v_opacity = getOpacity(vertex, eyePosition, toEyeSpace(otherEnd));
+          }
         #endif
         setOutputs(eyePosition, featureIndex, feature);
         return;
@@ -421,6 +454,7 @@ export const polyline: DrawSnippet = {
       vec2 offset = vec2(-along.y, along.x);
       #if HELD
         v_middle = position.xy;
+        v_opacity = readGapCode(vertex) > 0u ? getOpacity(vertex, point, other) : 1.0;
       #endif
       setOutputs(here, featureIndex, feature);
       if (param == 6u || param == 12u) {

@@ -23,6 +23,7 @@ import {
 } from "#native/tiles/shapes/Shape.ts";
 import { type AnalyzedMesh, pickTriangles, writeAnalyzedMesh } from "./analyzedMesh.ts";
 import { BinaryBody } from "./BinaryBody.ts";
+import { LineDensity } from "./LineDensity.ts";
 import { PictureMesh } from "./PictureMesh.ts";
 import type { TableEncoder } from "./TableEncoder.ts";
 import { type TableScale, TileMesh } from "./TileMesh.ts";
@@ -279,6 +280,7 @@ export class TileBuilder {
    * @param incompleteElements those of which something can't be shown
    */
   finish(description: VxtlDescription, incompleteElements: readonly Id64String[]): Uint8Array<ArrayBuffer> {
+    if (!this.options.isPlanar) this.markDenseLines();
     const instances = this.takeInstances();
     const body = new BinaryBody();
     const materials: Record<string, VxtlDisplayParamsProps> = {};
@@ -322,6 +324,20 @@ export class TileBuilder {
     const content = writeVxtl(description, this.features.toWords(), document, body);
     for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.release();
     return content;
+  }
+
+  /** Notes at the vertices of lines how close to each other these run: pages let them fade where they would hide all. */
+  private markDenseLines(): void {
+    const lines = [...this.groups.values()].flatMap(({ type, meshes }) => (type === "polyline" ? meshes : []));
+    if (lines.length === 0) return;
+    const density = new LineDensity(this.range, this.center);
+    for (const mesh of lines) mesh.forEachSegment((x0, y0, x1, y1) => density.add(x0, y0, x1, y1));
+    for (const mesh of lines)
+      mesh.forEachSegment((x0, y0, x1, y1, from, to) => {
+        const code = density.findGapCode(x0, y0, x1, y1);
+        mesh.setRank(from, code);
+        mesh.setRank(to, code);
+      });
   }
 
   /** Merges what isn't repeated often enough, and returns the rest. */

@@ -120,6 +120,33 @@ export class TileMesh {
     this.indexCount += lines.length;
   }
 
+  /** Calls `visit` for each segment of the lines, with its ends in plan and the indices of its vertices. */
+  forEachSegment(visit: (x0: number, y0: number, x1: number, y1: number, from: number, to: number) => void): void {
+    const { indices, vertices, tableScale, wordsPerVertex } = this;
+    const floats = new Float32Array(vertices.buffer);
+    let lastX = 0;
+    let lastY = 0;
+    let last = endOfPolyline;
+    for (let i = 0; i < 3 * this.indexCount; i += 3) {
+      const index = indices[i] | (indices[i + 1] << 8) | (indices[i + 2] << 16);
+      if (index !== endOfPolyline) {
+        const at = wordsPerVertex * index;
+        const x = tableScale ? tableScale.origin[0] + (vertices[at] & 0xffff) / tableScale.scale[0] : floats[at];
+        const y = tableScale ? tableScale.origin[1] + (vertices[at] >>> 16) / tableScale.scale[1] : floats[at + 1];
+        if (last !== endOfPolyline) visit(lastX, lastY, x, y, last, index);
+        lastX = x;
+        lastY = y;
+      }
+      last = index;
+    }
+  }
+
+  /** Gives a vertex the highest bits of the number that holds its feature, which are 0 until then. */
+  setRank(vertex: number, rank: number): void {
+    const at = this.wordsPerVertex * vertex + (this.tableScale ? 2 : 3);
+    this.vertices[at] = (this.vertices[at] & 0x7ffffff) | (rank << 27);
+  }
+
   /** Returns the index of the first one. */
   private addPoints(points: Float64Array, matrix: Matrix3x4, color: number, feature: number): number {
     const first = this.vertexCount;
