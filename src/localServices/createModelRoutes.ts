@@ -50,12 +50,14 @@ export function createModelRoutes({ db, models, sample, signed, origin, workFold
   const describe = async (user: ServiceUser, varnix: VarnixRecord): Promise<VarnixRecord> => {
     const { index, pushDate, userCreated } = await models.getHub(user).getLatestChangeset({ varnixId: varnix.id });
     const { path } = await findLatestCheckpoint(models, user, varnix.id);
-    const changedBy = userCreated || varnix._links?.creator?.href.split("/").at(-1);
+    const changedBy = userCreated || varnix._links?.creator?.href.split("/").at(-1) || "";
+    // Models can also be changed without these services, by users whom they don't know.
+    const row = db.readRow("SELECT displayName FROM users WHERE id=?", changedBy);
     return {
       ...varnix,
       latestChangesetIndex: index,
       lastChangedDateTime: pushDate || varnix.createdDateTime,
-      lastChangedBy: changedBy && findUser(db, changedBy).displayName,
+      lastChangedBy: row && String(row[0]),
       size: (await stat(path)).size,
     };
   };
