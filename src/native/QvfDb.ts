@@ -65,6 +65,7 @@ import { deleteLocalValue, queryLocalValue, saveLocalValue } from "./qvf/localVa
 import { readModelProps, writeModelProps } from "./qvf/modelProps.ts";
 import { checkProfile, upgradeFile } from "./qvf/profile.ts";
 import { isSchemaSyncEnabled } from "./qvf/schemaSync.ts";
+import { toDbError } from "./sqlite/errors.ts";
 
 /** One open model file. Its groups of operations are objects of their own: `db.elements.insert(props)`. */
 export class QvfDb {
@@ -78,9 +79,9 @@ export class QvfDb {
   openVarnix(path: string, openMode: OpenMode, upgrade: UpgradeOptions = {}): void {
     if (this.isOpen) throw new CorvaneError(VarnixStatus.AlreadyOpen, `${this.getFilePath()} is open already`);
     const connection = new SqliteConnection(path, { readonly: openMode === OpenMode.Readonly });
-    const file = new EntoFile(connection);
-    const txns = new Txns(file);
     try {
+      const file = new EntoFile(connection);
+      const txns = new Txns(file);
       checkProfile(connection, upgrade);
       if (openMode === OpenMode.ReadWrite) {
         connection.keepWriteAheadLog();
@@ -91,7 +92,7 @@ export class QvfDb {
       this.parts = openParts(file, txns);
     } catch (error) {
       connection.close();
-      throw error;
+      throw toDbError(error);
     }
   }
 

@@ -207,6 +207,25 @@ test("the hub is right where its records of locks and those of a briefcase diffe
   await push();
 });
 
+test("a damaged briefcase says that it is damaged, wherever that is noticed", () => {
+  const { pathName } = ann;
+  ann.close();
+  const bytes = readFileSync(pathName);
+  const pageSize = 4096;
+  const results = new Set<unknown>();
+  for (let page = 1; page * pageSize < bytes.length; page += 20) {
+    const damaged = Buffer.from(bytes);
+    damaged.subarray(page * pageSize, (page + 20) * pageSize).fill(0);
+    writeFileSync(pathName, damaged);
+    try {
+      BriefcaseDb.open(pathName).close();
+    } catch (error) {
+      results.add((error as { errorNumber?: number }).errorNumber);
+    }
+  }
+  expect([...results]).toEqual([DbResult.QO_SQLITE_CORRUPT]);
+});
+
 test("whoever has lost a lock doesn't write over what others have done since", async () => {
   // As after an older copy of the hub is put back.
   await shared.hub.abandonAllLocks(ann);

@@ -119,7 +119,8 @@ export class SqliteConnection {
   /** Call this before anything else than a read: the next reads see the file as it is then. */
   readonly endSharedReads = (): void => {
     this.hasReadNow = false;
-    if (SqliteConnection.sharing.delete(this) && this.db.isOpen && this.db.isTransaction) this.db.exec("COMMIT");
+    // Nothing was written. Unlike a commit, this also works in a damaged file.
+    if (SqliteConnection.sharing.delete(this) && this.db.isOpen && this.db.isTransaction) this.db.exec("ROLLBACK");
   };
 
   /** Shows all connections of this process what has just been saved. */

@@ -1,3 +1,5 @@
+import { globSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
@@ -127,6 +129,24 @@ test("the units that somebody sets for their project hold for the others, unless
   await choose("tab", "Sample Project");
   await click(ann, "Use the shared one");
   await expectUnits(ann, "imperial");
+}, 300_000);
+
+test("a local copy that is damaged is downloaded again when people say so", async () => {
+  const [ann] = hosts;
+  const getId = "globalThis._exposedForE2eTest?.VarnixApp.viewManager.selectedView?.varnix.varnixId";
+  await click(ann, "Sample Project");
+  await click(ann, "Sample Building");
+  const varnixId = await vi.waitUntil(() => ann.page.evaluate(getId));
+  await click(ann, "Sample Project");
+  await click(ann, "Second building");
+  await vi.waitUntil(async () => ![varnixId, undefined].includes(await ann.page.evaluate(getId)));
+  const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${varnixId}/*.qvf`));
+  writeFileSync(copy, "rubbish".repeat(10_000));
+  await click(ann, "Sample Project");
+  await click(ann, "Sample Building");
+  await waitForText(ann, "is damaged");
+  await click(ann, "Yes");
+  await vi.waitUntil(async () => (await ann.page.evaluate(getId)) === varnixId);
 }, 300_000);
 
 test("a link to a project leads there in the host that runs already", async () => {

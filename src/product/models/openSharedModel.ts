@@ -5,6 +5,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { downloadAndOpenBriefcase } from "./downloadAndOpenBriefcase.ts";
+import { offerNewCopy } from "./offerNewCopy.ts";
 import { renameOpenModel } from "./openBriefcase.ts";
 import { readOpenModelRecord } from "./openModelRecord.ts";
 import { type ModelDownload, useDownloads } from "./useDownloads.ts";
@@ -31,6 +32,7 @@ export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
     remember(varnix);
     return true;
   } catch (error) {
+    if (await offerNewCopy(varnix, error)) return openSharedModel(varnix);
     // By people, or in favour of another model.
     const isCancelled = VarnixError.isError(error, ChangeSetStatus.DownloadCancelled);
     const { progress } = useDownloads.getState()[id] ?? {};

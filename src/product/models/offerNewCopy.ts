@@ -1,0 +1,29 @@
+import type { VarnixRecord } from "#clients/models/hubRecords.ts";
+import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { reportFailure } from "#product/logging/reportFailure.ts";
+import { deleteBriefcase } from "./deleteBriefcase.ts";
+
+/**
+ * Asks people whether the local copy of a model may go that is too damaged to be opened. `error` says why it can't be.
+ * Returns whether the copy is gone, so that the model can be downloaded anew.
+ */
+export async function offerNewCopy({ id, name }: VarnixRecord, error: unknown): Promise<boolean> {
+  const { QO_SQLITE_CORRUPT, QO_SQLITE_NOTADB } = DbResult;
+  if (![QO_SQLITE_CORRUPT, QO_SQLITE_NOTADB].some((result) => CorvaneError.isError(error, result))) return false;
+  try {
+    // It may be the hub's own file that is damaged.
+    if (!(await LumaroIpcApp.ipcCall.getBriefcaseProps(id)).isCached) return false;
+    const question = DaxelLumaroLocalization.translate("Home:damagedCopy", { name });
+    const { notifications } = VarnixApp;
+    const answer = await notifications.openMessageBox(MessageBoxType.YesNo, question, MessageBoxIconType.Warning);
+    return answer === MessageBoxValue.Yes && (await deleteBriefcase(id));
+  } catch (failure) {
+    reportFailure(failure);
+    return false;
+  }
+}
