@@ -8,7 +8,7 @@ export interface TilePosition {
   readonly i: number;
   readonly j: number;
   readonly k: number;
-  /** A power of two; a tile of 2 is meant to be seen twice as large as one of 1. */
+  /** A power of two; a tile of 2 is meant to be seen twice as large as one of 1. In ids, 1/4 is written "04". */
   readonly multiplier: number;
 }
 
@@ -37,7 +37,9 @@ export abstract class ContentIdProvider {
   }
 
   computeId(depth: number, i: number, j: number, k: number, mult: number): string {
-    return this.prefix + [depth, i, j, k, mult].map((value) => value.toString(16)).join(this.separator);
+    const numbers = [depth, i, j, k].map((value) => value.toString(16));
+    const multiplier = mult < 1 ? `0${(1 / mult).toString(16)}` : mult.toString(16);
+    return this.prefix + [...numbers, multiplier].join(this.separator);
   }
 
   /** The id of the same tile with another multiplier. */
@@ -90,6 +92,6 @@ const contentId = /^[-_](?:[\da-f]+[-_]){1,2}([\da-f]+)[-_]([\da-f]+)[-_]([\da-f
 export function parseContentId(id: string): TilePosition {
   const numbers = contentId.exec(id)?.slice(1);
   if (!numbers) throw new Error("Invalid content Id");
-  const [depth, i, j, k, multiplier] = numbers.map((digits) => Number.parseInt(digits, 16));
-  return { depth, i, j, k, multiplier };
+  const [depth, i, j, k, last] = numbers.map((digits) => Number.parseInt(digits, 16));
+  return { depth, i, j, k, multiplier: numbers[4].startsWith("0") && last > 0 ? 1 / last : last };
 }

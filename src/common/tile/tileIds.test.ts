@@ -46,6 +46,8 @@ describe("tile ids", () => {
     expect(finer.map(({ contentId }) => provider.parse(contentId))).toEqual([
       { depth: 12, i: 300, j: 10, k: 1, multiplier: 16 },
     ]);
+    const coarser = provider.idFromParentAndMultiplier(provider.rootContentId, 1 / 32);
+    expect(provider.parse(coarser)).toEqual({ depth: 0, i: 0, j: 0, k: 0, multiplier: 1 / 32 });
   });
 
   test("the flags of tiles before version 4 stay in their own ids", () => {

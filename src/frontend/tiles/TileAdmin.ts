@@ -396,6 +396,11 @@ export class TileAdmin {
     }
   }
 
+  /** Whether so many trees are asked for that some have to wait. */
+  get areTreesWaiting(): boolean {
+    return this.treePropsRequests.numPending > 0;
+  }
+
   getTileRequestProps(tile: Tile): TileContentRequestProps & { readonly tokenProps: VarnixRpcProps } {
     const { tree } = tile;
     const tokenProps = tree.varnix.getRpcProps();

@@ -110,7 +110,8 @@ export class VarnixTile extends Tile {
   private findChildNode(contentId: string): number {
     const { outline } = this.tree;
     if (!outline || this.node === noNode) return noNode;
-    const { i, j, k } = this.tree.contentIdProvider.parse(contentId);
+    const { i, j, k, multiplier } = this.tree.contentIdProvider.parse(contentId);
+    if (multiplier < 1) return noNode;
     return outline.findChild(this.node, i % 2, j % 2, k % 2);
   }
 

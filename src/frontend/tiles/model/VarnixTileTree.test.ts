@@ -182,6 +182,22 @@ afterEach(async () => {
 describe("the tiles of a model", () => {
   const createReference = () => createTreeRef(view, { id: "0x1", is3d: true, varnix });
 
+  test("are coarser where many models are small, and stay until finer ones are there", async () => {
+    startAdmin({ maxActiveTileTreePropsRequests: 1 });
+    const writer = new TreeOutlineWriter();
+    writer.setKind(writer.add(modelRange, modelRange, 1000), OutlineKind.Divided, 1);
+    TestTiles.outline = writer.finish();
+    const references = ["0x1", "0x2", "0x3"].map((id) => createTreeRef(view, { id, is3d: true, varnix }));
+    const small = createViewport([32, 32, 32], 2000);
+    // The first one was asked for before there were others.
+    const expected = ["-1-0-0-0-0-010", "-1-0-0-0-0-010", "-1-0-0-0-0-1"];
+    expect(toIds(await drawAllTiles(small, ...references)).sort()).toEqual(expected);
+
+    const near = createViewport(...firstOctant);
+    expect(drawFrame(near, references[1])).toEqual(["-1-0-0-0-0-010"]);
+    expect(await drawCompletely(near, references[1])).toEqual(["-1-1-0-0-0-1"]);
+  });
+
   test("are as fine as the view needs, and the coarse one stays until the fine ones are there", async () => {
     const reference = createReference();
     const far = createViewport(...whole);

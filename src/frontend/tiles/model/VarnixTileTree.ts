@@ -13,6 +13,7 @@ import { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { GraphicalEditingScope } from "#frontend/connection/GraphicalEditingScope.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
@@ -21,6 +22,7 @@ import { acquireVxtlDecoder, type VxtlDecoder } from "#frontend/tiles/vxtl/VxtlD
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { DynamicElements } from "./DynamicElements.ts";
+import { FarTiles } from "./FarTiles.ts";
 import { VarnixTile, varnixTileParamsFromJSON } from "./VarnixTile.ts";
 
 /** What the page decides about a tree, beside what the backend says of it. */
@@ -33,6 +35,8 @@ export interface VarnixTileTreeOptions {
   readonly allowInstancing: boolean;
   /** Whether tiles of crowds lack what lies deep within. */
   readonly hidesSome: boolean;
+  /** Whether the model is loaded with many others, so that most views show it small. */
+  readonly isOneOfMany: boolean;
   /** Splits the tiles by the animation nodes of the model. */
   readonly timeline?: ModelTimeline;
 }
@@ -106,6 +110,7 @@ export class VarnixTileTree extends TileTree {
   private opacity: { readonly overrides: FeatureOverrides; readonly share: number } | undefined;
   private readonly params: VarnixTileTreeParams;
   private readonly root: VarnixTile;
+  private readonly farTiles: FarTiles | undefined;
   private editingScope: { readonly removeListeners: readonly (() => void)[] } | undefined;
   private dynamicElements: DynamicElements | undefined;
   private readonly removeScopeListener: () => void;
@@ -132,6 +137,7 @@ export class VarnixTileTree extends TileTree {
     // The id says which kind of content the page wants, so it can't be the one in the backend's record.
     const rootTile = { ...params.rootTile, contentId: this.contentIdProvider.rootContentId };
     this.root = new VarnixTile(varnixTileParamsFromJSON(rootTile, undefined), this);
+    if (options.isOneOfMany) this.farTiles = new FarTiles(this.root);
     this.removeScopeListener = GraphicalEditingScope.onEnter.addListener((scope) => {
       if (scope.varnix === this.varnix) this.enterEditingScope(scope);
     });
@@ -199,7 +205,7 @@ export class VarnixTileTree extends TileTree {
 
   protected override _selectTiles(args: TileDrawArgs): Tile[] {
     const tiles: Tile[] = [];
-    this.root.selectTiles(tiles, args);
+    if (!this.farTiles?.selectTile(tiles, args)) this.root.selectTiles(tiles, args);
     return tiles;
   }
 
@@ -254,8 +260,15 @@ export class VarnixTileTree extends TileTree {
     this.dynamicElements = undefined;
   }
 
+  override collectStatistics(statistics: RenderMemoryStatistics): void {
+    super.collectStatistics(statistics);
+    this.farTiles?.collectStatistics(statistics);
+  }
+
   override prune(): void {
-    this.root.pruneChildren(QoTimePoint.now().minus(this.tileAdmin.tileExpirationTime));
+    const olderThan = QoTimePoint.now().minus(this.tileAdmin.tileExpirationTime);
+    this.root.pruneChildren(olderThan);
+    this.farTiles?.prune(olderThan);
   }
 
   override dispose(): void {
@@ -263,6 +276,7 @@ export class VarnixTileTree extends TileTree {
     this.removeScopeListener();
     this.leaveEditingScope();
     super.dispose();
+    this.farTiles?.dispose();
     this.decoder.release();
   }
 }

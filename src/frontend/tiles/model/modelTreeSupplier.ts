@@ -54,8 +54,9 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     const allowInstancing = !renderSystem.isSoftware && !timeline;
     const { rootContentId } = ContentIdProvider.create(allowInstancing, defaultTileOptions);
     const isLoaded = tileAdmin.requestTileTreeProps(varnix, id);
-    // Every view needs the first tile, and all tiles need the worker.
-    const firstContent = tileAdmin.requestContentAhead(varnix, id, rootContentId);
+    const isOneOfMany = tileAdmin.areTreesWaiting;
+    // Most views need the first tile, and all tiles need the worker.
+    const firstContent = isOneOfMany ? undefined : tileAdmin.requestContentAhead(varnix, id, rootContentId);
     startVxtlWorker();
     const props = await isLoaded;
     const isSplitHere = treeId.animationId === undefined;
@@ -67,6 +68,7 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
       edges,
       allowInstancing,
       hidesSome,
+      isOneOfMany,
       ...(isSplitHere && { timeline }),
     };
     const tree = new VarnixTileTree(varnixTileTreeParamsFromJSON(props, varnix, modelId, options));
