@@ -602,6 +602,17 @@ describe("bodies of tiles", () => {
     expect([isLeaf, Math.round(pixels)]).toEqual([false, 3]);
   });
 
+  test("a tile that has no room for a large element is no good for views that show it", () => {
+    const round = createElement(1, Array(14).fill({ sphere: { center: [4, 4, 4], radius: 0.5 } }));
+    const tower = createElement(4, [{ box: { origin: [1, 1, 0], baseX: 1, baseY: 1, topOrigin: [1, 1, 12] } }]);
+    const crowd = { spacing: 1, clarity: 0.5 };
+    const options = { crowd, leftOutSize: 0.1, tolerance: 1e-5 };
+    const content = makeContent([round, tower], new Range3d(0, 0, 0, 16, 16, 16), options);
+    const { header, elements } = decodeTile(content);
+    expect(elements.has("0x4")).toBe(false);
+    expect(header.maximumSize).toBeLessThan(10);
+  });
+
   test("an element on the border of two tiles is whole, however much finer one of them is", () => {
     const element = createElement(1, [{ box: { origin: [-0.6, 1, 1], baseX: 1, baseY: 1, topOrigin: [-0.6, 1, 2] } }]);
     const [coarse, fine] = [new Range3d(0, 0, 0, 64, 64, 64), new Range3d(-4, 0, 0, 0, 4, 4)];

@@ -113,7 +113,8 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   const wholeSize = is2d ? 0 : (wholePixels * pixel) / coarseness;
   const builder = new TileBuilder(range, { ...contents, isUnquantized, isPlanar: is2d, margin: wholeSize });
   const adder = new ElementAdder(contents, builder, tolerance);
-  let { leftOutSize } = contents;
+  // The size of those for which there is no room, large ones among them.
+  let omittedSize = 0;
   for (const stored of contents.elements) {
     if (contents.isCanceled?.()) return undefined;
     const element = contents.expansion ? expandElement(stored, contents.expansion) : stored;
@@ -125,15 +126,17 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
       adder.add(element, isWhole);
       continue;
     }
-    const fewer = leftOutSize === contents.leftOutSize && contents.chooseFewer?.(adder.elementCount);
+    const fewer = omittedSize === 0 && contents.chooseFewer?.(adder.elementCount);
     if (fewer) return makeTile(fewer);
-    leftOutSize = Math.max(leftOutSize, ...element.range.diagonal().toArray());
+    omittedSize = Math.max(omittedSize, ...element.range.diagonal().toArray());
   }
 
   // Seen larger than this, details would be missed that are twice as large as a pixel.
   const coarseDetail = Math.min(1, 2 / coarseness);
-  const detail = detailWithout(leftOutSize);
-  const isComplete = leftOutSize === 0 && !contents.hidesSome;
+  const detail = detailWithout(contents.leftOutSize);
+  const shownDetail = crowd ? limitCrowdDetail(coarseDetail, detail, crowd.clarity) : detail * coarseDetail;
+  const omittedDetail = omittedSize > 0 ? (minElementPixels * pixel) / omittedSize : 1;
+  const isComplete = contents.leftOutSize + omittedSize === 0 && !contents.hidesSome;
   const isLeaf = isComplete && (!adder.isCoarse || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
   // Twice as fine, those next to the limit would lack some of their elements.
   const hasRoom = builder.triangleCount <= maxTriangles / 8;
@@ -142,10 +145,7 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   const description = {
     isLeaf,
     contentRange: adder.shownRange,
-    maximumSize:
-      defaultTileScreenSize *
-      multiplier *
-      (crowd ? limitCrowdDetail(coarseDetail, detail, crowd.clarity) : detail * coarseDetail),
+    maximumSize: defaultTileScreenSize * multiplier * Math.min(shownDetail, omittedDetail),
     sizeMultiplier: isMagnified ? multiplier : undefined,
     emptySubRangeMask,
   };

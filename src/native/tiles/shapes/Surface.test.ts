@@ -76,6 +76,14 @@ describe("simplifySurface", () => {
     expect(measureVolume(simpler) / measureVolume(cable)).toBeCloseTo(1, 1);
   });
 
+  test("shows a thin wire that bends with few triangles from afar, and all of its length", () => {
+    const row: Row = Array.from({ length: 181 }, (_, i) => [i / 9, 5 * Math.sin((i * Math.PI) / 180), 0]);
+    const wire = createBars([row], 0.006);
+    const simpler = simplifySurface(wire, 0.2);
+    expect(simpler.triangles.length).toBeLessThan(wire.triangles.length / 10);
+    expect(measureShadow(simpler, 1) / measureShadow(wire, 1)).toBeGreaterThan(0.3);
+  });
+
   test("shows a grating from afar by fewer, thicker bars that cover as much", () => {
     const rows = Array.from({ length: 60 }, (_, i): Row => [0, 3].map((x) => [x, 0.05 * i, 0]));
     const grating = createBars(rows, 0.005);

@@ -139,7 +139,8 @@ export function findFewerTriangles(
   const area = measureArea(points, triangles);
   const flags: ("ErrorAbsolute" | "LockBorder")[] = ["ErrorAbsolute"];
   if (keepsBorder) flags.push("LockBorder");
-  for (let error = largestError; error > largestError / 5; error /= 2) {
+  // Bent pipes and wires that are thinner than the error would vanish: then they are simplified less.
+  for (let error = largestError; error > largestError / 1000; error /= 2) {
     const [fewer, deviation] = MeshoptSimplifier.simplify(triangles, floats, 3, leastIndices, error, flags);
     if (fewer.length > 0.9 * triangles.length) return undefined;
     const cover = measureArea(points, fewer) / area;
