@@ -164,6 +164,8 @@ export interface VxtlEdgesProps {
   /** For "non-indexed" edges: six vertices an edge, two triangles that become a line as wide as it should be. */
   readonly segments?: VxtlSegmentEdgesProps;
   readonly silhouettes?: VxtlSegmentEdgesProps & { readonly normalPairs: string };
+  /** See `EdgeParams`. */
+  readonly areSlender?: boolean;
 }
 
 export interface VxtlSegmentEdgesProps {

@@ -629,6 +629,21 @@ describe("System", () => {
     }
   });
 
+  test("draws the edges of slender bodies only where surfaces have no colours", () => {
+    using scene = createScene();
+    const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 4], [8, 1, 4.2], ColorDef.white)]), 2048);
+    const edges = params?.edges && { ...params.edges, color: ColorDef.blue, areSlender: true };
+    const mesh = params && scene.system.createMesh({ ...params, edges });
+    if (!mesh) throw new Error("The box makes no mesh");
+    scene.show(scene.createBatch(mesh, ["0x21"]));
+    const hasEdges = (renderMode: RenderMode) => {
+      scene.changeFlags({ renderMode, visibleEdges: true });
+      return [36, 37, 38, 39, 40, 41].some((y) => String(scene.getColor(50, y)) === String(blue));
+    };
+    const { Wireframe, HiddenLine, SolidFill, SmoothShade } = RenderMode;
+    expect([Wireframe, HiddenLine, SolidFill, SmoothShade].map(hasEdges)).toEqual([true, true, false, false]);
+  });
+
   test("draws edges where they belong, hidden ones only when asked for", () => {
     using scene = createScene();
     const boxes = [

@@ -120,6 +120,7 @@ export interface VxtlEdgeParams {
   readonly indexed?: VxtlEdgeTable;
   readonly weight: number;
   readonly linePixels: number;
+  readonly areSlender?: boolean;
 }
 
 export interface VxtlSegmentEdges {

@@ -34,7 +34,10 @@ export class EdgeGeometry extends CachedGeometry {
   }
 
   override getPass(flags: ViewFlags): GeometryPass {
-    return flags.visibleEdges || flags.renderMode !== RenderMode.SmoothShade ? "linear" : "none";
+    const { renderMode } = flags;
+    const hasColors = renderMode === RenderMode.SmoothShade || renderMode === RenderMode.SolidFill;
+    if (this.edges.areSlender && hasColors) return "none";
+    return flags.visibleEdges || renderMode !== RenderMode.SmoothShade ? "linear" : "none";
   }
 
   override draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean): void {

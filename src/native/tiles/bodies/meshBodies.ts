@@ -4,7 +4,13 @@ import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import { createMeshShape } from "#native/tiles/shapes/meshShapes.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { keptArrays } from "#native/tiles/shapes/ShortArrays.ts";
-import { createSurface, measureSize, type Surface, simplifySurface } from "#native/tiles/shapes/Surface.ts";
+import {
+  createSurface,
+  measureArea,
+  measureSize,
+  type Surface,
+  simplifySurface,
+} from "#native/tiles/shapes/Surface.ts";
 import type { Body, Look } from "./Body.ts";
 import { createThinBar } from "./createThinBar.ts";
 import { readPoint } from "./readPoint.ts";
@@ -50,6 +56,7 @@ export function createShapeBody(shape: Shape, look: Look): Body {
 function createSurfaceBody(surface: Surface, look: Look, createFull: () => Shape): Body {
   const size = measureSize(surface.points);
   const breadth = measureBreadth(surface.points);
+  let ownBreadth: number | undefined;
   let full: Shape | undefined;
   const getFullShape = () => {
     full ??= createFull();
@@ -58,7 +65,11 @@ function createSurfaceBody(surface: Surface, look: Look, createFull: () => Shape
   return {
     look,
     matrix: identityMatrix,
-    breadth,
+    // Only views of edges need it.
+    get breadth() {
+      ownBreadth ??= Math.min(breadth, measureThickness(surface, size));
+      return ownBreadth;
+    },
     cover: size * breadth,
     surface,
     isCurved: false,
@@ -70,6 +81,11 @@ function createSurfaceBody(surface: Surface, look: Look, createFull: () => Shape
       return simpler === surface ? getFullShape() : createSurfaceShape(simpler, getSmoothAngle(size / tolerance));
     }),
   };
+}
+
+/** About how thick a bent pipe or wire is; more for bodies that fill their boxes. */
+function measureThickness({ points, triangles }: Surface, size: number): number {
+  return measureArea(points, triangles) / (4 * size);
 }
 
 /** The second largest side of the box around points. */

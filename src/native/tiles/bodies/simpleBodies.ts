@@ -165,8 +165,8 @@ function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | 
     for (const [i, [x, y]] of section.entries())
       parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis), normals[i]);
   for (const start of [0, 1]) {
-    parts.addTriangle(start, start + 3, start + 4, Visible, Visible, Hidden);
-    parts.addTriangle(start, start + 4, start + 1, Hidden, Visible, Visible);
+    parts.addTriangle(start, start + 3, start + 4, start === 0 ? Visible : Hidden, Hidden, Hidden);
+    parts.addTriangle(start, start + 4, start + 1, Hidden, start === 1 ? Visible : Hidden, Hidden);
   }
   return parts.toShape();
 }

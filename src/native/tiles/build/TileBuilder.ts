@@ -154,6 +154,7 @@ export class TileBuilder {
   /**
    * Adds facets.
    * @param matrix from the shape's coordinates to the tree's
+   * @param edges "slender" for those of a slender body, see `EdgeParams`
    * @param elementRange around the whole element, when it reaches out of the tile and has to be cut
    */
   addShape(
@@ -161,7 +162,7 @@ export class TileBuilder {
     matrix: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    hasEdges: boolean,
+    edges: boolean | "slender",
     elementRange?: Range3d,
     hem?: number,
   ): void {
@@ -170,7 +171,7 @@ export class TileBuilder {
     if (facing.analysis) {
       const picked = elementRange ? pickTriangles(facing, matrix, this.range) : facing;
       this.triangleCount += picked.triangles.length / 3;
-      const mesh = { shape: picked, matrix: placed, color: symbology.color, feature, hasEdges };
+      const mesh = { shape: picked, matrix: placed, color: symbology.color, feature, hasEdges: edges === true };
       if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, this.placeOf(symbology), mesh]);
       return;
     }
@@ -181,9 +182,9 @@ export class TileBuilder {
     this.triangleCount += cut.triangles.length / 3;
     const rankedFeature = (feature | (this.rank << 27)) >>> 0;
     // Bodies at many places can't be moved apart.
-    if (this.options.allowInstancing && !this.options.timeline && cut === shape)
-      this.addRepeated(shape, placed, symbology, rankedFeature, hasEdges);
-    else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, rankedFeature, hasEdges);
+    if (this.options.allowInstancing && !this.options.timeline && cut === shape && edges !== "slender")
+      this.addRepeated(shape, placed, symbology, rankedFeature, edges);
+    else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, rankedFeature, edges);
   }
 
   /**
@@ -208,13 +209,19 @@ export class TileBuilder {
     return true;
   }
 
-  private addMerged(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {
-    this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed).addShape(
+  private addMerged(
+    shape: Shape,
+    placed: Matrix3x4,
+    symbology: Symbology,
+    feature: number,
+    edges: boolean | "slender",
+  ): void {
+    this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed, edges === "slender").addShape(
       shape,
       placed,
       symbology.color,
       feature,
-      hasEdges,
+      edges !== false,
     );
   }
 
@@ -370,8 +377,14 @@ export class TileBuilder {
     return [m[0], m[1], m[2], m[3] - x, m[4], m[5], m[6], m[7] - y, m[8], m[9], m[10], m[11] - z];
   }
 
-  private findMesh(type: MeshGroup["type"], symbology: Symbology, vertexCount: number, isClosed = false): TileMesh {
-    const kind = isClosed ? "closed" : type;
+  private findMesh(
+    type: MeshGroup["type"],
+    symbology: Symbology,
+    vertexCount: number,
+    isClosed = false,
+    isSlender = false,
+  ): TileMesh {
+    const kind: MeshKind = `${isClosed ? "closed" : type}${isSlender ? " slender" : ""}`;
     let known = this.knownGroups.get(symbology);
     if (!known) {
       known = {};
@@ -381,7 +394,7 @@ export class TileBuilder {
     const { meshes } = known[kind];
     let mesh = meshes.at(-1);
     if (!mesh?.hasRoomFor(vertexCount)) {
-      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false, isClosed);
+      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false, isClosed, isSlender);
       meshes.push(mesh);
     }
     return mesh;
@@ -411,8 +424,8 @@ interface MeshGroup {
   readonly meshes: TileMesh[];
 }
 
-/** What a group consists of. Closed bodies have meshes of their own. */
-type MeshKind = MeshGroup["type"] | "closed";
+/** What a group consists of. Closed bodies have meshes of their own, and so have slender ones. */
+type MeshKind = `${MeshGroup["type"] | "closed"}${"" | " slender"}`;
 
 /** Surfaces that show the same picture. */
 interface PictureGroup {

@@ -652,6 +652,19 @@ describe("bodies of tiles", () => {
     expect([sheet.triangles.length, areaOf(sheet.triangles)]).toEqual([18, expect.closeTo(24, 1)]);
     expect([strips.triangles.length, strips.range.zLength()]).toEqual([36, expect.closeTo(6, 2)]);
   });
+
+  test.each([
+    ["a block has edges", 2, 2, [false]],
+    ["a long thin pole has edges for views without colours", 0.05, 6, [true]],
+    ["a short thin one has none", 0.05, 1, []],
+  ])("%s", (_, radius, length, expected) => {
+    const pole = createElement(1, [{ cylinder: { start: [0, 0, 0], end: [0, 0, length], radius, capped: true } }]);
+    const { document } = decodeTile(makeContent([pole], new Range3d(-8, -8, -8, 8, 8, 8), { tolerance: 0.3 }));
+    const edges = Object.values(document.meshes).map(
+      ({ primitives }) => (primitives[0] as VxtlSurfacePrimitiveProps).edges,
+    );
+    expect(edges.filter(Boolean).map((found) => found?.areSlender === true)).toEqual(expected);
+  });
 });
 
 /** Edges that don't have a triangle on each side, after points in one place are taken for one. */

@@ -12,6 +12,7 @@ import { changeShape } from "#native/tiles/shapes/changeShape.ts";
 import { tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
 import { findOutlines } from "#native/tiles/shapes/findOutlines.ts";
 import { applyLineStyle } from "#native/tiles/shapes/lineStyles.ts";
+import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import type { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import {
   identityMatrix,
@@ -89,6 +90,8 @@ const maxUnseenPixels = 4;
 const rangeSlack = 1e-3;
 /** Bodies that are less broad have no edges, in pixels: little else would be seen of them. */
 const minEdgePixels = 6;
+/** Bodies that are so long have edges all the same, in pixels, but only for views where nothing else is seen of them. */
+const minSlenderPixels = 12;
 
 /** One pixel of a tile in metres. */
 export function computePixelSize(range: Range3d, multiplier: number, is2d: boolean): number {
@@ -343,17 +346,19 @@ class ElementAdder {
         const placement = multiplyMatrices(toTree, square);
         builder.addPicture(shape, matrix, symbology, feature, { picture, placement, elementRange: reach });
       } else {
-        const hasEdges = body.breadth >= minEdgePixels * tolerance;
-        this.isCoarse ||= !hasEdges && this.contents.edges !== false;
+        const wantsEdges = this.contents.edges !== false;
+        const hasEdges = wantsEdges && body.breadth >= minEdgePixels * tolerance;
+        this.isCoarse ||= wantsEdges && !hasEdges;
         const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
         // The outlines of hills would take as much as the ground itself.
-        const isOutlined = hasEdges && this.contents.edges !== false && !body.getNearShapes && !shape.analysis;
+        const edges = hasEdges || (wantsEdges && this.isLong(shape, matrix) && "slender");
+        const isOutlined = edges !== false && !body.getNearShapes && !shape.analysis;
         builder.addShape(
           isOutlined ? findOutlines(shape) : shape,
           matrix,
           symbology,
           feature,
-          hasEdges,
+          edges,
           reach,
           hasGaps ? tolerance : 0,
         );
@@ -382,6 +387,17 @@ class ElementAdder {
         look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined,
       );
     if (is2d) add(body.getOutline(tolerance), symbology);
+  }
+
+  private isLong({ points }: Shape, m: Matrix3x4): boolean {
+    const { low, high } = measurePoints(points);
+    const [x, y, z] = [high.x - low.x, high.y - low.y, high.z - low.z];
+    const length = Math.hypot(
+      m[0] * x + m[1] * y + m[2] * z,
+      m[4] * x + m[5] * y + m[6] * z,
+      m[8] * x + m[9] * y + m[10] * z,
+    );
+    return length >= minSlenderPixels * this.tolerance;
   }
 
   /** The parts of a large mesh that the tile meets, and whether the section still has to cut them. */
