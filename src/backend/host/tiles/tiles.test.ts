@@ -212,9 +212,27 @@ test("an element with a wrong number in its geometry doesn't hide the others", a
   withEditTxn(db, "Delete it", (txn) => txn.deleteElement(wrong));
 });
 
-test("where all elements have too many triangles for a tile, some are shown everywhere", async () => {
-  const [column] = db.queryEntityIds({ from: "SampleBuilding.Column" });
+/** Makes a model of elements with the same geometry, and returns what its first tile shows. */
+async function readFirstTile(places: readonly number[][], ...geometries: readonly (readonly object[])[]) {
+  const [column] = db.queryEntityIds({
+    from: "SampleBuilding.Column",
+    where: "EntoInstanceId NOT IN (SELECT EntoInstanceId FROM FundoCore.Model)",
+  });
   const { category } = db.elements.getElementProps<GeometricElement3dProps>(column);
+  const modelId = withEditTxn(db, "Insert", (txn) => {
+    const model = txn.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: column } });
+    for (const [i, origin] of places.entries()) {
+      const geom = geometries[i % geometries.length];
+      const element = { classFullName: "Generic:PhysicalObject", model, category, code: Code.createEmpty(), geom };
+      txn.insertElement({ ...element, placement: { origin, angles: {} } } as GeometricElement3dProps);
+    }
+    return model;
+  });
+  const props = await rpc.requestTileTreeProps(model, `4_0-E:5_${modelId}`);
+  return readTile(props, props.rootTile.contentId);
+}
+
+test("where all elements have too many triangles for a tile, some are shown everywhere", async () => {
   const places = Array.from({ length: 1000 }, (_, i) => [i % 40, Math.floor(i / 40), 0]);
   // Cubes that are too thick to be left out, several in each place.
   const geom = Array.from({ length: 81 }, (_, i) => ({
@@ -225,20 +243,27 @@ test("where all elements have too many triangles for a tile, some are shown ever
       height: 0.3,
     },
   }));
-  const crowd = withEditTxn(db, "Insert", (txn) => {
-    const model = txn.insertModel({ classFullName: "FundoCore:PhysicalModel", modeledElement: { id: column } });
-    const bbox = { low: [0, 0, 0], high: [1, 1, 1] };
-    for (const origin of places) {
-      const element = { classFullName: "Generic:PhysicalObject", model, category, code: Code.createEmpty(), geom };
-      txn.insertElement({ ...element, placement: { origin, angles: {}, bbox } } as GeometricElement3dProps);
-    }
-    return model;
-  });
-  const props = await rpc.requestTileTreeProps(model, `4_0-E:5_${crowd}`);
-  const { header, elements } = await readTile(props, props.rootTile.contentId);
+  const { header, elements } = await readFirstTile(places, geom);
   const shown = [...elements.values()].reduce((all, { range }) => all.union(range), new Range3d());
   expect([header.isLeaf, elements.size < places.length]).toEqual([false, true]);
   expect([shown.xLength(), shown.yLength()]).toEqual([expect.closeTo(40, -1), expect.closeTo(25, -1)]);
+});
+
+test("of a wide survey that has only tiny symbols and points, some of each are seen", async () => {
+  const places = Array.from({ length: 400 }, (_, i) => [500 * (i % 20), 500 * Math.floor(i / 20), 0]);
+  const symbol = [
+    {
+      lineString: [
+        [0, 0, 0],
+        [0.1, 0.1, 0],
+      ],
+    },
+  ];
+  const { elements } = await readFirstTile(places, symbol, [{ pointString: [[0, 0, 0]] }]);
+  const shown = Map.groupBy(elements.values(), ({ range }) =>
+    range.diagonal().magnitude() > 0 ? "symbols" : "points",
+  );
+  for (const kind of ["symbols", "points"] as const) expect(shown.get(kind)?.length, kind).toBeGreaterThan(40);
 });
 
 test("tiles are split by the script that their tree names, as it is at the time", async () => {

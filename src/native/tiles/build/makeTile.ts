@@ -338,7 +338,7 @@ class ElementAdder {
         }
       }
       // Lines are as broad as a pixel anyway.
-      if (element.isStandIn && isLineShape(shape)) return;
+      if (element.isStandIn && isLineShape(shape) && !shape.isPoints && !element.keepsLines) return;
       if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
       else if (body.picture || (gradient && wanted)) {
         const square = gradient && wanted ? findSquare(wanted.points, body.matrix) : body.matrix;
@@ -475,7 +475,8 @@ export function meetsTile(element: Range3d, tile: Range3d): boolean {
   );
 }
 
-function measureSide({ low, high }: Range3d): number {
+/** The longest side of a box. */
+export function measureSide({ low, high }: Range3d): number {
   return Math.max(high.x - low.x, high.y - low.y, high.z - low.z);
 }
 

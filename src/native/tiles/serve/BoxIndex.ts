@@ -490,7 +490,7 @@ export function toDecimal(lower: number, upper: number): string {
 /** Boxes that are smaller than the least size by more than this stand for nothing. */
 const smallestStandIn = 16;
 /** How many times longer than others those get that stand for long thin ones. */
-const maxStretch = 1.5;
+export const maxStretch = 1.5;
 /** Boxes that stand for others lie partly above each other: so many times more are needed to cover as much. */
 const overlap = 1.2;
 /** What is hidden counts this much at least: one may see through what hides it, or hide that. */

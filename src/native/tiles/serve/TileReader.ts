@@ -39,7 +39,13 @@ import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
-import { type Crowd, computePixelSize, makeTile, type TileContents } from "#native/tiles/build/makeTile.ts";
+import {
+  type Crowd,
+  computePixelSize,
+  makeTile,
+  measureSide,
+  type TileContents,
+} from "#native/tiles/build/makeTile.ts";
 import { growRange, measureContent } from "#native/tiles/build/measureContent.ts";
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
@@ -52,7 +58,7 @@ import { LargeStreams, largeStreamSize } from "./LargeStreams.ts";
 import { outlineTree } from "./outlineTree.ts";
 import { findLargeElements, type TileModel } from "./readTileModel.ts";
 import { StreamCache } from "./StreamCache.ts";
-import { enlarge, standForCrowd } from "./standIns.ts";
+import { enlarge, measureFace, standForCrowd } from "./standIns.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";
 
 /** The first tile of a model has fewer, so that something is seen soon. */
@@ -138,7 +144,7 @@ export class TileReader {
     const createContents = (chosen: BoxSelection): TileContents => ({
       ...shared,
       crowd: is2d ? undefined : describeCrowd(range, elementCount, chosen, position.depth === 0),
-      elements: this.readElements(chosen, is2d, awaitLarge),
+      elements: this.readElements(chosen, is2d, Math.min(model.leastSizes.others, coarseness * minSize), awaitLarge),
       leftOutSize: chosen.leftOutSize,
       hidesSome: chosen.hidesSome,
       emptySubRangeMask: chosen.emptySubRangeMask,
@@ -229,13 +235,18 @@ export class TileReader {
     });
   }
 
+  /** @param leastSize smaller ones are enlarged to this size, in metres */
   private *readElements(
     { ids, scales, crowds }: BoxSelection,
     is2d: boolean,
+    leastSize: number,
     awaitLarge?: () => void,
   ): Generator<TileElement> {
     const read = (row: ElementRow, index: number) => {
       const element = this.toElement(row);
+      const size = measureSide(element.range);
+      if (size > 0 && size < leastSize)
+        return { ...enlarge(element, (leastSize / measureFace(element.range)) * scales[index]), keepsLines: true };
       if (scales[index] !== 1) return enlarge(element, scales[index]);
       return crowds[index] > 1 && !is2d ? standForCrowd(element, crowds[index]) : element;
     };

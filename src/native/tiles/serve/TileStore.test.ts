@@ -27,6 +27,7 @@ function createModel(
     contentRange: undefined,
     rootRange: Range3d.toFloat64Array(root),
     index: BoxIndex.create(boxes, ids, [8, 4, 4]).data,
+    leastSizes: { points: 0, others: 0 },
     versions: { sum: "0", latest: 0 },
   };
 }

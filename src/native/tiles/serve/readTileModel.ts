@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import { minElementPixels } from "#common/tile/crowdedTiles.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
@@ -8,9 +9,11 @@ import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { computePixelSize } from "#native/tiles/build/makeTile.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import { BoxIndex, type BoxIndexData, toDecimal } from "./BoxIndex.ts";
 import { largeStreamSize } from "./LargeStreams.ts";
+import { enlargeBoxes, findLeastSizes, type LeastSizes } from "./leastSizes.ts";
 import { computeRootRange, toRange } from "./tileRange.ts";
 
 /** What all tiles of a model are made from. Threads share it: it never changes. */
@@ -22,6 +25,8 @@ export interface TileModel {
   readonly contentRange: Float64Array | undefined;
   readonly rootRange: Float64Array;
   readonly index: BoxIndexData;
+  /** As the index counts its elements. */
+  readonly leastSizes: LeastSizes;
   /** When its elements were changed, to find out which ones have been since. */
   readonly versions: ElementVersions;
 }
@@ -180,7 +185,8 @@ export function createTileModel(
     rootRange.high.z = 1;
   }
   const { x, y, z } = rootRange.center;
-  const index = BoxIndex.create(boxes, ids, [x, y, z]);
+  const leastSizes = findLeastSizes(boxes, minElementPixels * computePixelSize(rootRange, 1, is2d));
+  const index = BoxIndex.create(enlargeBoxes(boxes, leastSizes), ids, [x, y, z]);
   return {
     modelId,
     is2d,
@@ -188,6 +194,7 @@ export function createTileModel(
     contentRange: range.isNull ? undefined : Range3d.toFloat64Array(range),
     rootRange: Range3d.toFloat64Array(rootRange),
     index: index.data,
+    leastSizes,
     versions,
   };
 }
@@ -219,7 +226,7 @@ function readChanges(connection: SqliteConnection, known: TileModel, isCanceled:
   const { is2d, modelId } = known;
   const { boxes, ids, count, versions } = readBoxes(connection, modelId, { is2d, range: allIds, isCanceled, known });
   if (boxes.length > maxPatched * 6) return undefined;
-  const { index, versionChange } = new BoxIndex(known.index).patch(boxes, ids);
+  const { index, versionChange } = new BoxIndex(known.index).patch(enlargeBoxes(boxes, known.leastSizes), ids);
   const sum = BigInt(known.versions.sum) + BigInt(versionChange);
   if (index.data.count !== count || String(sum) !== versions.sum) return undefined;
   const range = measurePoints(boxes).union(measurePoints(known.contentRange));

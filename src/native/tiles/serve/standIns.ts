@@ -1,6 +1,7 @@
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { TileElement } from "#native/tiles/build/TileElement.ts";
 import { type Matrix3x4, multiplyMatrices, toTransform } from "#native/tiles/shapes/Shape.ts";
+import { maxStretch } from "./BoxIndex.ts";
 
 /** What gets taller hides more of what lies behind it: heights grow by this power of the scale. */
 const heightPower = 0.85;
@@ -9,6 +10,12 @@ const heightPower = 0.85;
 export function enlarge(element: TileElement, scale: number): TileElement {
   const larger = scaleOnGround(element.range, [scale, scale, scale ** heightPower]);
   return { ...element, matrix: multiplyMatrices(larger, element.matrix), isStandIn: true };
+}
+
+/** The side of a square that covers as much as the largest side of a box. Long thin ones count as less thin. */
+export function measureFace(range: Range3d): number {
+  const [x, y, z] = [range.xLength(), range.yLength(), range.zLength()];
+  return Math.max(Math.sqrt(Math.max(x * y, y * z, z * x)), Math.max(x, y, z) / maxStretch);
 }
 
 /** How many times as long an element gets at most that stands for a crowd. */

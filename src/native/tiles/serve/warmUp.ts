@@ -91,6 +91,7 @@ function createModel(connection: SqliteConnection): TileModel {
     contentRange: undefined,
     rootRange: Range3d.toFloat64Array(range),
     index: BoxIndex.create(boxes, ids, [6, 6, 3]).data,
+    leastSizes: { points: 0, others: 0 },
     versions: { sum: "0", latest: 0 },
   };
 }

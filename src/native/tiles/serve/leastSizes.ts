@@ -1,0 +1,53 @@
+/** Tiles count smaller elements as this large, in metres: of many small things, else nothing would be seen from far away. */
+export interface LeastSizes {
+  /** Of elements without any size of their own, which are seen as far as lines are. */
+  readonly points: number;
+  /** 0 for models that have enough larger elements. */
+  readonly others: number;
+}
+
+/** Of so many elements, or this share of those that there are, something is seen in the first tile of a model. */
+const minSeen = 2000;
+const minSeenShare = 0.2;
+/** How many elements a small one stands for is about the square of its size; this part of them is seen. */
+const seenPart = 0.3;
+
+/**
+ * @param boxes low x, y, z, high x, y, z of each element
+ * @param minSize smaller ones can't be seen alone in the first tile
+ */
+export function findLeastSizes(boxes: Float64Array, minSize: number): LeastSizes {
+  const count = boxes.length / 6;
+  const wanted = Math.min(minSeen, minSeenShare * count);
+  let seen = 0;
+  for (let at = 0; at < boxes.length && seen < wanted; at += 6) {
+    const [x, y, z] = [boxes[at + 3] - boxes[at], boxes[at + 4] - boxes[at + 1], boxes[at + 5] - boxes[at + 2]];
+    seen += Math.min((seenPart * Math.max(x * y, y * z, z * x)) / minSize ** 2, 1);
+  }
+  // A power of two stays the same while the model changes a little.
+  const size = 2 ** Math.round(Math.log2(minSize * Math.sqrt(wanted / (seenPart * Math.max(count, 1)))));
+  return { points: size, others: seen < wanted ? size : 0 };
+}
+
+/** Returns the boxes with those enlarged about their middles that are too small. */
+export function enlargeBoxes(boxes: Float64Array, { points, others }: LeastSizes): Float64Array {
+  let enlarged = boxes;
+  for (let at = 0; at < boxes.length; at += 6) {
+    const size = measureBox(boxes, at);
+    if (size > 0 ? size >= others : points === 0) continue;
+    // Other threads may read the given ones.
+    if (enlarged === boxes) enlarged = boxes.slice();
+    for (let axis = at; axis < at + 3; axis++) {
+      const middle = (boxes[axis] + boxes[axis + 3]) / 2;
+      const half = size > 0 ? ((boxes[axis + 3] - boxes[axis]) * others) / size / 2 : points / 2;
+      enlarged[axis] = middle - half;
+      enlarged[axis + 3] = middle + half;
+    }
+  }
+  return enlarged;
+}
+
+/** Its longest side. */
+function measureBox(boxes: Float64Array, at: number): number {
+  return Math.max(boxes[at + 3] - boxes[at], boxes[at + 4] - boxes[at + 1], boxes[at + 5] - boxes[at + 2]);
+}
