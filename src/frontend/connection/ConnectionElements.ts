@@ -8,7 +8,12 @@ import type { GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
-export type ElementPlacement = (Placement3dProps | Placement2dProps) & { readonly id: Id64String };
+export type ElementPlacement = (Placement3dProps | Placement2dProps) & {
+  readonly id: Id64String;
+  /** The ids of its model and category. */
+  readonly model: Id64String;
+  readonly category: Id64String;
+};
 
 export interface GetPlacementsOptions {
   /** Which elements to look at; both kinds when left out. */
@@ -72,13 +77,12 @@ interface XYZRow {
   readonly z: number;
 }
 
-const placements3dQuery = `SELECT EntoInstanceId AS id, Origin AS origin, Yaw AS yaw, Pitch AS pitch, Roll AS roll,
+const placements3dQuery = `SELECT EntoInstanceId AS id, Model.Id AS model, Category.Id AS category, Origin AS origin, Yaw AS yaw, Pitch AS pitch, Roll AS roll,
     BoxLow AS low, BoxHigh AS high
   FROM FundoCore.GeometricElement3d
   WHERE InVirtualSet(:ids, EntoInstanceId) AND Origin IS NOT NULL AND BoxLow IS NOT NULL AND BoxHigh IS NOT NULL`;
 
-interface Placement3dRow {
-  readonly id: Id64String;
+interface Placement3dRow extends Pick<ElementPlacement, "id" | "model" | "category"> {
   readonly origin: XYZRow;
   readonly yaw?: number;
   readonly pitch?: number;
@@ -87,22 +91,22 @@ interface Placement3dRow {
   readonly high: XYZRow;
 }
 
-function readPlacement3d({ id, origin, yaw = 0, pitch = 0, roll = 0, low, high }: Placement3dRow): ElementPlacement {
-  return { id, origin, angles: { yaw, pitch, roll }, bbox: { low, high } };
+function readPlacement3d(row: Placement3dRow): ElementPlacement {
+  const { id, model, category, origin, yaw = 0, pitch = 0, roll = 0, low, high } = row;
+  return { id, model, category, origin, angles: { yaw, pitch, roll }, bbox: { low, high } };
 }
 
-const placements2dQuery = `SELECT EntoInstanceId AS id, Origin AS origin, Rotation AS angle, BoxLow AS low, BoxHigh AS high
+const placements2dQuery = `SELECT EntoInstanceId AS id, Model.Id AS model, Category.Id AS category, Origin AS origin, Rotation AS angle, BoxLow AS low, BoxHigh AS high
   FROM FundoCore.GeometricElement2d
   WHERE InVirtualSet(:ids, EntoInstanceId) AND Origin IS NOT NULL AND BoxLow IS NOT NULL AND BoxHigh IS NOT NULL`;
 
-interface Placement2dRow {
-  readonly id: Id64String;
+interface Placement2dRow extends Pick<ElementPlacement, "id" | "model" | "category"> {
   readonly origin: XYZRow;
   readonly angle?: number;
   readonly low: XYZRow;
   readonly high: XYZRow;
 }
 
-function readPlacement2d({ id, origin, angle = 0, low, high }: Placement2dRow): ElementPlacement {
-  return { id, origin, angle, bbox: { low, high } };
+function readPlacement2d({ id, model, category, origin, angle = 0, low, high }: Placement2dRow): ElementPlacement {
+  return { id, model, category, origin, angle, bbox: { low, high } };
 }

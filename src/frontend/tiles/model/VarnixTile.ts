@@ -1,3 +1,4 @@
+import type { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import {
@@ -76,6 +77,8 @@ export class VarnixTile extends Tile {
   private isCrowded = true;
   /** Whether it may lack elements that lie deep within a crowd. */
   private isHollow = false;
+  /** Those that its graphic has. */
+  private _features: PackedFeatureTable | undefined;
 
   constructor(params: VarnixTileParams, tree: VarnixTileTree) {
     super(params, tree);
@@ -220,8 +223,18 @@ export class VarnixTile extends Tile {
     this.disposeContents();
   }
 
+  get features(): PackedFeatureTable | undefined {
+    return this._features;
+  }
+
+  override disposeContents(): void {
+    this._features = undefined;
+    super.disposeContents();
+  }
+
   override setContent(content: VxtlContent): void {
     super.setContent(content);
+    this._features = content.features;
     if (!this.parent) this.tree.samples = content.features;
     this.emptySubRangeMask = content.emptySubRangeMask;
     // The content knows best for which size it was made.
