@@ -74,6 +74,9 @@ export class SelectionMarks implements ViewDecorator {
   private findDrawn(viewport: Viewport, selected: readonly SelectedElement[]) {
     const elements = new Set<Id64String>();
     const models = new Set<Id64String>();
+    this.removeListeners.get(viewport)?.();
+    this.removeListeners.delete(viewport);
+    if (selected.length === 0) return { elements, models };
     const ids = new Uint32Set(selected.map(({ id }) => id));
     const tiles = AppServices.tileAdmin.getTilesForUser(viewport)?.selected;
     for (const tile of tiles ?? []) {
@@ -87,8 +90,6 @@ export class SelectionMarks implements ViewDecorator {
       }
       for (const id of found) elements.add(id);
     }
-    this.removeListeners.get(viewport)?.();
-    this.removeListeners.delete(viewport);
     // Finer tiles may have the others. They come without a change of the view.
     if (elements.size < selected.length) {
       const onRender = () => {
