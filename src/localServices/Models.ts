@@ -43,7 +43,7 @@ export class Models {
   async expect(user: ServiceUser, varnixId: string, right: Right): Promise<HubVarnix> {
     const varnix = Guid.isGuid(varnixId) && (await this.find(user, varnixId));
     if (!varnix || !this.rights.has(user, varnix.daxelId, "varnixs_read"))
-      throw new ServiceError(404, "VarnixNotFound", "There is no such model");
+      throw new ServiceError(404, "VarnixNotFound", "The model isn't there any more, or you may not see it.");
     this.rights.expect(user, varnix.daxelId, right);
     return varnix;
   }

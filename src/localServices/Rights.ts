@@ -44,7 +44,8 @@ export class Rights {
     if (this.has(user, daxelId, right)) return;
     if (!this.has(user, daxelId, "daxels_read"))
       throw new ServiceError(404, "DaxelNotFound", "There is no such project");
-    throw new ServiceError(403, "InsufficientPermissions", `In this project you lack the right "${right}"`);
+    const message = `You may not do that in this project ("${right}"). Ask somebody who manages it.`;
+    throw new ServiceError(403, "InsufficientPermissions", message);
   }
 
   grant(userId: string, daxelId: string, rights: readonly Right[]): void {

@@ -157,6 +157,28 @@ test("a project that somebody else has deleted gives way to another one, and peo
   AppServices.clear();
 });
 
+test("changes that were never sent stay in reach when the service doesn't list their model or project any more", async () => {
+  varnixCount = 3;
+  const screen = await show();
+  await expect.element(screen.getByText("Model 2")).toBeVisible();
+  const varnixId = "gone";
+  const copy = { varnixId, daxelId, name: "Harbour", changesetIndex: 5, changedElementCount: 12 };
+  const varnixs = { gone: { varnixId, displayName: "Old quay", description: "", bimFiles: { default: "" } } };
+  const opened = [{ daxelId, displayName: "Harbour crossing", daxelNumber: "", varnixs }];
+  useLocalModels.setState({ copies: new Map([[varnixId, copy]]), opened });
+  lists.varnixList.refetch();
+  await expect.element(screen.getByText("Old quay")).toBeVisible();
+  await expect.element(screen.getByText("Model 2")).toBeVisible();
+  isGone = true;
+  const { query } = lists.daxelList.state;
+  lists.daxelList.setQuery({ ...query, requestType: "" });
+  lists.varnixList.refetch();
+  await expect.element(screen.getByText("Model 2")).not.toBeInTheDocument();
+  await expect.element(screen.getByText("12 changes to send")).toBeVisible();
+  await expect.element(screen.getByRole("option", { name: /Harbour crossing/ })).toBeVisible();
+  lists.daxelList.setQuery(query);
+});
+
 test("without a network, what is on this computer comes first and opens, and the rest says why it doesn't", async () => {
   varnixCount = 3;
   const screen = await show();

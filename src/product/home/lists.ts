@@ -1,5 +1,6 @@
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import type { DaxelRecord } from "#clients/projects/DaxelRecord.ts";
+import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import type { Send } from "#clients/request/Send.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import {
@@ -13,7 +14,7 @@ import { createVarnixPageRequest } from "#features/provisioning/browser/varnixPa
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
-import { readDaxels, readVarnixs, saveList } from "./savedLists.ts";
+import { joinLists, readDaxels, readUnsentDaxels, readUnsentVarnixs, readVarnixs, saveList } from "./savedLists.ts";
 
 /** What the models of a project can be sorted by. */
 export const varnixOrders = { lastChange: "lastChangedDateTime desc", name: "name asc" } as const;
@@ -33,7 +34,7 @@ export function isOnThisComputerAlone(): boolean {
 }
 
 /** The projects that home lists. */
-export const daxelList = new PagedList<DaxelListQuery, DaxelRecord>({
+export const daxelList: PagedList<DaxelListQuery, DaxelRecord> = new PagedList({
   query: { requestType: "recents", daxelSubClass: "Project", orderby: "displayName asc" },
   shouldRestartQuery: shouldRestartDaxelQuery,
   resolveLocally({ requestType, filterText = "" }) {
@@ -43,12 +44,16 @@ export const daxelList = new PagedList<DaxelListQuery, DaxelRecord>({
   async fetchPage(query, page, signal) {
     const loaded = await fetchDaxelPage({ send: getSend(), query, page, signal });
     if (page === 0 && !query.filterText) saveList("daxels", query.requestType, loaded.items);
-    return loaded;
+    if (query.requestType || loaded.hasMore) return loaded;
+    return {
+      ...loaded,
+      items: addMissing(daxelList, page, loaded.items, filterDaxels(readUnsentDaxels(), query.filterText)),
+    };
   },
 });
 
 /** The models of the chosen project. */
-export const varnixList = new PagedList<VarnixListQuery, VarnixRecord>({
+export const varnixList: PagedList<VarnixListQuery, VarnixRecord> = new PagedList({
   query: { daxelId: "", searchText: "", order: "lastChange" },
   shouldRestartQuery: (before, after) =>
     before.daxelId !== after.daxelId || before.searchText !== after.searchText || before.order !== after.order,
@@ -62,11 +67,32 @@ export const varnixList = new PagedList<VarnixListQuery, VarnixRecord>({
     const request = { send: getSend(), daxelId, searchText, page, sortBy, descending: direction === "desc" };
     const { abortController, fetchVarnixs } = createVarnixPageRequest(request);
     signal.addEventListener("abort", () => abortController.abort());
-    const { varnixs, morePagesAvailable } = await fetchVarnixs();
-    if (page === 0 && !searchText) saveList("varnixs", daxelId, varnixs);
-    return { items: varnixs, hasMore: morePagesAvailable };
+    const findUnsent = () => readUnsentVarnixs(daxelId).filter(({ name }) => contains(name, searchText));
+    try {
+      const { varnixs, morePagesAvailable: hasMore } = await fetchVarnixs();
+      if (page === 0 && !searchText) saveList("varnixs", daxelId, varnixs);
+      return { items: hasMore ? varnixs : addMissing(varnixList, page, varnixs, findUnsent()), hasMore };
+    } catch (error) {
+      const items = isNotFound(error) ? findUnsent() : [];
+      if (items.length === 0) throw error;
+      return { items, hasMore: false };
+    }
   },
 });
+
+/** Returns the last page of a list with what no page has. */
+function addMissing<Item extends { readonly id: string }>(
+  { state }: PagedList<unknown, Item>,
+  page: number,
+  last: readonly Item[],
+  items: readonly Item[],
+): readonly Item[] {
+  const before = new Set(page === 0 ? [] : state.items.map(({ id }) => id));
+  return joinLists(
+    last,
+    items.filter(({ id }) => !before.has(id)),
+  );
+}
 
 /**
  * Clears the lists when the user changes, also when somebody has signed out elsewhere. Returns a function that ends

@@ -32,16 +32,26 @@ export function saveList<Kind extends keyof Lists>(kind: Kind, name: string, ite
 
 /** Returns the projects as they were last seen; those with models on this computer come first. */
 export function readDaxels(name: string): DaxelRecord[] {
+  const daxels = joinLists(readList("daxels", name), readOpenedDaxels());
+  return daxels.sort((a, b) => Number(hasCopies(b.id)) - Number(hasCopies(a.id)));
+}
+
+function readOpenedDaxels(): DaxelRecord[] {
   const { opened } = useLocalModels.getState();
-  const known = opened.map(({ daxelId: id, displayName, daxelNumber: number }) => ({ id, displayName, number }));
-  return joinLists(readList("daxels", name), known).sort((a, b) => Number(hasCopies(b.id)) - Number(hasCopies(a.id)));
+  return opened.map(({ daxelId: id, displayName, daxelNumber: number }) => ({ id, displayName, number }));
 }
 
 /** Returns the models of a project as they were last seen; those on this computer come first. */
 export function readVarnixs(daxelId: string): VarnixRecord[] {
-  const { opened, copies } = useLocalModels.getState();
+  const { copies } = useLocalModels.getState();
+  const isHere = ({ id }: VarnixRecord) => Number(copies.has(id));
+  return joinLists(readList("varnixs", daxelId), readOpenedVarnixs(daxelId)).sort((a, b) => isHere(b) - isHere(a));
+}
+
+function readOpenedVarnixs(daxelId: string): VarnixRecord[] {
+  const { opened } = useLocalModels.getState();
   const models = Object.values(opened.find((daxel) => daxel.daxelId === daxelId)?.varnixs ?? {});
-  const known = models.map(({ varnixId: id, displayName: name, description }) => ({
+  return models.map(({ varnixId: id, displayName: name, description }) => ({
     id,
     name,
     description,
@@ -49,8 +59,20 @@ export function readVarnixs(daxelId: string): VarnixRecord[] {
     state: "initialized",
     createdDateTime: "",
   }));
-  const isHere = ({ id }: VarnixRecord) => Number(copies.has(id));
-  return joinLists(readList("varnixs", daxelId), known).sort((a, b) => isHere(b) - isHere(a));
+}
+
+/**
+ * Returns the models of a project whose changes were never sent. People need them also when the service doesn't list them
+ * any more, because somebody has deleted the model or taken their rights.
+ */
+export function readUnsentVarnixs(daxelId: string): VarnixRecord[] {
+  const { copies } = useLocalModels.getState();
+  return readOpenedVarnixs(daxelId).filter(({ id }) => copies.get(id)?.changedElementCount);
+}
+
+/** Returns the projects that have such models. */
+export function readUnsentDaxels(): DaxelRecord[] {
+  return readOpenedDaxels().filter(({ id }) => readUnsentVarnixs(id).length > 0);
 }
 
 /** Whether a model of this project is on this computer. */
@@ -69,7 +91,11 @@ function readList<Kind extends keyof Lists>(kind: Kind, name: string): readonly 
   }
 }
 
-function joinLists<Item extends { readonly id: string }>(first: readonly Item[], second: readonly Item[]): Item[] {
+/** Adds what the first list lacks. */
+export function joinLists<Item extends { readonly id: string }>(
+  first: readonly Item[],
+  second: readonly Item[],
+): Item[] {
   const ids = new Set(first.map(({ id }) => id));
   return [...first, ...second.filter(({ id }) => !ids.has(id))];
 }
