@@ -19,7 +19,10 @@ export async function redoStep(toolAdmin: ToolAdmin): Promise<boolean> {
   return changeTxns(toolAdmin, (connection) => connection.txns.reinstateTxnAsync());
 }
 
-/** Undoes or redoes changes of the selected view's model. Returns `withoutModel` when that can't be changed. */
+/**
+ * Undoes or redoes changes of the selected view's model, and tells people when that fails. Returns `withoutModel` when the
+ * model can't be changed.
+ */
 export async function changeTxns(
   toolAdmin: Pick<ToolAdmin, "finishEditCommandForTxnOperation">,
   change: (connection: BriefcaseConnection) => Promise<unknown>,
@@ -33,6 +36,11 @@ export async function changeTxns(
     return true;
   } catch (error) {
     Logger.logError(FrontendLoggerCategory.Package, error);
+    // Others may have locked what a redo changes.
+    const { localization, notifications } = ToolServices;
+    const brief = localization.getLocalizedString("VarnixJs:Errors.UnableToUndoOrRedo");
+    const details = error instanceof Error ? error.message : undefined;
+    notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, brief, details));
     return false;
   }
 }

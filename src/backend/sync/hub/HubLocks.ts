@@ -104,7 +104,10 @@ export class HubLocks {
       return;
     }
     if (this.doesBriefcaseRequirePullBeforeLock(currentStatus, request, briefcase))
-      throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to obtain lock");
+      throw new VarnixError(
+        VarnixHubStatus.PullIsRequired,
+        "Others have changed this since, so a pull is required to lock it",
+      );
     if (state === LockState.Shared && currentStatus.state === LockState.Exclusive)
       throw new Error("cannot acquire shared lock because an exclusive lock is already held");
     this.db.write(
