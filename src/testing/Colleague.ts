@@ -7,6 +7,7 @@ import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 
 /** A second host with a profile of its own on the same machine. It runs in the test's process and has no page. */
 export class Colleague {
@@ -26,10 +27,10 @@ export class Colleague {
     return varnixId;
   }
 
-  /** Begins to change the root subject, and returns what ends it without a change. */
-  async lockRootSubject(): Promise<() => Promise<void>> {
+  /** Begins to change an element, the root subject unless given, and returns what ends it without a change. */
+  async lock(id: Id64String = BriefcaseDb.rootSubjectId): Promise<() => Promise<void>> {
     const { locks } = this.sharedDb;
-    await locks.acquireLocks({ exclusive: BriefcaseDb.rootSubjectId });
+    await locks.acquireLocks({ exclusive: id });
     return () => locks.abandonAllLocks();
   }
 

@@ -65,13 +65,13 @@ test("the page changes elements that nobody else is changing, and can undo that"
   const readLabel = async () => (await model.elements.loadProps("0x1"))?.userLabel;
 
   const before = await readLabel();
-  const release = await colleague.lockRootSubject();
+  const release = await colleague.lock();
   await expect(rename()).rejects.toMatchObject({ holders: expect.stringContaining("Colleague") });
   expect(await readLabel()).toBe(before);
   await release();
   const lost = [{ id: "0x1", parent: { id: "0xfffff" } }];
   await expect(backend.methods.updateElements(model.key, lost)).rejects.toThrow("0x1");
-  await (await colleague.lockRootSubject())();
+  await (await colleague.lock())();
   await rename();
   expect(await readLabel()).toBe("Mine");
 

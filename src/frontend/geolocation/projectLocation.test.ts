@@ -32,7 +32,7 @@ test("a place and extents are saved together, by one person at a time", { timeou
   const save = (projectExtents = extents.toJSON()) =>
     IpcApp.appFunctionIpc.updateLocation(model.key, { ecefLocation: location.toJSON(), projectExtents });
 
-  const release = await colleague.lockRootSubject();
+  const release = await colleague.lock();
   await expect(save()).rejects.toMatchObject({ holders: expect.stringContaining("Colleague") });
   await release();
   await expect(save([])).rejects.toThrow("Invalid project extents");

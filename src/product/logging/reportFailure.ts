@@ -1,6 +1,8 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { text } from "#product/texts.ts";
 
 /** Logs an error, and returns what people should read of it. */
 export function reportFailure(error: unknown): string {
@@ -10,5 +12,10 @@ export function reportFailure(error: unknown): string {
 
 /** Returns what happened, without the name of the error. */
 export function describeFailure(error: unknown): string {
+  if (isDiskFull(error)) return text("diskFull");
   return (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
+}
+
+function isDiskFull(error: unknown): boolean {
+  return CorvaneError.isError(error, DbResult.QO_SQLITE_FULL) || Object(error).code === "ENOSPC";
 }

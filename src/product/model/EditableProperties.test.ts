@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { expectDefined } from "#core/expectDefined.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { NoopFavoritePropertiesStorage } from "#features/presentation/favorites/FavoritePropertiesStorage.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
@@ -46,10 +47,11 @@ afterAll(async () => {
   await backend.dispose();
 });
 
-async function select(where: string): Promise<void> {
+async function select(where: string): Promise<readonly Id64String[]> {
   const query = `SELECT EntoInstanceId FROM FundoCore.PhysicalElement WHERE ${where}`;
   const ids = (await model.createQueryReader(query).toArray()).map(([id]) => String(id));
   properties.keys = new KeySet(ids.map((id) => ({ className: "FundoCore:Element", id })));
+  return ids;
 }
 
 async function find(label: string): Promise<PropertyRecord> {
@@ -90,7 +92,7 @@ test("changes all selected elements in one step, which can be undone", async () 
 
 test("says who is changing an element", async () => {
   await select("UserLabel='Wall 1.3'");
-  const release = await colleague.lockRootSubject();
+  const release = await colleague.lock();
   await expect(change("User label", "Mine")).rejects.toThrow(/being changed by .*Colleague/);
   const [locked] = useLockedElements.getState().elements;
   expect(locked).toMatchObject({ name: "Wall 1.3", holders: expect.stringContaining("Colleague") });
@@ -103,6 +105,10 @@ test("says who is changing an element", async () => {
   const told = { briefMessage: expect.stringContaining("Wall 1.3"), detailedMessage: expect.stringContaining("Coll") };
   expect(outputMessage, "where the field has gone that says it").toHaveBeenCalledWith(expect.objectContaining(told));
   await release();
+  const releaseWall = await colleague.lock((await select("UserLabel='Wall 1.2'"))[0]);
+  await select("UserLabel IN ('Wall 1.1', 'Wall 1.2')");
+  await expect(change("Thickness", 0.25), "of several").rejects.toThrow(/Colleague.* is changing Wall 1\.2\./);
+  await releaseWall();
   // People may select something else before they have ended.
   await select("UserLabel='Wall 1.4'");
   await properties.save(label, { valueFormat: PropertyValueFormat.Primitive, value: "Mine" });

@@ -1,6 +1,7 @@
 import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMethods.ts";
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
+import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
@@ -16,7 +17,7 @@ import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { describeFailure } from "#product/logging/reportFailure.ts";
-import { noteLockedElement } from "#product/state/useLockedElements.ts";
+import { forgetLockedElement, noteLockedElement } from "#product/state/useLockedElements.ts";
 import { text } from "#product/texts.ts";
 
 /** Gives what is known of elements, follows the changes of their model, and saves what people change. */
@@ -56,25 +57,43 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     if (!target || !isPrimitiveValue(value)) throw new Error(`${property.displayLabel} can't be changed here`);
     const changes = target.ids.map((id) => ({ id, [target.name]: value.value ?? null }));
     const { keys } = this;
+    // It shows anew whether it is still locked.
+    forgetLockedElement(target.label);
     try {
       await this.updateElements(this.varnix.key, changes);
     } catch (error) {
-      const failure = explainFailure(error, target.label);
+      const failure = await this.explainFailure(error, target);
       if (this.keys !== keys) tellOfUnchanged(property.displayLabel, target.label, failure);
       throw failure;
     }
   }
+
+  private async explainFailure(error: unknown, { ids, label }: Target): Promise<unknown> {
+    if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired))
+      return new Error(text("properties.outdated"), { cause: error });
+    if (VarnixError.isError(error, DbResult.QO_SQLITE_CANTOPEN))
+      return new Error(text("properties.noAnswer"), { cause: error });
+    if (!ConflictingLocksError.isError(error) || !error.holders) return error;
+    const { holders, conflictingLocks = [] } = error;
+    const isLocked = new Set(conflictingLocks.map(({ objectId }) => objectId));
+    // What they stand in may be locked instead.
+    const locked = ids.filter((id) => isLocked.has(id));
+    const names = ids.length > 1 ? await this.readNames(locked) : "";
+    noteLockedElement(names || label, holders, conflictingLocks);
+    const key = names ? "properties.someLocked" : "properties.locked";
+    return new Error(text(key, { holders, names }), { cause: error });
+  }
+
+  /** Of many elements only the first ones are named. */
+  private async readNames(ids: readonly Id64String[]): Promise<string> {
+    const query = `SELECT COALESCE(UserLabel, CodeValue, '?') FROM FundoCore.Element
+      WHERE InVirtualSet(?, EntoInstanceId) LIMIT ${maxNamed}`;
+    const rows = await this.varnix.createQueryReader(query, new QueryBinder().bindIdSet(1, ids)).toArray();
+    return rows.map((row) => String((row as readonly unknown[])[0])).join(", ") + (ids.length > maxNamed ? " …" : "");
+  }
 }
 
-function explainFailure(error: unknown, label: string): unknown {
-  if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired))
-    return new Error(text("properties.outdated"), { cause: error });
-  if (VarnixError.isError(error, DbResult.QO_SQLITE_CANTOPEN))
-    return new Error(text("properties.noAnswer"), { cause: error });
-  if (!ConflictingLocksError.isError(error) || !error.holders) return error;
-  noteLockedElement(label, error.holders, error.conflictingLocks);
-  return new Error(text("properties.locked", { holders: error.holders }), { cause: error });
-}
+const maxNamed = 5;
 
 /** For people who have selected something else meanwhile: they no longer see the field that says it. */
 function tellOfUnchanged(property: string, element: string, failure: unknown): void {

@@ -15,9 +15,12 @@ export const useLockedElements = create<{ readonly elements: readonly LockedElem
 
 export function noteLockedElement(name: string, holders: string, locks: readonly ConflictingLock[] = []): void {
   const briefcaseIds = [...new Set(locks.flatMap((lock) => lock.briefcaseIds))];
-  useLockedElements.setState(({ elements }) => ({
-    elements: [...elements.filter((element) => element.name !== name), { name, holders, briefcaseIds }],
-  }));
+  forgetLockedElement(name);
+  useLockedElements.setState(({ elements }) => ({ elements: [...elements, { name, holders, briefcaseIds }] }));
+}
+
+export function forgetLockedElement(name: string): void {
+  useLockedElements.setState(({ elements }) => ({ elements: elements.filter((element) => element.name !== name) }));
 }
 
 /** @param briefcaseId of a copy that has lost its locks; without it, nothing counts as locked any longer */
