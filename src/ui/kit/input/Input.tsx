@@ -16,6 +16,8 @@ export function TextInput({ status, size, className, ref, ...attributes }: TextI
   return (
     <input
       type="text"
+      // The browser's list of earlier texts would cover what is below the field, such as why a value is wrong.
+      autoComplete="off"
       {...attributes}
       ref={useRefs(ref, attributes.type === "number" ? keepDecimalSeparator : undefined)}
       className={joinClasses("dxu-input", className)}

@@ -19,6 +19,8 @@ import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgClose } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
+import { usePortals } from "#ui/kit/theme/PortalContext.ts";
+import { getTopZIndex } from "./overlays.ts";
 import { useFocusInside } from "./Popup.tsx";
 import { getTabStops } from "./tabStops.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
@@ -101,7 +103,7 @@ export function Dialog({
 }: DialogProps) {
   const titleId = useId();
   const main = useRef<HTMLDivElement>(null);
-  const layer = useZIndex("dialog");
+  const layer = Math.max(useZIndex("dialog"), useLift(isOpen && trapFocus));
   // Its owner may stack dialogs in an order of its own.
   const zIndex = Number(wrapper.style?.zIndex ?? layer);
   const state: DialogState = {
@@ -128,6 +130,12 @@ export function Dialog({
       <DialogWrapper {...wrapper} style={{ ...wrapper.style, zIndex }} />
     </DialogContext>
   );
+}
+
+/** Returns the z-index above all boxes that were open when a modal dialog opened: people answer it first. */
+function useLift(isModal: boolean): number {
+  const page = usePortals()?.ownerDocument ?? document;
+  return useMemo(() => (isModal ? getTopZIndex(page) + 1 : 0), [isModal, page]);
 }
 
 /** How many dialogs keep a page from being scrolled, and what it did before the first of them. */

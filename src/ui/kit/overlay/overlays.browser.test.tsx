@@ -137,6 +137,29 @@ test("a dialog keeps the focus, stands below its own popup, and gives the focus 
   expect(document.activeElement).toBe(ask.element());
 });
 
+test("a question lies above a box of the page that is open already, and gets the keys", async () => {
+  const onClose = vi.fn();
+  const draw = (isOpen: boolean) => (
+    <ThemeProvider>
+      <Popover visible content="Unsent">
+        <Button>Changes</Button>
+      </Popover>
+      <Modal isOpen={isOpen} title="Release?" onClose={onClose} />
+    </ThemeProvider>
+  );
+  const screen = await render(draw(false));
+  const box = screen.getByRole("dialog", { name: "Changes" });
+  await expect.element(box).toBeVisible();
+  await screen.rerender(draw(true));
+  const question = screen.getByRole("dialog", { name: "Release?" });
+  await expect.element(question).toBeVisible();
+  const getHeight = (element: Element | null) =>
+    Number(element?.closest<HTMLElement>("[style*=z-index]")?.style.zIndex);
+  expect(getHeight(question.element())).toBeGreaterThan(getHeight(box.element()));
+  await userEvent.keyboard("{Escape}");
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
 test("the Tab key goes through a popover as if it stood behind its button, and never out of the dialog", async () => {
   const range = (
     <>

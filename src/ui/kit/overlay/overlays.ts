@@ -33,6 +33,12 @@ export interface Overlay {
   readonly onPressOutside?: (event: PointerEvent) => void;
 }
 
+/** Returns the z-index of the topmost box or dialog that is open; 0 without one. Menus and what is above them don't count. */
+export function getTopZIndex(ownerDocument: Document): number {
+  const open = stacks.get(ownerDocument)?.overlays ?? [];
+  return open.findLast(({ zIndex }) => zIndex < layers["status-message"])?.zIndex ?? 0;
+}
+
 interface Stack {
   /** The topmost last. */
   readonly overlays: Overlay[];
