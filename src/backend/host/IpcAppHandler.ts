@@ -8,13 +8,13 @@ import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import type {
-  DownloadOptions,
   IpcAppFunctions,
   LocationChange,
   OpenBriefcaseProps,
   OpenCheckpointProps,
   OpenedModelProps,
   OpenSnapshotOptions,
+  PullOptions,
   PushChangesOptions,
   TxnState,
 } from "#common/ipc/IpcAppFunctions.ts";
@@ -111,9 +111,10 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     });
   }
 
-  async pullChanges(key: string, toIndex?: number, options: DownloadOptions = {}): Promise<ChangesetIdWithIndex> {
+  async pullChanges(key: string, toIndex?: number, options: PullOptions = {}): Promise<ChangesetIdWithIndex> {
     const db = findBriefcase(key);
-    await this.pulls.run(key, options, (onProgress) => db.pullChanges({ toIndex, onProgress }));
+    const { keepsTheirs } = options;
+    await this.pulls.run(key, options, (onProgress) => db.pullChanges({ toIndex, keepsTheirs, onProgress }));
     return db.changeset;
   }
 

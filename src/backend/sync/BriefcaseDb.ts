@@ -13,8 +13,9 @@ import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { ChangesetConflict, NativeQvfDb, TxnDatabase } from "#native/VarnixNative.ts";
+import { type ChangesetConflict, idToInteger, type NativeQvfDb, type TxnDatabase } from "#native/VarnixNative.ts";
 import { type PullChangesArgs, pullAndApplyChangesets } from "./pullChanges.ts";
 import { type PushChangesArgs, pushChanges } from "./pushChanges.ts";
 import type { RebaseConflict } from "./RebaseManager.ts";
@@ -52,6 +53,8 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   readonly briefcaseId: number;
   readonly txns = new TxnManager(this);
   private readonly transfers = new Turns();
+  /** Whether the pull that runs gives up what clashes with others' changes of the same element. */
+  private keepsTheirs = false;
 
   protected constructor(args: BriefcaseDbArgs) {
     super(args);
@@ -106,7 +109,10 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   /** Brings in what others have pushed, below the changes that were made here. */
   async pullChanges(args: PullChangesArgs = {}): Promise<void> {
     const pull = async () => {
-      await pullAndApplyChangesets(this, args);
+      this.keepsTheirs = args.keepsTheirs === true;
+      await pullAndApplyChangesets(this, args).finally(() => {
+        this.keepsTheirs = false;
+      });
       await SchemaSync.updateDbSchema(this);
       this.initializeVarnixDb();
       this.initializeSharedElementReservations();
@@ -174,6 +180,12 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     else this.nativeDb.deleteLocalValue(fileBasedTxns);
   }
 
+  /** Works also in the middle of a merge. */
+  private readElementName(id: Id64String): string {
+    const sql = "SELECT coalesce(UserLabel,CodeValue) FROM fundo_Element WHERE Id=?";
+    return String(this.nativeDb.connection.readRow(sql, idToInteger(id))?.[0] ?? "an element");
+  }
+
   /** Asks the conflict handlers what becomes of a row that two have changed. */
   onChangesetConflict(conflict: ChangesetConflict): DbConflictResolution | undefined {
     const { cause, tableName, opcode, isIndirect, txnId, lockedElement } = conflict;
@@ -193,11 +205,14 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
       cause === DbConflictCause.Data &&
       lockedElement !== undefined &&
       this.locks.locksElements
-    )
+    ) {
+      if (this.keepsTheirs) return DbConflictResolution.Skip;
+      const name = `${this.readElementName(lockedElement)} (${lockedElement})`;
       throw new VarnixError(
         VarnixHubStatus.LockNotHeld,
-        `Somebody else has changed the element ${lockedElement} without its lock, or it was changed here without it. Undo the local changes of it, and pull again`,
+        `Somebody else has changed ${name} too, after its lock got lost`,
       );
+    }
     if (resolution === undefined)
       Logger.logWarning(BackendLoggerCategory.VarnixDb, `A change of ${tableName} has a conflict: ${text}`, {
         opcode,

@@ -21,6 +21,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
@@ -227,6 +228,9 @@ test("a damaged briefcase says that it is damaged, wherever that is noticed", ()
 });
 
 test("whoever has lost a lock doesn't write over what others have done since", async () => {
+  const wall = findPart(ann, "Wall 1.1");
+  await ann.locks.acquireLocks({ exclusive: wall });
+  withEditTxn(ann, (txn) => txn.updateElement({ id: wall, userLabel: "Ann's" }));
   // As after an older copy of the hub is put back.
   await shared.hub.abandonAllLocks(ann);
   const ben = await shared.openBriefcase("Ben");
@@ -234,11 +238,15 @@ test("whoever has lost a lock doesn't write over what others have done since", a
   await expect(push()).rejects.toThrow("Locked by Ben");
   withEditTxn(ben, (txn) => txn.updateElement({ id, userLabel: "Ben's" }));
   await ben.pushChanges({ description: "Work" });
-  await expect(push()).rejects.toThrow("without its lock");
+  await expect(push()).rejects.toThrow("after its lock got lost");
   expect([ann.elements.getElementProps(id).userLabel, ann.nativeDb.txns.hasPendingTxns]).toEqual(["First", true]);
-  await ann.txns.reverseAll();
-  await ann.pullChanges();
-  expect(ann.elements.getElementProps(id).userLabel).toBe("Ben's");
+  const dropped: unknown[] = [];
+  ann.txns.rebaser.onPullMergeEnd.addListener(({ unkeptChanges }) => dropped.push(...(unkeptChanges ?? [])));
+  await ann.pullChanges({ keepsTheirs: true });
+  const readLabel = (element: Id64String) => ann.elements.getElementProps(element).userLabel;
+  expect([readLabel(id), readLabel(wall)]).toEqual(["Ben's", "Ann's"]);
+  expect(dropped, "which people are told").toEqual([expect.objectContaining({ id })]);
+  await push();
 });
 
 test("downloads that were cut off or cancelled leave nothing behind", async () => {

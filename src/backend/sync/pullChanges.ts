@@ -15,6 +15,11 @@ import { withTransferFolder } from "./withTransferFolder.ts";
 export interface PullChangesArgs {
   /** The last changeset that is wanted; the latest unless given. */
   readonly toIndex?: number;
+  /**
+   * Gives up local changes of elements that others have changed too, after their locks got lost here. Without it, the pull
+   * fails then.
+   */
+  readonly keepsTheirs?: boolean;
   /** Reports the download, and can cancel it. */
   readonly onProgress?: ProgressFunction;
 }

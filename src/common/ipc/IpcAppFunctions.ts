@@ -50,6 +50,14 @@ export interface DownloadOptions {
   readonly enableCancellation?: boolean;
 }
 
+export interface PullOptions extends DownloadOptions {
+  /**
+   * Gives up local changes of elements that others have changed too, after their locks got lost here. Without it, the pull
+   * fails then.
+   */
+  readonly keepsTheirs?: boolean;
+}
+
 /** The download is that of what others have pushed, which is merged first. */
 export interface PushChangesOptions {
   readonly reportDownloadProgress?: boolean;
@@ -106,7 +114,7 @@ export interface IpcAppFunctions {
    */
   updateLocation(key: string, change: LocationChange): Promise<void>;
   /** Brings in what others have pushed, up to a changeset or all. Returns the changeset that the model is at then. */
-  pullChanges(key: string, toIndex?: number, options?: DownloadOptions): Promise<ChangesetIdWithIndex>;
+  pullChanges(key: string, toIndex?: number, options?: PullOptions): Promise<ChangesetIdWithIndex>;
   /** Adds the local changes to the history of the model. Returns the changeset that the model is at then. */
   pushChanges(key: string, description: string, options?: PushChangesOptions): Promise<ChangesetIdWithIndex>;
   /** Ends a pull while it downloads. The model stays as it is. */

@@ -22,10 +22,15 @@ export interface PullChangesOptions {
   readonly progressInterval?: number;
   /** Ends the download. The model stays as it is. */
   readonly abortSignal?: AbortSignal;
+  /**
+   * Gives up local changes of elements that others have changed too, after their locks got lost here. Without it, the pull
+   * fails then.
+   */
+  readonly keepsTheirs?: boolean;
 }
 
 /** The download is that of what others have pushed, which is merged first. */
-export interface PushChangesOptions extends Omit<PullChangesOptions, "progressInterval"> {
+export interface PushChangesOptions extends Omit<PullChangesOptions, "progressInterval" | "keepsTheirs"> {
   /** In milliseconds. */
   readonly downloadProgressInterval?: number;
 }
@@ -104,7 +109,7 @@ export class BriefcaseConnection extends VarnixConnection {
     this.requireTimeline();
     const { key } = this;
     const { appFunctionIpc } = IpcApp;
-    const { downloadProgressCallback, progressInterval, abortSignal } = options;
+    const { downloadProgressCallback, progressInterval, abortSignal, keepsTheirs } = options;
     abortSignal?.throwIfAborted();
     const cancel = () => appFunctionIpc.cancelPullChangesRequest(key);
     const stopListening = listenForDownload(getPullChangesIpcChannel(key), cancel, options);
@@ -113,6 +118,7 @@ export class BriefcaseConnection extends VarnixConnection {
         reportProgress: downloadProgressCallback !== undefined,
         progressInterval,
         enableCancellation: abortSignal !== undefined,
+        keepsTheirs,
       });
     } finally {
       stopListening();

@@ -27,7 +27,7 @@ const icons = { added: SvgAdded, changed: SvgChanged, deleted: SvgDeleted };
 /** What this computer and others don't have in common, with the ways to exchange it. */
 export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
   const state = useStore(changes.store);
-  const { local, newer, received, activity, dropped, hasRecovered, failure } = state;
+  const { local, newer, received, activity, dropped, hasRecovered, failure, hasClash } = state;
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const findLabel = useClassLabels();
   useEffect(() => void changes.findNewer(), [changes]);
@@ -37,6 +37,12 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
       {failure !== undefined && (
         <Alert type="negative" title={text("failed")}>
           {failure}
+          {hasClash && (
+            <>
+              <p>{text("clash.hint")}</p>
+              <Button onClick={() => changes.getNewer(true).catch(reportFailure)}>{text("clash.keepTheirs")}</Button>
+            </>
+          )}
         </Alert>
       )}
       {dropped.length > 0 && (
@@ -93,16 +99,15 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
               </li>
             ))}
           </ul>
-          {local.length === 0 && (
-            <Button
-              styleType="high-visibility"
-              startIcon={<SvgGet />}
-              disabled={isOffline}
-              onClick={() => changes.getNewer().catch(reportFailure)}
-            >
-              {text("get")}
-            </Button>
-          )}
+          {/* People may want them before they go on with work that isn't ready to be sent. */}
+          <Button
+            styleType={local.length === 0 ? "high-visibility" : "default"}
+            startIcon={<SvgGet />}
+            disabled={isOffline}
+            onClick={() => changes.getNewer().catch(reportFailure)}
+          >
+            {text("get")}
+          </Button>
         </section>
       )}
       <LockedElements connection={changes.connection} />

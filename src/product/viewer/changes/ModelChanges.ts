@@ -6,6 +6,7 @@ import type { DownloadProgress } from "#common/ipc/IpcAppFunctions.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
@@ -41,6 +42,8 @@ export interface ChangesState {
   readonly hasRecovered: boolean;
   /** Why the last sending or getting has ended early. */
   readonly failure?: string;
+  /** Whether that was because others have changed the same elements, after their locks got lost here. */
+  readonly hasClash?: boolean;
 }
 
 const changeKinds = { inserted: "added", updated: "changed", deleted: "deleted" } as const;
@@ -115,14 +118,17 @@ export class ModelChanges implements Disposable {
     }
   }
 
-  /** Brings in what others have sent. One's own changes stay. */
-  async getNewer(): Promise<boolean> {
+  /**
+   * Brings in what others have sent. One's own changes stay, but with `keepsTheirs` for those of elements that others have
+   * changed too.
+   */
+  async getNewer(keepsTheirs = false): Promise<boolean> {
     const received = new Map<Id64String, LocalElementChange>();
     const stopListening = this.connection.txns.onElementsChanged.addListener((changes) => {
       for (const { id, type, metadata } of changes)
         received.set(id, { id, kind: changeKinds[type], classFullName: metadata.name });
     });
-    const pull = this.run("getting", (options) => this.connection.pullChanges(undefined, options));
+    const pull = this.run("getting", (options) => this.connection.pullChanges(undefined, { ...options, keepsTheirs }));
     const hasWorked = await pull.finally(stopListening);
     if (!hasWorked) return false;
     // Whether something is still locked shows when people try again.
@@ -163,7 +169,7 @@ export class ModelChanges implements Disposable {
   ): Promise<boolean> {
     if (this.store.getState().activity) return false;
     this.abortController = new AbortController();
-    this.store.setState({ activity: { kind }, failure: undefined, received: [], dropped: [] });
+    this.store.setState({ activity: { kind }, failure: undefined, hasClash: false, received: [], dropped: [] });
     try {
       const downloadProgressCallback = (progress: DownloadProgress) =>
         this.store.setState({ activity: { kind, progress } });
@@ -171,7 +177,10 @@ export class ModelChanges implements Disposable {
       return true;
     } catch (error) {
       if (!VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
-        this.store.setState({ failure: reportFailure(error) });
+        this.store.setState({
+          failure: reportFailure(error),
+          hasClash: VarnixError.isError(error, VarnixHubStatus.LockNotHeld),
+        });
       return false;
     } finally {
       await Promise.all([this.readLocal(), timeoutResolve(this.findNewer(), maxLookMs, undefined)]);
