@@ -7,6 +7,7 @@ import { clickView, sendMouse } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { MeasureLabel } from "./MeasureLabel.ts";
@@ -126,6 +127,8 @@ test("a location counts from where people's coordinates begin, and other measure
   onTestFinished(() => {
     varnix.globalOrigin = Point3d.createZero();
   });
+  // Markers of other tests go with the next frame.
+  await vi.waitFor(async () => expect(await readMarker(high)).toEqual([]));
   await VarnixApp.tools.run("Measure.Location");
   await click(high);
   await vi.waitFor(async () => {
@@ -141,6 +144,21 @@ test("a location counts from where people's coordinates begin, and other measure
   await VarnixApp.tools.run("Measure.Distance");
   await click(high);
   await click(low);
+  await click(Point3d.create(15, -3, 0), 2);
+  await vi.waitFor(async () => expect(getNumber(await readMarker(middle), "Distance")).toBeCloseTo(20.6, 0));
+  await VarnixApp.tools.run("Measure.Clear");
+});
+
+test("what lies around the project can be measured, but no places where nothing is", async () => {
+  const { varnix } = viewport;
+  const { projectExtents } = varnix;
+  varnix.projectExtents = new Range3d(0, 0, 0, 10, 10, 10);
+  onTestFinished(() => {
+    varnix.projectExtents = projectExtents;
+  });
+  await vi.waitFor(async () => expect(await readMarker(high)).toEqual([]));
+  await VarnixApp.tools.run("Measure.Distance");
+  for (const point of [high, Point3d.create(15, -3, 0), low]) await click(point);
   await click(Point3d.create(15, -3, 0), 2);
   await vi.waitFor(async () => expect(getNumber(await readMarker(middle), "Distance")).toBeCloseTo(20.6, 0));
   await VarnixApp.tools.run("Measure.Clear");

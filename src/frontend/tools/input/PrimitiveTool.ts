@@ -66,6 +66,8 @@ export abstract class PrimitiveTool extends InteractiveTool {
     const { toolAdmin, ferrix, notifications } = ToolServices;
     const isFree = (toolAdmin.toolState.coordLockOvr & CoordinateLockOverrides.ACS) !== 0 || !ferrix.isSnapEnabled;
     if (!viewport.view.isSpatialView() || isFree) return true;
+    // What is there can be measured, such as the houses in a scan around the project. What is new belongs inside.
+    if (ferrix.currHit && !this.requireWriteableTarget()) return true;
     const extents = viewport.varnix.projectExtents.clone();
     extents.expandInPlace(extentsTolerance);
     if (extents.containsPoint(event.point)) return true;
