@@ -27,7 +27,7 @@ test.each<[string, AreaPatternProps, number]>([
   ["crossing lines", { space1: 0.1, space2: 0.2 }, 4500],
   ["dashes as long as their gaps", { defLines: [{ offset: [0.35, 0.1], dashes: [0.25, -0.25] }] }, 1500],
   ["a larger pattern", { scale: 2, defLines: [{ angle: 45, offset: [-0.1, 0.1] }] }, 300 / (0.2 * Math.SQRT2)],
-  ["too close to be seen", { space1: 0.001 }, 0],
+  ["a tint for lines that are too close to be seen", { space1: 0.001 }, 0],
 ])("fills an area with %s, but not its hole", (_, pattern, expected) => {
   const { bodies, unreadable } = readHatched(pattern);
   expect(unreadable).toEqual([]);
@@ -44,6 +44,7 @@ test.each<[string, AreaPatternProps, number]>([
   }
   // Lines that are evenly spaced have the length of the area divided by their distance.
   expect(Math.abs(length - expected)).toBeLessThanOrEqual(expected * 0.02);
+  expect(bodies[2].getShape(0.01) !== undefined, "tint").toBe(expected === 0);
 });
 
 test("repeats a symbol all over an area", () => {

@@ -17,8 +17,10 @@ import {
 import type { Body, Look, PartReference } from "./Body.ts";
 import { keepByTolerance } from "./simpleBodies.ts";
 
-/** Lines that lie closer than this many pixels can't be told apart, and are left out. */
+/** Lines that lie closer than this many pixels can't be told apart: a tint stands for them. */
 const minSpacingPixels = 3;
+/** How opaque that is. */
+const tintOpacity = 0.4;
 /** What no area needs, so that a wrong number in a model doesn't fill the memory. */
 const maxLines = 50_000;
 const maxSymbols = 10_000;
@@ -53,6 +55,15 @@ export function addBody(body: Body, props: AreaPatternProps | undefined, bodies:
     return area && createHatchLines(area, families, toMatrix3x4(toStream), minSpacingPixels * tolerance);
   });
   bodies.push({ look, breadth: body.breadth, matrix: identityMatrix, isCurved: true, getShape });
+  const closest = Math.min(...families.map(({ step }) => Math.abs(step[1])));
+  bodies.push({
+    look: { ...look, transparency: 1 - (1 - look.transparency) * tintOpacity },
+    breadth: 0,
+    matrix: body.matrix,
+    isCurved: true,
+    isUnlit: true,
+    getShape: (tolerance) => (closest < minSpacingPixels * tolerance ? body.getShape(tolerance) : undefined),
+  });
 }
 
 /** Patterns and gradients that don't say how they lie are level, or upright on what isn't. */

@@ -371,11 +371,14 @@ describe("bodies of tiles", () => {
       readLineStyle(bar, (type, id) => records[type]?.[id]),
     );
     const straight = [{ appearance: { style: "0x40" } }, { lineSegment: [path[0], [8, 0, 0]] }];
-    const shown = decode([createElement(1, straight)], new Range3d(-1, -1, -1, 9, 1, 1), {
-      appearances: bars,
-      tolerance: 0.01,
-    });
-    expect(areaOf(shown.get("0x1")?.triangles ?? [])).toBeCloseTo(0.6, 2);
+    const drawBars = (tolerance: number) => {
+      const range = new Range3d(-1, -1, -1, 9, 1, 1);
+      const options = { appearances: bars, tolerance };
+      return expectDefined(decode([createElement(1, straight)], range, options).get("0x1"));
+    };
+    expect(areaOf(drawBars(0.01).triangles)).toBeCloseTo(0.6, 2);
+    const far = drawBars(0.3);
+    expect([far.triangles.length, far.lines.length > 0], "narrower than a pixel").toEqual([0, true]);
     expect(draw(1).lines.map((points) => points.length / 3)).toEqual([3, 3]);
   });
 

@@ -47,6 +47,8 @@ const maxDepth = 6;
 const maxDashes = 50_000;
 /** Strokes that repeat within fewer pixels can't be told apart. */
 const minPatternPixels = 4;
+/** Dashes that are less broad are lines: parts of them would be missing. */
+const minWidthPixels = 2;
 
 /**
  * Finds out what a line style consists of.
@@ -124,7 +126,11 @@ export function applyLineStyle(
   const writer = new DashWriter();
   let isCoarse = false;
   for (const layer of layers) {
-    const strokes = scaleStrokes(layer, modifier);
+    const scaled = scaleStrokes(layer, modifier);
+    const strokes = scaled.map((stroke) =>
+      Math.max(...stroke.widths) < minWidthPixels * tolerance ? { ...stroke, widths: noWidths } : stroke,
+    );
+    isCoarse ||= strokes.some(({ widths }, i) => widths === noWidths && Math.max(...scaled[i].widths) > 0);
     const length = strokes.reduce((sum, stroke) => sum + stroke.length, 0);
     const isPlain = length < minPatternPixels * tolerance;
     isCoarse ||= length > 0 && isPlain;
@@ -143,6 +149,8 @@ export function applyLineStyle(
   }
   return { dashes: writer.toShape(), areas: writer.toAreas(), symbols: writer.symbols, isCoarse };
 }
+
+const noWidths: Stroke["widths"] = [0, 0];
 
 function scaleStrokes(
   { strokes }: LineStyleLayer,
