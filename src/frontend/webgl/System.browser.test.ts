@@ -11,6 +11,7 @@ import { Feature } from "#common/render/Feature.ts";
 import { FeatureAppearance, type FeatureAppearanceProps } from "#common/render/FeatureAppearance.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { FillFlags } from "#common/render/FillFlags.ts";
 import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
@@ -627,6 +628,21 @@ describe("System", () => {
     } finally {
       vi.useRealTimers();
     }
+  });
+
+  test.each(["HiddenLine", "Wireframe"] as const)("shows what is always filled, such as texts, in %s views", (mode) => {
+    using scene = createScene();
+    const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 2], [8, 1, 6])]), 2048);
+    const surface = params && { ...params.surface, fillFlags: FillFlags.Always };
+    const mesh = surface && scene.system.createMesh({ ...params, surface });
+    if (!mesh) throw new Error("The box makes no mesh");
+    const plain = scene.createBoxes([box("0x22", [2, 0, 2], [8, 1, 6])]);
+    scene.changeFlags({ renderMode: RenderMode[mode], visibleEdges: true, fill: false });
+    const look = (graphic: RenderGraphic) => {
+      scene.show(graphic);
+      return scene.getColor(50, 40);
+    };
+    expect([look(scene.createBatch(mesh, ["0x21"])), look(plain)]).toEqual([red, white]);
   });
 
   test("draws the edges of slender bodies only where surfaces have no colours", () => {

@@ -50,7 +50,9 @@ function wantWhiteReversal({ frame, command }: DrawParams): boolean {
   if (geometry.texture?.type === RenderTextureType.Glyph) return true;
   const { fillFlags } = geometry.surface;
   if ((fillFlags & FillFlags.Background) !== 0 || geometry.wantTextures(viewFlags)) return false;
-  if (viewFlags.renderMode === RenderMode.Wireframe) return (fillFlags & FillFlags.Always) !== 0;
+  const { renderMode } = viewFlags;
+  const hasFillsOnly = renderMode === RenderMode.Wireframe || renderMode === RenderMode.HiddenLine;
+  if (hasFillsOnly) return (fillFlags & FillFlags.Always) !== 0;
   return !viewFlags.visibleEdges && !(geometry.isLit && viewFlags.lighting);
 }
 
@@ -140,8 +142,9 @@ export const surface: DrawSnippet = {
         const { viewFlags } = draw.command.branch;
         const geometry = getSurface(draw);
         const material = viewFlags.materials ? geometry?.material : undefined;
-        const hasBackground = ((geometry?.surface.fillFlags ?? 0) & FillFlags.Background) !== 0;
-        if (hasBackground || viewFlags.renderMode === RenderMode.HiddenLine) setColor(uniform, draw.frame.plan.bgColor);
+        const fillFlags = geometry?.surface.fillFlags ?? 0;
+        const isBlank = viewFlags.renderMode === RenderMode.HiddenLine && (fillFlags & FillFlags.Always) === 0;
+        if (isBlank || (fillFlags & FillFlags.Background) !== 0) setColor(uniform, draw.frame.plan.bgColor);
         else if (material?.diffuseColor) setColor(uniform, material.diffuseColor);
         else uniform.set4(0, 0, 0, -1);
       },

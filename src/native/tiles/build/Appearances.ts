@@ -58,7 +58,8 @@ export class Appearances {
   getSymbology(look: Look, subCategory: IdPair, isUnlit: boolean = false): Symbology {
     return this.find(isUnlit ? this.unlit : this.symbologies, look, subCategory, () => ({
       ...this.createSymbology(look, subCategory),
-      ...(isUnlit && { isUnlit }),
+      // Texts and the like are seen in all views.
+      ...(isUnlit && { isUnlit, fillFlags: FillFlags.Always }),
     }));
   }
 
