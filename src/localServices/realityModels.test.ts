@@ -101,6 +101,12 @@ test("the houses of a tileset are picked one by one, also those of a nested one 
       const box = (names[name] ??= { x: [], y: [], z: [] });
       for (const axis of ["x", "y", "z"]) box[axis].push(point[axis]);
     }
+    // Tools that measure find them too.
+    const { picker, options: known } = _exposedForE2eTest.VarnixApp.locateManager;
+    const options = Object.assign(known.clone(), { allowDecorations: false });
+    const { point: place } = hits.find(({ id, point }) => id && point);
+    const [hit] = picker.doPick(viewport, place, 3, options) > 0 ? picker.getHitList(true).hits : [];
+    if (!hit?.modelId) throw new Error("No house can be measured");
     viewport.changeModelDisplay(models, true);
     return Object.fromEntries(Object.entries(names).map(([name, { x, y, z }]) => [name,
       [Math.min(...x), Math.max(...x), Math.min(...y), Math.max(...y), Math.max(...z)]]));

@@ -96,7 +96,9 @@ export class ElementPicker {
       const isTransient = Id64.isTransientId64(sourceId);
       // A map has its layers as features.
       const isMap = pixel.modelId !== undefined && maps.has(pixel.modelId);
-      const modelId = isTransient && !isMap && !models.has(sourceId) ? Id64.invalid : pixel.modelId;
+      // The houses of a city, for example, have ids of their own.
+      const isReality = models.has(sourceId) || (pixel.modelId !== undefined && models.has(pixel.modelId));
+      const modelId = isTransient && !isMap && !isReality ? Id64.invalid : pixel.modelId;
       if (modelId === Id64.invalid && !options.allowDecorations) {
         const isSnapping = options.hitSource === HitSource.Ferrix || options.hitSource === HitSource.TentativeSnap;
         if (!isSnapping || getDecorationPoints({ sourceId, viewport }).length === 0) continue;
