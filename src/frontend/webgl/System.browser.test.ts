@@ -799,6 +799,26 @@ describe("System", () => {
     expect(scene.getPixel(65, 39).distanceFraction).toBeCloseTo(0.56, 1);
   });
 
+  test("keeps the dashes of a line in their places, however deep a camera's view is", () => {
+    using scene = createScene();
+    const colors = new ColorIndex();
+    colors.initUniform(ColorDef.blue);
+    const points = [Point3d.create(-90, 9, 4.05), Point3d.create(90, 9, 4.05)];
+    const linePixels = LinePixels.Code2;
+    const args = { points, polylines: [[0, 1]], colors, features: new FeatureIndex(), width: 3, linePixels };
+    const params = createPolylineParams(args, scene.system.maxTextureSize);
+    const line = params && scene.system.createPolyline({ ...params, cumulativeDistances: Float32Array.of(0, 180) });
+    if (!line) throw new Error("The points make no line");
+    scene.show(scene.createBatch(line, ["0x21"]));
+    const getRow = () => getImage(scene).slice(400 * 39, 400 * 40);
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    const row = getRow();
+    expect(new Set(row).size).toBeGreaterThan(1);
+    // The same eye, and twice the depth.
+    scene.lookFromFront({ x: -3.75, y: -1, z: -3 }, { x: 13.75, y: 39, z: 11 }, 1 / 7);
+    expect(getRow()).toEqual(row);
+  });
+
   test.each([
     ["few vertices", 2],
     ["more vertices than 16 bits can count", 70_000],

@@ -96,15 +96,8 @@ export const lineSymbology: DrawSnippet = {
       (uniform, { command }) =>
         uniform.setUint(command.primitive.geometry.isEdge ? PixelGeometryType.Edge : PixelGeometryType.Linear),
     ],
-    /** How many pixels a unit of the world has, for patterns that go on along a line. */
-    u_pixelsPerUnit: [
-      "float",
-      (uniform, { frame }) => {
-        const { camera } = frame;
-        const distance = camera.isPerspective ? (camera.near + camera.far) / 2 : 1;
-        uniform.setFloat(1 / (camera.pixelSize * distance || 1));
-      },
-    ],
+    /** How many pixels a unit of the world has, at distance 1 in perspective views: for patterns that go on along a line. */
+    u_pixelsPerUnit: ["float", (uniform, { frame }) => uniform.setFloat(1 / (frame.camera.pixelSize || 1))],
   },
   vertex: /* glsl */ `
     out vec4 v_color;
@@ -228,10 +221,6 @@ export const lineSymbology: DrawSnippet = {
 };
 
 const lineFragment = /* glsl */ `
-    #if !THIN
-      /* Along the line in device pixels, times w: patterns go evenly over the screen, unlike all else on the line. */
-      in float v_distance;
-    #endif
 
     void main() {
       vec4 color = v_color;
@@ -245,7 +234,7 @@ const lineFragment = /* glsl */ `
       #endif
       #if !THIN
         if (v_pattern != 0xffffffffu) {
-          uint pixel = uint(int(floor(v_distance * gl_FragCoord.w / u_frustum.w)) & 31);
+          uint pixel = uint(int(floor(getPatternDistance() / u_frustum.w)) & 31);
           if (((v_pattern >> pixel) & 1u) == 0u) discard;
         }
       #endif
@@ -367,6 +356,10 @@ export const edge: DrawSnippet = {
   fragment: /* glsl */ `
     flat in uint v_kind;
     uint getKind() { return v_kind; }
+    #if !THIN
+      in float v_distance;
+      float getPatternDistance() { return v_distance * gl_FragCoord.w; }
+    #endif
     ${lineFragment}`,
 };
 
@@ -475,8 +468,7 @@ export const polyline: DrawSnippet = {
       gl_Position = placeCorner(position, offset * 0.5 * getLineWidth(feature));
       #if !THIN
         v_pattern = getLinePattern(feature);
-        v_distance = u_hasDistances ? a_distance * u_pixelsPerUnit : isEnd ? distance(window, otherWindow) : 0.0;
-        v_distance *= gl_Position.w;
+        v_distance = u_hasDistances ? a_distance : isEnd ? distance(window, otherWindow) * gl_Position.w : 0.0;
       #endif
     }`,
   fragment: /* glsl */ `
@@ -484,6 +476,20 @@ export const polyline: DrawSnippet = {
       in vec2 v_middle;
     #endif
     uint getKind() { return u_lineKind; }
+    #if !THIN
+      /* In device pixels, times w; in units of the world for lines with distances. */
+      in float v_distance;
+
+      /*
+       * In device pixels. Patterns go evenly over the screen where each segment has its own. Others stay where they are in the
+       * world while a view turns: their size changes only where it would be half as large or twice as large as it should.
+       */
+      float getPatternDistance() {
+        if (!u_hasDistances) return v_distance * gl_FragCoord.w;
+        float scale = u_pixelsPerUnit * gl_FragCoord.w;
+        return v_distance * (u_frustum.z > 0.0 ? exp2(round(log2(scale))) : scale);
+      }
+    #endif
     ${lineFragment}`,
 };
 
