@@ -12,6 +12,12 @@ function findCodes(range: Range3d) {
   return { survey: density.findGapCode(510, low.y, 510, high.y), axis: density.findGapCode(...axis) };
 }
 
+test("rails beside each other are as good as one line", () => {
+  const density = new LineDensity(new Range3d(0, 0, 0, 4000, 2000, 50), [0, 0, 0]);
+  for (let rail = 0; rail < 30; rail++) density.add(0, 1000 + rail, 4000, 1000 + rail);
+  expect(density.findGapCode(1000, 1010, 1020, 1010)).toBe(0);
+});
+
 test("lines know how far they are from others that run beside them, in tiles of any size, and single ones are known", () => {
   const whole = findCodes(new Range3d(0, 0, 0, 4000, 2000, 50));
   expect(whole).toEqual({ survey: 22, axis: 0 });

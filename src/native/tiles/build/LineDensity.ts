@@ -4,18 +4,23 @@ import type { Range3d } from "#geometry/foundation/Range3d.ts";
 const cellsAlong = 16;
 /** Lines that are farther apart than this part of a cell are single ones. */
 const singleShare = 0.6;
+/** Fields of lines are broader than this, in cells; lines in a narrower bundle are seen as one. */
+const bundleBreadth = 2;
+/** Beside a bundle there are fewer lines than this share of it. */
+const bundleShare = 1 / 40;
 /** Half a power of two between one code and the next, from a centimetre on. */
 const smallestGap = 0.01;
 const maxCode = 31;
 
 /**
- * How close to each other lines run in a tile that is seen from above. It is a matter of the ground, whatever the size of the
- * tile: neighbours agree about lines that lead from one to the other.
+ * How close to each other lines run that look alike, in a tile that is seen from above. It is a matter of the ground, whatever
+ * the size of the tile: neighbours agree about lines that lead from one to the other.
  */
 export class LineDensity {
   private readonly lowX: number;
   private readonly lowY: number;
   private readonly columns: number;
+  private readonly rows: number;
   private readonly cellX: number;
   private readonly cellY: number;
   /**
@@ -31,10 +36,10 @@ export class LineDensity {
     this.lowX = low.x - originX;
     this.lowY = low.y - originY;
     this.columns = Math.max(Math.round(x / size), 1);
-    const rows = Math.max(Math.round(y / size), 1);
+    this.rows = Math.max(Math.round(y / size), 1);
     this.cellX = x / this.columns || 1;
-    this.cellY = y / rows || 1;
-    this.sums = new Float64Array(3 * this.columns * rows);
+    this.cellY = y / this.rows || 1;
+    this.sums = new Float64Array(3 * this.columns * this.rows);
   }
 
   add(x0: number, y0: number, x1: number, y1: number): void {
@@ -47,7 +52,10 @@ export class LineDensity {
     const cosine = (part * (x * x - y * y)) / (length * length);
     const sine = (part * 2 * x * y) / (length * length);
     for (let i = 0.5; i < steps; i++) {
-      const at = this.findCell(x0 + (i / steps) * x, y0 + (i / steps) * y);
+      const column = Math.floor((x0 + (i / steps) * x - this.lowX) / this.cellX);
+      const row = Math.floor((y0 + (i / steps) * y - this.lowY) / this.cellY);
+      // Some reach out of the tile a little.
+      const at = 3 * (limit(row, this.rows) * this.columns + limit(column, this.columns));
       sums[at] += part;
       sums[at + 1] += cosine;
       sums[at + 2] += sine;
@@ -72,28 +80,33 @@ export class LineDensity {
       // Where lines end, they fill only a part of the cell.
       const before = this.measure(px - reachX, py - reachY, cosine, sine);
       const after = this.measure(px + reachX, py + reachY, cosine, sine);
-      sum += Math.max(this.measure(px, py, cosine, sine), before, after);
+      const own = Math.max(this.measure(px, py, cosine, sine), before, after, 0);
+      // Of all directions: others may bend.
+      const left = this.measure(px - bundleBreadth * reachY, py + bundleBreadth * reachX, 0, 0);
+      const right = this.measure(px + bundleBreadth * reachY, py - bundleBreadth * reachX, 0, 0);
+      const beside = Math.max(left, right);
+      if (beside < 0 || beside > bundleShare * own) sum += own;
     }
     const gap = (steps * cellX * cellY) / sum;
     if (gap > singleShare * Math.min(cellX, cellY)) return 0;
     return Math.min(Math.max(Math.round(2 * Math.log2(gap / smallestGap)), 1), maxCode);
   }
 
-  /** The length of the lines in the cell at a point that run in a direction; of others, a part counts. */
+  /** The length of the lines in the cell at a point that run in a direction; of others, a part counts. -1 outside of the tile. */
   private measure(x: number, y: number, cosine: number, sine: number): number {
-    const { sums } = this;
-    const at = this.findCell(x, y);
+    const { sums, columns } = this;
+    const column = Math.floor((x - this.lowX) / this.cellX);
+    const row = Math.floor((y - this.lowY) / this.cellY);
+    if (column < 0 || column >= columns || row < 0 || row >= this.rows) return -1;
+    const at = 3 * (row * columns + column);
     return (sums[at] + cosine * sums[at + 1] + sine * sums[at + 2]) / 2;
   }
 
   private countSteps(length: number): number {
     return Math.ceil((2 * length) / Math.min(this.cellX, this.cellY));
   }
+}
 
-  private findCell(x: number, y: number): number {
-    const { columns, sums } = this;
-    const column = Math.min(Math.max(Math.floor((x - this.lowX) / this.cellX), 0), columns - 1);
-    const row = Math.max(Math.floor((y - this.lowY) / this.cellY), 0);
-    return Math.min(3 * (row * columns + column), sums.length - 3);
-  }
+function limit(index: number, count: number): number {
+  return index < 0 ? 0 : index < count ? index : count - 1;
 }

@@ -337,14 +337,18 @@ export class TileBuilder {
   private markDenseLines(): void {
     const lines = [...this.groups.values()].flatMap(({ type, meshes }) => (type === "polyline" ? meshes : []));
     if (lines.length === 0) return;
-    const density = new LineDensity(this.range, this.center);
-    for (const mesh of lines) mesh.forEachSegment((x0, y0, x1, y1) => density.add(x0, y0, x1, y1));
-    for (const mesh of lines)
-      mesh.forEachSegment((x0, y0, x1, y1, from, to) => {
-        const code = density.findGapCode(x0, y0, x1, y1);
+    for (const mesh of lines) {
+      const densities: LineDensity[] = [];
+      mesh.forEachSegment((x0, y0, x1, y1, _from, _to, color) => {
+        densities[color % maxLineColors] ??= new LineDensity(this.range, this.center);
+        densities[color % maxLineColors].add(x0, y0, x1, y1);
+      });
+      mesh.forEachSegment((x0, y0, x1, y1, from, to, color) => {
+        const code = densities[color % maxLineColors].findGapCode(x0, y0, x1, y1);
         mesh.setRank(from, code);
         mesh.setRank(to, code);
       });
+    }
   }
 
   /** Merges what isn't repeated often enough, and returns the rest. */
@@ -456,6 +460,9 @@ interface RepeatedShape {
 
 /** How far shapes reach into the next tile, in sizes of their own: rounding moves them by less, so that no gaps open. */
 const tileOverlap = 2 / 65535;
+
+/** Where lines have more colours, some count as one. */
+const maxLineColors = 100;
 
 /** Shapes that are repeated less often are merged. */
 const minInstances = 16;

@@ -29,6 +29,8 @@ export interface TableScale {
   readonly scale: readonly [x: number, y: number, z: number];
 }
 
+type SegmentVisitor = (x0: number, y0: number, x1: number, y1: number, from: number, to: number, color: number) => void;
+
 /**
  * Shapes that are drawn as one: they look alike, but for their colours. Points are kept as what the vertex table holds,
  * 16-bit numbers within the tile's box or 32-bit floats.
@@ -123,8 +125,8 @@ export class TileMesh {
     this.indexCount += lines.length;
   }
 
-  /** Calls `visit` for each segment of the lines, with its ends in plan and the indices of its vertices. */
-  forEachSegment(visit: (x0: number, y0: number, x1: number, y1: number, from: number, to: number) => void): void {
+  /** Calls `visit` for each segment of the lines, with its ends in plan, the indices of its vertices and that of its colour. */
+  forEachSegment(visit: SegmentVisitor): void {
     const { indices, vertices, tableScale, wordsPerVertex } = this;
     const floats = new Float32Array(vertices.buffer);
     let lastX = 0;
@@ -136,7 +138,8 @@ export class TileMesh {
         const at = wordsPerVertex * index;
         const x = tableScale ? tableScale.origin[0] + (vertices[at] & 0xffff) / tableScale.scale[0] : floats[at];
         const y = tableScale ? tableScale.origin[1] + (vertices[at] >>> 16) / tableScale.scale[1] : floats[at + 1];
-        if (last !== endOfPolyline) visit(lastX, lastY, x, y, last, index);
+        const color = tableScale ? vertices[at + 1] >>> 16 : vertices[at + 4];
+        if (last !== endOfPolyline) visit(lastX, lastY, x, y, last, index, color);
         lastX = x;
         lastY = y;
       }
