@@ -1,3 +1,4 @@
+import { RenderTextureType } from "#common/render/RenderTexture.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
@@ -108,7 +109,9 @@ export class RasterAttachment extends AttachmentRenderer {
 
   private createGraphic(viewport: OffScreenViewport, { renderSystem }: SceneContext): RenderGraphic | undefined {
     const { corners } = this.placement;
-    const texture = renderSystem.createTexture({ image: { source: viewport.readImageToCanvas() } });
+    // One that repeats would show a bit of each side at the opposite one.
+    const type = RenderTextureType.TileSection;
+    const texture = renderSystem.createTexture({ type, image: { source: viewport.readImageToCanvas() } });
     const [lowerLeft, lowerRight, upperRight, upperLeft] = corners;
     const tile = texture && renderSystem.createTile(texture, [lowerLeft, lowerRight, upperLeft, upperRight], 0);
     return tile && renderSystem.createBatch(tile, this.getDebugFeatureTable(), Range3d.createArray(corners));
