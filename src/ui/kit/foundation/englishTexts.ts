@@ -20,6 +20,8 @@ export const englishTexts = {
   "search.next": "Next result",
   "date.previousMonth": "Previous month",
   "date.nextMonth": "Next month",
+  "date.previousYear": "Previous year",
+  "date.nextYear": "Next year",
   "date.time": "Time",
   "date.hours": "Hours",
   "date.minutes": "Minutes",

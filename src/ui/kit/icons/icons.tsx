@@ -8,6 +8,8 @@ import {
   ChevronDown,
   ChevronLeft,
   ChevronRight,
+  ChevronsLeft,
+  ChevronsRight,
   ChevronUp,
   CircleArrowLeft,
   Copy,
@@ -76,6 +78,8 @@ export const SvgCheckmark = createLineIcon(Check);
 export const SvgChevronDown = createLineIcon(ChevronDown);
 export const SvgChevronLeft = createLineIcon(ChevronLeft);
 export const SvgChevronRight = createLineIcon(ChevronRight);
+export const SvgChevronLeftDouble = createLineIcon(ChevronsLeft);
+export const SvgChevronRightDouble = createLineIcon(ChevronsRight);
 export const SvgChevronRightSmall = createIcon(
   <ChevronRight x={2} y={2} size={12} color="inherit" strokeWidth={2.25} />,
 );

@@ -1,7 +1,15 @@
-import { type ComponentPropsWithRef, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
+import {
+  type ComponentPropsWithRef,
+  type KeyboardEvent,
+  type ReactNode,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
-import { SvgChevronLeft, SvgChevronRight } from "#ui/kit/icons/icons.tsx";
+import { SvgChevronLeft, SvgChevronLeftDouble, SvgChevronRight, SvgChevronRightDouble } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "./Button.tsx";
 import { addDays, addMonths, getFirstWeekday, isInDateRange, isSameDay } from "./dates.ts";
 import { TimePicker, type TimePickerProps } from "./TimePicker.tsx";
@@ -112,25 +120,23 @@ export function DatePicker({
     const day = range.start ?? selected ?? new Date();
     setFocused(addMonths(day, getMonthsTo(day, focused) + months));
   };
+  const turnButton = (label: string, icon: ReactNode, months: number) => (
+    <IconButton styleType="borderless" size="small" label={label} onClick={() => turn(months)}>
+      {icon}
+    </IconButton>
+  );
   const selection = enableRangeSelect ? range : { start: selected, end: selected };
   return (
     <div {...attributes} className={joinClasses("dxu-date-picker", className)}>
       <div className="dxu-calendar">
         <div className="dxu-calendar-month-year">
-          <IconButton
-            styleType="borderless"
-            size="small"
-            label={translate("date.previousMonth")}
-            onClick={() => turn(-1)}
-          >
-            <SvgChevronLeft />
-          </IconButton>
+          {turnButton(translate("date.previousYear"), <SvgChevronLeftDouble />, -12)}
+          {turnButton(translate("date.previousMonth"), <SvgChevronLeft />, -1)}
           <span id={titleId} aria-live="polite">
             {focused.toLocaleDateString(language, { month: "long", year: "numeric" })}
           </span>
-          <IconButton styleType="borderless" size="small" label={translate("date.nextMonth")} onClick={() => turn(1)}>
-            <SvgChevronRight />
-          </IconButton>
+          {turnButton(translate("date.nextMonth"), <SvgChevronRight />, 1)}
+          {turnButton(translate("date.nextYear"), <SvgChevronRightDouble />, 12)}
         </div>
         <div className="dxu-calendar-weekdays" aria-hidden>
           {weeks[0].map((day) => (

@@ -240,6 +240,8 @@ test("a calendar is one tab stop; keys go through days and months, and closed da
   expect(onChange).toHaveBeenLastCalledWith(new Date(2027, 1, 10, 9, 30));
   await screen.rerender(<DatePicker date={new Date(2030, 5, 1)} />);
   await expect.element(screen.getByText("June 2030", { exact: true })).toBeVisible();
+  await screen.getByRole("button", { name: "Previous year" }).click();
+  await expect.element(screen.getByText("June 2029", { exact: true })).toBeVisible();
 });
 
 function ControlledColor() {
