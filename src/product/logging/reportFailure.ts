@@ -13,6 +13,7 @@ export function reportFailure(error: unknown): string {
 /** Returns what happened, without the name of the error. */
 export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return text("diskFull");
+  if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY)) return text("fileReadonly");
   return (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
 }
 

@@ -73,7 +73,8 @@ export class EditableProperties extends PresentationPropertyDataProvider {
       return new Error(text("properties.outdated"), { cause: error });
     if (VarnixError.isError(error, DbResult.QO_SQLITE_CANTOPEN))
       return new Error(text("properties.noAnswer"), { cause: error });
-    if (!ConflictingLocksError.isError(error) || !error.holders) return error;
+    if (!ConflictingLocksError.isError(error) || !error.holders)
+      return new Error(describeFailure(error), { cause: error });
     const { holders, conflictingLocks = [] } = error;
     const isLocked = new Set(conflictingLocks.map(({ objectId }) => objectId));
     // What they stand in may be locked instead.
@@ -84,16 +85,19 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     return new Error(text(key, { holders, names }), { cause: error });
   }
 
-  /** Of many elements only the first ones are named. */
+  /** Of many elements only the first ones are named, and all are counted. */
   private async readNames(ids: readonly Id64String[]): Promise<string> {
     const query = `SELECT COALESCE(UserLabel, CodeValue, '?') FROM FundoCore.Element
       WHERE InVirtualSet(?, EntoInstanceId) LIMIT ${maxNamed}`;
     const rows = await this.varnix.createQueryReader(query, new QueryBinder().bindIdSet(1, ids)).toArray();
-    return rows.map((row) => String((row as readonly unknown[])[0])).join(", ") + (ids.length > maxNamed ? " …" : "");
+    return (
+      rows.map((row) => String((row as readonly unknown[])[0])).join(", ") +
+      (ids.length > maxNamed ? ` … (${ids.length})` : "")
+    );
   }
 }
 
-const maxNamed = 5;
+const maxNamed = 3;
 
 /** For people who have selected something else meanwhile: they no longer see the field that says it. */
 function tellOfUnchanged(property: string, element: string, failure: unknown): void {

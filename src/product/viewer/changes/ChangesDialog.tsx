@@ -171,7 +171,11 @@ function SendForm({ changes, isOffline }: SendFormProps) {
         placeholder={text("description")}
         maxLength={255}
         value={description}
-        onChange={({ target }) => setDescription(target.value)}
+        onChange={({ target }) => {
+          setDescription(target.value);
+          // People may look at something else before they send.
+          changes.description = target.value;
+        }}
       />
       <Button type="submit" styleType="high-visibility" startIcon={<SvgSend />} disabled={isOffline}>
         {text("send")}

@@ -65,7 +65,7 @@ export class ModelChanges implements Disposable {
     hasRecovered: false,
   }));
   readonly connection: BriefcaseConnection;
-  /** What people have written about changes that couldn't be sent, for the next time. */
+  /** What people have written about changes that aren't sent yet. */
   description = "";
   private readonly removals: readonly (() => void)[];
   private abortController: AbortController | undefined;
