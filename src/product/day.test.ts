@@ -138,7 +138,12 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ben.type("It must hold for 90");
   await ben.click("Send");
   await ben.see("All sent");
-  await ben.close();
+  // Ben closes the window before he has pressed Enter.
+  await ben.click("300 mm");
+  await ben.type("320");
+  await ben.host.page.closeWindow();
+  await ben.click("Send and close");
+  expect(await ben.host.exited).toBe(0);
 
   const install = new HostUnderTest({ folder, env, args: ["--profile", "ann", "install", "inspections"] });
   expect([await install.exited, install.output]).toEqual([0, expect.stringContaining("is installed")]);
@@ -147,7 +152,7 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await again.click("Sample Building");
   await again.see("Envelope");
   expect(await again.host.page.evaluate(findView)).toBe(view);
-  await again.click("1 newer version");
+  await again.click("2 newer versions");
   await again.see("Local User: It must hold for 90");
   await again.click("Get them", "Inspections");
   await again.see("There are no notes yet");

@@ -3,6 +3,7 @@ import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnecti
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import type { ModelContents } from "./ModelContents.ts";
 import { followSelectedElements } from "./SelectedElements.ts";
+import { UnfinishedValues } from "./UnfinishedValues.ts";
 
 /** A new file has nothing but definitions. */
 const geometryQuery = "SELECT 1 FROM FundoCore.GeometricModel WHERE IsPrivate IS NOT TRUE LIMIT 1";
@@ -12,13 +13,14 @@ export async function readModelContents(connection: BriefcaseConnection): Promis
   const { [Symbol.dispose]: stop } = holdSelectionHandler(connection);
   connection.onClose.addOnce(stop);
   const selected = followSelectedElements(connection, LumaroIpcApp.ipcCall.updateElements);
+  const unfinished = new UnfinishedValues(connection);
   return {
     ...connection.rootSubject,
     connection,
     isEmpty: !(await connection.createQueryReader(geometryQuery).step()),
     selected,
     changeProperty: async ({ propertyRecord, newValue }) => {
-      await selected.properties.save(propertyRecord, newValue);
+      await unfinished.follow(selected.properties.save(propertyRecord, newValue));
       return true;
     },
   };

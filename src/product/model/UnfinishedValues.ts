@@ -1,0 +1,50 @@
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
+import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
+import { describeFailure } from "#product/logging/reportFailure.ts";
+import { addApplicationEventHandler } from "#product/state/applicationEvents.ts";
+import { text } from "#product/texts.ts";
+
+/** Has the value saved that people are still typing when they close the window or the model. */
+export class UnfinishedValues {
+  private readonly connection: BriefcaseConnection;
+  private readonly saves = new Set<Promise<unknown>>();
+
+  constructor(connection: BriefcaseConnection) {
+    this.connection = connection;
+    for (const event of ["close", "closeModel"] as const)
+      connection.onClose.addOnce(addApplicationEventHandler(event, () => this.finish()));
+  }
+
+  /** Closing waits for this save. */
+  async follow<T>(save: Promise<T>): Promise<T> {
+    this.saves.add(save);
+    try {
+      return await save;
+    } finally {
+      this.saves.delete(save);
+    }
+  }
+
+  /** Returns whether all is saved, or people don't mind. */
+  private async finish(): Promise<boolean> {
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLElement && activeElement.matches("input, textarea")) activeElement.blur();
+    // Editors give their values away in the turn after they have lost the focus.
+    await new Promise((resolve) => setTimeout(resolve));
+    if (this.saves.size === 0) return true;
+    const outcomes = await Promise.allSettled(this.saves);
+    const failed = outcomes.find(({ status }) => status === "rejected") as PromiseRejectedResult | undefined;
+    if (!failed) {
+      // People are asked next whether they want to send it.
+      await this.connection.txns.refreshState();
+      return true;
+    }
+    const answer = await ToolServices.notifications.openMessageBox(
+      MessageBoxType.YesNo,
+      text("properties.loseValue", { reason: describeFailure(failed.reason) }),
+      MessageBoxIconType.Warning,
+    );
+    return answer === MessageBoxValue.Yes;
+  }
+}
