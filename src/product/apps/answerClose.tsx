@@ -8,6 +8,7 @@ import { promptPushChanges } from "#product/models/promptPushChanges.tsx";
 import { checkEventReady, unansweredApps } from "#product/state/applicationEvents.ts";
 import { useShutdownState } from "#product/state/useShutdownState.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
+import { focusLater } from "#ui/kit/foundation/focusLater.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
 import { shutdown } from "./appActivator.ts";
@@ -57,11 +58,6 @@ export function answerClose(): () => void {
   return () => {
     for (const remove of removers) remove();
   };
-}
-
-/** Enter must not lose anything. The dialog gives its first button the focus. */
-function focusLater(button: HTMLButtonElement | null): void {
-  requestAnimationFrame(() => button?.focus());
 }
 
 async function askToCloseAnyway(appId: string, closeAnyway: () => void): Promise<void> {

@@ -44,7 +44,8 @@ export interface StandardMessageBoxProps {
 
 /** Asks people something, or tells them something that they mustn't miss. */
 export function StandardMessageBox({ messageBoxType, iconType, onResult, ...box }: StandardMessageBoxProps) {
-  const leave = () => onResult(getDefaultAnswer(messageBoxType));
+  const safeAnswer = getDefaultAnswer(messageBoxType);
+  const leave = () => onResult(safeAnswer);
   return (
     <MessageBox
       {...box}
@@ -55,6 +56,8 @@ export function StandardMessageBox({ messageBoxType, iconType, onResult, ...box 
         <DialogButton
           key={type}
           button={{ type, onClick: () => onResult(answers.get(type) ?? MessageBoxValue.Cancel) }}
+          // A warning says what would be lost.
+          isPreferred={iconType === MessageBoxIconType.Warning ? answers.get(type) === safeAnswer : undefined}
         />
       ))}
     />

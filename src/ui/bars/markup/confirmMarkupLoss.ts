@@ -13,7 +13,7 @@ export async function askWhetherToLose(): Promise<boolean> {
   const answer = await VarnixApp.notifications.openMessageBox(
     MessageBoxType.YesNo,
     VarnixApp.localization.getLocalizedString("MarkupTools:confirmLoss"),
-    MessageBoxIconType.Question,
+    MessageBoxIconType.Warning,
   );
   return answer === MessageBoxValue.Yes;
 }

@@ -120,6 +120,15 @@ test.each([
   expect(await answered).toBe(answer);
 });
 
+test("Enter loses nothing where a question warns", async () => {
+  const screen = await show();
+  const notifications = new AppNotificationManager(new EmptyLocalization());
+  const answered = notifications.openMessageBox(MessageBoxType.YesNo, "Lose it?", MessageBoxIconType.Warning);
+  await expect.element(screen.getByRole("button", { name: "No" })).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(await answered).toBe(MessageBoxValue.No);
+});
+
 test("an activity is followed in one toast, until people cancel it", async () => {
   const screen = await show();
   const details = new ActivityMessageDetails(true, true, true);
