@@ -235,17 +235,17 @@ function createViewTool(toolClass: ToolType, overrides?: Partial<ToolItemProps>)
   });
 }
 
-/** Returns the buttons of the tools whose ids begin like this. */
+/** Returns menu items for the tools whose ids begin like this. Nothing shows which is active: each starts its tool. */
 function findTools(idStart: string): ToolItemDef[] {
   return VarnixApp.tools
     .getToolList()
     .filter(({ toolId }) => toolId.startsWith(idStart))
-    .map(createTool);
+    .map((toolClass) => createTool(toolClass, () => VarnixApp.tools.run(toolClass.toolId)));
 }
 
-function createTool(toolClass: ToolType): ToolItemDef {
+function createTool(toolClass: ToolType, execute = () => toggleTool(toolClass)): ToolItemDef {
   const isDisabled = disabledTools.get(toolClass.toolId)?.();
-  return ToolItemDef.createForTool(toolClass, { execute: () => toggleTool(toolClass), isDisabled });
+  return ToolItemDef.createForTool(toolClass, { execute, isDisabled });
 }
 
 /** Of tools that sometimes have nothing to do. */
