@@ -1,8 +1,8 @@
 import type { SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 
@@ -26,7 +26,9 @@ export class SnapView {
   private readonly x: number;
   private readonly y: number;
   /** How many pixels a metre takes at the hit. */
-  private readonly scale: number;
+  readonly scale: number;
+  /** From the hit towards the eye, a metre long. */
+  readonly toEye: Vector3d;
 
   constructor({ worldToView, hitPoint, hotDistance }: SnapRequestProps) {
     if (worldToView.length !== 16 || !worldToView.every(Number.isFinite))
@@ -42,12 +44,21 @@ export class SnapView {
       [0, 0, 1],
     ].map(([dx, dy, dz]) => this.distanceTo(this.hitPoint.plusXYZ(dx * 1e-3, dy * 1e-3, dz * 1e-3)) * 1e3);
     this.scale = Math.max(...steps, 1e-9);
+    const seen = this.worldToView.multiplyPoint3d(this.hitPoint, 1).realPoint();
+    const nearer =
+      seen &&
+      this.worldToView
+        .createInverse()
+        ?.multiplyPoint3d(seen.plusXYZ(0, 0, 1e-3), 1)
+        .realPoint();
+    this.toEye = (nearer && this.hitPoint.vectorTo(nearer).normalize()) ?? Vector3d.createZero();
   }
 
-  private project(point: XYAndZ): { readonly x: number; readonly y: number } {
+  /** Returns where a point is seen, in pixels. */
+  readonly project = (point: XYAndZ): XAndY => {
     const { x, y, w } = this.worldToView.multiplyPoint3d(point, 1);
     return { x: x / w, y: y / w };
-  }
+  };
 
   distanceTo(point: XYAndZ): number {
     const { x, y } = this.project(point);

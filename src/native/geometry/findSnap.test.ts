@@ -81,6 +81,17 @@ const mesh = {
 };
 
 describe("snaps, seen from above with 100 pixels a metre", () => {
+  const findSnap = (geom: GeometryStreamProps, [x, y, z]: readonly number[], modes: SnapMode[]) => {
+    const request: SnapRequestProps = {
+      element: insert(geom),
+      hitPoint: [far + x, y, z],
+      worldToView: [100, 0, 0, -100 * far, 0, -100, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
+      modes,
+      hotDistance: 12,
+      divisor: 2,
+    };
+    return db.geometry.findSnap(request);
+  };
   const { Nearest, NearestKeypoint, MidPoint, Center, Origin, Bisector, Intersection } = SnapMode;
   test.each<[string, GeometryStreamProps, number[], SnapMode[], number[], SnapMode, boolean]>([
     ["the corner of a box", [box], [3.95, 2.96, 2], [Nearest, NearestKeypoint], [4, 3, 2], NearestKeypoint, true],
@@ -94,19 +105,37 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     ["the middle of a polyline", [bent], [2.99, 0.01, 0], [Bisector], [3, 0, 0], Bisector, true],
     ["the corner of a mesh", [mesh], [0.03, 2.97, 0], [NearestKeypoint], [0, 3, 0], NearestKeypoint, true],
     ["where an element stands", [mesh], [0.5, 0.5, 0], [Origin], [0, 0, 0], Origin, false],
-  ])("%s", (_, geom, [x, y, z], modes, expected, snapMode, isHot) => {
-    const request: SnapRequestProps = {
-      element: insert(geom),
-      hitPoint: [far + x, y, z],
-      worldToView: [100, 0, 0, -100 * far, 0, -100, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
-      modes,
-      hotDistance: 12,
-      divisor: 2,
-    };
-    const found = db.geometry.findSnap(request);
+  ])("%s", (_, geom, hit, modes, expected, snapMode, isHot) => {
+    const found = findSnap(geom, hit, modes);
     expect(found).toMatchObject({ snapMode, heat: isHot ? SnapHeat.InRange : SnapHeat.NotInRange });
     const [ax, ay, az] = [found?.snapPoint].flat() as number[];
     expect([ax - far, ay, az]).toEqual(expected.map((value) => expect.closeTo(value, 6)));
+  });
+
+  test("a corner lies on the roof that is seen, not on the ceiling below it", () => {
+    const roof = {
+      indexedMesh: {
+        point: [
+          [0, 0, 2],
+          [4, 0, 2],
+          [4, 3, 2],
+          [0, 3, 2],
+          [0, 1.5, 3],
+          [4, 1.5, 3],
+        ],
+        pointIndex: [1, 2, 6, 5, 0, 3, 4, 5, 6, 0, 2, 3, 6, 0, 4, 1, 5, 0, 4, 3, 2, 1, 0],
+      },
+    };
+    const { normal } = findSnap([box, roof], [3.99, 2.99, 2], [NearestKeypoint]) ?? {};
+    const slope = Math.hypot(1, 1.5);
+    expect([normal].flat()).toEqual([0, 1 / slope, 1.5 / slope].map((value) => expect.closeTo(value, 6)));
+  });
+
+  test.each([
+    ["a corner", [4, 3, 2], NearestKeypoint],
+    ["an edge", [3, 3, 2], Nearest],
+  ])("%s lies on the face that is seen, not on those beside it", (_, hit, mode) => {
+    for (const solid of [box, slab]) expect(findSnap([solid], hit, [mode])?.normal).toEqual([0, 0, 1]);
   });
 });
 

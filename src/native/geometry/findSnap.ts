@@ -11,17 +11,14 @@ import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { PointString3d } from "#geometry/curves/PointString3d.ts";
-import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
-import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
-import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
-import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { findSeenNormal } from "./findSeenNormal.ts";
 import { listSnapCurves, type SnapCurve } from "./listSnapCurves.ts";
 import { SnapView } from "./SnapView.ts";
 import type { UnsavedElements } from "./unsavedElements.ts";
@@ -73,16 +70,21 @@ export function findSnap(
     for (const id of others)
       candidates.push(...intersect(curves, findNearCurves(readContent(id).curves, view), id, view));
   }
+  // An edge or a corner belongs to several faces: the one under the cursor is meant.
+  const respond = (candidate: Candidate, heat: SnapHeat): SnapResponseProps => {
+    const normal = findSeenNormal(content.surfaces, view);
+    return { ...toResponse(candidate, heat), ...(normal && { normal: normal.toJSON() }) };
+  };
   const best = findBest(candidates, modes, view);
-  if (best && view.distanceTo(best.point) <= hotDistance) return toResponse(best, SnapHeat.InRange);
+  if (best && view.distanceTo(best.point) <= hotDistance) return respond(best, SnapHeat.InRange);
   // Any point of the element will do, but an edge under the cursor is what is meant.
   if (modes.includes(SnapMode.Nearest)) {
     const [nearest] = curves;
     if (nearest && (nearest.distance <= hotDistance || content.surfaces.length === 0))
-      return toResponse({ point: nearest.point, mode: SnapMode.Nearest, on: nearest }, SnapHeat.InRange);
+      return respond({ point: nearest.point, mode: SnapMode.Nearest, on: nearest }, SnapHeat.InRange);
     if (content.surfaces.length > 0) return snapToSurface(content.surfaces, view);
   }
-  return best && toResponse(best, SnapHeat.NotInRange);
+  return best && respond(best, SnapHeat.NotInRange);
 }
 
 function findBest(candidates: readonly Candidate[], modes: readonly SnapMode[], view: SnapView): Candidate | undefined {
@@ -183,7 +185,7 @@ function intersect(
 
 /** The point under the cursor, with the direction that the surface faces there. */
 function snapToSurface(surfaces: readonly GeometryQuery[], view: SnapView): SnapResponseProps {
-  const normal = findNormal(surfaces, view.hitPoint);
+  const normal = findSeenNormal(surfaces, view);
   return {
     snapPoint: view.hitPoint.toJSON(),
     snapMode: SnapMode.Nearest,
@@ -191,58 +193,6 @@ function snapToSurface(surfaces: readonly GeometryQuery[], view: SnapView): Snap
     geomType: HitGeomType.Surface,
     ...(normal && { normal: normal.toJSON() }),
   };
-}
-
-/** Returns the normal of the facet that the point lies on. */
-function findNormal(surfaces: readonly GeometryQuery[], point: Point3d): Vector3d | undefined {
-  let normal: Vector3d | undefined;
-  let nearest = Infinity;
-  for (const surface of surfaces) {
-    const builder = PolyfaceBuilder.create();
-    const mesh =
-      surface instanceof IndexedPolyface
-        ? surface
-        : builder.addGeometryQuery(surface)
-          ? builder.claimPolyface()
-          : undefined;
-    const visitor = mesh?.createVisitor();
-    for (let facet = 0; mesh && visitor && facet < mesh.facetCount; facet++) {
-      if (measureBoxDistance(mesh, facet, point) >= nearest) continue;
-      visitor.moveToReadIndex(facet);
-      const facetNormal = PolyfaceQuery.computeFacetUnitNormal(visitor, visitor.currentReadIndex());
-      const first = visitor.point.getPoint3dAtUncheckedPointIndex(0);
-      if (!facetNormal) continue;
-      const range = Range3d.createArray(visitor.point.getPoint3dArray());
-      const distance = Math.abs(facetNormal.dotProductStartEnd(first, point)) + range.distanceToPoint(point);
-      if (distance >= nearest) continue;
-      nearest = distance;
-      normal = facetNormal;
-    }
-  }
-  return normal;
-}
-
-/** How far a point is from the box around a facet. */
-function measureBoxDistance(mesh: IndexedPolyface, facet: number, { x, y, z }: Point3d): number {
-  const { point, pointIndexToRead: corners } = mesh.data;
-  const xyz = point.float64Data;
-  let [lowX, lowY, lowZ] = [Infinity, Infinity, Infinity];
-  let [highX, highY, highZ] = [-Infinity, -Infinity, -Infinity];
-  const end = mesh.facetIndex1(facet);
-  for (let i = mesh.facetIndex0(facet); i < end; i++) {
-    const at = 3 * corners[i];
-    lowX = Math.min(lowX, xyz[at]);
-    lowY = Math.min(lowY, xyz[at + 1]);
-    lowZ = Math.min(lowZ, xyz[at + 2]);
-    highX = Math.max(highX, xyz[at]);
-    highY = Math.max(highY, xyz[at + 1]);
-    highZ = Math.max(highZ, xyz[at + 2]);
-  }
-  return Math.hypot(
-    Math.max(lowX - x, x - highX, 0),
-    Math.max(lowY - y, y - highY, 0),
-    Math.max(lowZ - z, z - highZ, 0),
-  );
 }
 
 function toResponse({ point, mode, on, other }: Candidate, heat: SnapHeat): SnapResponseProps {

@@ -1,11 +1,16 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { HitDetail, HitPriority, HitSource } from "#frontend/tools/input/HitDetail.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
+import { SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { getSnapRotation } from "./rotations.ts";
 import { TrivecHintBuilder } from "./TrivecHintBuilder.ts";
 import { ItemField } from "./TrivecState.ts";
 import { TrivecViewportUI } from "./TrivecViewportUI.ts";
@@ -150,4 +155,25 @@ test("points go along the line of sight to planes and lines", () => {
   expect(onLine && round(onLine)).toEqual([3, 0, 0]);
   const onSight = TrivecHintBuilder.projectPointToLineInView(point, ground, Vector3d.unitZ(), viewport);
   expect(onSight && round(onSight)).toEqual([0, 0, 7]);
+});
+
+test("the plane of a face is that of the face also at a corner, from which a curve leaves it", () => {
+  const hitPoint = Point3d.createZero();
+  const hit = new HitDetail({
+    hitPoint,
+    viewport,
+    hitSource: HitSource.Ferrix,
+    sourceId: "0x21",
+    priority: HitPriority.PlanarSurface,
+    distXY: 0,
+    distFraction: 0.5,
+  });
+  const snap = new SnapDetail(hit, SnapMode.NearestKeypoint, SnapHeat.InRange, hitPoint);
+  snap.setCurvePrimitive(LineSegment3d.createXYZXYZ(0, 0, 0, 0, 3, 4));
+  snap.normal = Vector3d.unitZ();
+  const axes = getSnapRotation(snap);
+  expect([axes?.rowX(), axes?.rowZ()].map((axis) => axis && round(axis))).toEqual([
+    [0, 1, 0],
+    [0, 0, 1],
+  ]);
 });

@@ -6,6 +6,7 @@ import { StandardView, type StandardViewId } from "#frontend/view/StandardView.t
 import { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 import type { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { AxisOrder } from "#geometry/foundation/Geometry.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { ThreeAxes } from "./ThreeAxes.ts";
@@ -38,7 +39,8 @@ export function getSnapRotation(snap: SnapDetail, viewport?: ScreenViewport, res
   const x = frame?.columnX();
   const y = x?.normalizeInPlace() ? z.unitCrossProduct(x) : undefined;
   const columns = x && y ? Matrix3d.createColumns(x, y, z) : undefined;
-  const rigid = (columns && Matrix3d.createRigidFromMatrix3d(columns)) ?? Matrix3d.createRigidHeadsUp(z);
+  // At a corner, the curve may leave the face.
+  const rigid = (columns && Matrix3d.createRigidFromMatrix3d(columns, AxisOrder.ZXY)) ?? Matrix3d.createRigidHeadsUp(z);
   return rigid.transpose(result);
 }
 
