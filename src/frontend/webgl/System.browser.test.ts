@@ -872,6 +872,26 @@ describe("System", () => {
     expect(countColumns(1.975)).toBe(0);
   });
 
+  test("draws the whole of a line that lies on a slanted surface where edges are smoothed", () => {
+    using scene = createScene(4);
+    const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]);
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    const countColumns = (start: number, end: number, z: number) => {
+      const line = createBlueLine(scene, [Point3d.create(3, start, z), Point3d.create(7, end, z)]);
+      scene.show(ground, scene.createBatch(line, ["0x22"]));
+      const image = getImage(scene);
+      const columns = new Set<number>();
+      for (let i = 0; i < image.length; i += 4) if (image[i + 1] === 0 && image[i + 2] > 60) columns.add((i / 4) % 100);
+      return columns.size;
+    };
+    for (const [start, end] of [
+      [9, 15],
+      [12, 12],
+      [15, 9],
+    ])
+      expect(countColumns(start, end, 2)).toBeGreaterThanOrEqual(countColumns(start, end, 2.5) - 2);
+  });
+
   test("lets lines fade that lie densely on a surface, but not before the background", () => {
     using scene = createScene();
     scene.lookFromFront(viewLow, viewHigh, 0.25);

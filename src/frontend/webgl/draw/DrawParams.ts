@@ -63,6 +63,8 @@ export interface FrameParams {
   readonly hasPickExclusions: boolean;
   /** The depth of the scene, for what shows whether it is hidden. */
   readonly sceneDepth: TextureHandle | undefined;
+  /** Where in each pixel that depth is, see `FrameBuffer`. */
+  readonly depthPlace?: readonly [x: number, y: number];
   /** Whether bodies are being counted: their backs up, their fronts down. */
   readonly isVolume?: boolean;
 }

@@ -283,7 +283,7 @@ export class SceneCompositor implements IDisposable {
     } else {
       target.blitTo(this.surfaces, gl.DEPTH_BUFFER_BIT);
       target.bind();
-      this.drawer.draw(lines, { ...frame, sceneDepth: this.secondDepth });
+      this.drawer.draw(lines, { ...frame, sceneDepth: this.secondDepth, depthPlace: target.depthPlace });
     }
   }
 

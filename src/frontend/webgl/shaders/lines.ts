@@ -63,6 +63,8 @@ export const lineSymbology: DrawSnippet = {
   frameUniforms: {
     /** The 32 pixels of each line code, see `LineCodes`. */
     u_lineCodes: ["highp usampler2D", (uniform, frame) => uniform.setTexture(frame.lineCodes)],
+    /** From the middle of each pixel to where `u_sceneDepth` has its depth. */
+    u_depthPlace: ["vec2", (uniform, { depthPlace = [0, 0] }) => uniform.set2(...depthPlace)],
   },
   drawUniforms: {
     u_lineWeight: ["float", (uniform, draw) => uniform.setFloat(Math.max(1, getWeight(draw)))],
@@ -213,6 +215,7 @@ export const lineSymbology: DrawSnippet = {
           getSlope(readDepth(pixel - ivec2(1, 0)), here, readDepth(pixel + ivec2(1, 0))),
           getSlope(readDepth(pixel - ivec2(0, 1)), here, readDepth(pixel + ivec2(0, 1)))
         );
+        here -= dot(slope, u_depthPlace);
         float steepness = abs(slope.x) + abs(slope.y);
         gl_FragDepth = max(gl_FragCoord.z, here + 0.5 * steepness);
         return gl_FragCoord.z < here + dot(slope, toMiddle) - 0.15 * steepness - 1e-4 * here;
