@@ -25,12 +25,12 @@ function createBars(rows: readonly Row[], radius: number): Surface {
   return createSurface(Float64Array.from(points), Uint32Array.from(triangles));
 }
 
-/** The sum of what each triangle covers of the plane that x and another axis lie in. */
-function measureShadow({ points, triangles }: Surface, axis: 1 | 2): number {
+/** The sum of what each triangle covers of the plane that two axes lie in. */
+function measureShadow({ points, triangles }: Surface, axis: 1 | 2, other: 0 | 1 = 0): number {
   let area = 0;
   for (let i = 0; i < triangles.length; i += 3) {
     const [a, b, c] = [3 * triangles[i], 3 * triangles[i + 1], 3 * triangles[i + 2]];
-    const [x1, x2] = [points[b] - points[a], points[c] - points[a]];
+    const [x1, x2] = [points[b + other] - points[a + other], points[c + other] - points[a + other]];
     area += Math.abs(x1 * (points[c + axis] - points[a + axis]) - x2 * (points[b + axis] - points[a + axis])) / 2;
   }
   return area;
@@ -82,6 +82,17 @@ describe("simplifySurface", () => {
     const simpler = simplifySurface(wire, 0.2);
     expect(simpler.triangles.length).toBeLessThan(wire.triangles.length / 10);
     expect(measureShadow(simpler, 1) / measureShadow(wire, 1)).toBeGreaterThan(0.3);
+  });
+
+  test("shows the crown of a tree from afar by few triangles that cover as much from the sides and from above", () => {
+    const radii = [0.5, 2.5, 1.9, 0.15];
+    const bar = createBars([[1.5, 3.4, 6.3, 9.6].map((x) => [x, 0, 0])], 1);
+    const crown = { ...bar, points: bar.points.map((at, i) => (i % 3 === 0 ? at : at * radii[Math.floor(i / 24)])) };
+    const simpler = simplifySurface(crown, 2);
+    expect(simpler.triangles.length).toBe(12);
+    const covers = [measureShadow(simpler, 1), measureShadow(simpler, 2), measureShadow(simpler, 2, 1)];
+    const expected = [measureShadow(crown, 1), measureShadow(crown, 2), measureShadow(crown, 2, 1)];
+    for (const [i, covered] of covers.entries()) expect(covered / expected[i]).toBeCloseTo(1, 1);
   });
 
   test("shows a grating from afar by fewer, thicker bars that cover as much", () => {

@@ -17,6 +17,8 @@ export interface Surface {
   readonly shownEdges?: Uint8Array;
   /** How far it is from the one that it was made of, in metres; absent for that one itself. */
   readonly deviation?: number;
+  /** Whether it looks round, with one normal for each point, however much its facets turn. */
+  readonly isRound?: boolean;
   /** From this entry of `triangles` on, no edges are shown. */
   readonly firstBareCorner?: number;
 }
@@ -107,10 +109,59 @@ function simplifyParts(solid: Surface, tolerance: number): Surface {
   });
   if (!fewer) return surface;
   const { cover } = fewer;
+  const isTiny = isClosed && pixels < minBoxPixels && fewer.triangles.length <= kernelTriangles.length;
+  const kernel = isTiny ? createKernel(solid, fewer.triangles) : undefined;
+  if (kernel) return { ...kernel, isClosed, isRound: true, deviation: fewer.deviation };
   const deviation = fewer.deviation + (surface.deviation ?? 0);
   const simpler = { ...takeUsedPoints(points, fewer.triangles), isClosed, deviation };
   if (isClosed && cover < 1) grow(simpler.points, 1 / Math.sqrt(cover));
   return simpler;
+}
+
+/** Of the corners of a box, every other one. From each side, the triangles between them cover the whole box. */
+const kernelCorners = [1, 1, 1, 1, -1, -1, -1, 1, -1, -1, -1, 1];
+const kernelTriangles = [0, 1, 2, 0, 3, 1, 0, 2, 3, 1, 3, 2];
+
+/**
+ * Four triangles that cover as much as a small closed body from each side.
+ * @param fewer what the simplifier left of it
+ * @returns `undefined` if that is as good: it may be a sheet, which can't be seen from above
+ */
+function createKernel(
+  { points, triangles }: Surface,
+  fewer: Uint32Array,
+): Pick<Surface, "points" | "triangles"> | undefined {
+  const shadows = [0, 1, 2].map((axis) => measureShadow(points, triangles, axis));
+  const volume = Math.sqrt(shadows[0] * shadows[1] * shadows[2]);
+  const isSeen = shadows.every((shadow, axis) => measureShadow(points, fewer, axis) >= minCover * shadow);
+  if (isSeen || volume === 0) return undefined;
+  const corners = keptArrays.createFloats(kernelCorners.length);
+  for (let axis = 0; axis < 3; axis++) {
+    let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
+    for (let i = axis; i < points.length; i += 3) {
+      if (points[i] < low) low = points[i];
+      if (points[i] > high) high = points[i];
+    }
+    const half = volume / shadows[axis] / 2;
+    for (let i = axis; i < corners.length; i += 3) corners[i] = (low + high) / 2 + half * kernelCorners[i];
+  }
+  return { points: corners, triangles: keptArrays.copyIndices(kernelTriangles) };
+}
+
+/** What a closed body covers, seen along an axis. Dents count too. */
+function measureShadow(points: Float64Array, triangles: Uint32Array, axis: number): number {
+  const [x, y] = [(axis + 1) % 3, (axis + 2) % 3];
+  let area = 0;
+  for (let i = 0; i < triangles.length; i += 3) {
+    const a = 3 * triangles[i];
+    const b = 3 * triangles[i + 1];
+    const c = 3 * triangles[i + 2];
+    area += Math.abs(
+      (points[b + x] - points[a + x]) * (points[c + y] - points[a + y]) -
+        (points[b + y] - points[a + y]) * (points[c + x] - points[a + x]),
+    );
+  }
+  return area / 4;
 }
 
 /**

@@ -27,14 +27,15 @@ export interface SurfaceShapeOptions {
  * @param angle between facets that share their vertices at most, in degrees; 0 for those in one plane only
  */
 export function createSurfaceShape(surface: Surface, angle: number, options: SurfaceShapeOptions = {}): Shape {
-  const { points, triangles, isClosed, deviation } = surface;
+  const { points, triangles, isClosed, isRound, deviation } = surface;
   // Closed bodies have thin sides that are seen.
   const { hasCreasesOnly = !surface.shownEdges, thinHeight = isClosed ? 0 : thinDeviations * (deviation ?? 0) } =
     options;
   const corners = findCorners(triangles, points.length / 3);
   const facets = computeFacetNormals(points, triangles);
   const areThin = thinHeight > 0 ? findThinFacets(points, triangles, facets, thinHeight) : undefined;
-  const vertices = joinCorners(corners, facets, (Math.max(angle, flatAngle) * Math.PI) / 180, areThin);
+  const sharedAngle = isRound ? 180 : Math.max(angle, flatAngle);
+  const vertices = joinCorners(corners, facets, (sharedAngle * Math.PI) / 180, areThin);
   const { pointOfVertex, normals, vertexOfCorner } = vertices;
   const placed = keptArrays.createFloats(3 * pointOfVertex.length);
   const normalOfVertex = keptArrays.createIndices(pointOfVertex.length);
