@@ -134,6 +134,7 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
   test.each([
     ["a corner", [4, 3, 2], NearestKeypoint],
     ["an edge", [3, 3, 2], Nearest],
+    ["the middle of a face, far from exact points,", [1.2, 1.7, 2], NearestKeypoint],
   ])("%s lies on the face that is seen, not on those beside it", (_, hit, mode) => {
     for (const solid of [box, slab]) expect(findSnap([solid], hit, [mode])?.normal).toEqual([0, 0, 1]);
   });

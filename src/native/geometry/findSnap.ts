@@ -44,7 +44,8 @@ const reach = 4;
 const maxCurves = 12;
 
 /**
- * Finds the exact point of an element that is meant by a point near it; `undefined` when it has none of the kinds asked for.
+ * Finds the exact point of an element that is meant by a point near it. Without one of the kinds asked for, it is the point
+ * itself where that lies on a surface, and else `undefined`.
  * @param createReader see `walkElement`; may leave out what lies far from the cursor
  * @param unsaved what the connection doesn't see yet
  */
@@ -84,7 +85,9 @@ export function findSnap(
       return respond({ point: nearest.point, mode: SnapMode.Nearest, on: nearest }, SnapHeat.InRange);
     if (content.surfaces.length > 0) return snapToSurface(content.surfaces, view);
   }
-  return best && respond(best, SnapHeat.NotInRange);
+  if (best) return respond(best, SnapHeat.NotInRange);
+  // Without an exact point, tools still want to know how the face lies.
+  return content.surfaces.length > 0 ? { ...snapToSurface(content.surfaces, view), heat: SnapHeat.None } : undefined;
 }
 
 function findBest(candidates: readonly Candidate[], modes: readonly SnapMode[], view: SnapView): Candidate | undefined {
