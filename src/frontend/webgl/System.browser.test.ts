@@ -892,6 +892,18 @@ describe("System", () => {
       expect(countColumns(start, end, 2)).toBeGreaterThanOrEqual(countColumns(start, end, 2.5) - 2);
   });
 
+  test.each([1, 4])("shows glass that lies closely above the ground, drawn %d times", (samples) => {
+    using scene = createScene(samples);
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    const glass = box("0x22", [0, 0, 2], [10, 18, 2.003], ColorDef.from(0, 0, 255, 128));
+    scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]), scene.createBoxes([glass]));
+    const colors = [64, 66, 68, 70, 72].map((y) => scene.getColor(50, y));
+    expect(
+      colors.every(([r, , b]) => r > 60 && b > 60),
+      String(colors),
+    ).toBe(true);
+  });
+
   test("lets lines fade that lie densely on a surface, but not before the background", () => {
     using scene = createScene();
     scene.lookFromFront(viewLow, viewHigh, 0.25);

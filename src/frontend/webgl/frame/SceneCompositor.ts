@@ -57,6 +57,8 @@ export class SceneCompositor implements IDisposable {
   private isSceneBare = false;
   /** Whether the scene's depths lack those of its lines, see `joinLineDepths`. */
   private areLinesApart = false;
+  /** Where in each pixel the scene's depths are, see `FrameBuffer`. */
+  private depthPlace: readonly [x: number, y: number] = [0, 0];
   private shadowMap: ShadowMap | undefined;
   private pauseTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -85,6 +87,7 @@ export class SceneCompositor implements IDisposable {
     this.drawer.updateClassifiers(commands, frame);
     const target = samples > 1 ? this.getMultisampledScene(samples) : this.scene;
     target.bind();
+    this.depthPlace = target.depthPlace;
     this.areLinesApart = false;
     this.runStep("Background", () => this.drawBackground(commands, frame, this.toViewFrame(base)));
     this.runStep("Surfaces", () => this.drawSurfaces(commands, frame));
@@ -112,7 +115,7 @@ export class SceneCompositor implements IDisposable {
     const translucent = commands.getCommands(RenderPass.Translucent);
     const mixed = commands.getCommands(RenderPass.Opaque).filter((command) => this.hasTranslucentParts(command, frame));
     if (translucent.length + mixed.length > 0) {
-      steps.push(["Translucency", () => this.drawTranslucent(translucent, mixed, frame)]);
+      steps.push(["Translucency", () => this.drawTranslucent(translucent, mixed, this.alignToDepths(frame))]);
     }
     // All of them go by the depths of the scene.
     if (steps.length > 0) this.joinLineDepths();
@@ -172,14 +175,15 @@ export class SceneCompositor implements IDisposable {
     }
     if (world.length > 0) {
       this.setDepth("write");
+      const aligned = this.alignToDepths(frame);
       const isTranslucent = ({ primitive, branch }: DrawCommand) =>
         primitive.geometry.getPass(branch.viewFlags) === "translucent";
       this.drawer.draw(
         world.filter((command) => !isTranslucent(command)),
-        frame,
+        aligned,
       );
       this.setDepth("test");
-      this.drawer.draw(world.filter(isTranslucent), frame);
+      this.drawer.draw(world.filter(isTranslucent), aligned);
     }
     this.setDepth("ignore");
     this.drawer.draw(decorations.getCommands(RenderPass.WorldOverlay), frame);
@@ -361,6 +365,21 @@ export class SceneCompositor implements IDisposable {
     gl.depthFunc(gl.GEQUAL);
   }
 
+  /**
+   * Moves what is drawn next by less than a pixel, to where the scene's depths were taken. What lies closely above a slanted
+   * surface would be hidden otherwise.
+   */
+  private alignToDepths(frame: FrameParams): FrameParams {
+    const [x, y] = this.depthPlace;
+    if (x === 0 && y === 0) return frame;
+    const projection = frame.projection.slice();
+    for (let column = 0; column < 16; column += 4) {
+      projection[column] -= ((2 * x) / this.width) * projection[column + 3];
+      projection[column + 1] -= ((2 * y) / this.height) * projection[column + 3];
+    }
+    return { ...frame, projection };
+  }
+
   private drawTranslucent(
     translucent: readonly DrawCommand[],
     mixed: readonly DrawCommand[],
@@ -373,6 +392,9 @@ export class SceneCompositor implements IDisposable {
     gl.enable(gl.BLEND);
     gl.blendFuncSeparate(gl.ONE, gl.ONE, gl.ZERO, gl.ONE_MINUS_SRC_ALPHA);
     this.setDepth("test");
+    // Moved, what lies in one plane with others isn't as deep as they are to the last bit.
+    gl.enable(gl.POLYGON_OFFSET_FILL);
+    gl.polygonOffset(0.05, 8);
     const params = { ...frame, output: ProgramOutput.Translucent };
     const isMixed = (command: DrawCommand) =>
       this.drawer.getLookup(command)?.anyOpaque === true || hasMixedTexture(command);
@@ -381,6 +403,7 @@ export class SceneCompositor implements IDisposable {
       params,
     );
     this.drawer.draw([...translucent.filter(isMixed), ...mixed], params, { alphaTest: 2 });
+    gl.disable(gl.POLYGON_OFFSET_FILL);
 
     this.sceneWithoutDepth.bind();
     this.setBlending(true);
