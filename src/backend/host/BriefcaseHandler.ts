@@ -2,11 +2,11 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
-import { createSampleModel } from "#backend/sample/createSampleModel.ts";
 import { saveSamplePicture } from "#backend/sample/saveSamplePicture.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
+import { createFirstVersion } from "#backend/sync/hub/createFirstVersion.ts";
 import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
 import { LockState } from "#common/element/LockState.ts";
 import type { SchemaState } from "#common/element/SchemaState.ts";
@@ -18,10 +18,11 @@ import type {
 import type { LocalCopyProps, LocalElementChange } from "#common/host/LocalChanges.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { SharedSettingsMethods } from "#common/host/SharedSettingsMethods.ts";
+import { sampleModelName } from "#common/host/sampleModelName.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
-import type { GuidString } from "#core/ids/Guid.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
@@ -95,7 +96,9 @@ export class BriefcaseHandler implements BriefcaseMethods {
     const folder = await mkdtemp(join(tmpdir(), "sample-"));
     try {
       const version0 = join(folder, "sample.qvf");
-      createSampleModel(version0);
+      // With what people have changed in it, also while it is open.
+      const ids = { varnixId: Guid.createValue(), daxelId: Guid.empty };
+      createFirstVersion(resolveFileName(sampleModelName), version0, ids);
       saveSamplePicture(version0);
       return await getHub().createVarnix({ daxelId, varnixName, version0 });
     } finally {

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { GuidString } from "#core/ids/Guid.ts";
+import { sampleModelName } from "#common/host/sampleModelName.ts";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { Colleague } from "#testing/Colleague.ts";
@@ -57,6 +58,18 @@ test("what one host pushes reaches the page of another, which can also look at e
   await model.close();
   await backend.methods.deleteBriefcase(varnixId);
   expect(await backend.methods.getBriefcaseProps(varnixId)).toEqual({ isCached: false });
+});
+
+test("a copy of the sample for a project has what people have changed in the sample", {
+  timeout: 120_000,
+}, async () => {
+  const sample = await BriefcaseConnection.openFile({ fileName: sampleModelName });
+  await backend.methods.updateElements(sample.key, [{ id: "0x1", userLabel: "Mine" }]);
+  const copyId = await backend.methods.copySampleToDaxel(Guid.createValue(), "Copy");
+  const copy = await BriefcaseConnection.openFile(await backend.methods.downloadBriefcase(copyId));
+  expect((await copy.elements.loadProps("0x1"))?.userLabel).toBe("Mine");
+  await copy.close();
+  await sample.close();
 });
 
 test("the page changes elements that nobody else is changing, and can undo that", { timeout: 120_000 }, async () => {
