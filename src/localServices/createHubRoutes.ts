@@ -157,7 +157,12 @@ async function checkRights(
   }
   if (owner === user.id) return;
   if (name === "revokeLocks") await models.expect(user, varnixId, "varnixs_manage");
-  else throw new ServiceError(403, "ForeignBriefcase", "This copy of the model is somebody else's");
+  else
+    throw new ServiceError(
+      403,
+      "ForeignBriefcase",
+      "Somebody else who has signed in here has this copy of the model. Once they have sent their changes and removed it, you can have one of your own.",
+    );
 }
 
 /** Callers tell failures apart by their numbers, as those of a hub in a folder. */

@@ -3,7 +3,7 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
-import { reportFailure } from "#product/logging/reportFailure.ts";
+import { tellOfFailure } from "#product/logging/tellOfFailure.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { showHome } from "./showHome.ts";
@@ -38,8 +38,6 @@ export async function openWantedDaxel(): Promise<void> {
       );
     else if (await DaxelService.setDaxel(daxel)) showHome();
   } catch (error) {
-    VarnixApp.notifications.outputMessage(
-      new NotifyMessageDetails(OutputMessagePriority.Error, text("projectNotOpened"), reportFailure(error)),
-    );
+    tellOfFailure(text("projectNotOpened"), error);
   }
 }

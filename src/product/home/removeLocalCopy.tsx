@@ -1,11 +1,13 @@
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { tellOfFailure } from "#product/logging/tellOfFailure.ts";
 import { deleteBriefcase } from "#product/models/deleteBriefcase.ts";
 import { refreshLocalModels } from "#product/models/refreshLocalModels.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { varnixList } from "./lists.ts";
 import { text } from "./texts.ts";
 
 const dialogId = "lumaro:removeCopy";
@@ -18,8 +20,14 @@ export async function removeLocalCopy({ id, name }: VarnixRecord): Promise<void>
   const count = useLocalModels.getState().copies.get(id)?.changedElementCount ?? 0;
   const remove = async () => {
     close();
-    await deleteBriefcase(id);
+    try {
+      await deleteBriefcase(id);
+    } catch (error) {
+      tellOfFailure(text("removeCopy.failed", { name }), error);
+    }
     await refreshLocalModels();
+    // The list has some only for the changes that were in them.
+    await varnixList.refresh();
   };
   if (count === 0) return remove();
   UiFramework.dialogs.modal.open(

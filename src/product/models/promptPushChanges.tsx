@@ -1,10 +1,8 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
-import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
-import { reportFailure } from "#product/logging/reportFailure.ts";
+import { tellOfFailure } from "#product/logging/tellOfFailure.ts";
 import { getCachedStartupOptions } from "#product/state/startupOptions.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
@@ -33,9 +31,7 @@ export async function promptPushChanges(): Promise<boolean> {
     await connection.pushChanges(translate("description"));
     return true;
   } catch (error) {
-    const reason = reportFailure(error);
-    const message = new NotifyMessageDetails(OutputMessagePriority.Error, translate("failed"), reason);
-    VarnixApp.notifications.outputMessage(message);
+    tellOfFailure(translate("failed"), error);
     return false;
   }
 }

@@ -2,7 +2,7 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
-import { reportFailure } from "#product/logging/reportFailure.ts";
+import { tellOfFailure } from "#product/logging/tellOfFailure.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { forgetLockedElements, type LockedElement, useLockedElements } from "#product/state/useLockedElements.ts";
 import { SvgLock } from "#ui/kit/icons/icons.tsx";
@@ -23,7 +23,7 @@ export function LockedElements({ connection }: { readonly connection: BriefcaseC
             <SvgLock />
             <span className="name">{text("locked.by", { name: element.name, holders: element.holders })}</span>
             {canRelease && element.briefcaseIds.length > 0 && (
-              <Button size="small" onClick={() => release(connection, element).catch(reportFailure)}>
+              <Button size="small" onClick={() => release(connection, element)}>
                 {text("locked.release")}
               </Button>
             )}
@@ -43,8 +43,12 @@ async function release({ varnixId }: BriefcaseConnection, { holders, briefcaseId
     MessageBoxIconType.Warning,
   );
   if (answer !== MessageBoxValue.Yes || !varnixId) return;
-  for (const briefcaseId of briefcaseIds) {
-    await LumaroIpcApp.ipcCall.revokeLocks(varnixId, briefcaseId);
-    forgetLockedElements(briefcaseId);
+  try {
+    for (const briefcaseId of briefcaseIds) {
+      await LumaroIpcApp.ipcCall.revokeLocks(varnixId, briefcaseId);
+      forgetLockedElements(briefcaseId);
+    }
+  } catch (error) {
+    tellOfFailure(text("locked.failed"), error);
   }
 }
