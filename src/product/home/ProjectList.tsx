@@ -60,6 +60,7 @@ export function ProjectList() {
       />
       <DebouncedSearchBox
         label={text("projects.find")}
+        initialText={query.filterText}
         onSearch={(filterText) => daxelList.setQuery({ ...daxelList.state.query, filterText })}
       />
       <ProjectRuns />

@@ -149,6 +149,7 @@ function ModelsOfProject({ daxel, canWrite }: ModelsOfProjectProps) {
         <span className="gap" />
         <DebouncedSearchBox
           label={text("models.find")}
+          initialText={query.searchText}
           onSearch={(searchText) => varnixList.setQuery({ ...varnixList.state.query, searchText })}
         />
         <div className="order">

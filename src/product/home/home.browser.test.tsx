@@ -127,6 +127,20 @@ test("10,000 models scroll like a few: only the tiles in sight are drawn", async
   expect(document.querySelectorAll(".model-tile").length).toBeLessThan(150);
 });
 
+test("people who come back see what the lists are still narrowed to", async () => {
+  varnixCount = 3;
+  const first = await show();
+  await first.getByRole("searchbox", { name: "Find a project" }).fill("Harbour");
+  await first.getByRole("searchbox", { name: "Find a model" }).fill("Model");
+  await vi.waitUntil(() => lists.varnixList.state.query.searchText !== "" && lists.daxelList.state.query.filterText);
+  await first.unmount();
+  const screen = await show();
+  await expect.element(screen.getByRole("searchbox", { name: "Find a project" })).toHaveValue("Harbour");
+  await expect.element(screen.getByRole("searchbox", { name: "Find a model" })).toHaveValue("Model");
+  for (const name of ["Find a project", "Find a model"]) await screen.getByRole("searchbox", { name }).fill("");
+  await vi.waitUntil(() => !lists.varnixList.state.query.searchText && !lists.daxelList.state.query.filterText);
+});
+
 test("models that don't load say why, and come after another try", async () => {
   varnixCount = 3;
   areModelsFailing = true;

@@ -35,6 +35,8 @@ export interface DebouncedSearchBoxProps {
   readonly label: string;
   /** Called some time after the last key. */
   readonly onSearch: (text: string) => void;
+  /** What is looked for already, such as when people come back to a list. */
+  readonly initialText?: string;
   /** In milliseconds. */
   readonly delay?: number;
   readonly setFocus?: boolean;
@@ -57,6 +59,7 @@ export interface DebouncedSearchBoxProps {
 export function DebouncedSearchBox({
   label,
   onSearch,
+  initialText = "",
   delay = 300,
   setFocus,
   disabled,
@@ -71,7 +74,7 @@ export function DebouncedSearchBox({
   className,
 }: DebouncedSearchBoxProps) {
   const { translate } = useTranslation();
-  const [value, setValue] = useState("");
+  const [value, setValue] = useState(initialText);
   const input = useRef<HTMLInputElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
