@@ -9,6 +9,7 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import { getPaperSurroundings } from "#ui/view/getThemedSurroundings.ts";
 import { loadLastView, returnToLastPlace } from "./lastView.ts";
 import { loadSavedView } from "./savedViews.ts";
+import { seesModel } from "./seesModel.ts";
 
 export interface FirstView {
   /** Absent until the view is loaded. */
@@ -42,9 +43,9 @@ async function loadFirstView(varnix: VarnixConnection, { clientWidth, clientHeig
   const last = await loadLastView(varnix).catch((error: unknown) => {
     if (varnix.isOpen) UnexpectedErrors.handle(error);
   });
-  const saved = last ?? (await loadSavedView(varnix));
-  // One that was damaged shows nothing.
-  if (saved?.calculateFrustum()) return saved;
+  if (last && seesModel(last)) return last;
+  const saved = await loadSavedView(varnix);
+  if (saved && seesModel(saved)) return saved;
   const view = await createDefaultView(varnix, { vpAspect: clientHeight ? clientWidth / clientHeight : undefined });
   if (view instanceof ViewState3d) {
     const style = view.getDisplayStyle3d();
