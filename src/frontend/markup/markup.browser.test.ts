@@ -151,9 +151,9 @@ describe("with a view that is marked up", () => {
       expect(getDrawing()).toEqual(state);
       await press("z", { ctrlKey: true });
     }
-    for (const state of states) {
+    for (const [index, state] of states.entries()) {
       expect(getDrawing()).toEqual(state);
-      await press("y", { ctrlKey: true });
+      await (index % 2 ? press("y", { ctrlKey: true }) : press("Z", { ctrlKey: true, shiftKey: true }));
     }
   });
 

@@ -149,6 +149,8 @@ export class KeyboardInput {
     const { toolAdmin } = this;
     switch (event.key.toLowerCase()) {
       case "z":
+        // With Shift, many programs redo. An undo in its place could cost work.
+        if (event.shiftKey) return { handled: true, result: await toolAdmin.doRedoOperation() };
         return { handled: true, result: await toolAdmin.doUndoOperation() };
       case "y":
         return { handled: true, result: await toolAdmin.doRedoOperation() };
