@@ -176,10 +176,7 @@ export class DesktopMainAuthorization {
       const signIn = await this.store.load();
       if (idOf(signIn) === this.signInId) return;
       // Who was signed in is gone, also when somebody else has come since.
-      this.signInId = undefined;
-      if (this.accessToken) this.setAccessToken("", undefined);
-      // Without a network people are known, but have no token.
-      else this.onUserStateChanged.raiseEvent("");
+      this.forgetUser();
       if (signIn) await this.signInSilent();
     };
     let following = Promise.resolve();
@@ -205,7 +202,7 @@ export class DesktopMainAuthorization {
       await this.store.delete();
       if (signIn) await this.makeRevokeTokenRequest(signIn.refreshToken);
     });
-    this.setAccessToken("", undefined);
+    this.forgetUser();
   }
 
   /** The present access token with its type in front, renewed when it is about to end; "" when signed out. */
@@ -224,8 +221,7 @@ export class DesktopMainAuthorization {
       const signIn = await this.store.load();
       if (!signIn) {
         // Another profile has signed out.
-        this.signInId = undefined;
-        this.setAccessToken("", undefined);
+        this.forgetUser();
         return "";
       }
       try {
@@ -233,9 +229,8 @@ export class DesktopMainAuthorization {
       } catch (error) {
         Logger.logError(signInLogCategory, "Error refreshing access token", describe(error));
         if (isRefused(error)) {
-          this.signInId = undefined;
           await this.store.delete();
-          this.setAccessToken("", undefined);
+          this.forgetUser();
           return "";
         }
         // Offline, nobody is signed out.
@@ -301,6 +296,14 @@ export class DesktopMainAuthorization {
 
   private isValid(bufferInSeconds: number): boolean {
     return this.accessToken !== "" && Number(this.expiry) - Date.now() > bufferInSeconds * 1000;
+  }
+
+  /** Tells everybody that nobody is signed in any more. */
+  private forgetUser(): void {
+    this.signInId = undefined;
+    if (this.accessToken) this.setAccessToken("", undefined);
+    // Whoever was signed in at the last run is known, but may never have had a token in this one.
+    else this.onUserStateChanged.raiseEvent("");
   }
 
   private setAccessToken(accessToken: string, expiry: Date | undefined): void {

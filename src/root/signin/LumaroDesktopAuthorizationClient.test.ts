@@ -93,6 +93,19 @@ test.each([
   await vi.waitUntil(async () => (await profile.getUser())?.id === "ben");
 });
 
+test("whoever is known from the last run is forgotten when that sign-in has ended", async () => {
+  await startProfile().trySigningIn();
+  await vi.waitUntil(() => startProfile().getUser());
+  provider.forgetAll();
+  const next = startProfile();
+  expect(await next.getUser()).toMatchObject({ id: "ann" });
+  const onUserChanged = vi.fn();
+  next.onUserChanged.addListener(onUserChanged);
+  expect(await next.getAccessToken()).toBe("");
+  expect(onUserChanged).toHaveBeenCalledExactlyOnceWith(undefined);
+  expect(await next.getUser()).toBeUndefined();
+});
+
 test("profiles sign in and out with each other, and go on with whoever comes", async () => {
   const [first, second] = [startProfile(), startProfile()];
   using _ = { [Symbol.dispose]: second.authorization.followOtherProfiles() };
