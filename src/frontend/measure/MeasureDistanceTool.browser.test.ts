@@ -7,6 +7,7 @@ import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import { clickView } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 
@@ -16,7 +17,7 @@ const messages: string[] = [];
 
 class KeptMessages extends NotificationManager {
   override outputMessage({ briefMessage }: NotifyMessageDetails): void {
-    messages.push(String(briefMessage));
+    messages.push(briefMessage instanceof HTMLElement ? briefMessage.textContent : briefMessage);
   }
 }
 
@@ -76,4 +77,17 @@ test("keeps an unfinished line of the model, and begins anew in a drawing", asyn
   await click(20, 6);
   await click(20, 9, 2);
   expect(getLastLength()).toBeCloseTo(4, 0);
+
+  // Nor does it lie where the model does.
+  viewport.varnix.globalOrigin = Point3d.create(-691_900, -5_335_000, 0);
+  await VarnixApp.tools.run("Measure.Location");
+  await click(20, 6);
+  const coordinates = [...(messages.at(-1) ?? "").matchAll(/([XYZ]): ([\d.]+)/g)].map(([, axis, value]) => [
+    axis,
+    +value,
+  ]);
+  expect(coordinates).toEqual([
+    ["X", expect.closeTo(20, 0)],
+    ["Y", expect.closeTo(6, 0)],
+  ]);
 });

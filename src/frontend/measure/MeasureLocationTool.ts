@@ -67,8 +67,10 @@ export class MeasureLocationTool extends PrimitiveTool {
   /** Returns the coordinates from the origin that people know, and the place on the earth. */
   private async getMarkerToolTip(adjustedPoint: Point3d): Promise<HTMLElement> {
     const { varnix, formatCoordinate } = this;
-    const { x, y, z } = adjustedPoint.minus(varnix.globalOrigin);
-    const isOnEarth = varnix.isGeoLocated && (this.targetView?.view.isSpatialView() ?? false);
+    // Drawings have coordinates of their own, and no height.
+    const isInSpace = this.targetView?.view.isSpatialView() ?? false;
+    const { x, y, z } = isInSpace ? adjustedPoint.minus(varnix.globalOrigin) : adjustedPoint;
+    const isOnEarth = isInSpace && varnix.isGeoLocated;
     const [place] = isOnEarth ? await varnix.wgs84CartographicFromSpatial([adjustedPoint]).catch(() => []) : [];
     // Six decimals are 0.1 m.
     const writeDegrees = (degrees: number | undefined) =>
@@ -76,7 +78,7 @@ export class MeasureLocationTool extends PrimitiveTool {
     return createMeasureToolTip([
       ["X", formatCoordinate(x)],
       ["Y", formatCoordinate(y)],
-      ["Z", formatCoordinate(z)],
+      ["Z", isInSpace ? formatCoordinate(z) : undefined],
       ["Latitude", writeDegrees(place?.latitudeDegrees)],
       ["Longitude", writeDegrees(place?.longitudeDegrees)],
     ]);
