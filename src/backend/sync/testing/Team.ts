@@ -23,6 +23,9 @@ const waiting = /Locked by|pull is required|is damaged|lacks changeset|no answer
 /** What people read when they have to undo their changes, and to make them again. */
 const undoing = /Undo the local changes/;
 
+/** What people read when others have changed the same since their lock got lost. */
+const lostLock = /after its lock got lost/;
+
 /** What people are told when two things have one name. */
 const usedCode = /used the code "(.+)" meanwhile: give the element (0x\w+) another one/;
 
@@ -200,6 +203,8 @@ export class Team {
     for (const name of names) if (!present.has(name)) await this.insertSubject(db, name);
   }
 
+  private readonly keepTheirs: Action = ({ db }) => this.replace(db, () => db.pullChanges({ keepsTheirs: true }));
+
   /** The element may be one of a stash, which stays as it is then. */
   private async giveOtherCode({ db }: Person, message: string): Promise<void> {
     const [, code, id] = usedCode.exec(message) ?? [];
@@ -344,6 +349,7 @@ export class Team {
       const message = error instanceof Error ? error.message : String(error);
       this.log.push(`  ${message}`);
       if (undoing.test(message)) await this.run(person, this.makeAgain.bind(this));
+      else if (lostLock.test(message)) await this.run(person, this.keepTheirs);
       else if (usedCode.test(message)) await this.giveOtherCode(person, message);
       else if (!waiting.test(message)) throw error;
       return false;
