@@ -64,6 +64,8 @@ test("a movement begins with the less detail, the more the scene takes that soft
     detail.noteScene(viewport, bytes);
     frustum.points[0].x++;
     const modifier = detail.getSizeModifier(viewport, true);
+    // What the view draws while it moves takes less.
+    detail.noteScene(viewport, 1e6);
     vi.advanceTimersByTime(1000);
     return modifier;
   });

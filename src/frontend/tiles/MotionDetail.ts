@@ -42,6 +42,8 @@ interface Motion {
   isTurningFast: boolean;
   /** What the tiles of the last scene take. */
   sceneBytes: number;
+  /** The same of the last one that was drawn at rest, with all its detail. */
+  restBytes: number;
 }
 
 /** Reduces the triangles that views draw while they move, as far as it takes to move smoothly. */
@@ -55,7 +57,14 @@ export class MotionDetail {
     if (!motion) {
       const modifier = isSoftware ? softwareModifier : 1;
       const atRest = { timer: undefined, isMeasuring: false, isLowered: false, isTurningFast: false };
-      this.motions.set(viewport, { frustum: frustum.clone(), modifier, frameDuration: 0, sceneBytes: 0, ...atRest });
+      this.motions.set(viewport, {
+        frustum: frustum.clone(),
+        modifier,
+        frameDuration: 0,
+        sceneBytes: 0,
+        restBytes: 0,
+        ...atRest,
+      });
       return 1;
     }
     const hasMoved = motion.frustum.points.some((corner, index) => !corner.isAlmostEqual(frustum.points[index]));
@@ -83,7 +92,9 @@ export class MotionDetail {
   /** Notes how much memory the tiles take that a viewport draws next. */
   noteScene(viewport: SceneViewport, bytes: number): void {
     const motion = this.motions.get(viewport);
-    if (motion) motion.sceneBytes = bytes;
+    if (!motion) return;
+    motion.sceneBytes = bytes;
+    if (motion.timer === undefined) motion.restBytes = bytes;
   }
 
   private waitForRest(viewport: SceneViewport, motion: Motion, hasWaited = false): Motion["timer"] {
@@ -109,10 +120,10 @@ export class MotionDetail {
 }
 
 /** Returns the modifier for the first frame of a movement. */
-function findFirstModifier({ modifier, sceneBytes }: Motion, isSoftware: boolean): number {
+function findFirstModifier({ modifier, restBytes }: Motion, isSoftware: boolean): number {
   const usual = Math.min(modifier, maxModifier);
-  if (!isSoftware || sceneBytes <= softwareSceneBytes) return usual;
-  return Math.min(softwareModifier * (sceneBytes / softwareSceneBytes), maxHeavyModifier);
+  if (!isSoftware || restBytes <= softwareSceneBytes) return usual;
+  return Math.min(softwareModifier * (restBytes / softwareSceneBytes), maxHeavyModifier);
 }
 
 /** Returns the angle between the directions that two views look in. */

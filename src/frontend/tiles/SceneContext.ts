@@ -69,6 +69,11 @@ export class SceneContext {
     return this.isDetailLowered && settledViewports.has(this.viewport);
   }
 
+  /** Whether the view moves so slowly that it does without what crowds of elements hide from it. */
+  get omitsHidden(): boolean {
+    return this.motionModifier > maxModifier;
+  }
+
   /** Notes that the scene can't be complete, as the children of a tile are still being found out. */
   markChildrenLoading(): void {
     this.areChildrenLoading = true;

@@ -295,6 +295,7 @@ export class VarnixTile extends Tile {
       return true;
     }
     args.markUsed(this);
+    if (args.context.omitsHidden && this.isHidden(args)) return true;
     if (!this.isReady) return this.selectInstead(selected, args);
     if (visibility === TileVisibility.TooCoarse) {
       const numSelected = selected.length;
