@@ -198,6 +198,20 @@ describe("System", () => {
     expect(read(PixelSelector.None)).toEqual([undefined, undefined]);
   });
 
+  test("draws closed bodies alike before and after it has got ready for them", async () => {
+    using scene = createScene();
+    scene.changeFlags({ lighting: true });
+    const { system } = scene;
+    await system.prepare(Promise.resolve());
+    const areBodiesOpen = system.techniques.drawsBodiesAsOpen;
+    scene.show(scene.createBoxes([box("0x21", [2, 2, 2], [6, 4, 6])]));
+    const first = getImage(scene);
+    await system.prepareBodies();
+    expect([areBodiesOpen, system.techniques.drawsBodiesAsOpen]).toEqual([true, false]);
+    scene.show(scene.createBoxes([box("0x21", [2, 2, 2], [6, 4, 6])]));
+    expect(countDifferences(getImage(scene), first)).toBe(0);
+  });
+
   test("draws the same body merged, unquantized and as an instance", () => {
     const scene = createScene();
     scene.changeFlags({ lighting: true, visibleEdges: true });

@@ -78,6 +78,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   readonly lineCodeTexture: DataTexture;
   private blankTexture: Texture | undefined;
   private readonly targets = new Set<Target>();
+  private isPreparingBodies = false;
   /** The textures that belong to a connection, by their keys. */
   private readonly textures = new Map<object, Map<string, Texture>>();
 
@@ -146,6 +147,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
    */
   async prepare(hasStarted: Promise<void>): Promise<void> {
     this.techniques.beginCompiling();
+    if (!this.isSoftware) this.techniques.beginCompilingBodies();
     this.screenPrograms.beginCompiling();
     this.context.gl.flush();
     await hasStarted;
@@ -155,8 +157,21 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     // First all programs: later each answer would also wait for what is drawn.
     this.techniques.finishCompiling();
     this.screenPrograms.finishCompiling();
-    rehearseFrame(this);
-    this.context.gl.flush();
+    this.techniques.drawsBodiesAsOpen = this.isSoftware;
+    rehearseFrame(this, this.isSoftware ? ["surface", "line"] : ["surface", "line", "body"]);
+    // The first picture of a view that is there by now comes before.
+    if ((await waitUntilDrawn(this.context, pollInterval)) && this.targets.size === 0) await this.prepareBodies();
+  }
+
+  /** Gets ready to draw closed bodies faster, unless that was done. Software needs some 30 ms for it. */
+  async prepareBodies(): Promise<void> {
+    const { techniques, context } = this;
+    if (!techniques.drawsBodiesAsOpen || this.isPreparingBodies) return;
+    this.isPreparingBodies = true;
+    techniques.beginCompilingBodies();
+    const isCompiled = await waitUntilDrawn(context, pollInterval);
+    techniques.drawsBodiesAsOpen = false;
+    if (isCompiled) rehearseFrame(this, ["body"]);
   }
 
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */

@@ -18,14 +18,16 @@ import { OffScreenTarget } from "./OffScreenTarget.ts";
 import type { System } from "./System.ts";
 
 /**
- * Draws a frame with one of each thing that most models consist of, too small to be seen. Drivers finish a program only when
+ * Draws a frame with some of the things that most models consist of, too small to be seen. Drivers finish a program only when
  * it first draws, which takes some 30 ms without a graphics card: better while nobody waits for a picture.
  */
-export function rehearseFrame(system: System): void {
+export function rehearseFrame(system: System, things: readonly ("surface" | "body" | "line")[]): void {
   const { gl } = system.context;
   const target = new RehearsalTarget(system);
   const scene = new Scene();
-  const graphics = [createTriangle(system, true), createTriangle(system, false), createLine(system)];
+  const graphics = things.map((thing) =>
+    thing === "line" ? createLine(system) : createTriangle(system, thing === "body"),
+  );
   scene.foreground.push(...graphics.filter((graphic) => graphic !== undefined));
   target.changeScene(scene);
   const viewFlags = new ViewFlags({ renderMode: RenderMode.SmoothShade, lighting: true });

@@ -69,16 +69,26 @@ const ProgramSwitch = {
 const allSwitches = 16383;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
+type Variant = readonly [TechniqueId, ProgramOutput, switches: number];
+
+/** What nearly all models are drawn with. */
+const commonVariants: readonly Variant[] = [
+  ["surface", ProgramOutput.Color, ProgramSwitch.Plain],
+  ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
+];
+/** What draws closed bodies faster than the first of those. */
+const bodyVariant: Variant = ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain];
 
 /** The programs that draw graphics. Each variant is made when it is first needed. */
 export class Techniques implements IDisposable {
   private readonly context: GlContext;
   private readonly programs = new Map<number, DrawProgram>();
-  /** Common variants that the graphics card hasn't been given ahead of need. */
-  private readonly idleWork: (readonly [TechniqueId, ProgramOutput, number])[] = [
-    ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain],
-    ["surface", ProgramOutput.Color, ProgramSwitch.Plain],
-    ["polyline", ProgramOutput.Color, ProgramSwitch.Held | ProgramSwitch.Thin],
+  /** Whether closed bodies are drawn as open surfaces are: that is a little slower, but takes no program of their own. */
+  drawsBodiesAsOpen = false;
+  /** Common variants that the graphics card is given while nothing else is to do. */
+  private readonly idleWork: Variant[] = [
+    ...commonVariants,
+    bodyVariant,
     ["surface", ProgramOutput.Color, ProgramSwitch.Culled],
     ["surface", ProgramOutput.Color, 0],
     ["edge", ProgramOutput.Color, ProgramSwitch.Thin],
@@ -114,7 +124,7 @@ export class Techniques implements IDisposable {
       (primitive.layers ? ProgramSwitch.Layered : 0) |
       (map ? ProgramSwitch.Classified : 0) |
       (isThin ? ProgramSwitch.Thin : 0) |
-      (isCulled ? ProgramSwitch.Culled : 0) |
+      (isCulled && !this.drawsBodiesAsOpen ? ProgramSwitch.Culled : 0) |
       (isPlain(draw) ? ProgramSwitch.Plain : 0) |
       (frame.sceneDepth ? ProgramSwitch.Held : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
@@ -122,7 +132,12 @@ export class Techniques implements IDisposable {
 
   /** Starts compiling what draws nearly all models. */
   beginCompiling(): void {
-    for (const variant of this.idleWork.splice(0, 3)) this.getProgram(...variant).beginCompiling();
+    for (const variant of commonVariants) this.getProgram(...variant).beginCompiling();
+  }
+
+  /** Starts compiling what draws closed bodies. */
+  beginCompilingBodies(): void {
+    this.getProgram(...bodyVariant).beginCompiling();
   }
 
   get isCompiling(): boolean {
