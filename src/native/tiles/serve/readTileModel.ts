@@ -105,13 +105,24 @@ export function divideModel(connection: SqliteConnection, modelId: Id64String, m
   const id = idToInteger(modelId);
   const { elementCount, hint } = countElements(connection, table, id);
   const count = Math.min(Math.max(Math.floor(elementCount / minPartSize), 1), maxCount);
-  const starts: bigint[] = [];
+  const starts = findEvenIds(connection, table, elementCount, count) ?? [];
   const offset = BigInt(Math.floor(elementCount / count));
   const sql = `SELECT Id FROM ${table} ${hint} WHERE ModelId=? AND Id>=? ORDER BY Id LIMIT 1 OFFSET ?`;
   while (starts.length < count - 1)
     starts.push(connection.readRow(sql, id, starts.at(-1) ?? allIds[0], offset)?.[0] as bigint);
   const [first, last] = allIds;
   return [first, ...starts].map((start, i) => [start, i < starts.length ? starts[i] - 1n : last]);
+}
+
+/**
+ * The ids at which all but the first part begin. `undefined` where many ids are unused: those of elements that were written in
+ * one go follow each other, and needn't be counted.
+ */
+function findEvenIds(connection: SqliteConnection, table: string, elementCount: number, count: number) {
+  const row = connection.readRow(`SELECT (SELECT min(Id) FROM ${table}), (SELECT max(Id) FROM ${table})`);
+  const [first, last] = row as [bigint | null, bigint | null];
+  if (first === null || last === null || last - first > 1.5 * elementCount) return undefined;
+  return Array.from({ length: count - 1 }, (_, i) => first + ((last - first) * BigInt(i + 1)) / BigInt(count));
 }
 
 /** Returns also how SQLite should find the elements of the model. */
