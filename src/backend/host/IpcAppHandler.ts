@@ -12,6 +12,7 @@ import type {
   LocationChange,
   OpenBriefcaseProps,
   OpenCheckpointProps,
+  OpenedBriefcaseProps,
   OpenedModelProps,
   OpenSnapshotOptions,
   PullOptions,
@@ -55,11 +56,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     return describeOpened(db);
   }
 
-  async openBriefcase({
-    fileName,
-    key,
-    readonly = false,
-  }: OpenBriefcaseProps): Promise<OpenedModelProps & { readonly briefcaseId: number }> {
+  async openBriefcase({ fileName, key, readonly = false }: OpenBriefcaseProps): Promise<OpenedBriefcaseProps> {
     const path = resolveFileName(fileName);
     const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
@@ -67,7 +64,8 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     db.locks.refresh().catch((error: unknown) => {
       if (db.isOpen) Logger.logError(BackendLoggerCategory.VarnixDb, error);
     });
-    return { ...(await describeOpened(db)), briefcaseId: db.nativeDb.ids.briefcaseId };
+    const opened = await describeOpened(db);
+    return { ...opened, briefcaseId: db.nativeDb.ids.briefcaseId, txnState: await this.getTxnState(db.key) };
   }
 
   async closeVarnix(key: string): Promise<void> {

@@ -78,6 +78,13 @@ export interface TxnState {
   readonly hasPendingTxns: boolean;
 }
 
+/** What a page learns of a local copy that it opens. */
+export interface OpenedBriefcaseProps extends OpenedModelProps {
+  readonly briefcaseId: number;
+  /** Absent for catalogs: they have no history. */
+  readonly txnState?: TxnState;
+}
+
 /** What is left out stays. */
 export interface LocationChange {
   readonly ecefLocation?: EcefLocationProps | undefined;
@@ -92,7 +99,7 @@ export interface IpcAppFunctions {
   /** Opens a shared model for reading, as it was after a changeset. */
   openCheckpoint(checkpoint: OpenCheckpointProps): Promise<OpenedModelProps>;
   /** Opens a local copy of a model, to be written to unless it says otherwise. */
-  openBriefcase(props: OpenBriefcaseProps): Promise<OpenedModelProps & { readonly briefcaseId: number }>;
+  openBriefcase(props: OpenBriefcaseProps): Promise<OpenedBriefcaseProps>;
   /** Closes a model. One that isn't open is no error. */
   closeVarnix(key: string): Promise<void>;
   /** Starts or ends reports of changed geometry, model by model. Returns whether they are on now. */

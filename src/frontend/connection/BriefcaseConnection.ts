@@ -1,6 +1,6 @@
 import type { ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
 import type { GeometricModelProps } from "#common/element/ModelProps.ts";
-import type { DownloadProgress, OpenBriefcaseProps, OpenedModelProps } from "#common/ipc/IpcAppFunctions.ts";
+import type { DownloadProgress, OpenBriefcaseProps, OpenedBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getPullChangesIpcChannel, getPushChangesIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -53,12 +53,12 @@ export class BriefcaseConnection extends VarnixConnection {
   /** Whether something has changed since then that models are drawn with. */
   private areDefinitionsChanged = false;
 
-  protected constructor(props: OpenedModelProps & { readonly briefcaseId: number }, openMode: OpenMode) {
+  protected constructor(props: OpenedBriefcaseProps, openMode: OpenMode) {
     super(props);
     this.briefcaseId = props.briefcaseId;
     this.openMode = openMode;
     retainOpenModel(this);
-    this.txns = new BriefcaseTxns(this);
+    this.txns = new BriefcaseTxns(this, props.txnState);
     this.followChanges();
   }
 
@@ -71,7 +71,6 @@ export class BriefcaseConnection extends VarnixConnection {
     const opened = await IpcApp.appFunctionIpc.openBriefcase(props);
     const connection = new BriefcaseConnection(opened, props.readonly ? OpenMode.Readonly : OpenMode.ReadWrite);
     try {
-      await connection.txns.refreshState();
       connection.lockService = await lockServiceFactory?.(connection);
     } catch (error) {
       await connection.close();

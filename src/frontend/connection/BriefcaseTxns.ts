@@ -72,10 +72,12 @@ export class BriefcaseTxns implements IDisposable {
 
   private readonly varnix: BriefcaseConnection;
   private cleanup: (() => void) | undefined;
-  private state: TxnState = { isUndoPossible: false, isRedoPossible: false, hasPendingTxns: false };
+  private state: TxnState;
 
-  constructor(varnix: BriefcaseConnection) {
+  /** @param state as it was when the model was opened; absent without a history */
+  constructor(varnix: BriefcaseConnection, state?: TxnState) {
     this.varnix = varnix;
+    this.state = state ?? { isUndoPossible: false, isRedoPossible: false, hasPendingTxns: false };
     const notifications = new Map(Object.entries(this.createNotifications()));
     const listener: IpcListener = (_event, methodName, ...args) => {
       // The names are those of the backend. What the page doesn't know yet is ignored.
@@ -83,6 +85,8 @@ export class BriefcaseTxns implements IDisposable {
       notify?.(...args);
     };
     this.cleanup = IpcApp.addListener(getTxnsIpcChannel(varnix.key), listener);
+    // Something may have changed before it listened.
+    if (state) void this.tryRefreshState();
   }
 
   dispose(): void {
