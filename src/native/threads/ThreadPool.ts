@@ -5,6 +5,7 @@ import type { LoggingMetaData } from "#core/errors/LoggingMetaData.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { CancelToken } from "./CancelToken.ts";
+import { returnFreedMemory } from "./returnFreedMemory.ts";
 import { type ThreadAnswer, ThreadOrder, type ThreadScript } from "./threadMessages.ts";
 
 const logCategory = "VarnixNative.Threads";
@@ -181,6 +182,9 @@ export class ThreadPool {
       isLasting,
       // Not at once: what follows from the last result may be more urgent than what waits.
       onIdle: () => setImmediate(() => this.feed()),
+      onRest: () => {
+        if (this.threads.every(({ isLasting, isResting }) => isLasting || isResting)) returnFreedMemory();
+      },
       // One task goes with it, so that a script that can't start doesn't start again and again.
       onFailedStart: (error) => this.queue.shift()?.reject(error),
     });
@@ -207,6 +211,8 @@ interface ThreadRole {
   /** Whether it stays when it has nothing to do. */
   readonly isLasting: boolean;
   readonly onIdle: () => void;
+  /** Called when it has ended because there was no work for it. */
+  readonly onRest: () => void;
   readonly onFailedStart: (error: Error) => void;
 }
 
@@ -226,6 +232,10 @@ class Thread {
   constructor(options: ThreadPoolOptions, role: ThreadRole) {
     this.options = options;
     this.role = role;
+  }
+
+  get isLasting(): boolean {
+    return this.role.isLasting;
   }
 
   get isResting(): boolean {
@@ -355,7 +365,7 @@ class Thread {
       if (!this.isIdle) return;
       const { worker } = this;
       this.forgetWorker();
-      void worker?.terminate();
+      void worker?.terminate().then(this.role.onRest);
     }, restDelay).unref();
   }
 
