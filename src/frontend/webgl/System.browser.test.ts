@@ -412,7 +412,7 @@ describe("System", () => {
     "shows always the same one of two slabs in one plane, which slants by %d°",
     (angle) => {
       using scene = createScene();
-      const lower = { part: box("0x20", [1.1, 2, 1], [7.1, 3, 5.3], ColorDef.red), rank: 22 };
+      const lower = { part: box("0x20", [1.1, 2, 1], [7.1, 3, 5.3], ColorDef.red), rank: 21 };
       const upper = { part: box("0x21", [3.3, 2, 2.2], [9.2, 3, 7], ColorDef.blue), rank: 20 };
       const branch = new GraphicBranch(true);
       branch.add(createRankedBoxes(scene, [lower, upper]));

@@ -10,6 +10,7 @@ import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { createTestViewport, drawAllTiles } from "#frontend/tiles/testing/drawTiles.ts";
+import { readVertices } from "#frontend/tiles/testing/readVertices.ts";
 import { TestBatch, TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -47,27 +48,20 @@ function collectRanges(
   for (const child of graphic.graphics) collectRanges(child, ranges, placed, inBatch);
   const { mesh, instances } = graphic;
   if (!mesh || !inBatch) return;
-  const { data, numVertices, numRgbaPerVertex, qParams } = mesh.vertices;
-  const view = new DataView(data.buffer, data.byteOffset, data.byteLength);
   const extend = (feature: number, x: number, y: number, z: number, placement: Transform) => {
     const id = inBatch.features.findElementId(feature);
     const range = ranges.get(id) ?? Range3d.createNull();
     ranges.set(id, range);
     range.extendTransformedXYZ(placement, x, y, z);
   };
-  for (let i = 0; i < numVertices; i++) {
-    const at = i * numRgbaPerVertex * 4;
-    const [x, y, z] = (["x", "y", "z"] as const).map((axis, k) => {
-      const value = view.getUint16(at + k * 2, true);
-      return qParams ? qParams.origin[axis] + (qParams.scale[axis] ? value / qParams.scale[axis] : 0) : 0;
-    });
+  for (const [feature, x, y, z] of readVertices(mesh.vertices)) {
     for (let k = 0; k < (instances?.count ?? 0); k++) {
       const m = instances?.transforms.subarray(k * 12, k * 12 + 12) ?? [];
       const ids = instances?.featureIds ?? [];
       const own = Transform.createRowValues(m[0], m[1], m[2], m[3], m[4], m[5], m[6], m[7], m[8], m[9], m[10], m[11]);
       extend(ids[k * 3] | (ids[k * 3 + 1] << 8), x, y, z, placed.multiplyTransformTransform(own));
     }
-    if (!instances) extend(view.getUint32(at + 8, true) & 0xffffff, x, y, z, placed);
+    if (!instances) extend(feature, x, y, z, placed);
   }
 }
 

@@ -4,6 +4,7 @@ import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
 import type { ModelTimelineProps } from "#common/schedule/RenderScheduleProps.ts";
 import { ModelTimeline } from "#common/schedule/timelines.ts";
 import { TileReadStatus } from "#common/tile/TileReadStatus.ts";
+import { readVertices } from "#frontend/tiles/testing/readVertices.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { makeTestTile, type TestElement } from "#testing/makeTestTile.ts";
 import { parseVxtlDocument } from "./parseVxtlDocument.ts";
@@ -24,19 +25,11 @@ function findElementRanges(document: VxtlDocument): Map<string, Range3d> {
   const ranges = new Map<string, Range3d>();
   const primitives = document.nodes.flatMap((node) => ("primitives" in node ? node.primitives : []));
   for (const { vertices } of primitives as VxtlGeometryPrimitive[]) {
-    const { data, numVertices, numRgbaPerVertex, qParams } = vertices;
-    const view = new DataView(data.buffer, data.byteOffset, data.byteLength);
-    for (let i = 0; i < numVertices; i++) {
-      const at = i * numRgbaPerVertex * 4;
-      const id = features.findElementId(view.getUint32(at + 8, true) & 0xffffff);
+    for (const [feature, x, y, z] of readVertices(vertices)) {
+      const id = features.findElementId(feature);
       const range = ranges.get(id) ?? Range3d.createNull();
       ranges.set(id, range);
-      const [x, y, z] = (["x", "y", "z"] as const).map(
-        (axis, k) =>
-          rtcCenter[axis] +
-          (qParams ? qParams.origin[axis] + view.getUint16(at + k * 2, true) / qParams.scale[axis] : 0),
-      );
-      range.extendXYZ(x, y, z);
+      range.extendXYZ(rtcCenter.x + x, rtcCenter.y + y, rtcCenter.z + z);
     }
   }
   return ranges;

@@ -36,6 +36,8 @@ const numTextureUnits = 12;
 export class Capabilities {
   readonly maxTextureSize: number;
   readonly maxSamples: number;
+  /** Corners are rounded to so many bits of a pixel. */
+  readonly subpixelBits: number;
   readonly maxRenderType: RenderType;
   /** Whether colours in `maxRenderType` can be blended. */
   readonly features: ReadonlySet<WebGLFeature>;
@@ -54,6 +56,7 @@ export class Capabilities {
     this.disabledExtensions = disabledExtensions;
     this.maxTextureSize = gl.getParameter(gl.MAX_TEXTURE_SIZE);
     this.maxSamples = gl.getParameter(gl.MAX_SAMPLES);
+    this.subpixelBits = gl.getParameter(gl.SUBPIXEL_BITS);
     this.renderer = String(gl.getParameter(this.has("WEBGL_debug_renderer_info") ? 0x9246 : gl.RENDERER));
     this.clipControl = this.queryExtensionObject<ClipControl>("EXT_clip_control");
     const mayBeFloat = this.has("EXT_color_buffer_float");

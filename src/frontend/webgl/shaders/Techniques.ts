@@ -210,6 +210,7 @@ export class Techniques implements IDisposable {
         NORMAL_MAPPED: isOn(ProgramSwitch.NormalMapped),
         PLAIN: isOn(ProgramSwitch.Plain),
         HELD: isOn(ProgramSwitch.Held),
+        SUBPIXELS: 2 ** this.context.capabilities.subpixelBits,
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
       this.programs.set(key, program);

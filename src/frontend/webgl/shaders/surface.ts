@@ -1,7 +1,6 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { RenderTextureType } from "#common/render/RenderTexture.ts";
-import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
@@ -85,43 +84,23 @@ export function isPlain(draw: DrawParams): boolean {
   );
 }
 
-/**
- * How much farther away surfaces lie for each rank that `VertexTable` has for them, so that always the same one is seen where
- * some lie in one plane: in pixels, and in steps of rounded positions.
- */
-const pixelsPerRank = 0.004;
-const stepsPerRank = 0.5;
-/** The same for surfaces of one size, which differ in the two lowest bits of their ranks: across the surface. */
-const pixelsPerTwin = 0.01;
-const stepsPerTwin = 0.3;
-
-/** How far rounding may move surfaces up or down that rise so much at most, in metres. */
-function measureRounding({ qParams }: VertexTable, slope: number): number {
-  if (!qParams) return 0;
-  const { x, y, z } = qParams.scale;
-  return (z > 0 ? 1 / z : 0) + (x > 0 && y > 0 ? slope / Math.min(x, y) : 0);
-}
-
 /** Triangles, with the light worked out at their corners. */
 export const surface: DrawSnippet = {
   name: "surface",
   frameUniforms: {
+    /** What is taken off the depth in clip space to move something away by the size of a pixel. */
+    u_depthPerPixel: [
+      "float",
+      (uniform, { projection, camera }) => {
+        const toClip = projection[11] === 0 ? projection[10] : projection[14];
+        // Surfaces in view coordinates keep their depth.
+        uniform.setFloat(projection === camera.projection ? toClip * camera.pixelSize : 0);
+      },
+    ],
     /** See `ViewLights`. */
     u_lights: ["vec4[4]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
   },
   drawUniforms: {
-    /** What a rank adds to the depth in clip space, everywhere and at distance 1, and what a twin adds. */
-    u_depthPerRank: [
-      "vec4",
-      (uniform, { frame, command }) => {
-        const { projection, camera } = frame;
-        const toClip = projection[11] === 0 ? projection[10] : projection[14];
-        const { table } = command.primitive.geometry.vertices;
-        const pixel = toClip * camera.pixelSize;
-        const [level, steep] = [0.1, 1].map((slope) => toClip * measureRounding(table, slope));
-        uniform.set4(pixelsPerRank * pixel, stepsPerRank * level, pixelsPerTwin * pixel, stepsPerTwin * steep);
-      },
-    ],
     /** 1 where the surface is lit; 2 for light in view coordinates. */
     u_lighting: [
       "int",
@@ -308,9 +287,7 @@ export const surface: DrawSnippet = {
       out vec3 v_normal;
     #endif
 
-    #if OUTPUT <= 1 || ATTRIBUTES
-      in vec2 a_normal;
-    #endif
+    in vec2 a_normal;
 
     /* Normals are octahedra unfolded to a square, with the lower half outside. */
     vec3 unfoldNormal(vec2 bytes) {
@@ -319,6 +296,23 @@ export const surface: DrawSnippet = {
       float fold = max(-normal.z, 0.0);
       normal.xy -= vec2(normal.x < 0.0 ? -fold : fold, normal.y < 0.0 ? -fold : fold);
       return normal;
+    }
+
+    /*
+     * The graphics card moves corners to a grid that is finer than pixels. That would tilt slanted surfaces, and others in
+     * their plane would show through: so corners are moved there along their surface.
+     */
+    void settleCorner(vec3 normal, vec3 toEye) {
+      const float kSubpixels = float(SUBPIXELS);
+      vec2 pixelsPerUnit = 0.5 * u_viewport / max(gl_Position.w, 1e-4);
+      vec2 place = gl_Position.xy * pixelsPerUnit;
+      vec2 move = round(place * kSubpixels) / kSubpixels - place;
+      gl_Position.xy += move / pixelsPerUnit;
+      float facing = dot(normal, toEye);
+      float sinking = dot(normal.xy, move) * max(toEye.z, 0.0) * sign(facing) / max(abs(facing), 0.01);
+      /* Of surfaces in one plane, always the one with the lowest rank is seen. */
+      sinking += 0.004 * float(a_vertexFeature >> 27u) / max(abs(facing), 0.1);
+      gl_Position.z -= u_depthPerPixel * sinking;
     }
 
     /* Without branches, which cost more than what they would save where the processor draws. */
@@ -342,11 +336,6 @@ export const surface: DrawSnippet = {
         bool isLeftOut = isTooClear || isOmitted(feature) || isOtherAlpha(color.a);
       #endif
       gl_Position = isLeftOut ? kNowhere : u_projection * vec4(eyePosition, 1.0);
-      #if ATTRIBUTES
-        /* The depth of corners beside or behind the eye is too small or negative: floors would sink or come nearer there. */
-        float away = max(gl_Position.w, u_frustum.z * 0.5 * length(eyePosition));
-        gl_Position.z -= float(a_vertexFeature >> 27u) * (u_depthPerRank.x + u_depthPerRank.y / away);
-      #endif
       setOutputs(eyePosition, featureIndex, feature);
       #if CONTOURED
         setContours(eyePosition, featureIndex);
@@ -400,19 +389,11 @@ export const surface: DrawSnippet = {
           #endif
           color.rgb = u_lighting == 0 ? color.rgb : min(front, 1.0);
         #endif
-      #elif ATTRIBUTES
+      #else
         vec3 normal = normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal)));
-        vec3 facing = vec3(dot(normal, getToEye(eyePosition)));
+        vec3 toEye = getToEye(eyePosition);
       #endif
-      #if ATTRIBUTES
-        /*
-         * Corners lie on a fine grid of the screen, which moves slanted surfaces back and forth. Level ones may lie closely
-         * above each other, as lawns do on the ground.
-         */
-        vec3 upright = normalize(turnInstance(unfoldNormal(a_normal)));
-        float perTwin = length(upright.xy) * (u_depthPerRank.z + u_depthPerRank.w / away) / max(abs(facing.y), 0.1);
-        gl_Position.z -= float((a_vertexFeature >> 27u) & 3u) * perTwin;
-      #endif
+      settleCorner(normal, toEye);
       v_color = color;
     }`,
   fragment: /* glsl */ `

@@ -79,6 +79,8 @@ export interface PositionOptions {
   readonly isAbsolute?: boolean;
   /** How far whole bodies may reach out of the tile, in metres. */
   readonly margin?: number;
+  /** Whether `finish` may be called with a `finestStep`. */
+  readonly mayNeedFineSteps?: boolean;
 }
 
 /** Merges the pieces that a tile shows, and writes its content. */
@@ -89,6 +91,8 @@ export class TileBuilder {
   /** All positions in the tile are relative to it. */
   private readonly center: readonly [x: number, y: number, z: number];
   private readonly tableScale: TableScale | undefined;
+  /** How far quantized positions lie apart at most, in metres. */
+  private readonly step: number;
   private readonly options: TileBuilderOptions;
   /** Bodies that may become instances, by their shape and look. */
   private readonly repeated = new Map<Shape, Map<Symbology, RepeatedShape>>();
@@ -103,7 +107,7 @@ export class TileBuilder {
   private animationNode = 0;
   /** The same, if it needs meshes of its own. */
   private meshNode: number | undefined;
-  /** Of the element, see `VertexTable`. */
+  /** Of the body, see `VertexTable`. */
   private rank = 0;
 
   constructor(range: Range3d, options: TileBuilderOptions) {
@@ -114,6 +118,7 @@ export class TileBuilder {
     this.center = [x, y, z];
     const { margin = 0 } = options;
     const scale = (size: number) => (size > 0 ? 65535 / (size + 2 * margin) : 1);
+    this.step = Math.max(high.x - low.x, high.y - low.y, high.z - low.z) / 65535;
     if (!options.isUnquantized)
       this.tableScale = {
         origin: [low.x - x - margin, low.y - y - margin, low.z - z - margin],
@@ -132,11 +137,11 @@ export class TileBuilder {
   }
 
   /**
-   * Ranks the element among those that lie in one plane with it: the smallest is seen, as signs lie on walls and markings on
-   * roads. It has the same rank in all tiles.
-   * @param cover the area that its largest body covers at most, in square metres
+   * Ranks what is added next among all that lies in one plane with it: the smallest is seen, as signs lie on walls and
+   * markings on roads. Bodies have the same rank in all tiles.
+   * @param cover the area that the body covers at most, in square metres
    */
-  rankElement({ lower }: IdPair, cover: number): void {
+  rankBody({ lower }: IdPair, cover: number): void {
     // In drawings, priorities say it.
     if (this.options.isPlanar) return;
     const size = Math.min(Math.max(Math.round(Math.log2(cover) / 2) + 2, 0), 7);
@@ -285,8 +290,13 @@ export class TileBuilder {
   /**
    * The content of the tile. Nothing can be added afterwards.
    * @param incompleteElements those of which something can't be shown
+   * @param finestStep how far quantized positions may lie apart, in metres: else they stay floats
    */
-  finish(description: VxtlDescription, incompleteElements: readonly Id64String[]): Uint8Array<ArrayBuffer> {
+  finish(
+    description: VxtlDescription,
+    incompleteElements: readonly Id64String[],
+    finestStep = Number.POSITIVE_INFINITY,
+  ): Uint8Array<ArrayBuffer> {
     if (!this.options.isPlanar) this.markDenseLines();
     const instances = this.takeInstances();
     const body = new BinaryBody();
@@ -301,6 +311,9 @@ export class TileBuilder {
       const primitives = create(material).map((primitive) => ({ ...primitive, ...(isPlanar && { isPlanar }) }));
       meshes[`mesh${Object.keys(meshes).length}`] = { primitives, ...place };
     };
+    const { tableScale } = this;
+    if (tableScale && this.options.mayNeedFineSteps && this.step <= finestStep)
+      for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.quantize(tableScale);
     for (const { type, params, place, meshes: parts } of this.groups.values())
       addMesh(params, place, (material) => parts.map((mesh) => mesh.toProps(body, material, type, { encoder })));
     for (const [shape, symbology, bodies] of instances)
@@ -398,7 +411,8 @@ export class TileBuilder {
     const { meshes } = known[kind];
     let mesh = meshes.at(-1);
     if (!mesh?.hasRoomFor(vertexCount)) {
-      mesh = new TileMesh(this.tableScale, type === "mesh" && this.options.edges !== false, isClosed, isSlender);
+      const tableScale = this.options.mayNeedFineSteps ? undefined : this.tableScale;
+      mesh = new TileMesh(tableScale, type === "mesh" && this.options.edges !== false, isClosed, isSlender);
       meshes.push(mesh);
     }
     return mesh;

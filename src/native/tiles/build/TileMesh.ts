@@ -36,7 +36,7 @@ type SegmentVisitor = (x0: number, y0: number, x1: number, y1: number, from: num
  * 16-bit numbers within the tile's box or 32-bit floats.
  */
 export class TileMesh {
-  private readonly tableScale: TableScale | undefined;
+  private tableScale: TableScale | undefined;
   private readonly wantsEdges: boolean;
   private readonly isClosed: boolean;
   private readonly isSlender: boolean;
@@ -45,7 +45,7 @@ export class TileMesh {
    * floats; the feature; the colour's index; the normal.
    */
   private vertices: Uint32Array<ArrayBuffer>;
-  private readonly wordsPerVertex: number;
+  private wordsPerVertex: number;
   private vertexCount = 0;
   /** Packed, 3 bytes an index. */
   private indices: Uint8Array<ArrayBuffer>;
@@ -215,6 +215,26 @@ export class TileMesh {
       vertices[at + 4] = colorIndex;
       vertices[at + 5] = 0;
     }
+  }
+
+  /** Makes floats 16-bit numbers. Nothing can be added afterwards. */
+  quantize(tableScale: TableScale): void {
+    const { vertices, vertexCount } = this;
+    const floats = new Float32Array(vertices.buffer);
+    const [lowX, lowY, lowZ] = tableScale.origin;
+    const [scaleX, scaleY, scaleZ] = tableScale.scale;
+    for (let i = 0, from = 0, at = 0; i < vertexCount; i++, from += 6, at += 4) {
+      const x = toTable((floats[from] - lowX) * scaleX + 0.5);
+      const y = toTable((floats[from + 1] - lowY) * scaleY + 0.5);
+      const z = toTable((floats[from + 2] - lowZ) * scaleZ + 0.5);
+      const [feature, color, normal] = [vertices[from + 3], vertices[from + 4], vertices[from + 5]];
+      vertices[at] = x | (y << 16);
+      vertices[at + 1] = z | (color << 16);
+      vertices[at + 2] = feature;
+      vertices[at + 3] = normal;
+    }
+    this.tableScale = tableScale;
+    this.wordsPerVertex = 4;
   }
 
   private indexOfColor(color: number): number {

@@ -632,6 +632,16 @@ describe("bodies of tiles", () => {
     expect(left.high.x - right.low.x).toBeGreaterThan(16 / 65535);
   });
 
+  test("a marking keeps its height above wide ground, as it may be looked at closely", () => {
+    const slab = (half: number, low: number, high: number) => [
+      { box: { origin: [-half, -half, low], baseX: 2 * half, baseY: 2 * half, topOrigin: [-half, -half, high] } },
+    ];
+    const elements = [createElement(1, slab(500, -1, 0.3)), createElement(2, slab(50, 0.3, 0.302))];
+    const shown = decode(elements, new Range3d(-512, -512, -512, 512, 512, 512));
+    const [ground, marking] = ["0x1", "0x2"].map((id) => expectDefined(shown.get(id)).range.high.z);
+    expect(marking - ground).toBeCloseTo(0.002, 4);
+  });
+
   test("a tile of few elements is divided before finer curves would leave no room for all of them", () => {
     const balls = Array.from({ length: 8 }, (_, i) =>
       createElement(i + 1, [{ sphere: { center: [3 * (i % 4) - 5, i < 4 ? -3 : 3, 0], radius: 1 } }]),

@@ -114,7 +114,14 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   // Whole bodies reach beyond the box that quantized positions span.
   const isUnquantized = contents.isUnquantized || contents.hasWholeBodies;
   const wholeSize = is2d ? 0 : (wholePixels * pixel) / coarseness;
-  const builder = new TileBuilder(range, { ...contents, isUnquantized, isPlanar: is2d, margin: wholeSize });
+  const finestTolerance = is2d ? finestTolerance2d : finestTolerance3d;
+  const mayNeedFineSteps =
+    !isUnquantized &&
+    contents.leftOutSize === 0 &&
+    !contents.hidesSome &&
+    measureSide(range) > (65535 * finestTolerance) / 4;
+  const options = { ...contents, isUnquantized, isPlanar: is2d, margin: wholeSize, mayNeedFineSteps };
+  const builder = new TileBuilder(range, options);
   const adder = new ElementAdder(contents, builder, tolerance);
   // The size of those for which there is no room, large ones among them.
   let omittedSize = 0;
@@ -140,7 +147,7 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   const shownDetail = crowd ? limitCrowdDetail(coarseDetail, detail, crowd.clarity) : detail * coarseDetail;
   const omittedDetail = omittedSize > 0 ? (minElementPixels * pixel) / omittedSize : 1;
   const isComplete = contents.leftOutSize + omittedSize === 0 && !contents.hidesSome;
-  const isLeaf = isComplete && (!adder.isCoarse || tolerance <= (is2d ? finestTolerance2d : finestTolerance3d));
+  const isLeaf = isComplete && (!adder.isCoarse || tolerance <= finestTolerance);
   // Twice as fine, those next to the limit would lack some of their elements.
   const hasRoom = builder.triangleCount <= maxTriangles / 8;
   const isMagnified =
@@ -152,15 +159,14 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
     sizeMultiplier: isMagnified ? multiplier : undefined,
     emptySubRangeMask,
   };
-  return builder.finish(description, [...adder.incompleteElements]);
+  // What has no children is seen from any distance.
+  return builder.finish(description, [...adder.incompleteElements], isLeaf ? finestTolerance / 4 : tolerance / 32);
 }
 
 /** What a tile shows of a stream, wherever the element stands. */
 interface ShownContent {
   /** Those that are seen, with their matrices to the stream's coordinates unless they have those. */
   readonly bodies: readonly { readonly body: Body; readonly matrix?: Matrix3x4 }[];
-  /** The area that its largest body covers at most, in square metres. */
-  readonly cover: number;
   /** Whether some bodies are too small to be seen. */
   readonly isCoarse: boolean;
   /** Whether some of it can't be read. */
@@ -220,7 +226,6 @@ class ElementAdder {
       if (isShared) this.shownContents.set(content, shown);
     }
     if (shown.isIncomplete) this.incompleteElements.add(Id64.fromUint32PairObject(id));
-    this.builder.rankElement(id, shown.cover);
     this.isCoarse ||= shown.isCoarse;
     const seen: PlacedBody[] = [];
     for (const { body, matrix: own } of shown.bodies)
@@ -241,11 +246,9 @@ class ElementAdder {
       for (const body of content?.bodies ?? [])
         all.push({ body: body.look === plainLook ? { ...body, look } : body, matrix });
     }
-    let cover = 0;
-    for (const { body } of all) cover = Math.max(cover, body.cover ?? body.breadth ** 2);
     const isUnseen = this.createBodyFilter(all);
     const seen = all.length < 2 ? all : all.filter(({ body }) => !isUnseen(body));
-    return { bodies: seen, cover, isCoarse: seen.length < all.length, isIncomplete };
+    return { bodies: seen, isCoarse: seen.length < all.length, isIncomplete };
   }
 
   /** What covers only some pixels isn't missed in an element, as long as all of that is little beside the rest. */
@@ -305,6 +308,7 @@ class ElementAdder {
     const { look } = body;
     const subCategory = Appearances.subCategoryOf(look, element.category);
     const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
+    builder.rankBody(element.id, body.cover ?? body.breadth ** 2);
     const symbology = body.overlays
       ? appearances.getMixedSymbology(look, subCategory, body.overlays)
       : appearances.getSymbology(look, subCategory, body.isUnlit);
