@@ -21,7 +21,7 @@ const { rootSubjectId } = BriefcaseDb;
 /** What people read when they have to wait for others, or to ask them for something. */
 const waiting = /Locked by|pull is required|is damaged|lacks changeset|no answer|push these before/;
 /** What people read when they have to undo their changes, and to make them again. */
-const undoing = /Undo the local changes|after its lock got lost/;
+const undoing = /Undo the local changes/;
 
 /** What people read when others have changed the same since their lock got lost. */
 const lostLock = /after its lock got lost/;
