@@ -155,24 +155,28 @@ export const lineSymbology: DrawSnippet = {
       /* Where surfaces lie behind the line. */
       out float v_opacity;
 
-      /* How far a line is from others beside it, see LineDensity. */
-      uint readGapCode(ivec2 vertex) { return readLast(vertex) >> 27u; }
-
       /*
-       * How opaque a line is that runs beside others: together they cover a fifth of what lies below, from wherever they are
-       * seen. Each is a pixel wide at least, so from afar they would hide the ground.
+       * Lines that run beside each other cover a fifth of what lies below, from wherever they are seen. Each is a pixel wide
+       * at least, so from afar they would hide the ground. Returns how far apart they look if they lead across the view, in
+       * parts of what lets them be opaque.
        */
-      float getOpacity(ivec2 vertex, vec3 here, vec3 other) {
-        float gap = 0.01 * exp2(0.5 * float(readGapCode(vertex)));
+      float getSeenGap(ivec2 vertex, vec3 here) {
+        /* See LineDensity. */
+        uint code = readLast(vertex) >> 27u;
+        if (code == 0u) return 1e6;
+        float gap = 0.01 * exp2(0.5 * float(code));
         vec3 up = u_modelView[2].xyz;
-        vec3 along = normalize(other - here);
-        /* What the line and the gap across it span is seen from the side. */
         bool isPerspective = u_frustum.z > 0.0;
         float area = isPerspective ? dot(up, here) / here.z : up.z;
-        vec2 side = isPerspective ? along.xy - here.xy * along.z / here.z : along.xy;
-        float distance = isPerspective ? abs(here.z) : 1.0;
-        float pixels = 0.5 * u_viewport.y * u_projection[1][1] * gap * abs(area) / (distance * max(length(side), 1e-6));
-        return min(pixels / (5.0 * u_frustum.w), 1.0);
+        float pixelsPerUnit = 0.5 * u_viewport.y * u_projection[1][1] / (isPerspective ? abs(here.z) : 1.0);
+        return pixelsPerUnit * gap * abs(area) / (5.0 * u_frustum.w);
+      }
+
+      /* Lines that lead away look shorter, and so farther apart. */
+      float getOpacity(float seenGap, vec3 here, vec3 other) {
+        vec3 along = normalize(other - here);
+        vec2 side = u_frustum.z > 0.0 ? along.xy - here.xy * along.z / here.z : along.xy;
+        return min(seenGap / max(length(side), 1e-6), 1.0);
       }
     #endif
 
@@ -411,9 +415,11 @@ export const polyline: DrawSnippet = {
         #if HELD
           v_middle = gl_Position.xy;
           v_opacity = 1.0;
-          if (readGapCode(vertex) > 0u) {
+          float seenGap = getSeenGap(vertex, eyePosition);
+          /* No line looks more than twice as long as it is. */
+          if (seenGap < 2.0) {
             ivec2 otherEnd = findVertex(int(a_corner.w >= 48u ? a_corner.y : a_corner.z));
-            v_opacity = getOpacity(vertex, eyePosition, toEyeSpace(otherEnd));
+            v_opacity = getOpacity(seenGap, eyePosition, toEyeSpace(otherEnd));
           }
         #endif
         setOutputs(eyePosition, featureIndex, feature);
@@ -450,7 +456,7 @@ export const polyline: DrawSnippet = {
       vec2 offset = vec2(-along.y, along.x);
       #if HELD
         v_middle = position.xy;
-        v_opacity = readGapCode(vertex) > 0u ? getOpacity(vertex, point, other) : 1.0;
+        v_opacity = getOpacity(getSeenGap(vertex, point), point, other);
       #endif
       setOutputs(here, featureIndex, feature);
       if (param == 6u || param == 12u) {
