@@ -5,6 +5,7 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { selectElements } from "#product/viewer/zoomToSelected.tsx";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
@@ -29,6 +30,7 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
   const state = useStore(changes.store);
   const { local, newer, received, activity, dropped, hasRecovered, failure, hasClash } = state;
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const isSignedOut = useAppState(({ user }) => user === undefined);
   const findLabel = useClassLabels();
   useEffect(() => void changes.findNewer(), [changes]);
   if (activity) return <Progress changes={changes} activity={activity} />;
@@ -64,7 +66,11 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
           {text("recovered.hint")}
         </Alert>
       )}
-      {isOffline && <p className="hint">{text("offline")}</p>}
+      {isOffline ? (
+        <p className="hint">{text("offline")}</p>
+      ) : (
+        isSignedOut && <p className="hint">{text("signedOut")}</p>
+      )}
       {local.length > 0 && (
         <section aria-label={text("yours")}>
           <h3>
@@ -111,7 +117,9 @@ export function ChangesDialog({ changes }: { readonly changes: ModelChanges }) {
         </section>
       )}
       <LockedElements connection={changes.connection} />
-      {local.length === 0 && newer.length === 0 && <p className="hint">{text("upToDate")}</p>}
+      {local.length === 0 && newer.length === 0 && !isOffline && !isSignedOut && (
+        <p className="hint">{text("upToDate")}</p>
+      )}
       {local.length > 0 && <SendForm changes={changes} isOffline={isOffline} />}
     </StatusBarDialog>
   );
