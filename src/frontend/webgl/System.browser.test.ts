@@ -1285,6 +1285,23 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test.each([1, 4])("shows paving that lies on a grid, drawn %d times", (samples) => {
+    using scene = createScene(samples);
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    const transparency = { planeTransparency: 0, lineTransparency: 0, refTransparency: 0 };
+    const plane = { origin: { x: 0, y: 0, z: 2 }, rMatrix: Matrix3d.createIdentity(), spacing: { x: 2, y: 2 } };
+    const grid = { ...plane, gridsPerRef: 0, color: lime, transparency };
+    const decorations = new Decorations();
+    decorations.world = [scene.system.createPlanarGrid(scene.plan.frustum, grid)].filter((graphic) => !!graphic);
+    scene.target.changeDecorations(decorations);
+    scene.show(scene.createBoxes([box("0x21", [3, 0, 0], [10, 18, 2])]));
+    // Surfaces give way to their edges.
+    scene.changeFlags({ visibleEdges: true });
+    const [besides] = scene.getColor(10, 66);
+    expect(besides, "the grid is there").toBeLessThan(200);
+    expect([64, 66, 68, 70, 72].map((y) => scene.getColor(50, y))).toEqual(Array(5).fill(red));
+  });
+
   test("surrounds the view with six pictures", async () => {
     const scene = createScene();
     const colors = ["#f00", "#0f0", "#00f", "#ff0", "#0ff", "#f0f"];

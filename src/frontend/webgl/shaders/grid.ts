@@ -1,9 +1,20 @@
+import { getDeepestOffset } from "#frontend/webgl/frame/surfaceOrder.ts";
 import { GridGeometry } from "#frontend/webgl/graphics/GridGeometry.ts";
 import type { DrawSnippet } from "./vertices.ts";
 
 /** The lines of a planar grid, on one polygon. */
 export const grid: DrawSnippet = {
   name: "grid",
+  frameUniforms: {
+    /** What is taken off the depth in clip space, so that surfaces in the plane of a grid hide it. For one seen head-on. */
+    u_gridSinking: [
+      "float",
+      (uniform, { projection, camera }) => {
+        const toClip = projection[11] === 0 ? projection[10] : projection[14];
+        uniform.setFloat(toClip * (getDeepestOffset(camera) + 0.5 * camera.pixelSize));
+      },
+    ],
+  },
   drawUniforms: {
     /** See `GridGeometry.axes`. */
     u_gridAxes: [
@@ -37,6 +48,8 @@ export const grid: DrawSnippet = {
       vec3 normal = normalize(mat3(u_modelView) * cross(u_gridAxes[0].xyz, u_gridAxes[1].xyz));
       v_nearness = max(v_nearness, smoothstep(0.5, 0.9, abs(normal.z)));
       gl_Position = u_projection * vec4(eyePosition, 1.0);
+      /* Paving and the like are drawn a little farther away than they lie. */
+      gl_Position.z -= u_gridSinking / max(abs(dot(normal, getToEye(eyePosition))), 0.05);
       setOutputs(eyePosition, 0u, readFeature(0u));
     }`,
   fragment: /* glsl */ `
