@@ -172,20 +172,23 @@ export class BoxIndex {
   private fill(order: Uint32Array, boxes: Float64Array, ids: Uint32Array): void {
     const { floats, words } = this;
     const { center } = this.data;
-    const seen = measureSeen(boxes);
-    const exposure = measureExposure(boxes);
+    // Neighbours after each other: what is measured around them stays in the processor's cache.
+    const sorted = new Float64Array(boxes.length);
+    for (let i = 0; i < order.length; i++)
+      for (let side = 0; side < 6; side++) sorted[6 * i + side] = boxes[6 * order[i] + side];
+    const seen = measureSeen(sorted);
+    const exposure = measureExposure(sorted);
     for (let i = 0; i < order.length; i++) {
       const at = wordsPerBox * i;
-      const from = 6 * order[i];
       for (let axis = 0; axis < 3; axis++) {
-        floats[at + axis] = roundDown(boxes[from + axis] - center[axis]);
-        floats[at + axis + 3] = -roundDown(center[axis] - boxes[from + axis + 3]);
+        floats[at + axis] = roundDown(sorted[6 * i + axis] - center[axis]);
+        floats[at + axis + 3] = -roundDown(center[axis] - sorted[6 * i + axis + 3]);
       }
       const id = 3 * order[i];
       words[at + 6] = ids[id];
       words[at + 7] = ids[id + 1];
       words[at + 8] = ids[id + 2];
-      floats[at + 9] = Math.max(seen[order[i]], leastSeen * exposure[order[i]]);
+      floats[at + 9] = Math.max(seen[i], leastSeen * exposure[i]);
     }
     this.fillBlocks();
   }

@@ -13,11 +13,12 @@ const sideWeight = 0.5;
 /**
  * Which part of each box is seen from above and from aside, from 0 to 1. What stands within others, below them or between
  * them is hidden, however much it covers by itself.
- * @param boxes low x, y, z, high x, y, z of each
+ * @param boxes low x, y, z, high x, y, z of each, the largest first
  */
 export function measureSeen(boxes: Float64Array): Float32Array {
   const ground = new Ground(boxes);
-  for (let at = 0; at < boxes.length; at += 6) ground.cover(boxes, at);
+  // Small ones take little of the room.
+  for (let at = boxes.length - 6; at >= 0; at -= 6) ground.cover(boxes, at);
   const seen = new Float32Array(boxes.length / 6);
   for (let i = 0; i < seen.length; i++) seen[i] = measureBox(boxes, 6 * i, ground);
   return seen;
