@@ -128,9 +128,22 @@ function findEvenIds(connection: SqliteConnection, table: string, elementCount: 
 /** Returns also how SQLite should find the elements of the model. */
 function countElements(connection: SqliteConnection, table: string, modelId: bigint) {
   const elementCount = Number(connection.readRow(`SELECT count(*) FROM ${table} WHERE ModelId=?`, modelId)?.[0]);
-  const allCount = Number(connection.readRow(`SELECT count(*) FROM ${table}`)?.[0]);
   // Past a tenth of the table, reading all of it is faster than looking up each row.
-  return { elementCount, hint: 10 * elementCount > allCount ? "NOT INDEXED" : "" };
+  return { elementCount, hint: 10 * elementCount > estimateCount(connection, table) ? "NOT INDEXED" : "" };
+}
+
+/** By connection and table: to count a million elements for each of a thousand models would take longer than all the rest. */
+const tableCounts = new WeakMap<SqliteConnection, Map<string, number>>();
+
+/** How many rows a table had when it was first asked for. */
+function estimateCount(connection: SqliteConnection, table: string): number {
+  const counts = tableCounts.get(connection) ?? new Map<string, number>();
+  tableCounts.set(connection, counts);
+  const known = counts.get(table);
+  if (known !== undefined) return known;
+  const count = Number(connection.readRow(`SELECT count(*) FROM ${table}`)?.[0]);
+  counts.set(table, count);
+  return count;
 }
 
 /** Reads the boxes of some elements. Throws when it is cancelled. */
