@@ -25,6 +25,7 @@ test("a view that stands still gets its full detail back, however fast its frame
   while (modifier === 1 || modifier > 1.1) {
     frustum.points[0].x++;
     modifier = detail.getSizeModifier(viewport, true);
+    detail.noteFrame(viewport);
     for (const callback of frames.splice(0)) callback();
   }
   expect(modifier).toBeGreaterThan(1);
@@ -48,6 +49,7 @@ test.each([
     frustum.points[0].x++;
     modifier = detail.getSizeModifier(viewport, true);
     detail.noteScene(viewport, bytes);
+    detail.noteFrame(viewport);
     vi.advanceTimersByTime(400);
     for (const callback of frames.splice(0)) callback();
   }
@@ -72,16 +74,21 @@ test("a movement begins with the less detail, the more the scene takes that soft
   expect(modifiers).toEqual([2, 4, 8, 2]);
 });
 
-test("crowds lose more detail only between frames that are far apart", () => {
+test("crowds lose more detail only between frames that are far apart, also if tiles are chosen in between", () => {
   vi.useFakeTimers();
   let frustum = new Frustum();
   const viewport = { getWorldFrustum: () => frustum, invalidateScene: () => {} } as unknown as SceneViewport;
   const detail = new MotionDetail();
-  const modifiers = [0, 4, 18, 4, 2, 0].map((degrees) => {
-    const turn = Matrix3d.createRotationAroundAxisIndex(AxisIndex.X, Angle.createDegrees(degrees));
-    frustum = frustum.transformBy(Transform.createOriginAndMatrix(undefined, turn));
+  const choose = () => {
     detail.getSizeModifier(viewport, true);
     return detail.getCrowdModifier(viewport);
+  };
+  const areLess = [0, 4, 18, 4, 2].map((degrees) => {
+    const turn = Matrix3d.createRotationAroundAxisIndex(AxisIndex.X, Angle.createDegrees(degrees));
+    frustum = frustum.transformBy(Transform.createOriginAndMatrix(undefined, turn));
+    const modifiers = [choose(), choose()];
+    detail.noteFrame(viewport);
+    return modifiers.map((modifier) => modifier > 1);
   });
-  expect(modifiers).toEqual([1, 1, 2, 2, 1, 1]);
+  expect(areLess).toEqual([false, false, true, true, false].map((isLess) => [isLess, isLess]));
 });

@@ -26,10 +26,12 @@ const softwareSceneBytes = 50e6;
  */
 const fastTurn = 0.1;
 /** How many times coarser still tiles with many elements may be during such turns. */
-const fastTurnModifier = 2;
+const fastTurnModifier = 1.5;
 
 interface Motion {
   readonly frustum: Frustum;
+  /** That of the last frame. Tiles are also chosen between frames, when some have arrived. */
+  readonly drawnFrustum: Frustum;
   /** Runs while the view moves, and a little longer. */
   timer: ReturnType<typeof setTimeout> | undefined;
   /** How many times coarser than usual tiles may be while the view moves. */
@@ -59,6 +61,7 @@ export class MotionDetail {
       const atRest = { timer: undefined, isMeasuring: false, isLowered: false, isTurningFast: false };
       this.motions.set(viewport, {
         frustum: frustum.clone(),
+        drawnFrustum: frustum.clone(),
         modifier,
         frameDuration: 0,
         sceneBytes: 0,
@@ -68,15 +71,14 @@ export class MotionDetail {
       return 1;
     }
     const hasMoved = motion.frustum.points.some((corner, index) => !corner.isAlmostEqual(frustum.points[index]));
-    // A little less detail makes frames follow each other sooner, so that they are closer together.
-    const leastTurn = motion.isTurningFast ? fastTurn / 2 : fastTurn;
-    motion.isTurningFast = hasMoved && measureTurn(motion.frustum, frustum) > leastTurn;
     if (hasMoved) {
       if (motion.timer === undefined) motion.modifier = findFirstModifier(motion, isSoftware);
+      // A little less detail makes frames follow each other sooner, so that they are closer together.
+      const leastTurn = motion.isTurningFast ? fastTurn / 2 : fastTurn;
+      motion.isTurningFast = measureTurn(motion.drawnFrustum, frustum) > leastTurn;
       frustum.clone(motion.frustum);
       clearTimeout(motion.timer);
       motion.timer = this.waitForRest(viewport, motion);
-      measureFrame(motion);
     }
     if (motion.timer === undefined) return 1;
     motion.isLowered ||= motion.modifier > 1;
@@ -86,7 +88,15 @@ export class MotionDetail {
   /** Returns how many times coarser than `getSizeModifier` says tiles with many elements may be in this frame. */
   getCrowdModifier(viewport: SceneViewport): number {
     const motion = this.motions.get(viewport);
-    return motion?.isTurningFast && motion.modifier > 1 ? fastTurnModifier : 1;
+    return motion?.timer !== undefined && motion.isTurningFast && motion.modifier > 1 ? fastTurnModifier : 1;
+  }
+
+  /** Call this with each frame that draws the viewport's scene anew, once its tiles are chosen. */
+  noteFrame(viewport: SceneViewport): void {
+    const motion = this.motions.get(viewport);
+    if (!motion) return;
+    motion.frustum.clone(motion.drawnFrustum);
+    if (motion.timer !== undefined) measureFrame(motion);
   }
 
   /** Notes how much memory the tiles take that a viewport draws next. */

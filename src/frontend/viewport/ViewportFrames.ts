@@ -183,6 +183,7 @@ export class ViewportFrames {
     for (const provider of this.hooks.getGraphicsProviders())
       drawPart(provider, () => TiledGraphicsProvider.addToScene(provider, context));
     context.finish();
+    AppServices.tileAdmin.motionDetail.noteFrame(viewport);
     this.hasMissingTiles = context.hasMissingTiles;
     context.scene.isComplete &&= viewport.areAllTileTreesLoaded;
     viewport.target.changeScene(context.scene);
