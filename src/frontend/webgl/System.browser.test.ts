@@ -955,6 +955,20 @@ describe("System", () => {
     expect(countBlue(5)).toBe(0);
   });
 
+  test("shows the insides of many bodies once a clip opens them, though only their fronts were drawn before", () => {
+    using scene = createScene();
+    const bodies = Array.from({ length: 100 }, (_, i) => {
+      const [x, z] = [i % 10, 0.8 * Math.floor(i / 10)];
+      return box("0x21", [x, 1, z], [x + 1, 9, z + 0.8]);
+    });
+    scene.show(scene.createBoxes(bodies));
+    expect(scene.getColor(55, 44)).toEqual(red);
+    const planes = [{ inwardNormalRef: { x: 0, y: 1, z: 0 }, distance: 5 }];
+    const clips = [{ fetchClipPlanesRef: () => ({ convexSets: [{ planes }] }) }];
+    scene.changePlan({ clip: { isValid: true, clips } });
+    expect(scene.getColor(55, 44)).toEqual(red);
+  });
+
   test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {
     const scene = createScene();
     const front = scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]);

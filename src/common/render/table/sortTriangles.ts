@@ -1,3 +1,4 @@
+import { findFacing } from "./facings.ts";
 import type { VertexTable } from "./VertexTable.ts";
 
 /** Smaller meshes are drawn as a whole. */
@@ -13,16 +14,20 @@ export interface TriangleCells {
   readonly starts: Uint32Array<ArrayBuffer>;
   /** Around the triangles of each cell: the low corner, then the high one. */
   readonly boxes: Float32Array<ArrayBuffer>;
+  /** Where the front of each triangle looks, see `findFacing`. Only of closed bodies, whose backs nobody sees. */
+  readonly facings?: Uint16Array<ArrayBuffer>;
 }
 
 /**
  * Sorts the triangles of a large mesh by where they lie, so that a view that shows a part of it draws little more than that.
  * @param indices three for each triangle
+ * @param isClosed whether they are the outsides of closed bodies
  * @returns `undefined` for small meshes, which stay as they are
  */
 export function sortTriangles(
   indices: Uint16Array | Uint32Array,
   table: Pick<VertexTable, "data" | "numRgbaPerVertex" | "qParams">,
+  isClosed = false,
 ): TriangleCells | undefined {
   const numTriangles = Math.floor(indices.length / 3);
   if (numTriangles < minTriangles) return undefined;
@@ -44,7 +49,7 @@ export function sortTriangles(
     const { low, high } = findBox(indices, 3 * starts[cell], 3 * starts[cell + 1], positions);
     boxes.set([...low, ...high], 6 * cell);
   }
-  return { starts, boxes };
+  return { starts, boxes, ...(isClosed && { facings: findFacings(indices, positions) }) };
 }
 
 /** The places of vertices as they are stored: `origin + step * values[stride * vertex + axis]`. */
@@ -129,6 +134,26 @@ function findCells(indices: Uint16Array | Uint32Array, positions: StoredPosition
       z.bits[Math.min(((lowZ - z.start) / z.size) | 0, z.last)];
   }
   return cells;
+}
+
+function findFacings(
+  indices: Uint16Array | Uint32Array,
+  { values, stride, step: [stepX, stepY, stepZ] }: StoredPositions,
+): Uint16Array<ArrayBuffer> {
+  const facings = new Uint16Array(indices.length / 3);
+  for (let i = 0, corner = 0; i < facings.length; i++, corner += 3) {
+    const a = stride * indices[corner];
+    const b = stride * indices[corner + 1];
+    const c = stride * indices[corner + 2];
+    const x1 = (values[b] - values[a]) * stepX;
+    const y1 = (values[b + 1] - values[a + 1]) * stepY;
+    const z1 = (values[b + 2] - values[a + 2]) * stepZ;
+    const x2 = (values[c] - values[a]) * stepX;
+    const y2 = (values[c + 1] - values[a + 1]) * stepY;
+    const z2 = (values[c + 2] - values[a + 2]) * stepZ;
+    facings[i] = findFacing(y1 * z2 - z1 * y2, z1 * x2 - x1 * z2, x1 * y2 - y1 * x2);
+  }
+  return facings;
 }
 
 /**

@@ -199,7 +199,9 @@ export class Parser {
       isClosed: surface.isClosed === true,
       // Only after the edges, which tell triangles apart by their order. Instances are drawn as a whole, and what is seen
       // for a moment is there the sooner.
-      ...(modifier || this.options.isPassing ? { indices, cells: null } : sortIndices(indices, vertices)),
+      ...(modifier || this.options.isPassing
+        ? { indices, cells: null }
+        : sortIndices(indices, vertices, surface.isClosed)),
       edges,
       auxChannels: this.parseAuxChannelTable(props),
     };
@@ -389,9 +391,13 @@ function groupNodes(
 }
 
 /** Sorts the triangles of a mesh here, where the page doesn't wait for it. */
-function sortIndices(bytes: Bytes, vertices: VxtlVertexTable): Pick<VxtlMeshPrimitive, "indices" | "cells"> {
+function sortIndices(
+  bytes: Bytes,
+  vertices: VxtlVertexTable,
+  isClosed?: boolean,
+): Pick<VxtlMeshPrimitive, "indices" | "cells"> {
   const indices = new VertexIndices(bytes).decodeIndices(vertices.numVertices);
-  const cells = sortTriangles(indices, vertices);
+  const cells = sortTriangles(indices, vertices, isClosed);
   return cells ? { indices: VertexIndices.fromArray(indices).data, cells } : { indices: bytes };
 }
 

@@ -84,7 +84,7 @@ export class CommandDrawer implements IDisposable {
       if (!isUsable) continue;
       program.bindDraw(draw);
       this.setCulling(draw.isCulled);
-      command.primitive.draw(gl, draw.isThin, animation ? undefined : getClipMatrix(draw));
+      command.primitive.draw(gl, draw.isThin, animation ? undefined : getClipMatrix(draw), draw.isCulled);
     }
     gl.bindVertexArray(null);
     this.setCulling(false);

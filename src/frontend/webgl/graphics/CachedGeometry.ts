@@ -59,8 +59,15 @@ export abstract class CachedGeometry implements RenderGeometry {
    * Draws it with the program in use and the vertex array that is bound.
    * @param isThin whether lines are those of the graphics card
    * @param toClip from the geometry to clip space; `undefined` if vertices are moved on the way
+   * @param isCulled whether only the fronts of triangles are drawn
    */
-  abstract draw(gl: WebGL2RenderingContext, numInstances: number, isThin: boolean, toClip?: Float32Array): void;
+  abstract draw(
+    gl: WebGL2RenderingContext,
+    numInstances: number,
+    isThin: boolean,
+    toClip: Float32Array | undefined,
+    isCulled: boolean,
+  ): void;
   abstract collectStatistics(statistics: RenderMemoryStatistics): void;
   abstract dispose(): void;
 

@@ -10,6 +10,7 @@ import { Material } from "#frontend/webgl/graphics/Material.ts";
 import { Texture } from "#frontend/webgl/graphics/Texture.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CachedGeometry, type GeometryPass } from "./CachedGeometry.ts";
+import { FrontTriangles } from "./FrontTriangles.ts";
 import { findVisibleTriangles } from "./findVisibleTriangles.ts";
 import type { VertexLookup } from "./VertexLookup.ts";
 
@@ -26,16 +27,17 @@ export class SurfaceGeometry extends CachedGeometry {
   /** Whether the texture is laid onto each facet, as vertices say nothing of it. */
   readonly isTextureProjected: boolean;
   readonly isTextureAlwaysDisplayed: boolean;
-  readonly surface: Omit<SurfaceParams, "indices">;
+  readonly surface: Omit<SurfaceParams, "indices" | "cells">;
   override readonly isPlanar: boolean;
   private readonly numIndices: number;
   private readonly hasWideIndices: boolean;
-  private readonly cells: TriangleCells | undefined;
+  private readonly cells: Omit<TriangleCells, "facings"> | undefined;
+  private readonly fronts: FrontTriangles | undefined;
 
   constructor(
     context: GlContext,
     vertices: VertexLookup,
-    { indices: packedIndices, ...surface }: SurfaceParams,
+    { indices: packedIndices, cells: sortedCells, ...surface }: SurfaceParams,
     isPlanar: boolean,
     viewIndependentOrigin?: Point3d,
   ) {
@@ -44,8 +46,12 @@ export class SurfaceGeometry extends CachedGeometry {
     this.surface = surface;
     this.isPlanar = isPlanar;
     const indices = packedIndices.decodeIndices(vertices.table.numVertices);
-    const { cells = sortTriangles(indices, vertices.table) } = surface;
-    this.cells = cells ?? undefined;
+    const cells = sortedCells === undefined ? sortTriangles(indices, vertices.table, surface.isClosed) : sortedCells;
+    if (cells) {
+      const { facings, ...places } = cells;
+      this.cells = places;
+      if (facings && context.capabilities.isSoftware) this.fronts = new FrontTriangles(indices, { ...places, facings });
+    }
     this.indices = new GpuBuffer(context, indices, true);
     this.numIndices = indices.length;
     this.hasWideIndices = indices instanceof Uint32Array;
@@ -63,6 +69,7 @@ export class SurfaceGeometry extends CachedGeometry {
 
   /** Three for each triangle. */
   readIndices(): Uint16Array | Uint32Array {
+    if (this.fronts) return this.fronts.indices;
     const { buffer, byteOffset } = this.indices.read();
     const { numIndices } = this;
     return this.hasWideIndices
@@ -113,9 +120,16 @@ export class SurfaceGeometry extends CachedGeometry {
     numInstances: number,
     _isThin: boolean,
     toClip: Float32Array | undefined,
+    isCulled: boolean,
   ): void {
     this.forgetSourcesLater();
     const type = this.hasWideIndices ? gl.UNSIGNED_INT : gl.UNSIGNED_SHORT;
+    if (this.fronts && toClip && isCulled) {
+      const count = this.fronts.sendSeen(gl, toClip);
+      if (count > 0) gl.drawElements(gl.TRIANGLES, count, type, 0);
+      return;
+    }
+    this.fronts?.sendAll(gl);
     if (numInstances > 0) gl.drawElementsInstanced(gl.TRIANGLES, this.numIndices, type, 0, numInstances);
     else if (this.cells && toClip) {
       const stretches = findVisibleTriangles(this.cells, toClip);

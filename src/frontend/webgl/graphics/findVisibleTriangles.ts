@@ -7,7 +7,10 @@ const maxGap = 1000;
  * Returns what to draw of a sorted mesh for a view that shows a part of it: pairs of a first index and the one after the last.
  * @param toClip from the mesh to clip space, column after column
  */
-export function findVisibleTriangles({ starts, boxes }: TriangleCells, toClip: Float32Array): number[] {
+export function findVisibleTriangles(
+  { starts, boxes }: Omit<TriangleCells, "facings">,
+  toClip: Float32Array,
+): number[] {
   const stretches: number[] = [];
   for (let cell = 0; cell + 1 < starts.length; cell++) {
     if (starts[cell] === starts[cell + 1] || isOutOfView(boxes, 6 * cell, toClip)) continue;
@@ -19,7 +22,7 @@ export function findVisibleTriangles({ starts, boxes }: TriangleCells, toClip: F
 }
 
 /** Whether a box lies beyond one side of the view. */
-function isOutOfView(boxes: Float32Array, at: number, m: Float32Array): boolean {
+export function isOutOfView(boxes: Float32Array, at: number, m: Float32Array): boolean {
   for (let row = 0; row < 2; row++) {
     // How far the corner that lies furthest inwards is within the one side, and within the other.
     let inLow = m[15] + m[12 + row];
