@@ -95,17 +95,20 @@ describe("editing", () => {
     const onPropertyUpdated = vi.fn(() => Promise.reject(new Error("Ines is changing it")));
     // The last one that there is room for.
     const others = Array.from({ length: 12 }, (_, index) => createRecord(`Other ${index}`, index));
-    await show({ Names: [...others, createRecord("Label", "Wall")] }, { onPropertyUpdated });
+    const { dataProvider } = await show({ Names: [...others, createRecord("Label", "Wall")] }, { onPropertyUpdated });
     await startEdit("Label");
     await userEvent.keyboard("Roof{Enter}");
     await expect.element(page.getByRole("alert")).toHaveTextContent("Ines is changing it");
     await expect.element(page.getByRole("alert")).toBeInViewport({ ratio: 0.9 });
+    // Once people have what Ines has made of it, they can save theirs.
+    dataProvider.change({ Names: [createRecord("Other 0", "new"), ...others.slice(1), createRecord("Label", "Door")] });
+    await expect.element(page.getByText("new")).toBeInTheDocument();
     await expect.element(page.getByRole("textbox")).toHaveValue("Roof");
     await userEvent.click(page.getByRole("textbox"));
     await userEvent.keyboard("{Enter}");
     await vi.waitFor(() => expect(onPropertyUpdated).toHaveBeenCalledTimes(2));
     await userEvent.keyboard("{Escape}");
-    await expect.element(page.getByText("Wall")).toBeVisible();
+    await expect.element(page.getByText("Door")).toBeVisible();
     const row = page.getByRole("treeitem", { name: /^Label/ }).element();
     await vi.waitFor(() => expect(row.getBoundingClientRect().height, "the row is as low as before").toBe(28));
   });

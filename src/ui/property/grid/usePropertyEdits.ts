@@ -95,11 +95,13 @@ export function usePropertyEdits(
   useEffect(
     () =>
       dataProvider.onDataChanged.addListener(() => {
-        // What people are typing in another row outlives the change that they have made themselves.
-        if (ownChanges.current === 0) return cancelAll();
+        // What people are typing in another row outlives the change that they have made themselves. What couldn't be saved
+        // outlives any: often it can be saved then.
+        if (ownChanges.current === 0)
+          return setEdits((last) => new Map([...last].filter(([, { fault }]) => fault !== undefined)));
         ownChanges.current--;
       }),
-    [dataProvider, cancelAll],
+    [dataProvider],
   );
   return {
     edits,
