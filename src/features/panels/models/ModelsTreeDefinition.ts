@@ -94,17 +94,19 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
     return this.levels.defineHierarchyLevel(props);
   }
 
-  /** Says how many elements are in models and categories. */
+  /** Says how many elements stand below models and categories. Their parts stand below them, and aren't counted. */
   readonly parseNode: ParseNode = (row) => {
     const node = defaultNodesParser(row);
     const { extendedData } = node;
     const [{ id }] = node.key.instanceKeys;
+    const { topCounts } = this.idsCache.counts;
     if (extendedData?.isModel) {
-      return { ...node, extendedData: { ...extendedData, elementCount: this.idsCache.counts.countElements(id) } };
+      const elementCount = [...(topCounts.get(id)?.values() ?? [])].reduce((sum, count) => sum + count, 0);
+      return { ...node, extendedData: { ...extendedData, elementCount } };
     }
     if (!extendedData?.isCategory) return node;
     const modelId = String(extendedData.modelId);
-    const elementCount = this.idsCache.counts.countsByCategory(modelId).get(id);
+    const elementCount = topCounts.get(modelId)?.get(id);
     return { ...node, extendedData: { ...extendedData, modelIds: [modelId], elementCount } };
   };
 
@@ -144,15 +146,10 @@ export class ModelsTreeDefinition implements HierarchyDefinition {
     parentNodeInstanceIds: models,
   }: DefineInstanceNodeChildrenProps): Promise<HierarchyLevelDefinition> {
     const levels = models.map((modelId) => {
-      const used = [...this.idsCache.counts.countsByCategory(modelId).keys()];
+      const used = [...(this.idsCache.counts.topCounts.get(modelId)?.keys() ?? [])];
       return this.defineLevel({
         from: modelsTreeClasses.category,
-        where: (bindings) => {
-          const isUsed = formIdBindings("this.EntoInstanceId", used, bindings);
-          bindings.push({ type: "id", value: modelId });
-          return `${isUsed} AND EXISTS (SELECT 1 FROM ${this.elementClass} e
-            WHERE e.Model.Id = ? AND e.Category.Id = this.EntoInstanceId AND e.Parent.Id IS NULL)`;
-        },
+        where: (bindings) => formIdBindings("this.EntoInstanceId", used, bindings),
         hasChildren: true,
         supportsFiltering: true,
         extendedData: { imageId: "icon-layers", isCategory: true, modelId },

@@ -70,8 +70,8 @@ async function createModelsTreePaths(
   const byClass = Map.groupBy(keys, ({ className }) => className);
   const idsOf = (className: string) => (byClass.get(className) ?? []).map(({ id }) => id);
   await counts.loadPlaces(idsOf(modelsTreeClasses.element));
-  const topCategories = byClass.has(category) ? await counts.loadTopCategories() : new Map<string, Set<Id64String>>();
-  const getModels = (id: Id64String) => [...topCategories].filter(([, used]) => used.has(id)).map(([found]) => found);
+  const getModels = (id: Id64String) =>
+    [...counts.topCounts].filter(([, used]) => used.has(id)).map(([found]) => found);
   return [
     ...idsOf(subject).map((id) => idsCache.createSubjectInstanceKeysPath(id)),
     ...idsOf(model).flatMap((id) => idsCache.createModelInstanceKeyPaths(id)),

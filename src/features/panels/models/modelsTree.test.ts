@@ -94,6 +94,13 @@ test("the tree has each element once, below its model and category", async () =>
   expect(found.sort()).toEqual(elements.map(({ id }) => id).sort());
 });
 
+test("the number of a model is the sum of those below it: windows are parts of walls, and aren't counted again", async () => {
+  const envelope = await find(provider, "Sample building", "Envelope");
+  const categories = await collect(provider.getNodes({ parentNode: envelope }));
+  const counts = categories.map(({ label, extendedData }) => [label, extendedData?.elementCount]);
+  expect([...counts, envelope.extendedData?.elementCount]).toEqual([["Glazing", 15], ["Walls", 48], 63]);
+});
+
 describe("eyes", () => {
   let viewport: OffScreenViewport;
   let handler: ModelsTreeVisibilityHandler;

@@ -26,13 +26,14 @@ const none: ReadonlyMap<Id64String, number> = new Map();
 export class ContentCounts {
   /** By model and category. */
   readonly counts: ReadonlyMap<Id64String, ReadonlyMap<Id64String, number>>;
+  /** Of those elements, how many are no parts of others. Categories without any are left out. */
+  readonly topCounts: ReadonlyMap<Id64String, ReadonlyMap<Id64String, number>>;
   /** Elements that are modelled in more detail, by models of the same ids. By model and category. */
   private readonly modeledElements: ReadonlyMap<Id64String, ReadonlyMap<Id64String, Id64String>>;
   private readonly executor: EntoSqlQueryExecutor;
   private readonly elementClass: string;
   private readonly places = new Map<Id64String, ElementPlace | undefined>();
   private readonly children = new Map<Id64String, readonly Id64String[]>();
-  private topCategories: Promise<ReadonlyMap<Id64String, ReadonlySet<Id64String>>> | undefined;
   /** What is asked for together goes into one query. */
   private nextPlaces: Batch | undefined;
   private nextChildren: Batch | undefined;
@@ -41,11 +42,13 @@ export class ContentCounts {
     executor: EntoSqlQueryExecutor,
     elementClass: string,
     counts: ContentCounts["counts"],
+    topCounts: ContentCounts["topCounts"],
     modeledElements: ContentCounts["modeledElements"],
   ) {
     this.executor = executor;
     this.elementClass = elementClass;
     this.counts = counts;
+    this.topCounts = topCounts;
     this.modeledElements = modeledElements;
   }
 
@@ -55,16 +58,17 @@ export class ContentCounts {
     elementClass = "FundoCore.GeometricElement3d",
   ): Promise<ContentCounts> {
     const executor = createEntoSqlQueryExecutor(varnix);
-    const counts = new Map<Id64String, Map<Id64String, number>>();
-    const readCounts = async () => {
+    const readCounts = async (where: string) => {
+      const counts = new Map<Id64String, Map<Id64String, number>>();
       const rows = readRows<[model: Id64String, category: Id64String, count: number]>(executor, {
-        entosql: `SELECT Model.Id, Category.Id, count(*) FROM ${elementClass} GROUP BY Model.Id, Category.Id`,
+        entosql: `SELECT Model.Id, Category.Id, count(*) FROM ${elementClass} ${where} GROUP BY Model.Id, Category.Id`,
       });
       for await (const [model, category, count] of rows) {
         const ofModel = counts.get(model);
         if (ofModel) ofModel.set(category, count);
         else counts.set(model, new Map([[category, count]]));
       }
+      return counts;
     };
     const modeledElements = new Map<Id64String, Map<Id64String, Id64String>>();
     const readModeledElements = async () => {
@@ -81,19 +85,26 @@ export class ContentCounts {
       const query = { entosql: "SELECT EntoInstanceId FROM FundoCore.Model WHERE IsPrivate IS TRUE" };
       return (await collect(readRows<[id: Id64String]>(executor, query))).map(([id]) => id);
     };
-    const [privateModels] = await Promise.all([readPrivateModels(), readCounts(), readModeledElements()]);
+    const [privateModels, counts, partCounts] = await Promise.all([
+      readPrivateModels(),
+      readCounts(""),
+      // Counting both in one query would read all elements instead of an index.
+      readCounts("WHERE Parent.Id IS NOT NULL"),
+      readModeledElements(),
+    ]);
     for (const id of privateModels) counts.delete(id);
-    return new ContentCounts(executor, elementClass, counts, modeledElements);
+    const topCounts = new Map<Id64String, Map<Id64String, number>>();
+    for (const [model, categories] of counts) {
+      const ofModel = [...categories].map(
+        ([id, count]) => [id, count - (partCounts.get(model)?.get(id) ?? 0)] as const,
+      );
+      topCounts.set(model, new Map(ofModel.filter(([, count]) => count > 0)));
+    }
+    return new ContentCounts(executor, elementClass, counts, topCounts, modeledElements);
   }
 
   countsByCategory(model: Id64String): ReadonlyMap<Id64String, number> {
     return this.counts.get(model) ?? none;
-  }
-
-  countElements(model: Id64String): number {
-    return this.countsByCategory(model)
-      .values()
-      .reduce((sum, count) => sum + count, 0);
   }
 
   /** The models with elements of a category. */
@@ -116,12 +127,6 @@ export class ContentCounts {
     const elements = this.modeledElements.get(model);
     if (!elements) return [];
     return [...elements].filter(([, category]) => categories?.has(category) ?? true).map(([id]) => id);
-  }
-
-  /** The categories of the elements in each model that are no parts of others. */
-  loadTopCategories(): Promise<ReadonlyMap<Id64String, ReadonlySet<Id64String>>> {
-    this.topCategories ??= this.readTopCategories();
-    return this.topCategories;
   }
 
   /** `undefined` for an element that `loadPlaces` hasn't found, or that isn't of the class. */
@@ -174,16 +179,6 @@ export class ContentCounts {
       yield child;
       yield* this.iterateBelow(child);
     }
-  }
-
-  private async readTopCategories(): Promise<Map<Id64String, Set<Id64String>>> {
-    const byModel = new Map<Id64String, Set<Id64String>>();
-    const rows = readRows<[model: Id64String, category: Id64String]>(this.executor, {
-      entosql: `SELECT DISTINCT Model.Id, Category.Id FROM ${this.elementClass} WHERE Parent.Id IS NULL`,
-    });
-    for await (const [model, category] of rows)
-      byModel.set(model, (byModel.get(model) ?? new Set<Id64String>()).add(category));
-    return byModel;
   }
 
   private async readPlaces(ids: ReadonlySet<Id64String>): Promise<void> {
