@@ -10,7 +10,7 @@ import { hostState } from "#backend/state/hostState.ts";
 import { TileStorage } from "#backend/state/TileStorage.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { Code } from "#common/element/Code.ts";
-import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import type { GeometricElement2dProps, GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
 import { ContentIdProvider } from "#common/tile/ContentIdProvider.ts";
 import { computeChildTileProps } from "#common/tile/childTiles.ts";
@@ -264,6 +264,32 @@ test("of a wide survey that has only tiny symbols and points, some of each are s
     range.diagonal().magnitude() > 0 ? "symbols" : "points",
   );
   for (const kind of ["symbols", "points"] as const) expect(shown.get(kind)?.length, kind).toBeGreaterThan(40);
+});
+
+test("of a wide drawing that has only tiny symbols, some are seen", async () => {
+  const drawing = withEditTxn(db, "Draw", (txn) => {
+    const common = { model: "0x1", code: Code.createEmpty() };
+    const id = txn.insertElement({ classFullName: "FundoCore:Drawing", ...common });
+    const category = txn.insertElement({ classFullName: "FundoCore:DrawingCategory", ...common });
+    txn.insertModel({ classFullName: "FundoCore:DrawingModel", modeledElement: { id } });
+    const geom = [
+      {
+        lineString: [
+          [0, 0],
+          [0.1, 0.1],
+        ],
+      },
+    ];
+    for (let i = 0; i < 400; i++) {
+      const placement = { origin: [500 * (i % 20), 500 * Math.floor(i / 20)], angle: 0 };
+      const symbol = { classFullName: "FundoCore:DrawingGraphic", ...common, model: id, category, placement, geom };
+      txn.insertElement(symbol as GeometricElement2dProps);
+    }
+    return id;
+  });
+  const props = await rpc.requestTileTreeProps(model, `4_0-${drawing}`);
+  const { elements } = await readTile(props, props.rootTile.contentId);
+  expect(elements.size).toBeGreaterThan(40);
 });
 
 test("tiles are split by the script that their tree names, as it is at the time", async () => {

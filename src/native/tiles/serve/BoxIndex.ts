@@ -221,6 +221,7 @@ export class BoxIndex {
    * @param maxCount how many boxes are taken at most
    * @param children the ranges of the tile's children
    * @param hidesSome whether to leave out most of what lies deep within a crowd
+   * @param hasStandIns whether small boxes stand for others: in drawings, only if there is little else
    */
   select(
     range: Range3d,
@@ -228,9 +229,9 @@ export class BoxIndex {
     maxCount: number,
     children: readonly Range3d[],
     hidesSome = false,
+    hasStandIns = children.length === 8,
   ): BoxSelection {
-    // In drawings, nobody stands for others.
-    const leastSize = children.length === 8 ? minSize / smallestStandIn : minSize;
+    const leastSize = hasStandIns ? minSize / smallestStandIn : minSize;
     const found = this.findDownTo(range, leastSize, minSize, hidesSome);
     const { boxes, sizes, seen, hidden } = found;
     const { wholeSize, crowdSize } = findCrowd(found, minSize, maxCount);

@@ -140,7 +140,9 @@ export class TileReader {
     const elementCount = index.countLarge(searched, minSize);
     const coarseness = allowInstancing ? 1 : computeCoarseness(Math.min(elementCount, maxCount));
     const hidesSome = elementCount > minHidingCrowd && !is2d && isSeenFromOutside(tree);
-    const choose = (count: number) => index.select(searched, coarseness * minSize, count, children, hidesSome);
+    const hasStandIns = !is2d || model.leastSizes.others > 0;
+    const choose = (count: number) =>
+      index.select(searched, coarseness * minSize, count, children, hidesSome, hasStandIns);
     const createContents = (chosen: BoxSelection): TileContents => ({
       ...shared,
       crowd: is2d ? undefined : describeCrowd(range, elementCount, chosen, position.depth === 0),
