@@ -642,6 +642,24 @@ describe("bodies of tiles", () => {
     expect(marking - ground).toBeCloseTo(0.002, 4);
   });
 
+  test("a tile that shows elements larger than they are has finer ones below it", () => {
+    const sheet = createElement(1, [
+      {
+        indexedMesh: {
+          point: [
+            [0, 0, 0],
+            [4, 0, 0],
+            [4, 4, 0],
+          ],
+          pointIndex: [1, 2, 3, 0],
+        },
+      },
+    ]);
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const isLeaf = (element: TileElement) => decodeTile(makeContent([element], range, { edges: false })).header.isLeaf;
+    expect([sheet, { ...sheet, isStandIn: true }].map(isLeaf)).toEqual([true, false]);
+  });
+
   test("a tile of few elements is divided before finer curves would leave no room for all of them", () => {
     const balls = Array.from({ length: 8 }, (_, i) =>
       createElement(i + 1, [{ sphere: { center: [3 * (i % 4) - 5, i < 4 ? -3 : 3, 0], radius: 1 } }]),

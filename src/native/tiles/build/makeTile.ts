@@ -208,6 +208,8 @@ class ElementAdder {
     const place = sectionCut?.classify(element.range) ?? "inside";
     if (place === "outside") return;
     this.elementCount++;
+    // From close by, it is seen in its own size.
+    this.isCoarse ||= element.isStandIn === true;
     this.builder.beginElement(element.id);
     (isWhole ? this.wholeRange : this.contentRange).extendRange(element.range);
     // Only what reaches out of the tile has to be cut.
