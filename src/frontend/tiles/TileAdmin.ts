@@ -468,7 +468,10 @@ export class TileAdmin {
   /** Reloads tiles that were only on the graphics card, and redraws all views. */
   onGraphicsLost(): void {
     for (const tile of [...this.lruTiles]) tile.onGraphicsLost();
-    for (const user of this.users) user.invalidateScene();
+    for (const user of this.users) {
+      user.invalidateScene();
+      if (isSceneViewport(user)) user.onTilesChosen?.();
+    }
   }
 
   onTilesElided(count: number): void {

@@ -75,7 +75,7 @@ export interface SceneViewport extends TileUser {
   readonly debugBoundingBoxes: TileBoundingBoxes;
   /** Returns the references to all trees that the viewport draws. */
   getTileTreeRefs?(): Iterable<TileTreeReference>;
-  /** Called when tiles were chosen without a frame. Those of the last scene that weren't may be disposed of. */
+  /** Called when tiles of the last scene may be gone: others were chosen without a frame, or the graphics card lost them. */
   onTilesChosen?(): void;
   /** The map that is laid over reality models. */
   readonly backgroundDrapeMap?: TileTreeReference;

@@ -33,7 +33,11 @@ test("tiles that are only on the graphics card come back after it has lost them"
   extension?.loseContext();
   await vi.waitUntil(() => renderSystem.context.isLost, { timeout: 20_000 });
   await new Promise((resolve) => setTimeout(resolve));
+  const isRestored = new Promise<void>((resolve) => renderSystem.onContextRestored.addOnce(resolve));
   extension?.restoreContext();
+  await isRestored;
+  // People move the mouse before the next frame too.
+  expect(look()).toEqual([undefined, undefined, undefined]);
   await vi.waitUntil(() => look().includes("0x22"), { timeout: 20_000 });
   expect(look()).toEqual(["0x21", undefined, "0x22"]);
   await close();
