@@ -120,16 +120,20 @@ export class TileGenerator {
   prepareModels(modelIds: Iterable<Id64String>): void {
     // What fails does so again, and is reported, when the tree is asked for.
     for (const modelId of modelIds) this.readModel(modelId, false).catch(() => {});
+    // Another thread opens the file meanwhile: one answers with the tree then, the other with its first tile.
+    this.run({ kind: "open", store: this.store }, -1).catch(() => {});
   }
 
   /** The tree behind an id. Throws for a malformed one. */
   async requestTileTreeProps(treeId: string): Promise<VarnixTileTreeProps> {
     const { modelId, treeId: tree } = parseVarnixTileTreeId(treeId);
     // A tree is asked for when a view opens, or when the model has changed.
-    const model = await this.readModel(modelId, true);
+    const { model, outline } =
+      tree.type === BatchType.Primary
+        ? await this.readOutlined(modelId)
+        : { model: await this.readModel(modelId, true), outline: undefined };
     const { state, contentRange } = model;
     const isEmpty = contentRange === undefined;
-    const outline = tree.type === BatchType.Primary ? await this.makeOutline(model) : undefined;
     return {
       id: treeId,
       formatVersion: vxtlVersion,
@@ -246,9 +250,9 @@ export class TileGenerator {
     isStopped: () => boolean,
   ): Promise<void> {
     const { modelId } = parseVarnixTileTreeId(treeId);
-    const model = await this.readModel(modelId, true);
+    const { model, outline: outlineBytes } = await this.readOutlined(modelId);
     const guid = `${model.state.geometryGuid}_${model.state.qualifier}`;
-    const outline = new TreeOutline(await this.makeOutline(model));
+    const outline = new TreeOutline(outlineBytes);
     const range = findTreeRange(model);
     const finder = new ViewTiles(view ?? TileView.ofEverything(range), outline, allowInstancing, model.is2d, range);
     const tiles = [finder.createRoot()];
@@ -267,9 +271,14 @@ export class TileGenerator {
     await this.finishing.get(modelId);
   }
 
-  private async makeOutline(model: TileModel): Promise<Uint8Array<ArrayBuffer>> {
-    await this.draftedMeshes.get(model.modelId)?.drafts;
-    return this.run({ kind: "outline", model, store: this.store }, -1);
+  /** A model as the file has it now, with the outline of its tree. */
+  private async readOutlined(modelId: Id64String): Promise<{ model: TileModel; outline: Uint8Array<ArrayBuffer> }> {
+    for (let isStale = false; ; isStale = true) {
+      const model = await this.readModel(modelId, isStale);
+      await this.draftedMeshes.get(modelId)?.drafts;
+      const outline = await this.run({ kind: "outline", model, store: this.store }, -1);
+      if (outline !== "stale") return { model, outline };
+    }
   }
 
   /** The last user's call ends all work with the file. Threads have closed it afterwards, unless all of it was idle work. */

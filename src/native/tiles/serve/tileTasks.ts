@@ -11,6 +11,7 @@ import type { TileStoreProps } from "./tileCacheFolder.ts";
 
 /** What a thread is asked to do with a model file. */
 export type TileTaskRequest = { readonly store?: TileStoreProps } & (
+  | { readonly kind: "open" }
   | {
       readonly kind: "model";
       readonly modelId: Id64String;
@@ -53,6 +54,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
 );
 
 export interface TileTaskResults {
+  readonly open: undefined;
   /** "current" when the known one is still right. `ranges` of ids when its parts have to be read first. */
   readonly model: TileModel | "current" | { readonly ranges: readonly IdRange[] };
   readonly keepModel: undefined;
@@ -61,7 +63,8 @@ export interface TileTaskResults {
   readonly mesh: SharedWork | undefined;
   readonly meshSpan: StageShare;
   readonly snap: SnapResponseProps | undefined;
-  readonly outline: Uint8Array<ArrayBuffer>;
+  /** "stale" as for the content of tiles. */
+  readonly outline: Uint8Array<ArrayBuffer> | "stale";
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
   readonly content: GeneratedTile | "stale" | undefined;
   readonly graphics: Uint8Array<ArrayBuffer> | undefined;

@@ -51,6 +51,7 @@ class TileFile {
       this.store = new TileStore(task.store.path, task.store.maxSize);
       this.reader.meshStore = this.store;
     }
+    if (task.kind === "open") return { result: undefined };
     // Nothing that is saved meanwhile gets into half of a tile.
     this.connection.execute("BEGIN");
     try {
@@ -116,6 +117,7 @@ class TileFile {
 
   private makeOutline(model: TileModel): ThreadResult {
     const { modelId, state } = model;
+    if (!isSameState(readTileModelState(this.connection, modelId), state)) return { result: "stale" };
     const stored = this.store?.readOutline(modelId, state);
     if (stored) return { result: stored, transfer: [stored.buffer] };
     const outline = this.reader.makeOutline(model);
