@@ -1,4 +1,5 @@
-import { existsSync } from "node:fs";
+import { accessSync, existsSync, constants as fileAccess } from "node:fs";
+import { dirname } from "node:path";
 import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -81,9 +82,12 @@ export class SqliteConnection {
 
   /**
    * Writes to a log beside the file from now on: readers are never in the way, and a crash costs nothing that was
-   * saved. `close` makes the file a single one again.
+   * saved. `close` makes the file a single one again. Throws when the file can't be written to.
    */
   keepWriteAheadLog(): void {
+    // SQLite itself opens such a file for reading only, and tells nobody before the first write.
+    if (this.path !== ":memory:" && !isWritable(this.path))
+      throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} can't be written to`);
     this.execute("PRAGMA journal_mode=WAL");
     this.usesLog = true;
   }
@@ -377,7 +381,20 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
     return db;
   } catch (error) {
     db.close();
-    throw error;
+    const result = dbResultOf(error);
+    const isBlocked = result === DbResult.QO_SQLITE_CANTOPEN || result === DbResult.QO_SQLITE_READONLY_ROLLBACK;
+    if (!isBlocked || isWritable(dirname(path))) throw error;
+    const reason = "its last changes lie beside it, and can't be read in a folder that can't be written to";
+    throw new CorvaneError(result, `Copy ${path} and the files beside it to another folder: ${reason}`);
+  }
+}
+
+function isWritable(path: string): boolean {
+  try {
+    accessSync(path, fileAccess.W_OK);
+    return true;
+  } catch {
+    return false;
   }
 }
 

@@ -1,5 +1,6 @@
 import { globSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
@@ -147,6 +148,22 @@ test("a local copy that is damaged is downloaded again when people say so", asyn
   await waitForText(ann, "is damaged");
   await click(ann, "Yes");
   await vi.waitUntil(async () => (await ann.page.evaluate(getId)) === varnixId);
+}, 300_000);
+
+test("a model whose file another program holds can be looked at", async () => {
+  const [ann] = hosts;
+  const state = "globalThis._exposedForE2eTest?.VarnixApp.viewManager.selectedView?.varnix";
+  const id = (await ann.page.evaluate(`${state}.varnixId`)) as string;
+  await click(ann, "Sample Project");
+  await click(ann, "Second building");
+  await vi.waitUntil(async () => ![id, undefined].includes((await ann.page.evaluate(`${state}?.varnixId`)) as string));
+  const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${id}/*.qvf`));
+  using holder = new DatabaseSync(copy);
+  holder.exec("BEGIN; SELECT * FROM sqlite_schema");
+  await click(ann, "Sample Project");
+  await click(ann, "Sample Building");
+  await waitForText(ann, "can only be viewed");
+  await vi.waitUntil(async () => (await ann.page.evaluate(`${state}?.isReadonly && ${state}.varnixId`)) === id);
 }, 300_000);
 
 test("a link to a project leads there in the host that runs already", async () => {

@@ -43,7 +43,7 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     const ids = content?.contentSet.flatMap(({ primaryKeys }) => primaryKeys.map(({ id }) => id)) ?? [];
     const label = content?.contentSet.at(0)?.label.displayValue ?? "";
     for (const field of content?.descriptor.fields ?? []) {
-      const name = findChangeableName(field);
+      const name = this.varnix.isReadonly ? undefined : findChangeableName(field);
       protect(field, name === undefined);
       if (name !== undefined)
         field.extendedData = { ...field.extendedData, target: { name, ids, label } satisfies Target };

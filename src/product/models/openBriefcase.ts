@@ -2,13 +2,17 @@ import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import { SchemaState } from "#common/element/SchemaState.ts";
 import type { OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { text } from "#product/texts.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { readOpenModelRecord, rememberOpenModel } from "./openModelRecord.ts";
 
@@ -24,12 +28,7 @@ export async function openBriefcase(
 ): Promise<BriefcaseConnection> {
   const { ipcCall } = LumaroIpcApp;
   const { fileName } = props;
-  if (upgradeSchemas) {
-    const state = await ipcCall.upgradeSchemas(props);
-    if (state === SchemaState.TooOld) throw new VarnixError(VarnixStatus.VersionTooOld, fileName);
-    if (state === SchemaState.TooNew) throw new VarnixError(VarnixStatus.VersionTooNew, fileName);
-  }
-  const connection = await BriefcaseConnection.openFile(props);
+  const connection = await openFile(props, upgradeSchemas);
   UiFramework.setVarnixConnection(connection);
   const { name: ownName, varnixId: id } = connection;
   const name = knownName ?? ownName;
@@ -38,6 +37,31 @@ export async function openBriefcase(
   await ipcCall.setBriefcase(connection.key);
   trackInternalAnalyticsEvent({ event_name: "Varnix opened", varnix_id: id, daxel_id: connection.daxelId });
   return connection;
+}
+
+/** The second one when no file can be made beside it. */
+const unwritable = [DbResult.QO_SQLITE_READONLY, DbResult.QO_SQLITE_CANTOPEN];
+
+/** Opens a file for reading when it can't be written to, and tells people. */
+async function openFile(props: OpenBriefcaseProps, upgradeSchemas: boolean): Promise<BriefcaseConnection> {
+  try {
+    if (upgradeSchemas) await upgradeFile(props);
+    return await BriefcaseConnection.openFile(props);
+  } catch (error) {
+    const isHeld = VarnixError.isError(error, DbResult.QO_SQLITE_BUSY);
+    if (props.readonly || !(isHeld || unwritable.some((result) => VarnixError.isError(error, result)))) throw error;
+    const connection = await BriefcaseConnection.openFile({ ...props, readonly: true });
+    const detail = text(isHeld ? "viewOnly.held" : "viewOnly.protected");
+    const message = new NotifyMessageDetails(OutputMessagePriority.Warning, text("viewOnly.title"), detail);
+    AppServices.notifications.outputMessage(message);
+    return connection;
+  }
+}
+
+async function upgradeFile(props: OpenBriefcaseProps): Promise<void> {
+  const state = await LumaroIpcApp.ipcCall.upgradeSchemas(props);
+  if (state === SchemaState.TooOld) throw new VarnixError(VarnixStatus.VersionTooOld, props.fileName);
+  if (state === SchemaState.TooNew) throw new VarnixError(VarnixStatus.VersionTooNew, props.fileName);
 }
 
 /** Has the page call the open model by the name that the hub has for it, if it is this one. */
