@@ -5,7 +5,7 @@ import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent, QoModifierKeys } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
-import { describeOrientation, ShapeByPoints } from "#frontend/tools/trivec/ShapeByPoints.ts";
+import { describeOrientation, ShapeByPoints, translateOrientation } from "#frontend/tools/trivec/ShapeByPoints.ts";
 import { ContextRotationId, TrivecHintBuilder } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
@@ -28,7 +28,8 @@ export class MeasureAreaByPointsTool extends PrimitiveTool {
   static override iconSpec = "icon-measure-2d";
   private readonly orientationProperty = new DialogProperty<number>(
     describeOrientation("orientation"),
-    ContextRotationId.Top,
+    // In any other plane, a wall or a roof would come out too small.
+    ContextRotationId.Face,
   );
   private readonly shape = new ShapeByPoints();
   /** From the model to where the view shows it, as of the first point that lay on something. */
@@ -136,9 +137,11 @@ export class MeasureAreaByPointsTool extends PrimitiveTool {
     let perimeter = 0;
     for (let i = 1; i < inModel.length; i++) perimeter += inModel[i].distance(inModel[i - 1]);
     const value = this.formatArea(area);
+    const isChosenPlane = this.orientation !== ContextRotationId.Face && view.is3d();
     const title = createMeasureToolTip([
       ["Area", value],
       ["Perimeter", this.formatLength(perimeter)],
+      ["Plane", isChosenPlane ? translateOrientation(this.orientation) : undefined],
     ]);
     const marker = new MeasureMarker(`${keptMeasurements.count + 1}`, title, center, undefined, value);
     this.measurement = { view, line: points.map((point) => point.clone()), isFilled: true, marker };

@@ -5,6 +5,7 @@ import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import { clickView, sendMouse } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -213,4 +214,22 @@ test("the values of measurements that lie close together don't cover each other"
     expect(first.width).toBeGreaterThan(0);
     expect([first.overlaps(second), second.overlaps(third), third.overlaps(first)]).toEqual([false, false, false]);
   });
+});
+
+test("without a choice of plane, the area of a wall is that of the wall, also from its edge on", async () => {
+  viewport.view.setRotation(StandardView.getStandardRotation(StandardViewId.RightIso));
+  viewport.view.lookAtVolume(Range3d.create(Point3d.createZero(), Point3d.create(10, 10, 10)), 2);
+  viewport.synchWithView();
+  await viewport.waitForSceneCompletion();
+  await VarnixApp.tools.run("Measure.AreaByPoints");
+  for (const [x, z] of [
+    [0.2, 1],
+    [8.2, 1],
+    [8.2, 9],
+  ])
+    await click(Point3d.create(x, 0, z));
+  await vi.waitFor(async () => {
+    expect(getNumber(await readMarker(Point3d.create(4.2, 0, 5)), "Area")).toBeCloseTo(64, -1);
+  });
+  await VarnixApp.tools.run("Measure.Clear");
 });

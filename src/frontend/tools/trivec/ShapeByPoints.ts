@@ -11,12 +11,15 @@ import { ContextRotationId, TrivecHintBuilder } from "./TrivecHintBuilder.ts";
 
 /** Describes the setting that says in which plane a shape lies. Its value is a `ContextRotationId`. */
 export function describeOrientation(name: string): PropertyDescription {
-  const choices = Object.entries(ContextRotationId).map(([orientation, value]) => ({
-    label: CoreTools.translate(`Settings.Orientation.${orientation}`),
-    value,
-  }));
+  const choices = Object.values(ContextRotationId).map((value) => ({ label: translateOrientation(value), value }));
   const displayLabel = CoreTools.translate("Settings.Orientation.Label");
   return { name, displayLabel, typename: StandardTypeNames.Enum, enum: { choices } };
+}
+
+/** Returns what people know a plane by. */
+export function translateOrientation(orientation: ContextRotationId): string {
+  const name = Object.entries(ContextRotationId).find(([, id]) => id === orientation)?.[0];
+  return CoreTools.translate(`Settings.Orientation.${name}`);
 }
 
 /**
@@ -63,7 +66,10 @@ export class ShapeByPoints {
       this.matrix = TrivecHintBuilder.getContextRotation(id, viewport);
       this.normal = this.matrix?.rowZ();
     }
-    if (!this.normal) return false;
+    if (!this.normal) {
+      CoreTools.outputPromptByKey("Shape.NoFace");
+      return false;
+    }
     const corner = this.projectPoint(point, viewport) ?? point.clone();
     if (this.refuseCrossing([...this.points, corner])) return false;
     this.points.push(corner);

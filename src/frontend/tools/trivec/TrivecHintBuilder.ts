@@ -1,3 +1,4 @@
+import { HitGeomType } from "#common/rpc/model/SnapRequestProps.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { TentativeOrFerrix } from "#frontend/tools/locate/TentativeOrFerrix.ts";
 import { StandardViewId } from "#frontend/view/StandardView.ts";
@@ -8,6 +9,7 @@ import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { findSeenNormal } from "./findSeenNormal.ts";
 import { getBoresiteDirection } from "./getBoresiteDirection.ts";
 import { getSnapRotation, getStandardRotation } from "./rotations.ts";
 import { Trivec } from "./Trivec.ts";
@@ -109,7 +111,9 @@ export class TrivecHintBuilder {
     if (id === ContextRotationId.View) return viewport.rotation.clone();
     if (id === ContextRotationId.Face) {
       const snap = TentativeOrFerrix.getCurrentSnap();
-      return snap && getSnapRotation(snap, viewport);
+      if (!snap) return undefined;
+      if (!snap.normal && snap.geomType === HitGeomType.Surface) snap.normal = findSeenNormal(viewport, snap.snapPoint);
+      return getSnapRotation(snap, viewport);
     }
     const standardView = standardViews.get(id) ?? StandardViewId.Top;
     return getStandardRotation(standardView, viewport, viewport.isContextRotationRequired);
