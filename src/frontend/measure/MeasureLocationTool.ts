@@ -70,6 +70,9 @@ export class MeasureLocationTool extends PrimitiveTool {
     // Drawings have coordinates of their own, and no height.
     const isInSpace = this.targetView?.view.isSpatialView() ?? false;
     const { x, y, z } = isInSpace ? adjustedPoint.minus(varnix.globalOrigin) : adjustedPoint;
+    // Properties of elements count from the model's own origin: people compare them.
+    const hasOwnOrigin = isInSpace && !varnix.globalOrigin.isAlmostZero;
+    const inModel = adjustedPoint.toArray().map((coordinate) => formatCoordinate(coordinate));
     const isOnEarth = isInSpace && varnix.isGeoLocated;
     const [place] = isOnEarth ? await varnix.wgs84CartographicFromSpatial([adjustedPoint]).catch(() => []) : [];
     // Six decimals are 0.1 m.
@@ -79,6 +82,7 @@ export class MeasureLocationTool extends PrimitiveTool {
       ["X", formatCoordinate(x)],
       ["Y", formatCoordinate(y)],
       ["Z", isInSpace ? formatCoordinate(z) : undefined],
+      ["InModel", hasOwnOrigin ? `(${inModel.join(", ")})` : undefined],
       ["Latitude", writeDegrees(place?.latitudeDegrees)],
       ["Longitude", writeDegrees(place?.longitudeDegrees)],
     ]);

@@ -139,6 +139,7 @@ test("a location counts from where people's coordinates begin, and other measure
       expect.closeTo(691_905, 0),
       expect.closeTo(5_335_005, 0),
     ]);
+    expect(lines.find((line) => line.includes("InModel"))).toMatch(/: \([45]\.\d+ m, [45]\.\d+ m, /);
   });
   // The roof is behind the marker, and would tell its own name there.
   expect(VarnixApp.ferrix.currHit).toBeUndefined();
