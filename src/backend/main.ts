@@ -70,7 +70,7 @@ offerToApps("@lumaro/backend", new URL(isSource ? "api/backend.ts" : "api.js", i
 offerToApps("@lumaro/schema", new URL(isSource ? "../schema/api.ts" : "schemaApi.js", import.meta.url));
 onBackendShutdown(() => appBackends.deactivateAll());
 const { profileName, cacheDir = makeTemporaryFolder(), services } = backendInitOpts ?? {};
-const getAccessToken = () => callRoot.getAccessToken();
+const getAccessToken = (refused?: string) => callRoot.getAccessToken(refused);
 const cloud = services && {
   authorizationClient: { getAccessToken },
   hubAccess: new HttpHub(services.hub, getAccessToken),

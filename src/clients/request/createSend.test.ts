@@ -45,3 +45,11 @@ test.each([
   ).toBe(end);
   expect(fetched).toHaveBeenCalledTimes(answers.length);
 });
+
+test("a request whose token is refused is sent once more with another one", async () => {
+  const getAccessToken = vi.fn(async (refused?: string) => (refused ? "Bearer new" : "Bearer old"));
+  fetched.mockImplementation(async () => new Response(null, { status: 401 }));
+  const { status } = await createSend({ addresses, getAccessToken })("api", "/varnixs", { method: "POST", body: "{}" });
+  const tokens = fetched.mock.calls.map(([, init]) => new Headers(init?.headers).get("authorization"));
+  expect([status, tokens]).toEqual([401, ["Bearer old", "Bearer new"]]);
+});

@@ -8,8 +8,11 @@ import type { Send } from "./Send.ts";
 
 export interface SendProps {
   readonly addresses: ServiceAddresses;
-  /** Returns the token with its type in front; "" when nobody is signed in. */
-  getAccessToken(): Promise<string>;
+  /**
+   * Returns the token with its type in front; "" when nobody is signed in. `refused` is one that a service doesn't take any
+   * more.
+   */
+  getAccessToken(refused?: string): Promise<string>;
 }
 
 const timeoutMs = 60_000;
@@ -20,21 +23,30 @@ const defaultPolicy = new HttpClientRetryPolicy();
 export function createSend({ addresses, getAccessToken }: SendProps): Send {
   return async (service, path, options = {}) => {
     const url = resolveAddress(addresses, /^https?:/i.test(path) ? path : addresses[service] + path);
-    const accessToken = options.accessToken ?? (await getAccessToken());
+    let accessToken = options.accessToken ?? (await getAccessToken());
     if (!accessToken) throw new NoAccessTokenError();
     const { method = "GET", body, signal, retryPolicy = defaultPolicy } = options;
-    const headers = buildHeaders({ ...options, accessToken });
     const maxRetries = repeatable.includes(method) ? retryPolicy.maxRetries : 0;
 
+    let mayRenew = options.accessToken === undefined;
     for (let retriesInvoked = 0; ; retriesInvoked++) {
       const attempt = await sendOnce(url, {
         method,
-        headers,
+        headers: buildHeaders({ ...options, accessToken }),
         body,
         // The token is for this service alone.
         redirect: "error",
         signal: AbortSignal.any([AbortSignal.timeout(timeoutMs), ...(signal ? [signal] : [])]),
       });
+      if (mayRenew && "response" in attempt && attempt.response.status === 401) {
+        mayRenew = false;
+        const renewed = await getAccessToken(accessToken);
+        if (renewed && renewed !== accessToken) {
+          accessToken = renewed;
+          void attempt.response.body?.cancel();
+          continue;
+        }
+      }
       const error = "error" in attempt ? attempt.error : attempt.response.ok ? undefined : attempt;
       const isFinal = retriesInvoked >= maxRetries || signal?.aborted || isCertificateError(error);
       if (error !== undefined && !isFinal && retryPolicy.shouldRetry({ error })) {

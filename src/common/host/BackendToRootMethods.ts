@@ -9,8 +9,11 @@ export interface BackendToRootMethods {
   /** Over the window, if there is one. Returns the index of the button. */
   showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }>;
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void>;
-  /** Returns the token with its type in front, as in "Bearer abc"; "" when no user is signed in. */
-  getAccessToken(): Promise<string>;
+  /**
+   * Returns the token with its type in front, as in "Bearer abc"; "" when no user is signed in. `refused` is a token that a
+   * service doesn't take any more: then another one is got, or nobody is signed in any longer.
+   */
+  getAccessToken(refused?: string): Promise<string>;
   /** Signs the user in, with the system's browser if need be. */
   signIn(): Promise<void>;
   signOut(): Promise<void>;

@@ -86,8 +86,11 @@ export interface FrontendToRootMethods {
   /** Signs in with what the last run has kept, without asking anybody. Nothing happens when that fails. */
   signInSilent(): Promise<void>;
   signOut(): Promise<void>;
-  /** Returns the token with its type in front, as in "Bearer abc"; "" when no user is signed in. */
-  getAccessToken(): Promise<string>;
+  /**
+   * Returns the token with its type in front, as in "Bearer abc"; "" when no user is signed in. `refused` is a token that a
+   * service doesn't take any more: then another one is got, or nobody is signed in any longer.
+   */
+  getAccessToken(refused?: string): Promise<string>;
   /** `undefined` when there is no access token. */
   getAccessTokenExpiry(): Promise<Date | undefined>;
   /** `undefined` when no user is signed in. */

@@ -28,13 +28,13 @@ export class DesktopRendererAuthorization {
     events.onAccessTokenChanged((accessToken) => this.setAccessToken(accessToken));
   }
 
-  /** Returns the token with its type in front; "" when nobody is signed in. */
-  async getAccessToken(): Promise<string> {
+  /** Returns the token with its type in front; "" when nobody is signed in. `refused` is one that a service doesn't take. */
+  async getAccessToken(refused?: string): Promise<string> {
     const remaining = (this.expiry?.getTime() ?? 0) - Date.now();
-    if (this.accessToken && remaining > expiryBufferMs) return this.accessToken;
+    if (this.accessToken && this.accessToken !== refused && remaining > expiryBufferMs) return this.accessToken;
     if (!this.accessToken && performance.now() - this.lastRefusal < pauseMs) return "";
     // The root tells the expiry of what it returns.
-    this.setAccessToken(await this.root.getAccessToken());
+    this.setAccessToken(await this.root.getAccessToken(refused));
     if (!this.accessToken) this.lastRefusal = performance.now();
     return this.accessToken;
   }

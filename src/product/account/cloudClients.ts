@@ -30,7 +30,7 @@ let clients: CloudClients | undefined;
 export function getCloudClients(): CloudClients | undefined {
   const { services: addresses, env } = getHostBridge()._rootProcess.initOptions;
   if (clients || !addresses) return clients;
-  const getAccessToken = () => getAuthorizationClient().getAccessToken();
+  const getAccessToken = (refused?: string) => getAuthorizationClient().getAccessToken(refused);
   const send = createSend({ addresses, getAccessToken });
   const api = new CorvaneApi({
     send,

@@ -36,8 +36,8 @@ export class BackendToRootHandlers implements BackendToRootMethods {
     return showErrorBox(errorTitle, errorMessage);
   }
 
-  async getAccessToken(): Promise<string> {
-    return (await hostServices.signIn?.getAccessToken()) ?? "";
+  async getAccessToken(refused?: string): Promise<string> {
+    return (await hostServices.signIn?.getAccessToken(refused)) ?? "";
   }
 
   async signIn(): Promise<void> {

@@ -211,9 +211,9 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     await hostServices.signIn?.signOut();
   }
 
-  async getAccessToken(): Promise<string> {
+  async getAccessToken(refused?: string): Promise<string> {
     if (!hostServices.signIn) return "";
-    const accessToken = await hostServices.signIn.getAccessToken();
+    const accessToken = await hostServices.signIn.getAccessToken(refused);
     const expiry = await hostServices.signIn.getAccessTokenExpiry();
     // Messages arrive in order: the page knows it when it gets the token.
     ProfilesHandler.getProfileRenderer()?.launchedRenderer.send.onAccessTokenExpirationChanged(expiry);

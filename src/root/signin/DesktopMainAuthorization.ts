@@ -16,6 +16,7 @@ import {
 import { waitForResponse } from "./waitForResponse.ts";
 
 export const defaultExpiryBufferInSeconds = 600;
+const newInSeconds = 10;
 
 export interface AuthorizationConfiguration {
   readonly clientId: string;
@@ -205,12 +206,16 @@ export class DesktopMainAuthorization {
     this.forgetUser();
   }
 
-  /** The present access token with its type in front, renewed when it is about to end; "" when signed out. */
-  async getAccessToken(): Promise<string> {
+  /**
+   * The present access token with its type in front; "" when signed out. It is renewed when it is about to end, and when it
+   * is `refused` by a service: the provider may have revoked it.
+   */
+  async getAccessToken(refused?: string): Promise<string> {
     const { expiryBufferInSeconds = defaultExpiryBufferInSeconds } = this.configuration;
     // Of a token that lives shorter than that, half its life is enough.
     const buffer = Math.min(expiryBufferInSeconds, this.lifetime / 2);
-    return this.isValid(buffer) ? this.accessToken : this.loadAccessToken();
+    const isRevoked = refused === this.accessToken && this.isValid(0) && !this.isNew;
+    return this.isValid(buffer) && !isRevoked ? this.accessToken : this.loadAccessToken();
   }
 
   /** Gets an access token for the refresh token that is kept. Rejects when the provider can't be asked. */
@@ -292,6 +297,11 @@ export class DesktopMainAuthorization {
     } catch (error) {
       Logger.logWarning(signInLogCategory, "The sign-in could not be revoked at the provider", describe(error));
     }
+  }
+
+  /** A service that refuses even such a token would refuse the next one too. */
+  private get isNew(): boolean {
+    return Number(this.expiry) - Date.now() > (this.lifetime - newInSeconds) * 1000;
   }
 
   private isValid(bufferInSeconds: number): boolean {

@@ -93,6 +93,28 @@ test.each([
   await vi.waitUntil(async () => (await profile.getUser())?.id === "ben");
 });
 
+test("a token that services refuse is renewed, unless the provider has ended the sign-in: then people can sign in at once", async () => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  try {
+    const profile = startProfile();
+    await profile.trySigningIn();
+    const token = await profile.getAccessToken();
+    vi.advanceTimersByTime(60_000);
+    const renewed = await profile.getAccessToken(token);
+    expect(renewed).toMatch(/^Bearer ann-/);
+    expect(renewed).not.toBe(token);
+    expect(await profile.getAccessToken(token)).toBe(renewed);
+    vi.advanceTimersByTime(60_000);
+    provider.forgetAll();
+    expect(await profile.getAccessToken(renewed)).toBe("");
+    expect(await profile.getUser()).toBeUndefined();
+    await profile.trySigningIn();
+    expect(await profile.getAccessToken()).toMatch(/^Bearer ann-/);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test("whoever is known from the last run is forgotten when that sign-in has ended", async () => {
   await startProfile().trySigningIn();
   await vi.waitUntil(() => startProfile().getUser());

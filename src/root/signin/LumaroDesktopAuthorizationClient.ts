@@ -73,12 +73,15 @@ export class LumaroDesktopAuthorizationClient {
     return (await this.getAccessToken()) !== "";
   }
 
-  /** Returns the token with its type in front; "" when signed out, and when none can be had for now. */
-  getAccessToken(): Promise<string> {
+  /**
+   * Returns the token with its type in front; "" when signed out, and when none can be had for now. `refused` is a token that
+   * a service doesn't take any more.
+   */
+  getAccessToken(refused?: string): Promise<string> {
     Logger.logTrace(signInLogCategory, `${name}.getAccessToken called`);
-    return this.share("getAccessToken", async () => {
+    return this.share(`getAccessToken ${refused ?? ""}`, async () => {
       try {
-        return await retryOnNetworkErrors(() => this.authorization.getAccessToken(), `${name}.getAccessToken`);
+        return await retryOnNetworkErrors(() => this.authorization.getAccessToken(refused), `${name}.getAccessToken`);
       } catch {
         return "";
       }

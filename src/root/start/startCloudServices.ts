@@ -129,7 +129,7 @@ function createSignInService(addresses: ServiceAddresses, client: LumaroDesktopA
     getSignInAddress: async () => authorization.signInAddress,
     signInSilent: () => client.trySigningIn(false),
     signOut: () => client.signOut(),
-    getAccessToken: () => client.getAccessToken(),
+    getAccessToken: (refused) => client.getAccessToken(refused),
     getAccessTokenExpiry: async () => authorization.accessTokenExpiry,
     getUser: () => client.getUser(),
     async getRovaUrl(key) {

@@ -33,9 +33,10 @@ const timeoutMs = 15_000;
 /** A hub behind an address: each operation is a request of its name, and files travel as they are. */
 export class HttpHub implements HubAccess {
   private readonly address: string;
-  private readonly getAccessToken: () => Promise<string>;
+  private readonly getAccessToken: (refused?: string) => Promise<string>;
 
-  constructor(address: string, getAccessToken: () => Promise<string>) {
+  /** `getAccessToken` is called with a token that the hub has refused, to get another one. */
+  constructor(address: string, getAccessToken: (refused?: string) => Promise<string>) {
     this.address = address;
     this.getAccessToken = getAccessToken;
   }
@@ -203,17 +204,26 @@ export class HttpHub implements HubAccess {
     read: (response: Response) => Promise<T>,
     { file, signal }: { readonly file?: Blob; readonly signal?: AbortSignal } = {},
   ): Promise<T> {
-    const accessToken = await this.getAccessToken();
+    let accessToken = await this.getAccessToken();
     if (!accessToken) throw new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in to work on shared models");
     // Long lists, such as those of locks, don't fit into an address.
     const text = JSON.stringify(arg);
     const query = file ? `?${new URLSearchParams({ arg: text })}` : "";
-    const headers = { Authorization: accessToken };
+    let mayRenew = true;
     for (let attempt = 0; ; attempt++) {
       try {
+        const headers = { Authorization: accessToken };
         const init = { method: "POST", headers, body: file ?? text, redirect: "error", signal } as const;
         const response = await fetch(`${this.address}/${operation}${query}`, init);
         if (response.ok) return await read(response);
+        if (response.status === 401 && mayRenew) {
+          mayRenew = false;
+          const renewed = await this.getAccessToken(accessToken);
+          if (renewed && renewed !== accessToken) {
+            accessToken = renewed;
+            continue;
+          }
+        }
         throw await readError(response);
       } catch (error) {
         // That is how `fetch` and the bodies of its answers tell that the connection broke off.
