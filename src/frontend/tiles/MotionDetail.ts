@@ -3,8 +3,10 @@ import type { SceneViewport } from "./TileUser.ts";
 
 /** How long a view must stand still until it gets its full detail back, in milliseconds. */
 const restDelay = 200;
-/** Frames that take longer than this, in milliseconds, get less detail; those shorter than half of it get more. */
-const wantedFrameDuration = 80;
+/** Frames that take longer than this, in milliseconds, get less detail. */
+const longestFrame = 80;
+/** Those that take less than this get more. Between the two, the detail stays: it would make others too slow. */
+const shortestFrame = 20;
 /** How many times coarser than usual tiles may be. More would spare few triangles, and twice as many pixels would be wrong. */
 export const maxModifier = 2;
 /**
@@ -156,7 +158,7 @@ function measureFrame(motion: Motion): void {
       duration > unsteadyFrameDuration && motion.sceneBytes > heavySceneBytes
         ? maxHeavyModifier
         : Math.max(maxModifier, motion.modifier);
-    if (duration > wantedFrameDuration) motion.modifier = Math.min(limit, motion.modifier * 1.5);
-    else if (duration < wantedFrameDuration / 2) motion.modifier = Math.max(1, motion.modifier / 1.1);
+    if (duration > longestFrame) motion.modifier = Math.min(limit, motion.modifier * 1.5);
+    else if (duration < shortestFrame) motion.modifier = Math.max(1, motion.modifier / 1.1);
   });
 }
