@@ -396,9 +396,9 @@ export class TileAdmin {
     }
   }
 
-  /** Whether so many trees are asked for that some have to wait. */
-  get areTreesWaiting(): boolean {
-    return this.treePropsRequests.numPending > 0;
+  /** How many trees are waited for until others are there. */
+  get numWaitingTrees(): number {
+    return this.treePropsRequests.numPending;
   }
 
   getTileRequestProps(tile: Tile): TileContentRequestProps & { readonly tokenProps: VarnixRpcProps } {

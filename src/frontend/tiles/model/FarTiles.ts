@@ -30,6 +30,7 @@ export class FarTiles {
   /** Adds the tile that a view shows in place of the tree's own. Returns false if it needs those. */
   selectTile(selected: Tile[], args: TileDrawArgs): boolean {
     const { root } = this;
+    if (!root.tree.isOneOfMany) return this.selectInstead(selected, args);
     const size = reserve * args.getBoxPixelSize(root, true);
     if (size * coarsening > defaultTileScreenSize) return this.selectInstead(selected, args);
     const { outline } = root.tree;

@@ -183,15 +183,15 @@ describe("the tiles of a model", () => {
   const createReference = () => createTreeRef(view, { id: "0x1", is3d: true, varnix });
 
   test("are coarser where many models are small, and stay until finer ones are there", async () => {
-    startAdmin({ maxActiveTileTreePropsRequests: 1 });
     const writer = new TreeOutlineWriter();
     writer.setKind(writer.add(modelRange, modelRange, 1000), OutlineKind.Divided, 1);
     TestTiles.outline = writer.finish();
-    const references = ["0x1", "0x2", "0x3"].map((id) => createTreeRef(view, { id, is3d: true, varnix }));
+    const references = Array.from({ length: 120 }, (_, i) =>
+      createTreeRef(view, { id: `0x${i + 1}`, is3d: true, varnix }),
+    );
     const small = createViewport([32, 32, 32], 2000);
-    // The first one was asked for before there were others.
-    const expected = ["-1-0-0-0-0-010", "-1-0-0-0-0-010", "-1-0-0-0-0-1"];
-    expect(toIds(await drawAllTiles(small, ...references)).sort()).toEqual(expected);
+    const ids = toIds(await drawAllTiles(small, ...references));
+    expect([ids.length, new Set(ids)]).toEqual([120, new Set(["-1-0-0-0-0-010"])]);
 
     const near = createViewport(...firstOctant);
     expect(drawFrame(near, references[1])).toEqual(["-1-0-0-0-0-010"]);

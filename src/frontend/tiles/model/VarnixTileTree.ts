@@ -35,8 +35,6 @@ export interface VarnixTileTreeOptions {
   readonly allowInstancing: boolean;
   /** Whether tiles of crowds lack what lies deep within. */
   readonly hidesSome: boolean;
-  /** Whether the model is loaded with many others, so that most views show it small. */
-  readonly isOneOfMany: boolean;
   /** Splits the tiles by the animation nodes of the model. */
   readonly timeline?: ModelTimeline;
 }
@@ -79,6 +77,11 @@ export function varnixTileTreeParamsFromJSON(
   };
 }
 
+/** From more trees than this on, most views show each of them small. */
+const manyTrees = 100;
+/** Of each connection. */
+const treeCounts = new WeakMap<VarnixConnection, number>();
+
 /** People hardly see through a crowd of which at least this part is drawn opaque. */
 const opaqueShare = 0.9;
 
@@ -110,7 +113,7 @@ export class VarnixTileTree extends TileTree {
   private opacity: { readonly overrides: FeatureOverrides; readonly share: number } | undefined;
   private readonly params: VarnixTileTreeParams;
   private readonly root: VarnixTile;
-  private readonly farTiles: FarTiles | undefined;
+  private readonly farTiles: FarTiles;
   private editingScope: { readonly removeListeners: readonly (() => void)[] } | undefined;
   private dynamicElements: DynamicElements | undefined;
   private readonly removeScopeListener: () => void;
@@ -137,7 +140,8 @@ export class VarnixTileTree extends TileTree {
     // The id says which kind of content the page wants, so it can't be the one in the backend's record.
     const rootTile = { ...params.rootTile, contentId: this.contentIdProvider.rootContentId };
     this.root = new VarnixTile(varnixTileParamsFromJSON(rootTile, undefined), this);
-    if (options.isOneOfMany) this.farTiles = new FarTiles(this.root);
+    this.farTiles = new FarTiles(this.root);
+    treeCounts.set(this.varnix, (treeCounts.get(this.varnix) ?? 0) + 1);
     this.removeScopeListener = GraphicalEditingScope.onEnter.addListener((scope) => {
       if (scope.varnix === this.varnix) this.enterEditingScope(scope);
     });
@@ -148,6 +152,11 @@ export class VarnixTileTree extends TileTree {
 
   get rootTile(): VarnixTile {
     return this.root;
+  }
+
+  /** Whether its connection has so many trees, or is about to, that most views show each of them small. */
+  get isOneOfMany(): boolean {
+    return (treeCounts.get(this.varnix) ?? 0) + this.tileAdmin.numWaitingTrees > manyTrees;
   }
 
   /** Whether a view draws all elements, and none of them transparent: else it shows those behind them too. */
@@ -205,7 +214,7 @@ export class VarnixTileTree extends TileTree {
 
   protected override _selectTiles(args: TileDrawArgs): Tile[] {
     const tiles: Tile[] = [];
-    if (!this.farTiles?.selectTile(tiles, args)) this.root.selectTiles(tiles, args);
+    if (!this.farTiles.selectTile(tiles, args)) this.root.selectTiles(tiles, args);
     return tiles;
   }
 
@@ -262,13 +271,13 @@ export class VarnixTileTree extends TileTree {
 
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     super.collectStatistics(statistics);
-    this.farTiles?.collectStatistics(statistics);
+    this.farTiles.collectStatistics(statistics);
   }
 
   override prune(): void {
     const olderThan = QoTimePoint.now().minus(this.tileAdmin.tileExpirationTime);
     this.root.pruneChildren(olderThan);
-    this.farTiles?.prune(olderThan);
+    this.farTiles.prune(olderThan);
   }
 
   override dispose(): void {
@@ -276,7 +285,8 @@ export class VarnixTileTree extends TileTree {
     this.removeScopeListener();
     this.leaveEditingScope();
     super.dispose();
-    this.farTiles?.dispose();
+    treeCounts.set(this.varnix, (treeCounts.get(this.varnix) ?? 1) - 1);
+    this.farTiles.dispose();
     this.decoder.release();
   }
 }

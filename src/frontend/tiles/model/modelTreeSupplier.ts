@@ -38,6 +38,9 @@ function getTimelineNumber(timeline: ModelTimeline | undefined): number {
   return numTimelines;
 }
 
+/** While more trees are waited for, no first tiles are asked for ahead. */
+const maxWaitingTrees = 10;
+
 /** Makes the trees of models. */
 export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = {
   compareTileTreeIds: (lhs, rhs) =>
@@ -54,9 +57,9 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     const allowInstancing = !renderSystem.isSoftware && !timeline;
     const { rootContentId } = ContentIdProvider.create(allowInstancing, defaultTileOptions);
     const isLoaded = tileAdmin.requestTileTreeProps(varnix, id);
-    const isOneOfMany = tileAdmin.areTreesWaiting;
-    // Most views need the first tile, and all tiles need the worker.
-    const firstContent = isOneOfMany ? undefined : tileAdmin.requestContentAhead(varnix, id, rootContentId);
+    // All tiles need the worker, and most views the first tile, unless there are many models.
+    const isExpected = tileAdmin.numWaitingTrees <= maxWaitingTrees;
+    const firstContent = isExpected ? tileAdmin.requestContentAhead(varnix, id, rootContentId) : undefined;
     startVxtlWorker();
     const props = await isLoaded;
     const isSplitHere = treeId.animationId === undefined;
@@ -68,7 +71,6 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
       edges,
       allowInstancing,
       hidesSome,
-      isOneOfMany,
       ...(isSplitHere && { timeline }),
     };
     const tree = new VarnixTileTree(varnixTileTreeParamsFromJSON(props, varnix, modelId, options));
