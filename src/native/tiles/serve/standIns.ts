@@ -4,7 +4,7 @@ import { type Matrix3x4, multiplyMatrices, toTransform } from "#native/tiles/sha
 import { maxStretch } from "./BoxIndex.ts";
 
 /** What gets taller hides more of what lies behind it: heights grow by this power of the scale. */
-const heightPower = 0.85;
+const heightPower = 0.6;
 
 /** An element that stands for others which are too small to be seen: larger, but on the same ground. */
 export function enlarge(element: TileElement, scale: number): TileElement {
