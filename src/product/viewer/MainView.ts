@@ -2,7 +2,11 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { keepPicture } from "#product/home/pictures.ts";
 import { followLastView } from "./lastView.ts";
+
+/** By then, the view that people come to has taken the place of the first one. In milliseconds. */
+const pictureDelay = 3000;
 
 /** Loads what a screen shows that people haven't been to; `undefined` to go on with the view that they come from. */
 export type LoadFirstView = (viewport: ScreenViewport) => Promise<ViewState | undefined>;
@@ -39,6 +43,7 @@ export class MainView {
     this.stopFollowing?.();
     this.viewport = viewport ?? undefined;
     this.stopFollowing = viewport ? followLastView(viewport) : undefined;
+    if (viewport) this.keepPicture(viewport).catch(UnexpectedErrors.handle);
     this.lastViews.clear();
     this.restoreView();
   };
@@ -67,6 +72,13 @@ export class MainView {
       this.shown = undefined;
       this.moveTo(this.parking);
     };
+  }
+
+  /** Makes a picture for the home screen once people have the model before them. */
+  private async keepPicture(viewport: ScreenViewport): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, pictureDelay));
+    if (!viewport.isDisposed) await viewport.waitForSceneCompletion();
+    if (!viewport.isDisposed) await keepPicture(viewport);
   }
 
   private restoreView(): void {
