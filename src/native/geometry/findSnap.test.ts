@@ -147,6 +147,24 @@ describe("masses", () => {
   const middle = (2 / Math.PI) * (2 + 0.5 ** 2 / (4 * 2));
   // The caps have theirs at 2 and 0.
   const surfaceMiddle = (2 * Math.PI * (2 + 0.5 ** 2 / (2 * 2)) + Math.PI / 2) / (Math.PI ** 2 + Math.PI / 2);
+  const corners = [
+    [0, 0, 0],
+    [6, 0, 0],
+    [0, 6, 0],
+    [0, 0, 6],
+  ];
+  const facets = [
+    [0, 2, 1],
+    [0, 1, 3],
+    [1, 2, 3],
+    [2, 0, 3],
+  ];
+  const loose = {
+    indexedMesh: {
+      point: facets.flatMap((facet) => facet.map((corner) => corners[corner])),
+      pointIndex: facets.flatMap((_, i) => [3 * i + 1, 3 * i + 2, 3 * i + 3, 0]),
+    },
+  };
   test.each<[string, GeometryStreamProps, MassPropertiesOperation, object, number[]]>([
     ["the volume of a box", [box], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
     ["the volume of a slab", [slab], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
@@ -160,6 +178,7 @@ describe("masses", () => {
       { area: Math.PI ** 2 + Math.PI / 2 },
       [surfaceMiddle, surfaceMiddle, 0],
     ],
+    ["the volume of a mesh whose facets share no points", [loose], AccumulateVolumes, { volume: 36 }, [1.5, 1.5, 1.5]],
     ["the surface of a box", [box], AccumulateAreas, { area: 52 }, [2, 1.5, 1]],
     ["the area of a mesh", [mesh], AccumulateAreas, { area: 12 }, [2, 1.5, 0]],
     ["the length of a circle", [circle], AccumulateLengths, { length: 4 * Math.PI }, [0, 0, 0]],

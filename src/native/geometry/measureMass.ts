@@ -7,6 +7,7 @@ import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { compressPolyface } from "#geometry/mesh/compressPolyface.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { Box } from "#geometry/solids/Box.ts";
@@ -110,9 +111,15 @@ function measureArea(geometry: GeometryQuery): Mass | undefined {
 
 function measureVolume(geometry: GeometryQuery): Mass | undefined {
   const isSolid = geometry instanceof SolidPrimitive && geometry.isClosedVolume;
-  const isClosedMesh = geometry instanceof IndexedPolyface && PolyfaceQuery.isPolyfaceClosedByEdgePairing(geometry);
-  if (!isSolid && !isClosedMesh) return undefined;
+  if (!isSolid && !(geometry instanceof IndexedPolyface && isClosed(geometry))) return undefined;
   return measureRoundVolume(geometry) ?? measureFacets(geometry, sumVolumes);
+}
+
+/** May merge the points of the mesh: many files give each facet its own, and then no edges seem to meet. */
+function isClosed(mesh: IndexedPolyface): boolean {
+  if (PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh)) return true;
+  compressPolyface(mesh);
+  return PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh);
 }
 
 /**
