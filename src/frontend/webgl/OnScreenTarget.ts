@@ -149,9 +149,7 @@ export class OnScreenTarget extends Target {
     if (!this.system.isSoftware) return;
     const scene = this.sceneCount;
     const start = performance.now();
-    if (!(await waitUntilDrawn(this.system.context, pollInterval))) return;
-    void this.system.prepareBodies();
-    if (scene !== this.sceneCount) return;
+    if (!(await waitUntilDrawn(this.system.context, pollInterval)) || scene !== this.sceneCount) return;
     // What picks need is drawn without smooth edges too.
     if (this.isSceneHasty || this.antialiasSamples === 1) this.isSceneSlow = performance.now() - start > slowDrawing;
     this.restTimer = setTimeout(() => this.handleRest(), this.isSceneHasty ? restDelay : restDelay * 2);

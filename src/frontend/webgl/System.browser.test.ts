@@ -202,12 +202,12 @@ describe("System", () => {
     using scene = createScene();
     scene.changeFlags({ lighting: true });
     const { system } = scene;
-    await system.prepare(Promise.resolve());
-    const areBodiesOpen = system.techniques.drawsBodiesAsOpen;
+    const isPrepared = system.prepare(Promise.resolve());
+    await vi.waitUntil(() => system.techniques.drawsBodiesAsOpen, { interval: 5, timeout: 60_000 });
     scene.show(scene.createBoxes([box("0x21", [2, 2, 2], [6, 4, 6])]));
     const first = getImage(scene);
-    await system.prepareBodies();
-    expect([areBodiesOpen, system.techniques.drawsBodiesAsOpen]).toEqual([true, false]);
+    await isPrepared;
+    expect(system.techniques.drawsBodiesAsOpen).toBe(false);
     scene.show(scene.createBoxes([box("0x21", [2, 2, 2], [6, 4, 6])]));
     expect(countDifferences(getImage(scene), first)).toBe(0);
   });

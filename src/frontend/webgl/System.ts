@@ -63,6 +63,8 @@ import type { Target } from "./Target.ts";
 
 /** How often to look whether programs are compiled, in milliseconds. */
 const pollInterval = 5;
+/** Within what time after the preparation the first picture often comes, in milliseconds. */
+const pictureDelay = 150;
 
 /**
  * The render system that draws, with WebGL 2 on a canvas of its own. All views share its context. When that is lost, as
@@ -78,7 +80,6 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   readonly lineCodeTexture: DataTexture;
   private blankTexture: Texture | undefined;
   private readonly targets = new Set<Target>();
-  private isPreparingBodies = false;
   /** The textures that belong to a connection, by their keys. */
   private readonly textures = new Map<object, Map<string, Texture>>();
 
@@ -159,15 +160,13 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     this.screenPrograms.finishCompiling();
     this.techniques.drawsBodiesAsOpen = this.isSoftware;
     rehearseFrame(this, this.isSoftware ? ["surface", "line"] : ["surface", "line", "body"]);
-    // The first picture of a view that is there by now comes before.
-    if ((await waitUntilDrawn(this.context, pollInterval)) && this.targets.size === 0) await this.prepareBodies();
+    if (this.isSoftware) await this.prepareBodies();
   }
 
-  /** Gets ready to draw closed bodies faster, unless that was done. Software needs some 30 ms for it. */
-  async prepareBodies(): Promise<void> {
+  /** Gets ready to draw closed bodies faster. Software needs some 30 ms for it, so a picture that comes soon goes first. */
+  private async prepareBodies(): Promise<void> {
     const { techniques, context } = this;
-    if (!techniques.drawsBodiesAsOpen || this.isPreparingBodies) return;
-    this.isPreparingBodies = true;
+    await QoDuration.wait(pictureDelay);
     techniques.beginCompilingBodies();
     const isCompiled = await waitUntilDrawn(context, pollInterval);
     techniques.drawsBodiesAsOpen = false;
