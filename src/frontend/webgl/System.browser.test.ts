@@ -674,6 +674,24 @@ describe("System", () => {
     expect([Wireframe, HiddenLine, SolidFill, SmoothShade].map(hasEdges)).toEqual([true, true, false, false]);
   });
 
+  test("hides what lies closely below a slope in views of edges", () => {
+    using scene = createScene(4);
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    scene.changeFlags({ renderMode: RenderMode.HiddenLine });
+    const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]);
+    const countPixels = (top: number) => {
+      const bar = createMeshParams(createBoxMesh([box("0x22", [3, 12, top - 0.01], [7, 12.01, top])]), 2048);
+      const edges = bar?.edges && { ...bar.edges, color: ColorDef.blue, areSlender: true };
+      const mesh = bar && scene.system.createMesh({ ...bar, edges });
+      if (!mesh) throw new Error("The bar makes no mesh");
+      scene.show(ground, scene.createBatch(mesh, ["0x22"]));
+      const image = getImage(scene);
+      return image.filter((blue, i) => i % 4 === 2 && blue > image[i - 1] + 60).length;
+    };
+    expect(countPixels(2.02)).toBeGreaterThan(36);
+    expect(countPixels(1.978)).toBe(0);
+  });
+
   test("draws edges where they belong, hidden ones only when asked for", () => {
     using scene = createScene();
     const boxes = [

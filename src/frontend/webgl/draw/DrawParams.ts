@@ -65,6 +65,8 @@ export interface FrameParams {
   readonly sceneDepth: TextureHandle | undefined;
   /** Where in each pixel that depth is, see `FrameBuffer`. */
   readonly depthPlace?: readonly [x: number, y: number];
+  /** How far behind their place the surfaces are there, see `LinesOfScene`. */
+  readonly surfaceOffset?: readonly [slope: number, steps: number];
   /** Whether bodies are being counted: their backs up, their fronts down. */
   readonly isVolume?: boolean;
 }

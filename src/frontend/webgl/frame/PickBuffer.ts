@@ -22,7 +22,7 @@ import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/Rende
 import type { ClassifierFeatures } from "./ClassifierFeatures.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import { type BaseFrame, getPauseBeforeRelease } from "./SceneCompositor.ts";
-import { areLinesHeld, drawInPlaneOrder, hasLinesOnSurfaces, isEdge } from "./surfaceOrder.ts";
+import { areLinesHeld, drawInPlaneOrder, findLines, hasLinesOnSurfaces } from "./surfaceOrder.ts";
 
 /** A rectangle in device pixels, `y` downwards; `right` and `bottom` lie outside. */
 export interface PixelRect {
@@ -247,11 +247,10 @@ export class PickBuffer implements IDisposable {
     drawInPlaneOrder(this.context, scene.getCommands(RenderPass.Opaque), camera, isGivingWay, draw);
     draw(scene.getCommands(RenderPass.Translucent));
     draw(scene.getCommands(RenderPass.PointCloud));
-    const linear = scene.getCommands(RenderPass.Linear);
-    const lines = linear.filter((command) => !isEdge(command));
+    const { lines, edges, surfaceOffset } = findLines(this.context, scene, frame);
     const isHeld = lines.length > 0 && areLinesHeld(this.context, frame);
-    draw(lines, isHeld ? { ...frame, sceneDepth: this.copySurfaceDepth() } : frame);
-    draw(linear.filter(isEdge));
+    draw(lines, isHeld ? { ...frame, sceneDepth: this.copySurfaceDepth(), surfaceOffset } : frame);
+    draw(edges);
     draw(decorations.getCommands(RenderPass.WorldDecoration).filter(isPickable));
     gl.disable(gl.DEPTH_TEST);
     draw(decorations.getCommands(RenderPass.WorldOverlay).filter(isPickable));

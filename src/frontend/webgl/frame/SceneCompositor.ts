@@ -22,7 +22,7 @@ import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
 import { ShadowMap } from "./ShadowMap.ts";
-import { areLinesHeld, drawInPlaneOrder, getDeepestOffset, hasLinesOnSurfaces, isEdge } from "./surfaceOrder.ts";
+import { areLinesHeld, drawInPlaneOrder, findLines, getDeepestOffset, hasLinesOnSurfaces } from "./surfaceOrder.ts";
 
 /** A frame's parameters without what the compositor adds. */
 export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdges" | "sceneDepth">;
@@ -255,20 +255,20 @@ export class SceneCompositor implements IDisposable {
   }
 
   private drawLines(commands: RenderCommands, frame: FrameParams, target: FrameBuffer): void {
-    const linear = commands.getCommands(RenderPass.Linear);
-    const lines = linear.filter((command) => !isEdge(command));
+    const { lines, edges, surfaceOffset } = findLines(this.context, commands, frame);
     const isHeld = lines.length > 0 && areLinesHeld(this.context, frame);
     this.setBlending(true);
     this.setDepth("write");
-    if (isHeld) this.drawHeldLines(lines, frame, target);
+    if (isHeld) this.drawHeldLines(lines, { ...frame, surfaceOffset }, target);
     else this.drawer.draw(lines, frame);
-    if (lines.length === linear.length && !commands.hasCommands(RenderPass.Wiremesh)) return;
+    const hasOthers = commands.hasCommands(RenderPass.Wiremesh) || commands.hasCommands(RenderPass.HiddenEdge);
+    if (edges.length === 0 && !hasOthers) return;
     this.joinLineDepths();
     target.bind();
     this.setBlending(true);
     // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
     this.setDepth("test");
-    this.drawer.draw(linear.filter(isEdge), frame);
+    this.drawer.draw(edges, frame);
     this.drawer.draw(commands.getCommands(RenderPass.Wiremesh), frame);
     if (!commands.hasCommands(RenderPass.HiddenEdge)) return;
     this.setDepth("behind");

@@ -1,12 +1,16 @@
+import { RenderMode } from "#common/render/ViewFlags.ts";
 import { compareStrings } from "#core/collections/compare.ts";
 import type { Camera } from "#frontend/webgl/draw/Camera.ts";
 import type { FrameParams } from "#frontend/webgl/draw/DrawParams.ts";
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
+import { EdgeGeometry } from "#frontend/webgl/graphics/EdgeGeometry.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
 
 /** So many models give way to the one before, others as the last of them: surfaces must not sink below what lies behind. */
 const maxModelSteps = 4;
+/** Surfaces give way to edges by so much of what their depth changes from one pixel to the next. */
+const edgeSlope = 0.25;
 
 /**
  * Draws opaque surfaces so that always the same one is seen where some lie in one plane: of two models always that of the
@@ -25,7 +29,7 @@ export function drawInPlaneOrder(
   gl.enable(gl.POLYGON_OFFSET_FILL);
   // Depths are finest at the rear: there a thousand steps are a ten-thousandth of the distance. Without that
   // extension they are coarse, and surfaces give way by their slope.
-  const [slope, steps] = capabilities.clipControl ? [-0.25, -countOffsetSteps(camera)] : [-1, -1];
+  const [slope, steps] = capabilities.clipControl ? [-edgeSlope, -countOffsetSteps(camera)] : [-1, -1];
   const fills = commands.filter(isBackgroundFill);
   if (fills.length > 0) {
     gl.polygonOffset(2 * slope, 4 * steps);
@@ -66,7 +70,37 @@ export function hasLinesOnSurfaces(context: GlContext, scene: RenderCommands, fr
   return !areLinesHeld(context, frame) || scene.getCommands(RenderPass.Linear).some(isEdge);
 }
 
-export function isEdge({ primitive }: DrawCommand): boolean {
+export interface LinesOfScene {
+  /** Those that are held against surfaces, if lines are held at all. */
+  readonly lines: readonly DrawCommand[];
+  /** Those that surfaces give way to. */
+  readonly edges: readonly DrawCommand[];
+  /**
+   * How far surfaces give way: in parts of what their depth changes from one pixel to the next, and in parts of the depth
+   * itself.
+   */
+  readonly surfaceOffset: readonly [slope: number, steps: number];
+}
+
+/** Returns the lines of a scene in the order in which they are drawn. */
+export function findLines(context: GlContext, scene: RenderCommands, frame: FrameParams): LinesOfScene {
+  const linear = scene.getCommands(RenderPass.Linear);
+  const areHeld = areLinesHeld(context, frame);
+  const isLine = (command: DrawCommand) => !isEdge(command) || (areHeld && isSlenderEdge(command));
+  return {
+    lines: linear.filter(isLine),
+    edges: linear.filter((command) => !isLine(command)),
+    surfaceOffset: linear.some(isEdge) ? [edgeSlope, countOffsetSteps(frame.camera) / 2 ** 24] : [0, 0],
+  };
+}
+
+/** Slender bodies may lie closely below a surface, as reinforcement does: from afar, edges of theirs would shine through. */
+function isSlenderEdge({ primitive: { geometry }, branch }: DrawCommand): boolean {
+  const hasSurfaces = branch.viewFlags.renderMode !== RenderMode.Wireframe;
+  return hasSurfaces && geometry instanceof EdgeGeometry && geometry.edges.areSlender === true;
+}
+
+function isEdge({ primitive }: DrawCommand): boolean {
   return primitive.geometry.isEdge;
 }
 

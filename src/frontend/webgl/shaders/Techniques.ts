@@ -252,6 +252,6 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
     ((technique === "edge" || technique === "polyline") && output <= ProgramOutput.Pick ? Thin : 0) |
-    ((technique === "polyline" || technique === "point-string") && isSeen ? Held : 0)
+    (technique !== "surface" && isSeen ? Held : 0)
   );
 }

@@ -65,6 +65,8 @@ export const lineSymbology: DrawSnippet = {
     u_lineCodes: ["highp usampler2D", (uniform, frame) => uniform.setTexture(frame.lineCodes)],
     /** From the middle of each pixel to where `u_sceneDepth` has its depth. */
     u_depthPlace: ["vec2", (uniform, { depthPlace = [0, 0] }) => uniform.set2(...depthPlace)],
+    /** How far behind their place surfaces are there, see `LinesOfScene`. */
+    u_surfaceOffset: ["vec2", (uniform, { surfaceOffset = [0, 0] }) => uniform.set2(...surfaceOffset)],
   },
   drawUniforms: {
     u_lineWeight: ["float", (uniform, draw) => uniform.setFloat(Math.max(1, getWeight(draw)))],
@@ -154,6 +156,8 @@ export const lineSymbology: DrawSnippet = {
     #if HELD
       /* Where surfaces lie behind the line. */
       out float v_opacity;
+      /* The middle of the line in clip space. */
+      out vec2 v_middle;
 
       /*
        * Lines that run beside each other cover a fifth of what lies below, from wherever they are seen. Each is a pixel wide
@@ -187,6 +191,9 @@ export const lineSymbology: DrawSnippet = {
 
     /* Puts a corner beside its line. */
     vec4 placeCorner(vec4 position, vec2 offset) {
+      #if HELD
+        v_middle = position.xy;
+      #endif
       return vec4(position.xy + offset * 2.0 / u_viewport * position.w, position.zw);
     }`,
   fragment: /* glsl */ `
@@ -197,6 +204,7 @@ export const lineSymbology: DrawSnippet = {
 
     #if HELD
       in float v_opacity;
+      in vec2 v_middle;
 
       float readDepth(ivec2 pixel) { return texelFetch(u_sceneDepth, pixel, 0).r; }
 
@@ -222,6 +230,7 @@ export const lineSymbology: DrawSnippet = {
         here -= dot(slope, u_depthPlace);
         float steepness = abs(slope.x) + abs(slope.y);
         gl_FragDepth = max(gl_FragCoord.z, here + 0.5 * steepness);
+        here += u_surfaceOffset.x * max(abs(slope.x), abs(slope.y)) + u_surfaceOffset.y * here;
         return gl_FragCoord.z < here + dot(slope, toMiddle) - 0.15 * steepness - 1e-4 * here;
       }
     #endif`,
@@ -336,6 +345,9 @@ export const edge: DrawSnippet = {
       }
       v_color = color;
       v_kind = isSilhouette ? u_lineKind + 1u : u_lineKind;
+      #if HELD
+        v_opacity = 1.0;
+      #endif
       #if THIN
         gl_Position = toClip(startPoint);
         gl_Position = placeCorner(gl_Position, getWindowDirection(outward, gl_Position) * 0.5);
@@ -389,10 +401,6 @@ export const polyline: DrawSnippet = {
     in float a_distance;
     #if !THIN
       out float v_distance;
-    #endif
-    #if HELD
-      /* The middle of the line in clip space. */
-      out vec2 v_middle;
     #endif
 
     vec2 getDirection(vec2 from, vec2 to, vec2 fallback) {
@@ -455,7 +463,6 @@ export const polyline: DrawSnippet = {
       vec2 along = isEnd ? getDirection(otherWindow, window, vec2(1.0, 0.0)) : getDirection(window, otherWindow, vec2(1.0, 0.0));
       vec2 offset = vec2(-along.y, along.x);
       #if HELD
-        v_middle = position.xy;
         v_opacity = getOpacity(getSeenGap(vertex, point), point, other);
       #endif
       setOutputs(here, featureIndex, feature);
@@ -481,9 +488,6 @@ export const polyline: DrawSnippet = {
       #endif
     }`,
   fragment: /* glsl */ `
-    #if HELD
-      in vec2 v_middle;
-    #endif
     uint getKind() { return u_lineKind; }
     #if !THIN
       /* In device pixels, times w; in units of the world for lines with distances. */
