@@ -31,7 +31,9 @@ const unpictured = new Set<string>();
 /** Keeps what people see of a model as its picture at home, if the service has none. */
 export async function keepPicture(viewport: ScreenViewport): Promise<void> {
   const { varnixId } = viewport.varnix;
-  if (!varnixId || !unpictured.has(varnixId) || isEmpty(viewport)) return;
+  if (!varnixId || !unpictured.has(varnixId)) return;
+  await viewport.waitForSceneCompletion();
+  if (viewport.isDisposed || isEmpty(viewport)) return;
   const seen = viewport.readImageToCanvas();
   const picture = new OffscreenCanvas(width, Math.round((width * seen.height) / seen.width));
   picture.getContext("2d")?.drawImage(seen, 0, 0, picture.width, picture.height);

@@ -77,7 +77,6 @@ export class MainView {
   /** Makes a picture for the home screen once people have the model before them. */
   private async keepPicture(viewport: ScreenViewport): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, pictureDelay));
-    if (!viewport.isDisposed) await viewport.waitForSceneCompletion();
     if (!viewport.isDisposed) await keepPicture(viewport);
   }
 
