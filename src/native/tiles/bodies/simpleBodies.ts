@@ -150,7 +150,7 @@ function createSheet(axis: "x" | "y" | "z"): Shape {
  * @param range low x and y, high x and y of the bar's section, for the z axis
  */
 function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z"): Shape {
-  const { Visible, Hidden } = VxtlEdgeVisibility;
+  const { Visible, VisibleDuplicate, Hidden } = VxtlEdgeVisibility;
   const parts = new ShapeParts();
   const section = [
     [0, 0.1],
@@ -164,10 +164,11 @@ function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | 
   for (const z of [0, 1])
     for (const [i, [x, y]] of section.entries())
       parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis), normals[i]);
-  for (const start of [0, 1]) {
-    parts.addTriangle(start, start + 3, start + 4, start === 0 ? Visible : Hidden, Hidden, Hidden);
-    parts.addTriangle(start, start + 4, start + 1, Hidden, start === 1 ? Visible : Hidden, Hidden);
-  }
+  // From as far as it is seen, one line is as broad as the bar.
+  parts.addTriangle(0, 3, 4, Hidden, Hidden, Hidden);
+  parts.addTriangle(0, 4, 1, Hidden, Visible, Hidden);
+  parts.addTriangle(1, 4, 5, VisibleDuplicate, Hidden, Hidden);
+  parts.addTriangle(1, 5, 2, Hidden, Hidden, Hidden);
   return parts.toShape();
 }
 

@@ -685,8 +685,8 @@ describe("bodies of tiles", () => {
   });
 
   test.each([
-    ["a block has edges", 2, 2, [false]],
-    ["a long thin pole has edges for views without colours", 0.05, 6, [true]],
+    ["a block has edges", 2, 2, [undefined]],
+    ["a long thin pole has one edge for views without colours", 0.05, 6, [1]],
     ["a short thin one has none", 0.05, 1, []],
   ])("%s", (_, radius, length, expected) => {
     const pole = createElement(1, [{ cylinder: { start: [0, 0, 0], end: [0, 0, length], radius, capped: true } }]);
@@ -694,7 +694,9 @@ describe("bodies of tiles", () => {
     const edges = Object.values(document.meshes).map(
       ({ primitives }) => (primitives[0] as VxtlSurfacePrimitiveProps).edges,
     );
-    expect(edges.filter(Boolean).map((found) => found?.areSlender === true)).toEqual(expected);
+    expect(edges.filter(Boolean).map((found) => (found?.areSlender ? found.compact?.numVisible : undefined))).toEqual(
+      expected,
+    );
   });
 });
 
