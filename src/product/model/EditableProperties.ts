@@ -75,7 +75,8 @@ export class EditableProperties extends PresentationPropertyDataProvider {
       return new Error(text("properties.noAnswer"), { cause: error });
     if (!ConflictingLocksError.isError(error) || !error.holders)
       return new Error(describeFailure(error), { cause: error });
-    const { holders, conflictingLocks = [] } = error;
+    const { conflictingLocks = [] } = error;
+    const holders = error.areOwn ? text("properties.ownCopy", { name: error.holders }) : error.holders;
     const isLocked = new Set(conflictingLocks.map(({ objectId }) => objectId));
     // What they stand in may be locked instead.
     const locked = ids.filter((id) => isLocked.has(id));

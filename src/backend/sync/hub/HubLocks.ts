@@ -41,15 +41,23 @@ export interface LockRecord extends Omit<LockStatus, "state"> {
   readonly briefcaseId?: number;
 }
 
+/** Who has a briefcase, for error messages. */
+export interface BriefcaseOwner {
+  /** No other briefcase has the same. */
+  readonly alias: string;
+  readonly name: string;
+  /** Whether it is the user who asks. */
+  readonly isAsking: boolean;
+}
+
 /** The element locks of one model. */
 export class HubLocks {
   private readonly db: StateDb;
-  /** Returns the alias of a briefcase, for error messages. */
-  private readonly nameOf: (briefcaseId: number) => string;
+  private readonly getOwner: (briefcaseId: number) => BriefcaseOwner;
 
-  constructor(db: StateDb, nameOf: (briefcaseId: number) => string) {
+  constructor(db: StateDb, getOwner: (briefcaseId: number) => BriefcaseOwner) {
     this.db = db;
-    this.nameOf = nameOf;
+    this.getOwner = getOwner;
   }
 
   /** Grants all requests or none. */
@@ -80,9 +88,12 @@ export class HubLocks {
   }
 
   private refuse(conflicts: readonly ConflictingLock[]): ConflictingLocksError {
-    const holders = new Set(conflicts.flatMap(({ briefcaseIds }) => briefcaseIds));
-    const names = Array.from(holders, this.nameOf).join(", ");
-    return new ConflictingLocksError(`Locked by ${names}`, { conflictingLocks: conflicts }, conflicts, names);
+    const briefcaseIds = new Set(conflicts.flatMap((conflict) => conflict.briefcaseIds));
+    const owners = Array.from(briefcaseIds, this.getOwner);
+    const message = `Locked by ${owners.map(({ alias }) => alias).join(", ")}`;
+    const holders = [...new Set(owners.map(({ name }) => name))].join(", ");
+    const areOwn = owners.every(({ isAsking }) => isAsking);
+    return new ConflictingLocksError(message, { conflictingLocks: conflicts }, conflicts, holders, areOwn);
   }
 
   /** Throws when others have locked one of the elements that a briefcase has changed. */

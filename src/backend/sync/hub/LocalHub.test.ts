@@ -138,11 +138,14 @@ describe("HubLocks", () => {
     expect(hub.locks.querySharedLockHolders("0x5")).toEqual(new Set([2, 3]));
     expect(lock(2, Exclusive)).toMatchObject({
       message: "Locked by Ben (3)",
+      holders: "Ben",
+      // Ben asks.
+      areOwn: true,
       conflictingLocks: [{ objectId: "0x5", state: Shared, briefcaseIds: [3] }],
     });
     // Only one's own.
     expect([lock(4, None), lock(3, None), lock(2, Exclusive)]).toEqual(["locked", "locked", "locked"]);
-    expect(lock(3, Shared)).toMatchObject({ message: "Locked by Ann (2)" });
+    expect(lock(3, Shared)).toMatchObject({ message: "Locked by Ann (2)", holders: "Ann", areOwn: false });
     expect(hub.locks.queryAllLocks(2)).toEqual([{ id: "0x5", state: Exclusive }]);
     hub.locks.abandonLocks(new Map([["0x5", Shared]]), 2);
     expect([lock(3, Shared), lock(3, Exclusive)]).toMatchObject(["locked", { message: "Locked by Ann (2)" }]);

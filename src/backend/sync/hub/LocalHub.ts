@@ -20,7 +20,7 @@ import { ChangesetFiles } from "./ChangesetFiles.ts";
 import { createFirstVersion } from "./createFirstVersion.ts";
 import { deleteLeftovers } from "./deleteLeftovers.ts";
 import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
-import { HubLocks, lockTables } from "./HubLocks.ts";
+import { type BriefcaseOwner, HubLocks, lockTables } from "./HubLocks.ts";
 
 export interface BriefcaseRecord {
   readonly id: number;
@@ -92,7 +92,7 @@ export class LocalHub {
     this.files = new ChangesetFiles(rootDir);
     this.db = new StateDb(join(rootDir, hubFile), tables);
     this.db.keepLog("FULL");
-    this.locks = new HubLocks(this.db, (briefcaseId) => this.getBriefcase(briefcaseId).alias);
+    this.locks = new HubLocks(this.db, (briefcaseId) => this.getOwner(briefcaseId));
   }
 
   /** Makes the folder of a new model, with a copy of a model file as its first checkpoint. */
@@ -176,7 +176,7 @@ export class LocalHub {
         id += idsBetweenCopies;
         notePlace(this.db, this.rootDir);
       }
-      this.insertBriefcase(id, user, alias ?? `${userName} (${id})`);
+      this.insertBriefcase(id, user, alias ?? makeAlias(userName, id));
       return id;
     });
   }
@@ -198,7 +198,7 @@ export class LocalHub {
       // The next ids follow the highest one.
       if (!Number.isInteger(id) || id <= 1 || id > this.lastBriefcaseId + idsBetweenCopies)
         throw new VarnixError(VarnixStatus.BadArg, `${id} can't be the id of a briefcase of ${this.varnixName}`);
-      this.insertBriefcase(id, user, `${userName} (${id})`);
+      this.insertBriefcase(id, user, makeAlias(userName, id));
     });
   }
 
@@ -225,6 +225,13 @@ export class LocalHub {
     const row = this.db.readRow(`${selectBriefcases} WHERE id=?`, id);
     if (!row) throw new VarnixError(VarnixStatus.NotFound, "no briefcase with that id");
     return toBriefcase(row);
+  }
+
+  private getOwner(briefcaseId: number): BriefcaseOwner {
+    const { alias, user } = this.getBriefcase(briefcaseId);
+    const ending = makeAlias("", briefcaseId);
+    const name = alias.endsWith(ending) ? alias.slice(0, -ending.length) : alias;
+    return { alias, name, isAsking: user === this.user };
   }
 
   // History
@@ -323,7 +330,7 @@ export class LocalHub {
     const { briefcaseId, userCreated } = changeset;
     // Elements were made under this id: nobody else may get it.
     const sql = "INSERT INTO briefcases(id,user,alias,assigned) VALUES(?,?,?,0) ON CONFLICT DO NOTHING";
-    this.db.write("can't reserve briefcaseId", sql, briefcaseId, userCreated, `${userCreated} (${briefcaseId})`);
+    this.db.write("can't reserve briefcaseId", sql, briefcaseId, userCreated, makeAlias(userCreated, briefcaseId));
     await this.takeChangeset(changeset, () => {});
   }
 
@@ -595,6 +602,10 @@ function noteCheckpoint(db: StateDb, changesetIndex: number, checksum: number): 
 }
 
 const selectBriefcases = "SELECT id,user,alias,assigned FROM briefcases";
+
+function makeAlias(userName: string, briefcaseId: number): string {
+  return `${userName} (${briefcaseId})`;
+}
 
 function toBriefcase([id, user, alias, assigned]: SqlRow): BriefcaseRecord {
   return { id: Number(id), user: String(user), alias: String(alias), assigned: assigned !== 0n };
