@@ -55,11 +55,6 @@ export class TileRequest {
     return this._state === TileRequestState.Dispatched || this._state === TileRequestState.Loading;
   }
 
-  /** Whether the answer is there, and isn't content yet. */
-  get isAnswered(): boolean {
-    return this._state === TileRequestState.Loading;
-  }
-
   get isCanceled(): boolean {
     return this._state === TileRequestState.Failed || this.tile.request !== this;
   }

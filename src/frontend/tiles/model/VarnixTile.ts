@@ -201,22 +201,9 @@ export class VarnixTile extends Tile {
     // Only content of this kind comes from there.
     if (response instanceof CachedTileContent) return response.content as VxtlContent;
     if (!(response instanceof Uint8Array)) throw new Error("The content of a model's tile is bytes");
-    if (this.parent || !this.request) return this.decode(response, system, isCanceled);
-    // While a worker reads the first tile, views choose those below it. They are sent for afterwards: else they would delay it.
-    const { tileAdmin } = this.tree;
-    tileAdmin.pauseRequests();
-    tileAdmin.sceneUpdates.notify(this.request.users, false);
-    try {
-      return await this.decode(response, system, isCanceled);
-    } finally {
-      tileAdmin.resumeRequests();
-    }
-  }
-
-  private decode(data: Uint8Array, system: RenderSystem, isCanceled: () => boolean): Promise<VxtlContent> {
     const { varnix, decoder, tileAdmin } = this.tree;
     return decoder.decode({
-      data,
+      data: response,
       options: { tileId: this.contentId },
       system,
       isCanceled,
@@ -324,7 +311,7 @@ export class VarnixTile extends Tile {
   private selectInstead(selected: Tile[], args: TileDrawArgs): boolean {
     if (this.mayBeSkipped(args)) {
       const isFirst = !this.parent && !this.hasLoadedChildren;
-      if (isFirst && !this.request?.isAnswered && !this.isNotFound && !this.isAbandoned) {
+      if (isFirst && !this.isNotFound && !this.isAbandoned) {
         // Others would only delay the first picture.
         args.insertMissing(this);
         return false;

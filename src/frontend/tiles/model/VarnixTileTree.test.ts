@@ -266,22 +266,6 @@ describe("the tiles of a model", () => {
     expect([...new Set(TestTiles.requested)].slice(0, 2)).toEqual(["-1-0-0-0-0-1", "-1-3-1-1-1-1"]);
   });
 
-  test("are chosen while the first one is still being read", async () => {
-    const writer = new TreeOutlineWriter();
-    writer.setKind(writer.add(modelRange, modelRange, 1), OutlineKind.Divided, 1);
-    TestTiles.outline = writer.finish();
-    const reference = createReference();
-    const viewport = { ...createViewport([12, 12, 12], 16), getTileTreeRefs: () => [reference] };
-    const { graphicsTimeSlices } = admin;
-    const run = graphicsTimeSlices.run.bind(graphicsTimeSlices);
-    using _reading = vi.spyOn(graphicsTimeSlices, "run").mockImplementation(async (job) => {
-      await vi.waitUntil(() => reference.treeOwner.tileTree?.rootTile.children, { timeout: 60_000 });
-      return run(job);
-    });
-    drawFrame(viewport, reference);
-    await vi.waitUntil(() => reference.treeOwner.tileTree?.rootTile.isReady, { timeout: 60_000 });
-  });
-
   test.each([
     ["with few elements keep their detail", 100, "-0-1-0-0-0-1"],
     ["with many elements lose some", 3000, "-0-0-0-0-0-1"],
