@@ -39,8 +39,14 @@ export async function openBriefcase(
   return connection;
 }
 
-/** The second one when no file can be made beside it. */
-const unwritable = [DbResult.QO_SQLITE_READONLY, DbResult.QO_SQLITE_CANTOPEN];
+/** Why a file can be read only, by the results of opening it for writing. */
+const viewOnlyReasons = [
+  [DbResult.QO_SQLITE_BUSY, "viewOnly.held"],
+  [DbResult.QO_SQLITE_FULL, "diskFull"],
+  [DbResult.QO_SQLITE_READONLY, "viewOnly.protected"],
+  // No file can be made beside it.
+  [DbResult.QO_SQLITE_CANTOPEN, "viewOnly.protected"],
+] as const;
 
 /** Opens a file for reading when it can't be written to, and tells people. */
 async function openFile(props: OpenBriefcaseProps, upgradeSchemas: boolean): Promise<BriefcaseConnection> {
@@ -48,11 +54,10 @@ async function openFile(props: OpenBriefcaseProps, upgradeSchemas: boolean): Pro
     if (upgradeSchemas) await upgradeFile(props);
     return await BriefcaseConnection.openFile(props);
   } catch (error) {
-    const isHeld = VarnixError.isError(error, DbResult.QO_SQLITE_BUSY);
-    if (props.readonly || !(isHeld || unwritable.some((result) => VarnixError.isError(error, result)))) throw error;
+    const reason = viewOnlyReasons.find(([result]) => VarnixError.isError(error, result))?.[1];
+    if (props.readonly || !reason) throw error;
     const connection = await BriefcaseConnection.openFile({ ...props, readonly: true });
-    const detail = text(isHeld ? "viewOnly.held" : "viewOnly.protected");
-    const message = new NotifyMessageDetails(OutputMessagePriority.Warning, text("viewOnly.title"), detail);
+    const message = new NotifyMessageDetails(OutputMessagePriority.Warning, text("viewOnly.title"), text(reason));
     AppServices.notifications.outputMessage(message);
     return connection;
   }
