@@ -158,12 +158,17 @@ test("a model whose file another program holds can be looked at", async () => {
   await click(ann, "Second building");
   await vi.waitUntil(async () => ![id, undefined].includes((await ann.page.evaluate(`${state}?.varnixId`)) as string));
   const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${id}/*.qvf`));
-  using holder = new DatabaseSync(copy);
+  const holder = new DatabaseSync(copy);
   holder.exec("BEGIN; SELECT * FROM sqlite_schema");
   await click(ann, "Sample Project");
   await click(ann, "Sample Building");
   await waitForText(ann, "can only be viewed");
   await vi.waitUntil(async () => (await ann.page.evaluate(`${state}?.isReadonly && ${state}.varnixId`)) === id);
+
+  holder.close();
+  await click(ann, "Sample Project");
+  await click(ann, "Sample Building");
+  await vi.waitUntil(() => ann.page.evaluate(`${state}?.isReadonly === false && ${state}.varnixId === "${id}"`));
 }, 300_000);
 
 test("a link to a project leads there in the host that runs already", async () => {

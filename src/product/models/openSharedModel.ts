@@ -4,6 +4,7 @@ import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { downloadAndOpenBriefcase } from "./downloadAndOpenBriefcase.ts";
 import { offerNewCopy } from "./offerNewCopy.ts";
 import { renameOpenModel } from "./openBriefcase.ts";
@@ -20,7 +21,8 @@ export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
       varnixId: id,
       daxelId,
       upgradeSchemas: true,
-      reuseIfOpen: true,
+      // One that could only be viewed is opened anew: people may be able to change it now.
+      reuseIfOpen: !UiFramework.getVarnixConnection()?.isReadonly,
       downloadProps: { progressCallback: (progress) => update({ progress, onCancel }) },
     });
     function onCancel(): void {
