@@ -1,3 +1,5 @@
+import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
@@ -39,7 +41,11 @@ export async function changeTxns(
     // Others may have locked what a redo changes.
     const { localization, notifications } = ToolServices;
     const brief = localization.getLocalizedString("VarnixJs:Errors.UnableToUndoOrRedo");
-    const details = error instanceof Error ? error.message : undefined;
+    const details = VarnixError.isError(error, VarnixHubStatus.PullIsRequired)
+      ? localization.getLocalizedString("VarnixJs:Errors.PullIsRequired")
+      : error instanceof Error
+        ? error.message
+        : undefined;
     notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, brief, details));
     return false;
   }

@@ -115,10 +115,7 @@ export class HubLocks {
       return;
     }
     if (this.doesBriefcaseRequirePullBeforeLock(currentStatus, request, briefcase))
-      throw new VarnixError(
-        VarnixHubStatus.PullIsRequired,
-        "Others have changed this since, so a pull is required to lock it",
-      );
+      throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to obtain lock");
     if (state === LockState.Shared && currentStatus.state === LockState.Exclusive)
       throw new Error("cannot acquire shared lock because an exclusive lock is already held");
     this.db.write(

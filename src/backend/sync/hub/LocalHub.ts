@@ -256,10 +256,7 @@ export class LocalHub {
   findPlace({ id, index }: ChangesetIdWithIndex): number {
     const found = this.db.readRow("SELECT csIndex FROM timeline WHERE csId=?", id)?.[0];
     if (id === "" || (found !== undefined && (index ?? Number(found)) === Number(found))) return Number(found ?? 0);
-    throw new VarnixError(
-      VarnixHubStatus.PullIsRequired,
-      "Others have changed this since, so a pull is required to lock it",
-    );
+    throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to obtain lock");
   }
 
   getPreviousIndex(index: number): number {
