@@ -111,7 +111,10 @@ export class DesktopMainAuthorization {
 
   /** The user of the last run or of another profile; `undefined` when nobody has signed in. */
   async loadUser(): Promise<SignedInUser | undefined> {
-    return (await this.store.load())?.user;
+    const signIn = await this.store.load();
+    // Else the same person would be forgotten when another profile renews the token before this one has got its first.
+    if (signIn?.user) this.signInId ??= idOf(signIn);
+    return signIn?.user;
   }
 
   /** Keeps the user for the next start without the network. */

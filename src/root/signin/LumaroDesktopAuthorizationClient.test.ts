@@ -128,6 +128,21 @@ test("whoever is known from the last run is forgotten when that sign-in has ende
   expect(await next.getUser()).toBeUndefined();
 });
 
+test("whoever is known from the last run stays so while another profile renews the token", async () => {
+  provider.lifetime = 0;
+  const first = startProfile();
+  await first.trySigningIn();
+  await vi.waitUntil(() => startProfile().getUser());
+  const next = startProfile();
+  using _ = { [Symbol.dispose]: next.authorization.followOtherProfiles() };
+  const onUserChanged = vi.fn();
+  next.onUserChanged.addListener(onUserChanged);
+  await next.getUser();
+  await first.getAccessToken();
+  expect(await next.getAccessToken()).toMatch(/^Bearer ann-/);
+  expect(onUserChanged).not.toHaveBeenCalledWith(undefined);
+});
+
 test("profiles sign in and out with each other, and go on with whoever comes", async () => {
   const [first, second] = [startProfile(), startProfile()];
   using _ = { [Symbol.dispose]: second.authorization.followOtherProfiles() };
