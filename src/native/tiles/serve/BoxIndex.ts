@@ -171,19 +171,20 @@ export class BoxIndex {
 
   private fill(order: Uint32Array, boxes: Float64Array, ids: Uint32Array): void {
     const { floats, words } = this;
-    const { center } = this.data;
+    const [x, y, z] = this.data.center;
     // Neighbours after each other: what is measured around them stays in the processor's cache.
-    const sorted = new Float64Array(boxes.length);
-    for (let i = 0; i < order.length; i++)
-      for (let side = 0; side < 6; side++) sorted[6 * i + side] = boxes[6 * order[i] + side];
+    const sorted = sortBoxes(boxes, order);
     const seen = measureSeen(sorted);
     const exposure = measureExposure(sorted);
     for (let i = 0; i < order.length; i++) {
       const at = wordsPerBox * i;
-      for (let axis = 0; axis < 3; axis++) {
-        floats[at + axis] = roundDown(sorted[6 * i + axis] - center[axis]);
-        floats[at + axis + 3] = -roundDown(center[axis] - sorted[6 * i + axis + 3]);
-      }
+      const from = 6 * i;
+      floats[at] = roundDown(sorted[from] - x);
+      floats[at + 1] = roundDown(sorted[from + 1] - y);
+      floats[at + 2] = roundDown(sorted[from + 2] - z);
+      floats[at + 3] = -roundDown(x - sorted[from + 3]);
+      floats[at + 4] = -roundDown(y - sorted[from + 4]);
+      floats[at + 5] = -roundDown(z - sorted[from + 5]);
       const id = 3 * order[i];
       words[at + 6] = ids[id];
       words[at + 7] = ids[id + 1];
@@ -543,6 +544,24 @@ function findCrowd(
     }
   }
   return { wholeSize, crowdSize: Math.max(wholeSize, Math.sqrt(area / Math.max(maxCount - count, 1))) };
+}
+
+/**
+ * Returns the boxes in an order. Their sides have no loop of their own: the engine may compile such a short loop by itself, and
+ * then leaves the compiled code again for each box.
+ */
+function sortBoxes(boxes: Float64Array, order: Uint32Array): Float64Array {
+  const sorted = new Float64Array(boxes.length);
+  for (let i = 0, to = 0; i < order.length; i++, to += 6) {
+    const from = 6 * order[i];
+    sorted[to] = boxes[from];
+    sorted[to + 1] = boxes[from + 1];
+    sorted[to + 2] = boxes[from + 2];
+    sorted[to + 3] = boxes[from + 3];
+    sorted[to + 4] = boxes[from + 4];
+    sorted[to + 5] = boxes[from + 5];
+  }
+  return sorted;
 }
 
 /** Sizes from 2^-20 to 2^43 metres have classes of their own. */
