@@ -1,6 +1,12 @@
 import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
-import { createOutline, type FlatLoop, isArc as isFlatArc, measureOutline } from "#native/tiles/shapes/outlines.ts";
+import {
+  createFromOutlines,
+  createOutline,
+  type FlatLoop,
+  isArc as isFlatArc,
+  measureOutline,
+} from "#native/tiles/shapes/outlines.ts";
 import { createSheetShape, type Outline } from "#native/tiles/shapes/prismShapes.ts";
 import { identityMatrix, type LineShape, type Matrix3x4 } from "#native/tiles/shapes/Shape.ts";
 import type { Body, Look } from "./Body.ts";
@@ -46,7 +52,9 @@ export function createRegionBody(loops: readonly FlatLoop[], matrix: Matrix3x4, 
     matrix,
     breadth: Math.min(highX - lowX, highY - lowY),
     isCurved: loops.some((loop) => loop.some(isFlatArc)),
-    getShape: keepByTolerance((tolerance) => createSheetShape(outlinesOf(tolerance), 0)),
+    getShape: keepByTolerance((tolerance) =>
+      createFromOutlines(loops, tolerance / flatCurveFineness, (outlines) => createSheetShape(outlines, 0)),
+    ),
     getOutline: keepByTolerance((tolerance) => createClosedLines(outlinesOf(tolerance))),
   };
 }

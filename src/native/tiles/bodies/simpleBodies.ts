@@ -1,5 +1,11 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
-import { createOutline, type FlatLoop, isArc, measureOutline } from "#native/tiles/shapes/outlines.ts";
+import {
+  createFromOutlines,
+  createOutline,
+  type FlatLoop,
+  isArc,
+  measureOutline,
+} from "#native/tiles/shapes/outlines.ts";
 import {
   countSides,
   createPrismShape,
@@ -73,15 +79,14 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
     getShape: keepByTolerance((tolerance) => {
       const thin = thinPixels * tolerance;
       if (Math.max(width, height) < thin) return createRidge([lowX, lowY, highX, highY]);
-      const outlines = loops.map((loop) => createOutline(loop, tolerance));
       // Holes that are smaller than a pixel aren't seen.
-      const seen = outlines.filter(({ xy }, i) => {
-        const range = measureOutline(xy);
-        return i === 0 || Math.max(range[2] - range[0], range[3] - range[1]) >= tolerance;
-      });
-      if (length < thin && isCapped) return createSheetShape(seen, 0.5);
+      const seen = loops.filter((_, i) => i === 0 || holeSizes[i - 1] >= tolerance);
       const hasCaps = Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
-      return createPrismShape(seen, isCapped && hasCaps, isCapped);
+      return createFromOutlines(seen, tolerance, (outlines) =>
+        length < thin && isCapped
+          ? createSheetShape(outlines, 0.5)
+          : createPrismShape(outlines, isCapped && hasCaps, isCapped),
+      );
     }),
   };
 }

@@ -1,4 +1,5 @@
 import type { Outline } from "./prismShapes.ts";
+import type { Shape } from "./Shape.ts";
 
 /** A closed curve in a plane: straight and curved pieces, each beginning where the one before ends. */
 export type FlatLoop = readonly FlatPiece[];
@@ -41,6 +42,22 @@ export function createOutline(loop: FlatLoop, tolerance: number): Outline {
     isSmooth.pop();
   }
   return isSmooth.includes(1) ? { xy, isSmooth } : { xy: simplifyOutline(xy, tolerance) };
+}
+
+/**
+ * Makes a shape of outlines that are off by at most a tolerance. Where a wall is thin, coarse ones may cross, and can't be
+ * filled: then finer ones are taken. `undefined` for loops that cross themselves.
+ */
+export function createFromOutlines(
+  loops: readonly FlatLoop[],
+  tolerance: number,
+  create: (outlines: readonly Outline[]) => Shape | undefined,
+): Shape | undefined {
+  for (let finer = tolerance; finer > tolerance / 100; finer /= 4) {
+    const shape = create(loops.map((loop) => createOutline(loop, finer)));
+    if (shape) return shape;
+  }
+  return undefined;
 }
 
 function strokeArc(arc: FlatArc, tolerance: number, add: (x: number, y: number, smooth: number) => void): void {
