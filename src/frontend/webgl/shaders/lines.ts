@@ -160,7 +160,7 @@ export const lineSymbology: DrawSnippet = {
       out vec2 v_middle;
 
       /*
-       * Lines that run beside each other cover a fifth of what lies below, from wherever they are seen. Each is a pixel wide
+       * Lines that run beside each other cover a third of what lies below, from wherever they are seen. Each is a pixel wide
        * at least, so from afar they would hide the ground. Returns how far apart they look if they lead across the view, in
        * parts of what lets them be opaque.
        */
@@ -173,7 +173,7 @@ export const lineSymbology: DrawSnippet = {
         bool isPerspective = u_frustum.z > 0.0;
         float area = isPerspective ? dot(up, here) / here.z : up.z;
         float pixelsPerUnit = 0.5 * u_viewport.y * u_projection[1][1] / (isPerspective ? abs(here.z) : 1.0);
-        return pixelsPerUnit * gap * abs(area) / (5.0 * u_frustum.w);
+        return pixelsPerUnit * gap * abs(area) / (2.8 * u_frustum.w);
       }
 
       /* Lines that lead away look shorter, and so farther apart. */
