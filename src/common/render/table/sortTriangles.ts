@@ -14,20 +14,20 @@ export interface TriangleCells {
   readonly starts: Uint32Array<ArrayBuffer>;
   /** Around the triangles of each cell: the low corner, then the high one. */
   readonly boxes: Float32Array<ArrayBuffer>;
-  /** Where the front of each triangle looks, see `findFacing`. Only of closed bodies, whose backs nobody sees. */
+  /** Where the front of each triangle looks, see `findFacing`. Only of closed bodies that software draws, see `FrontTriangles`. */
   readonly facings?: Uint16Array<ArrayBuffer>;
 }
 
 /**
  * Sorts the triangles of a large mesh by where they lie, so that a view that shows a part of it draws little more than that.
  * @param indices three for each triangle
- * @param isClosed whether they are the outsides of closed bodies
+ * @param hasFacings whether to find out where they look
  * @returns `undefined` for small meshes, which stay as they are
  */
 export function sortTriangles(
   indices: Uint16Array | Uint32Array,
   table: Pick<VertexTable, "data" | "numRgbaPerVertex" | "qParams">,
-  isClosed = false,
+  hasFacings = false,
 ): TriangleCells | undefined {
   const numTriangles = Math.floor(indices.length / 3);
   if (numTriangles < minTriangles) return undefined;
@@ -49,7 +49,7 @@ export function sortTriangles(
     const { low, high } = findBox(indices, 3 * starts[cell], 3 * starts[cell + 1], positions);
     boxes.set([...low, ...high], 6 * cell);
   }
-  return { starts, boxes, ...(isClosed && { facings: findFacings(indices, positions) }) };
+  return { starts, boxes, ...(hasFacings && { facings: findFacings(indices, positions) }) };
 }
 
 /** The places of vertices as they are stored: `origin + step * values[stride * vertex + axis]`. */

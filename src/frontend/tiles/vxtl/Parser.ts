@@ -51,6 +51,8 @@ export interface ParserOptions {
   readonly loadEdges: boolean;
   /** Whether finer tiles will soon take its place. */
   readonly isPassing?: boolean;
+  /** Whether software draws, which is spared the backs of closed bodies. */
+  readonly isSoftware?: boolean;
 }
 
 /**
@@ -201,7 +203,7 @@ export class Parser {
       // for a moment is there the sooner.
       ...(modifier || this.options.isPassing
         ? { indices, cells: null }
-        : sortIndices(indices, vertices, surface.isClosed)),
+        : sortIndices(indices, vertices, this.options.isSoftware && surface.isClosed)),
       edges,
       auxChannels: this.parseAuxChannelTable(props),
     };
@@ -394,10 +396,10 @@ function groupNodes(
 function sortIndices(
   bytes: Bytes,
   vertices: VxtlVertexTable,
-  isClosed?: boolean,
+  hasFacings?: boolean,
 ): Pick<VxtlMeshPrimitive, "indices" | "cells"> {
   const indices = new VertexIndices(bytes).decodeIndices(vertices.numVertices);
-  const cells = sortTriangles(indices, vertices, isClosed);
+  const cells = sortTriangles(indices, vertices, hasFacings);
   return cells ? { indices: VertexIndices.fromArray(indices).data, cells } : { indices: bytes };
 }
 

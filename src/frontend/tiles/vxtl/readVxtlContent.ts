@@ -57,6 +57,7 @@ export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> 
     loadEdges,
     maxVertexTableSize: system.maxTextureSize,
     isPassing: args.isFirst && !isLeaf,
+    isSoftware: system.isSoftware,
   });
   if (isCanceled?.()) return content;
   if (typeof document === "number") {

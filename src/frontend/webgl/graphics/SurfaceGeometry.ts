@@ -46,11 +46,12 @@ export class SurfaceGeometry extends CachedGeometry {
     this.surface = surface;
     this.isPlanar = isPlanar;
     const indices = packedIndices.decodeIndices(vertices.table.numVertices);
-    const cells = sortedCells === undefined ? sortTriangles(indices, vertices.table, surface.isClosed) : sortedCells;
+    const hasFacings = surface.isClosed && context.capabilities.isSoftware;
+    const cells = sortedCells === undefined ? sortTriangles(indices, vertices.table, hasFacings) : sortedCells;
     if (cells) {
       const { facings, ...places } = cells;
       this.cells = places;
-      if (facings && context.capabilities.isSoftware) this.fronts = new FrontTriangles(indices, { ...places, facings });
+      if (facings) this.fronts = new FrontTriangles(indices, { ...places, facings });
     }
     this.indices = new GpuBuffer(context, indices, true);
     this.numIndices = indices.length;
