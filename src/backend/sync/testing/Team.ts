@@ -203,6 +203,7 @@ export class Team {
     for (const name of names) if (!present.has(name)) await this.insertSubject(db, name);
   }
 
+  /** Gives up what others have changed too. */
   private readonly keepTheirs: Action = ({ db }) => this.replace(db, () => db.pullChanges({ keepsTheirs: true }));
 
   /** The element may be one of a stash, which stays as it is then. */

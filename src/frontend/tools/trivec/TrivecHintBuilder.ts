@@ -9,8 +9,8 @@ import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
-import { findSeenNormal } from "./findSeenNormal.ts";
 import { getBoresiteDirection } from "./getBoresiteDirection.ts";
+import { readSurfaceNormal } from "./readSurfaceNormal.ts";
 import { getSnapRotation, getStandardRotation } from "./rotations.ts";
 import { Trivec } from "./Trivec.ts";
 import { TrivecFlags } from "./TrivecState.ts";
@@ -112,7 +112,8 @@ export class TrivecHintBuilder {
     if (id === ContextRotationId.Face) {
       const snap = TentativeOrFerrix.getCurrentSnap();
       if (!snap) return undefined;
-      if (!snap.normal && snap.geomType === HitGeomType.Surface) snap.normal = findSeenNormal(viewport, snap.snapPoint);
+      if (!snap.normal && snap.geomType === HitGeomType.Surface)
+        snap.normal = readSurfaceNormal(viewport, snap.snapPoint);
       return getSnapRotation(snap, viewport);
     }
     const standardView = standardViews.get(id) ?? StandardViewId.Top;

@@ -14,7 +14,7 @@ const stepCount = 4;
  * Returns the normal of the surface that a view shows at a point: that of scans, whose faces nobody knows. Beside an
  * edge, it is that of the side on which the point lies. `undefined` where nothing is to be seen.
  */
-export function findSeenNormal(viewport: ScreenViewport, point: XYAndZ): Vector3d | undefined {
+export function readSurfaceNormal(viewport: ScreenViewport, point: XYAndZ): Vector3d | undefined {
   const center = viewport.worldToView(point);
   const [x, y] = [Math.floor(center.x), Math.floor(center.y)];
   const around = new ViewRect(x - reach, y - reach, x + reach + 1, y + reach + 1);
