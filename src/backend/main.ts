@@ -72,7 +72,7 @@ onBackendShutdown(() => appBackends.deactivateAll());
 const { profileName, cacheDir = makeTemporaryFolder(), services } = backendInitOpts ?? {};
 const getAccessToken = (refused?: string) => callRoot.getAccessToken(refused);
 const cloud = services && {
-  authorizationClient: { getAccessToken },
+  authorizationClient: { getAccessToken, getUserId: () => callRoot.getUserId() },
   hubAccess: new HttpHub(services.hub, getAccessToken),
 };
 if (services) BlobContainer.service = new HttpBlobService(services.containers);

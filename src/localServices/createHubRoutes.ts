@@ -9,6 +9,7 @@ import type { BriefcaseArg, HubAccess } from "#backend/sync/hub/HubAccess.ts";
 import type { LockState } from "#common/element/LockState.ts";
 import { serializeIpcError } from "#common/ipc/ipcErrors.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { type Call, type Routes, readJson, ServiceError, sendJson } from "./createRequestListener.ts";
@@ -158,10 +159,9 @@ async function checkRights(
   if (owner === user.id) return;
   if (name === "revokeLocks") await models.expect(user, varnixId, "varnixs_manage");
   else
-    throw new ServiceError(
-      403,
-      "ForeignBriefcase",
-      "Somebody else who has signed in here has this copy of the model. Once they have sent their changes and removed it, you can have one of your own.",
+    throw new VarnixError(
+      VarnixHubStatus.ForeignBriefcase,
+      "This copy of the model is that of somebody else who has signed in here. Open the model again to have one of your own.",
     );
 }
 

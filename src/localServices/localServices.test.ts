@@ -25,6 +25,7 @@ import { LockState } from "#common/element/LockState.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { SETTING_CHANGES_NAME } from "#common/host/Setting.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { writeChangesetFile } from "#native/changeset/changesetFile.ts";
@@ -206,9 +207,10 @@ describe("the hub", () => {
     const briefcaseId = await owner.acquireNewBriefcaseId({ varnixId });
     const refused = { errorNumber: VarnixStatus.BadRequest };
     await expect(reader.acquireNewBriefcaseId({ varnixId })).rejects.toMatchObject(refused);
-    await expect(writer.abandonAllLocks({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
+    const foreign = { errorNumber: VarnixHubStatus.ForeignBriefcase };
+    await expect(writer.abandonAllLocks({ varnixId, briefcaseId })).rejects.toMatchObject(foreign);
     await expect(writer.revokeLocks({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
-    await expect(writer.restoreBriefcase({ varnixId, briefcaseId })).rejects.toMatchObject(refused);
+    await expect(writer.restoreBriefcase({ varnixId, briefcaseId })).rejects.toMatchObject(foreign);
     // The hub has lost its record of this one.
     await writer.restoreBriefcase({ varnixId, briefcaseId: briefcaseId + 1 });
     await writer.releaseBriefcaseId({ varnixId, briefcaseId: briefcaseId + 1 });

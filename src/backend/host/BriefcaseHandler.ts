@@ -53,20 +53,19 @@ export class BriefcaseHandler implements BriefcaseMethods {
   async getBriefcaseProps(
     varnixId: GuidString,
   ): Promise<(LocalBriefcaseProps & { readonly isCached: true }) | { readonly isCached: false }> {
-    const props = BriefcaseManager.getBriefcaseProps(varnixId);
+    const props = await BriefcaseManager.getBriefcaseProps(varnixId);
     return props ? { ...props, isCached: true } : { isCached: false };
   }
 
   async getLocalCopies(): Promise<LocalCopyProps[]> {
-    return BriefcaseManager.readBriefcaseStates().map(
-      ({ varnixId, daxelId, name, changeset, changedElementCount }) => ({
-        varnixId,
-        daxelId,
-        name,
-        changesetIndex: changeset.index ?? 0,
-        changedElementCount,
-      }),
-    );
+    const states = await BriefcaseManager.readBriefcaseStates();
+    return states.map(({ varnixId, daxelId, name, changeset, changedElementCount }) => ({
+      varnixId,
+      daxelId,
+      name,
+      changesetIndex: changeset.index ?? 0,
+      changedElementCount,
+    }));
   }
 
   async getLocalChanges(key: string): Promise<LocalElementChange[]> {

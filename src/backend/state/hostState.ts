@@ -26,7 +26,11 @@ export interface VarnixHostConfiguration {
   /** Where models are shared; a folder in `cacheDir` unless given. */
   readonly hubAccess?: HubAccess;
   /** Signs the user in; needed to create containers. */
-  readonly authorizationClient?: { getAccessToken(): Promise<string> };
+  readonly authorizationClient?: {
+    getAccessToken(): Promise<string>;
+    /** `undefined` while nobody is signed in. Also without the network. */
+    getUserId?(): Promise<string | undefined>;
+  };
   /** Lets people import schemas into their copies of a model at the same time: a pull imports those made here again. */
   readonly useSemanticRebase?: boolean;
   /** With "enabled", the schemas of models are handed out before their items are read. */
@@ -89,6 +93,11 @@ class HostState {
   /** The access token of the user; empty when not signed in. */
   async getAccessToken(): Promise<string> {
     return (await this.configuration?.authorizationClient?.getAccessToken()) ?? "";
+  }
+
+  /** Tells those apart who sign in to this profile; `undefined` while nobody is signed in. */
+  async getUserId(): Promise<string | undefined> {
+    return this.configuration?.authorizationClient?.getUserId?.();
   }
 }
 

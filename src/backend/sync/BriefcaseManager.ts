@@ -1,16 +1,17 @@
-import { mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
-import { basename, dirname, join } from "node:path";
+import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
+import { dirname, join } from "node:path";
 import { firstTiles } from "#backend/db/firstTiles.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
-import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
+import { getOnlineStatus } from "#backend/state/onlineStatus.ts";
 import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -19,7 +20,17 @@ import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import { deleteFolderAndContents, deleteFolderContents, deleteFolderIfEmpty } from "./deleteFolders.ts";
 import { getHub } from "./getHub.ts";
-import { forgetChangesets, keepChangesets } from "./keptChangesets.ts";
+import { keepChangesets } from "./keptChangesets.ts";
+import {
+  briefcaseExtension,
+  deleteCopy,
+  deleteUnusedFolder,
+  findCopy,
+  listCopies,
+  noteOwner,
+  readOwner,
+  unfinishedExtension,
+} from "./localCopies.ts";
 import { applySingleChangeset, pullAndApplyChangesets } from "./pullChanges.ts";
 import {
   cleanupRebaseFolders,
@@ -42,15 +53,15 @@ export interface DownloadBriefcaseArgs {
 
 const { logTrace } = Logger;
 const category = BackendLoggerCategory.BriefcaseManager;
-const extension = ".qvf";
-/** Of a briefcase that isn't complete yet. */
-const unfinishedExtension = ".new";
 const makeRestorePointKey = (name: string) => `restore_point/${name}`;
 
-/** The downloads under way, by model. */
-const downloads = new Map<GuidString, Promise<LocalBriefcaseProps>>();
+/** The downloads under way, by model and person. */
+const downloads = new Map<string, Promise<LocalBriefcaseProps>>();
 
-/** Looks after the copies of shared models in this profile: one of each model, in a folder of its own. */
+/**
+ * Looks after the copies of shared models in this profile. Each model has a folder, and each person who signs in here a copy
+ * in it.
+ */
 export const BriefcaseManager = {
   /** The folder of a model's briefcases. */
   getVarnixPath(varnixId: GuidString): string {
@@ -63,47 +74,49 @@ export const BriefcaseManager = {
     return join(BriefcaseManager.getVarnixPath(varnixId), "changes.ento");
   },
 
-  /** `undefined` when this profile has no briefcase of the model. */
-  getBriefcaseProps(varnixId: GuidString): LocalBriefcaseProps | undefined {
-    const folder = BriefcaseManager.getVarnixPath(varnixId);
-    const name = list(folder).find((entry) => entry.endsWith(extension));
-    return name === undefined
-      ? undefined
-      : { varnixId, fileName: join(folder, name), briefcaseId: Number(basename(name, extension)) };
+  /** The briefcase of the person who is signed in; `undefined` when there is none. */
+  async getBriefcaseProps(varnixId: GuidString): Promise<LocalBriefcaseProps | undefined> {
+    return findBriefcase(varnixId, await hostState.getUserId());
   },
 
-  /** What all briefcases of this profile say of themselves. One that can't be read is left out. */
-  readBriefcaseStates(): CopyState[] {
-    return list(hostState.modelDir)
-      .filter((name) => Guid.isGuid(name))
-      .flatMap((varnixId) => {
-        const props = BriefcaseManager.getBriefcaseProps(varnixId);
-        try {
-          return props ? readCopyState(props.fileName) : [];
-        } catch (error) {
-          Logger.logWarning(category, `${props?.fileName} can't be read`, {
-            error: CorvaneError.getErrorMessage(error),
-          });
-          return [];
-        }
-      });
+  /** What all briefcases of the person who is signed in say of themselves. One that can't be read is left out. */
+  async readBriefcaseStates(): Promise<CopyState[]> {
+    const userId = await hostState.getUserId();
+    const names = existsSync(hostState.modelDir) ? readdirSync(hostState.modelDir) : [];
+    return names.filter(Guid.isGuid).flatMap((varnixId) => {
+      const props = findBriefcase(varnixId, userId);
+      try {
+        return props ? readCopyState(props.fileName) : [];
+      } catch (error) {
+        Logger.logWarning(category, `${props?.fileName} can't be read`, {
+          error: CorvaneError.getErrorMessage(error),
+        });
+        return [];
+      }
+    });
   },
 
-  /** Returns the briefcase that is there, or makes one at the latest changeset. */
-  downloadBriefcase(args: DownloadBriefcaseArgs): Promise<LocalBriefcaseProps> {
-    const known = BriefcaseManager.getBriefcaseProps(args.varnixId);
-    if (known) return Promise.resolve(known);
-    let download = downloads.get(args.varnixId);
+  /** Returns the briefcase of the person who is signed in, or makes one at the latest changeset. */
+  async downloadBriefcase(args: DownloadBriefcaseArgs): Promise<LocalBriefcaseProps> {
+    const { varnixId } = args;
+    const userId = await hostState.getUserId();
+    const known = findBriefcase(varnixId, userId);
+    if (known && (await checkOwner(known, userId))) return known;
+    const key = `${varnixId} ${userId}`;
+    let download = downloads.get(key);
     if (!download) {
-      download = createBriefcase(args).finally(() => downloads.delete(args.varnixId));
-      downloads.set(args.varnixId, download);
+      download = createBriefcase(args, userId).finally(() => downloads.delete(key));
+      downloads.set(key, download);
     }
     return download;
   },
 
-  /** Deletes the briefcase of a model with all changes that were never pushed, and gives its locks back. */
+  /**
+   * Deletes the briefcase that the person who is signed in has of a model, with all changes that were never pushed, and gives
+   * its locks back.
+   */
   async deleteBriefcase(varnixId: GuidString): Promise<void> {
-    const briefcase = BriefcaseManager.getBriefcaseProps(varnixId);
+    const briefcase = await BriefcaseManager.getBriefcaseProps(varnixId);
     if (!briefcase) return;
     VarnixDb.findByFilename(briefcase.fileName)?.close();
     firstTiles.forget(briefcase.fileName);
@@ -113,7 +126,9 @@ export const BriefcaseManager = {
       // The hub has no record of a deleted model.
       if (!VarnixError.isError(error, VarnixStatus.NotFound)) throw error;
     }
-    deleteFolderAndContents(dirname(briefcase.fileName));
+    const folder = dirname(briefcase.fileName);
+    deleteCopy(folder, briefcase.briefcaseId);
+    deleteUnusedFolder(folder);
   },
 
   deleteFolderIfEmpty,
@@ -181,31 +196,50 @@ export const BriefcaseManager = {
   },
 } as const;
 
-function list(folder: string): string[] {
-  try {
-    return readdirSync(folder);
-  } catch {
-    return []; // There is no briefcase of this model.
-  }
+function findBriefcase(varnixId: GuidString, userId: string | undefined): LocalBriefcaseProps | undefined {
+  const copy = findCopy(BriefcaseManager.getVarnixPath(varnixId), userId);
+  return copy && { varnixId, fileName: copy.fileName, briefcaseId: copy.briefcaseId };
 }
 
-async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcaseArgs): Promise<LocalBriefcaseProps> {
+/** Has the hub say whose a briefcase is when it isn't noted here. Returns false for one of somebody else. */
+async function checkOwner(briefcase: LocalBriefcaseProps, userId: string | undefined): Promise<boolean> {
+  const folder = dirname(briefcase.fileName);
+  const { briefcaseId } = briefcase;
+  if (userId === undefined || readOwner(folder, briefcaseId) !== undefined || !getOnlineStatus()) return true;
+  try {
+    await getHub().queryAllLocks(briefcase);
+    noteOwner(folder, briefcaseId, userId);
+  } catch (error) {
+    return !VarnixError.isError(error, VarnixHubStatus.ForeignBriefcase);
+  }
+  return true;
+}
+
+async function createBriefcase(
+  { varnixId, alias, onProgress }: DownloadBriefcaseArgs,
+  userId: string | undefined,
+): Promise<LocalBriefcaseProps> {
   const hub = getHub();
   const { daxelId, usesLocks } = await hub.getVarnix({ varnixId });
   const folder = BriefcaseManager.getVarnixPath(varnixId);
   mkdirSync(folder, { recursive: true });
   const discard = async (briefcaseId: number) => {
-    await hub.releaseBriefcaseId({ varnixId, briefcaseId });
-    deleteDbFile(join(folder, briefcaseId + unfinishedExtension));
-    forgetChangesets(join(folder, briefcaseId + extension));
+    try {
+      await hub.releaseBriefcaseId({ varnixId, briefcaseId });
+      deleteCopy(folder, briefcaseId);
+    } catch (error) {
+      // The hub can't be reached, or the briefcase is somebody else's: a later download does it.
+      logTrace(category, CorvaneError.getErrorMessage(error));
+    }
   };
   // A process may have ended during a download.
-  for (const name of list(folder)) if (name.endsWith(unfinishedExtension)) await discard(Number.parseInt(name, 10));
+  for (const copy of listCopies(folder, unfinishedExtension)) await discard(copy.briefcaseId);
 
   const briefcaseId = await hub.acquireNewBriefcaseId({ varnixId, alias });
   const localFile = join(folder, briefcaseId + unfinishedExtension);
-  const fileName = join(folder, briefcaseId + extension);
+  const fileName = join(folder, briefcaseId + briefcaseExtension);
   try {
+    noteOwner(folder, briefcaseId, userId);
     writeFileSync(localFile, "");
     const checkpoint = await CheckpointManager.toCheckpointProps({ varnixId, daxelId });
     const onChangesets = (changesets: readonly ChangesetFileProps[]) => keepChangesets(fileName, changesets);
@@ -214,8 +248,7 @@ async function createBriefcase({ varnixId, alias, onProgress }: DownloadBriefcas
     renameSync(localFile, fileName);
     firstTiles.prepareLater(fileName);
   } catch (error) {
-    // Where the hub can't be reached, the next download does it.
-    await discard(briefcaseId).catch((reason: unknown) => logTrace(category, CorvaneError.getErrorMessage(reason)));
+    await discard(briefcaseId);
     throw error;
   }
   return { varnixId, fileName, briefcaseId };

@@ -192,7 +192,7 @@ test("a model without its records begins no new history, and hides no other mode
 test("a briefcase stays while the hub can't take its locks back", async () => {
   renameSync(hubFolder, `${hubFolder}.away`);
   await expect(BriefcaseManager.deleteBriefcase(shared.varnixId)).rejects.toThrow("can't be reached");
-  expect(BriefcaseManager.getBriefcaseProps(shared.varnixId)).toMatchObject({ fileName: ann.pathName });
+  expect(await BriefcaseManager.getBriefcaseProps(shared.varnixId)).toMatchObject({ fileName: ann.pathName });
 });
 
 test("the hub is right where its records of locks and those of a briefcase differ, or the latter are damaged", async () => {
@@ -359,5 +359,5 @@ test("no briefcase is made of a damaged checkpoint, but of the one before it", a
   const damaged = { errorNumber: DbResult.QO_SQLITE_CORRUPT };
   await expect(shared.openBriefcase("Eve")).rejects.toMatchObject(damaged);
   expect(hostState.profileDir).toMatch("Eve");
-  expect(BriefcaseManager.getBriefcaseProps(varnixId)).toBeUndefined();
+  expect(await BriefcaseManager.getBriefcaseProps(varnixId)).toBeUndefined();
 });

@@ -14,6 +14,8 @@ export interface BackendToRootMethods {
    * service doesn't take any more: then another one is got, or nobody is signed in any longer.
    */
   getAccessToken(refused?: string): Promise<string>;
+  /** The id of the user who is signed in, also without the network. */
+  getUserId(): Promise<string | undefined>;
   /** Signs the user in, with the system's browser if need be. */
   signIn(): Promise<void>;
   signOut(): Promise<void>;

@@ -7,5 +7,7 @@ export const VarnixHubStatus = {
   PullIsRequired: 0x1c002,
   /** Something was to be written without the lock that it needs. */
   LockNotHeld: 0x1c003,
+  /** The briefcase is somebody else's. */
+  ForeignBriefcase: 0x1c004,
 } as const;
 export type VarnixHubStatus = (typeof VarnixHubStatus)[keyof typeof VarnixHubStatus];

@@ -38,7 +38,9 @@ export function readDaxels(name: string): DaxelRecord[] {
 
 function readOpenedDaxels(): DaxelRecord[] {
   const { opened } = useLocalModels.getState();
-  return opened.map(({ daxelId: id, displayName, daxelNumber: number }) => ({ id, displayName, number }));
+  return opened
+    .filter(({ daxelId }) => hasCopies(daxelId))
+    .map(({ daxelId: id, displayName, daxelNumber: number }) => ({ id, displayName, number }));
 }
 
 /** Returns the models of a project as they were last seen; those on this computer come first. */
@@ -48,9 +50,11 @@ export function readVarnixs(daxelId: string): VarnixRecord[] {
   return joinLists(readList("varnixs", daxelId), readOpenedVarnixs(daxelId)).sort((a, b) => isHere(b) - isHere(a));
 }
 
+/** Others who sign in here may have opened more: what they have is theirs. */
 function readOpenedVarnixs(daxelId: string): VarnixRecord[] {
-  const { opened } = useLocalModels.getState();
-  const models = Object.values(opened.find((daxel) => daxel.daxelId === daxelId)?.varnixs ?? {});
+  const { copies, opened } = useLocalModels.getState();
+  const known = Object.values(opened.find((daxel) => daxel.daxelId === daxelId)?.varnixs ?? {});
+  const models = known.filter(({ varnixId }) => copies.has(varnixId));
   return models.map(({ varnixId: id, displayName: name, description }) => ({
     id,
     name,

@@ -4,6 +4,7 @@ import { runWhenOnline } from "#product/account/runWhenOnline.ts";
 import { offerReloadWhenOutdated } from "#product/errors/offerReload.tsx";
 import { followWantedDaxel, openWantedDaxel } from "#product/home/openWantedDaxel.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
+import { leaveDaxelOfOthers } from "#product/models/leaveDaxelOfOthers.ts";
 import { reopenModel } from "#product/models/reopenModel.ts";
 import { followSharedUnits } from "#product/settings/sharedUnits.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
@@ -13,6 +14,7 @@ export function startPage(): void {
   offerReloadWhenOutdated();
   followConnectivity();
   followUser();
+  leaveDaxelOfOthers();
   useAuthorizationState.subscribe(({ accessToken }, before) => {
     if (accessToken && !before.accessToken)
       void runWhenOnline(() => Promise.all([DaxelService.initialize(), openWantedDaxel()]));

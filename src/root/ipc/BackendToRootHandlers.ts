@@ -40,6 +40,10 @@ export class BackendToRootHandlers implements BackendToRootMethods {
     return (await hostServices.signIn?.getAccessToken(refused)) ?? "";
   }
 
+  async getUserId(): Promise<string | undefined> {
+    return (await hostServices.signIn?.getUser())?.id;
+  }
+
   async signIn(): Promise<void> {
     await expectSignIn().signIn();
   }

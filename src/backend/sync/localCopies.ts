@@ -1,0 +1,72 @@
+import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
+import { deleteFolderAndContents } from "./deleteFolders.ts";
+
+/** A briefcase in the folder of its model. */
+export interface LocalCopy {
+  readonly briefcaseId: number;
+  readonly fileName: string;
+  /** The id of the person who has downloaded it. Unknown for those of older versions, and where nobody signs in. */
+  readonly userId: string | undefined;
+}
+
+export const briefcaseExtension = ".qvf";
+/** Of a briefcase that isn't complete yet. */
+export const unfinishedExtension = ".new";
+
+/** The files in a folder with an extension. There may be no such folder. */
+export function listCopies(folder: string, extension = briefcaseExtension): LocalCopy[] {
+  const names = existsSync(folder) ? readdirSync(folder) : [];
+  return names
+    .filter((name) => name.endsWith(extension))
+    .map((name) => {
+      const briefcaseId = Number(basename(name, extension));
+      return { briefcaseId, fileName: join(folder, name), userId: readOwner(folder, briefcaseId) };
+    });
+}
+
+/**
+ * Finds the copy of a person; one of an unknown person will do. People who haven't signed in get the copy that was changed
+ * last.
+ */
+export function findCopy(folder: string, userId: string | undefined): LocalCopy | undefined {
+  const copies = listCopies(folder);
+  if (userId !== undefined)
+    return copies.find((copy) => copy.userId === userId) ?? copies.find((copy) => copy.userId === undefined);
+  if (copies.length < 2) return copies[0];
+  const times = new Map(copies.map((copy) => [copy, statSync(copy.fileName).mtimeMs]));
+  return copies.reduce((a, b) => ((times.get(b) ?? 0) > (times.get(a) ?? 0) ? b : a));
+}
+
+/** Notes whose a briefcase is, in a file beside it: the briefcase itself may get damaged. */
+export function noteOwner(folder: string, briefcaseId: number, userId: string | undefined): void {
+  if (userId !== undefined) writeFileSync(ownerFileOf(folder, briefcaseId), userId);
+}
+
+/** Deletes all files of a briefcase. */
+export function deleteCopy(folder: string, briefcaseId: number): void {
+  for (const name of readdirSync(folder)) {
+    const path = join(folder, name);
+    if (name.startsWith(`${briefcaseId}.`)) rmSync(path, { recursive: true, force: true });
+    // Stashes and unfinished merges have a folder for each briefcase.
+    else if (name.startsWith(".")) rmSync(join(path, String(briefcaseId)), { recursive: true, force: true });
+  }
+}
+
+/** Deletes the folder of a model in which nobody has a copy any more. */
+export function deleteUnusedFolder(folder: string): void {
+  const isUsed = [briefcaseExtension, unfinishedExtension].some(
+    (extension) => listCopies(folder, extension).length > 0,
+  );
+  if (!isUsed) deleteFolderAndContents(folder);
+}
+
+function ownerFileOf(folder: string, briefcaseId: number): string {
+  return join(folder, `${briefcaseId}.owner`);
+}
+
+/** `undefined` when nobody has noted it. */
+export function readOwner(folder: string, briefcaseId: number): string | undefined {
+  const path = ownerFileOf(folder, briefcaseId);
+  return existsSync(path) ? readFileSync(path, "utf8") : undefined;
+}
