@@ -13,6 +13,7 @@ export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>
   const pointCount = points.length / 3;
   let count = 0;
   let start = 0;
+  let tellsEdges = false;
   for (let end = 0; end <= pointIndex.length; end++) {
     if (end < pointIndex.length && pointIndex[end] !== 0) continue;
     const first = start;
@@ -27,9 +28,11 @@ export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>
         const index = Number(pointIndex[i]);
         triangles[count] = Math.abs(index) - 1;
         shownEdges[count++] = index > 0 ? 1 : 0;
+        tellsEdges ||= index < 0;
       }
       continue;
     }
+    tellsEdges = true;
     const facet = Array.from({ length: end - first }, (_, i) => Number(pointIndex[first + i]));
     const corners = facet.map((index) => Math.abs(index) - 1);
     const parts = triangulateFacet(points, corners, computeNormal(points, corners));
@@ -39,7 +42,8 @@ export function readSurface(points: Float64Array, pointIndex: ArrayLike<unknown>
       shownEdges[count++] = to === (from + 1) % facet.length && facet[from] > 0 ? 1 : 0;
     }
   }
-  return createSurface(points, triangles.subarray(0, count), shownEdges.subarray(0, count));
+  // Programs that know only triangles show all edges, also those across flat sides.
+  return createSurface(points, triangles.subarray(0, count), tellsEdges ? shownEdges.subarray(0, count) : undefined);
 }
 
 /** Returns how many triangles there are at most: some facets cross themselves. */

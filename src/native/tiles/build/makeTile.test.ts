@@ -700,6 +700,23 @@ describe("bodies of tiles", () => {
   });
 });
 
+test("triangles that all show their edges have none across the flat sides of a body", () => {
+  const point = [0, 1].flatMap((z) => [0, 1].flatMap((y) => [0, 1].map((x) => [x, y, z])));
+  const sides = [
+    [1, 3, 4, 2],
+    [5, 6, 8, 7],
+    [1, 2, 6, 5],
+    [3, 7, 8, 4],
+    [1, 5, 7, 3],
+    [2, 4, 8, 6],
+  ];
+  const pointIndex = sides.flatMap(([a, b, c, d]) => [a, b, c, 0, a, c, d, 0]);
+  const block = createElement(1, [{ indexedMesh: { point, pointIndex } }]);
+  const { document } = decodeTile(makeContent([block], new Range3d(-2, -2, -2, 2, 2, 2)));
+  const { edges } = document.meshes.mesh0.primitives[0] as VxtlSurfacePrimitiveProps;
+  expect(edges?.compact?.numVisible).toBe(12);
+});
+
 /** Edges that don't have a triangle on each side, after points in one place are taken for one. */
 function countOpenEdges({ triangles }: DecodedElement): number {
   const balance = new Map<string, number>();
