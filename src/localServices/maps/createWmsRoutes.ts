@@ -70,11 +70,12 @@ function writeCapabilities(url: string, isNew: boolean): string {
     ? `<EX_GeographicBoundingBox><westBoundLongitude>11</westBoundLongitude><eastBoundLongitude>12</eastBoundLongitude>
        <southBoundLatitude>47.5</southBoundLatitude><northBoundLatitude>48.5</northBoundLatitude></EX_GeographicBoundingBox>`
     : `<LatLonBoundingBox minx="11" miny="47.5" maxx="12" maxy="48.5"/>`;
-  const children = Object.entries(layers).map(
-    ([name, { title, systems }]) =>
-      `<Layer queryable="1"><Name>${name}</Name><Title>${title}</Title>
-       ${systems.map((id) => `<${system}>${id}</${system}>`).join("")}${world}</Layer>`,
-  );
+  // The outermost group says what holds for all.
+  const common = "EPSG:4326";
+  const children = Object.entries(layers).map(([name, { title, systems }]) => {
+    const more = systems.filter((id) => id !== common).map((id) => `<${system}>${id}</${system}>`);
+    return `<Layer queryable="1"><Name>${name}</Name><Title>${title}</Title>${more.join("")}</Layer>`;
+  });
   return `<?xml version="1.0" encoding="UTF-8"?>
 <${tag} version="${isNew ? "1.3.0" : "1.1.1"}"${isNew ? ' xmlns="http://www.opengis.net/wms"' : ""}>
   <Service><Name>WMS</Name><Title>Made-up place</Title>${resource}</Service>
@@ -85,7 +86,9 @@ function writeCapabilities(url: string, isNew: boolean): string {
       <GetFeatureInfo><Format>text/html</Format>${post}</GetFeatureInfo>
     </Request>
     <Exception><Format>XML</Format></Exception>
-    <Layer><Title>Marks</Title>${children.join("\n")}</Layer>
+    <Layer><Title>Marks</Title><${system}>${common}</${system}>${world}
+      <Layer><Title>By kind</Title>${children.join("\n")}</Layer>
+    </Layer>
   </Capability>
 </${tag}>`;
 }

@@ -150,7 +150,7 @@ test.each([
   ["ArcGIS", "arcgis/REST/services/Marks/featureserver", MapLayerSourceStatus.IncompatibleFormat, undefined],
   ["ArcGIS", "World/MapServer", MapLayerSourceStatus.InvalidUrl, undefined],
   ["ArcGIS", "arcgis/rest/services/Secured/World/MapServer", MapLayerSourceStatus.RequireAuth, undefined],
-  ["WMS", "wms", MapLayerSourceStatus.Valid, ["", "corners", "trees", "wells"]],
+  ["WMS", "wms", MapLayerSourceStatus.Valid, ["", "", "corners", "trees", "wells"]],
   ["WMTS", "wmts", MapLayerSourceStatus.Valid, ["marks", "near"]],
   ["WMS", "wmts", MapLayerSourceStatus.InvalidUrl, undefined],
   ["WMTS", "wmts?status=404", MapLayerSourceStatus.InvalidUrl, undefined],

@@ -28,6 +28,7 @@ export class WmsCapabilities {
   readonly version: string;
   /** Under which all others lie. */
   readonly layer: WmsLayerProps | undefined;
+  /** All layers and groups. Their `CRS` lists the systems in every version. */
   readonly layers: readonly WmsLayerProps[];
 
   constructor(version: string, layer: WmsLayerProps | undefined) {
@@ -74,6 +75,11 @@ export class WmsCapabilities {
   }
 }
 
+/** Whether the server draws a layer in the system with this EPSG code. */
+export function isInSystem({ CRS = [] }: WmsLayerProps, code: "3857" | "4326"): boolean {
+  return CRS.some((name) => name.includes(code));
+}
+
 /** Returns where a layer lies; `undefined` when it doesn't say. */
 export function rangeFromJSON(layer: WmsLayerProps): MapCartoRectangle | undefined {
   const { LatLonBoundingBox: old, EX_GeographicBoundingBox: geographic, BoundingBox = [] } = layer;
@@ -86,6 +92,14 @@ export function rangeFromJSON(layer: WmsLayerProps): MapCartoRectangle | undefin
   return MapCartoRectangle.fromDegrees(box[0], box[1], box[2], box[3]);
 }
 
-function flatten(layer: WmsLayerProps): WmsLayerProps[] {
-  return [layer, ...(layer.Layer ?? []).flatMap(flatten)];
+/** Returns a layer and all below it. The reader repeats only what the nearest group says, not those around it. */
+function flatten(layer: WmsLayerProps, group: WmsLayerProps = {}): WmsLayerProps[] {
+  const whole = {
+    ...layer,
+    CRS: [...(layer.CRS ?? layer.SRS ?? []), ...(group.CRS ?? [])],
+    LatLonBoundingBox: layer.LatLonBoundingBox ?? group.LatLonBoundingBox,
+    EX_GeographicBoundingBox: layer.EX_GeographicBoundingBox ?? group.EX_GeographicBoundingBox,
+    BoundingBox: layer.BoundingBox ?? group.BoundingBox,
+  };
+  return [whole, ...(layer.Layer ?? []).flatMap((child) => flatten(child, whole))];
 }

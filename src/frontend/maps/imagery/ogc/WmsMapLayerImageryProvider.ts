@@ -8,7 +8,7 @@ import { MapLayerImageryProvider } from "#frontend/maps/imagery/MapLayerImageryP
 import { MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { toMercatorPicture } from "./toMercatorPicture.ts";
-import { rangeFromJSON, WmsCapabilities, type WmsLayerProps } from "./WmsCapabilities.ts";
+import { isInSystem, rangeFromJSON, WmsCapabilities, type WmsLayerProps } from "./WmsCapabilities.ts";
 import { WmsUtilities } from "./WmsUtilities.ts";
 
 export interface WmsCrsSupport {
@@ -60,8 +60,7 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
   /** In which systems all visible layers can be had. */
   getCrsSupport(): WmsCrsSupport {
     const layers = this.getVisibleLayers();
-    const supports = (code: string) =>
-      layers.length > 0 && layers.every(({ CRS, SRS }) => (CRS ?? SRS ?? []).some((name) => name.includes(code)));
+    const supports = (code: "3857" | "4326") => layers.length > 0 && layers.every((layer) => isInSystem(layer, code));
     return { support3857: supports("3857"), support4326: supports("4326") };
   }
 
@@ -165,11 +164,11 @@ export const WmsMapLayerFormat = createMapLayerFormat({
     try {
       const url = WmsUtilities.getCapabilitiesUrl(WmsUtilities.getBaseUrl(source.url), "WMS");
       const capabilities = await WmsCapabilities.create(url, credentials);
-      const subLayers = capabilities.getSubLayers();
-      const isEmpty = !subLayers.some(({ name }) => name);
-      return isEmpty
-        ? { status: MapLayerSourceStatus.InvalidFormat }
-        : { status: MapLayerSourceStatus.Valid, subLayers };
+      const named = capabilities.layers.filter(({ Name }) => Name);
+      if (named.length === 0) return { status: MapLayerSourceStatus.InvalidFormat };
+      const isDrawable = named.some((layer) => isInSystem(layer, "3857") || isInSystem(layer, "4326"));
+      if (!isDrawable) return { status: MapLayerSourceStatus.InvalidTileTree };
+      return { status: MapLayerSourceStatus.Valid, subLayers: capabilities.getSubLayers() };
     } catch (error) {
       return { status: getFailureStatus(error, credentials) };
     }
