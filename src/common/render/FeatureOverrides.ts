@@ -231,7 +231,8 @@ export class FeatureOverrides implements AppearanceSource {
     return true;
   }
 
-  private get hasElementOverrides(): boolean {
+  /** Whether single elements may be hidden or changed. Otherwise all of a sub-category and a model look the same. */
+  get hasElementOverrides(): boolean {
     return (
       this.isAlwaysDrawnExclusive ||
       !this._elementOverrides.isEmpty ||

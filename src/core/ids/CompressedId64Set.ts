@@ -195,7 +195,7 @@ for (let value = 0; value < digitSigns.length; value++) digitValues[digitSigns[v
 const tails = Array.from({ length: 0x1000 }, (_, value) => value.toString(16).padStart(3, "0"));
 
 /** Reads the ids of a text one by one, without keeping them all in memory. */
-class IdReader implements Iterator<Id64String, undefined> {
+class IdReader extends Iterator<Id64String, undefined> {
   private readonly text: CompressedId64Set;
   private position = 0;
   /** The present distance, how many ids are still to come at it, and what it adds to the last three digits. */
@@ -212,6 +212,7 @@ class IdReader implements Iterator<Id64String, undefined> {
   private farHead = "";
 
   constructor(text: CompressedId64Set) {
+    super();
     this.text = text === invalidId64 ? "" : text;
   }
 

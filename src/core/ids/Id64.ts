@@ -1,3 +1,4 @@
+import { CompactIdSet } from "./CompactIdSet.ts";
 import {
   fromLocalAndBriefcaseIds,
   fromString,
@@ -63,7 +64,7 @@ export const Id64 = {
 
 /** The ids as a set: a set that is given comes back itself, unless a copy is wanted. */
 function toIdSet(ids: Id64Arg, makeCopy = false): Id64Set {
-  if (ids instanceof Set) return makeCopy ? new Set(ids) : ids;
+  if (ids instanceof Set) return makeCopy ? CompactIdSet.copy(ids) : ids;
   if (typeof ids === "string") return new Set([ids]);
   return new Set(Array.isArray(ids) ? ids.filter((id) => typeof id === "string") : []);
 }

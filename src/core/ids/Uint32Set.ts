@@ -1,9 +1,14 @@
+import { CompactIdSet } from "./CompactIdSet.ts";
 import { getLowerUint32, getUpperUint32, type Id64String } from "./id64Text.ts";
+
+/** How many ids share a mask: neighbours are mostly there together, and masks of 16 bits are the fastest numbers. */
+const maskBits = 4;
+const maskSize = 1 << maskBits;
 
 /** A set of ids held as their two 32-bit words: asking for a pair of words builds no text. */
 export class Uint32Set {
-  /** The low words, by their high word. */
-  private readonly lowerByUpper = new Map<number, Set<number>>();
+  /** By high word, and by low word without its last bits, a mask of those bits. */
+  private readonly masksByUpper = new Map<number, Map<number, number>>();
   private count = 0;
 
   constructor(ids?: Iterable<Id64String>) {
@@ -19,14 +24,20 @@ export class Uint32Set {
   }
 
   add(lower: number, upper: number): void {
-    let words = this.lowerByUpper.get(upper);
-    if (!words) {
-      words = new Set();
-      this.lowerByUpper.set(upper, words);
+    this.addMask(lower >>> maskBits, upper, 1 << (lower & (maskSize - 1)));
+  }
+
+  private addMask(key: number, upper: number, mask: number): void {
+    let masks = this.masksByUpper.get(upper);
+    if (!masks) {
+      masks = new Map();
+      this.masksByUpper.set(upper, masks);
     }
-    const before = words.size;
-    words.add(lower);
-    this.count += words.size - before;
+    const before = masks.get(key) ?? 0;
+    const added = mask & ~before;
+    if (added === 0) return;
+    masks.set(key, before | added);
+    for (let rest = added; rest !== 0; rest &= rest - 1) this.count++;
   }
 
   addId(id: Id64String): void {
@@ -34,14 +45,31 @@ export class Uint32Set {
   }
 
   addIds(ids: Iterable<Id64String>): void {
-    for (const id of textsOf(ids)) this.addId(id);
+    const numbers = CompactIdSet.toNumbers(ids);
+    if (numbers) this.addAscending(numbers);
+    else for (const id of textsOf(ids)) this.addId(id);
+  }
+
+  /** Looks up each mask once. */
+  private addAscending(ids: Float64Array): void {
+    for (let i = 0; i < ids.length; ) {
+      const start = ids[i] - (ids[i] % maskSize);
+      let mask = 0;
+      for (; ids[i] < start + maskSize; i++) mask |= 1 << (ids[i] - start);
+      this.addMask((start >>> 0) / maskSize, Math.floor(start / 2 ** 32), mask);
+    }
   }
 
   /** Removes a pair; false when it wasn't there. */
   delete(lower: number, upper: number): boolean {
-    const words = this.lowerByUpper.get(upper);
-    if (!words?.delete(lower)) return false;
-    if (words.size === 0) this.lowerByUpper.delete(upper);
+    const masks = this.masksByUpper.get(upper);
+    const key = lower >>> maskBits;
+    const before = masks?.get(key) ?? 0;
+    const mask = before & ~(1 << (lower & (maskSize - 1)));
+    if (!masks || mask === before) return false;
+    if (mask === 0) masks.delete(key);
+    else masks.set(key, mask);
+    if (masks.size === 0) this.masksByUpper.delete(upper);
     this.count--;
     return true;
   }
@@ -55,12 +83,13 @@ export class Uint32Set {
   }
 
   clear(): void {
-    this.lowerByUpper.clear();
+    this.masksByUpper.clear();
     this.count = 0;
   }
 
   has(lower: number, upper: number): boolean {
-    return this.lowerByUpper.get(upper)?.has(lower) ?? false;
+    const mask = this.masksByUpper.get(upper)?.get(lower >>> maskBits);
+    return mask !== undefined && (mask & (1 << (lower & (maskSize - 1)))) !== 0;
   }
 
   hasPair(pair: { readonly lower: number; readonly upper: number }): boolean {
@@ -71,8 +100,11 @@ export class Uint32Set {
     return this.has(getLowerUint32(id), getUpperUint32(id));
   }
 
+  /** Neighbours come together, in ascending order. */
   forEach(visit: (lower: number, upper: number) => void): void {
-    for (const [upper, words] of this.lowerByUpper) for (const lower of words) visit(lower, upper);
+    for (const [upper, masks] of this.masksByUpper)
+      for (const [key, mask] of masks)
+        for (let bit = 0; bit < maskSize; bit++) if ((mask >>> bit) & 1) visit(key * maskSize + bit, upper);
   }
 }
 

@@ -1,7 +1,13 @@
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64Array, type Id64Set, type Id64String } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
-import { type Selectables, type SelectionSetEvent, SelectionSetEventType, toSelectableIds } from "./SelectionSet.ts";
+import {
+  type Selectables,
+  type SelectionSetEvent,
+  SelectionSetEventType,
+  toChangedSets,
+  toSelectableIds,
+} from "./SelectionSet.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
 type Change = (action: () => void) => void;
@@ -162,8 +168,8 @@ export class HiliteSet {
   private follow(event: SelectionSetEvent): void {
     this.batch(() => {
       if (event.type === SelectionSetEventType.Clear) this.clear();
-      if ("additions" in event) this.add(event.additions);
-      if ("removals" in event) this.remove(event.removals);
+      if ("additions" in event) this.add(toChangedSets(event.additions));
+      if ("removals" in event) this.remove(toChangedSets(event.removals));
     });
   }
 }

@@ -1,4 +1,5 @@
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
@@ -118,7 +119,9 @@ export class SelectionSet {
 
   /** Adds ids, then removes others, and tells listeners once. Returns whether the selection changed. */
   addAndRemove(adds: Selectables, removes: Selectables): boolean {
-    return this.changeBoth(adds, removes, false);
+    const additions = this.change(adds, (kind, ids) => this.addIds(kind, ids));
+    const removals = this.change(removes, (kind, ids) => this.removeIds(kind, ids));
+    return this.tell(additions, removals);
   }
 
   /** Selects those that aren't selected, and the other way round. */
@@ -126,11 +129,11 @@ export class SelectionSet {
     const adds: ChangedIds = {};
     const removes: ChangedIds = {};
     const given = toSelectableIds(ids);
-    for (const kind of kinds)
-      for (const id of new Set(Id64.iterable(given[kind] ?? []))) {
-        const target = this.selection[kind].has(id) ? removes : adds;
-        append(target, kind, id);
-      }
+    for (const kind of kinds) {
+      const wanted = Id64.toIdSet(given[kind] ?? []);
+      adds[kind] = CompactIdSet.subtract(wanted, this.selection[kind]);
+      removes[kind] = CompactIdSet.subtract(wanted, adds[kind]);
+    }
     return this.addAndRemove(adds, removes);
   }
 
@@ -139,53 +142,131 @@ export class SelectionSet {
    * when ids were only added or only removed: whoever keeps a selection beside this one has to replace that, too.
    */
   replace(ids: Selectables): boolean {
-    const wanted = toSelectableIds(ids);
-    const removes: ChangedIds = {};
+    const given = toSelectableIds(ids);
+    const additions: ChangedIds = {};
+    const removals: ChangedIds = {};
     for (const kind of kinds) {
-      const kept = Id64.toIdSet(wanted[kind] ?? []);
-      removes[kind] = [...this.selection[kind]].filter((id) => !kept.has(id));
+      const before = this.selection[kind];
+      const after = Id64.toIdSet(given[kind] ?? [], true);
+      const added = CompactIdSet.subtract(after, before);
+      const removed = CompactIdSet.subtract(before, after);
+      if (added.size > 0) additions[kind] = added;
+      if (removed.size > 0) removals[kind] = removed;
+      if (added.size + removed.size > 0) this.selection[kind] = after;
     }
-    return this.changeBoth(wanted, removes, true);
+    return this.tell(additions, removals, SelectionSetEventType.Replace);
   }
 
-  private changeBoth(adds: Selectables, removes: Selectables, isReplaced: boolean): boolean {
-    const additions = this.change(adds, (set, id) => !set.has(id) && set.add(id).has(id));
-    const removals = this.change(removes, (set, id) => set.delete(id));
-    if (!additions && !removals) return false;
-    const added = additions?.elements ?? [];
-    const removed = removals?.elements ?? [];
+  /** Returns the ids that were changed. */
+  private change(ids: Selectables, change: (kind: Kind, ids: Id64Arg) => ReadonlySet<Id64String>): ChangedIds {
+    const given = toSelectableIds(ids);
+    const changed: ChangedIds = {};
+    for (const kind of kinds) {
+      const changedIds = change(kind, given[kind] ?? []);
+      if (changedIds.size > 0) changed[kind] = changedIds;
+    }
+    return changed;
+  }
+
+  private addIds(kind: Kind, ids: Id64Arg): ReadonlySet<Id64String> {
+    const selected = this.selection[kind];
+    if (ids instanceof CompactIdSet) {
+      const added = CompactIdSet.subtract(ids, selected);
+      this.selection[kind] = CompactIdSet.join([selected, added]);
+      return added;
+    }
+    const added = new Set<Id64String>();
+    for (const id of Id64.iterable(ids)) {
+      if (selected.has(id)) continue;
+      selected.add(id);
+      added.add(id);
+    }
+    return added;
+  }
+
+  private removeIds(kind: Kind, ids: Id64Arg): ReadonlySet<Id64String> {
+    const selected = this.selection[kind];
+    if (ids instanceof CompactIdSet) {
+      const kept = CompactIdSet.subtract(selected, ids);
+      this.selection[kind] = kept;
+      return CompactIdSet.subtract(selected, kept);
+    }
+    const removed = new Set<Id64String>();
+    for (const id of Id64.iterable(ids)) if (selected.delete(id)) removed.add(id);
+    return removed;
+  }
+
+  /** Returns whether there was a change. `type` is for those that are made in one step. */
+  private tell(added: ChangedIds, removed: ChangedIds, type?: typeof SelectionSetEventType.Replace): boolean {
+    const hasAdded = Object.keys(added).length > 0;
+    const hasRemoved = Object.keys(removed).length > 0;
+    if (!hasAdded && !hasRemoved) return false;
+    const additions = toLists(added);
+    const removals = toLists(removed);
+    const getAdded = () => additions.elements ?? [];
+    const getRemoved = () => removals.elements ?? [];
     const { Add, Remove, Replace } = SelectionSetEventType;
-    if (isReplaced || (additions && removals))
+    if (type === Replace || (hasAdded && hasRemoved))
       this.onChanged.raiseEvent({
         type: Replace,
         set: this,
-        additions: additions ?? {},
-        added,
-        removals: removals ?? {},
-        removed,
+        additions,
+        get added() {
+          return getAdded();
+        },
+        removals,
+        get removed() {
+          return getRemoved();
+        },
       });
-    else if (additions) this.onChanged.raiseEvent({ type: Add, set: this, additions, added });
-    else if (removals) this.onChanged.raiseEvent({ type: Remove, set: this, removals, removed });
+    else if (hasAdded)
+      this.onChanged.raiseEvent({
+        type: Add,
+        set: this,
+        additions,
+        get added() {
+          return getAdded();
+        },
+      });
+    else
+      this.onChanged.raiseEvent({
+        type: Remove,
+        set: this,
+        removals,
+        get removed() {
+          return getRemoved();
+        },
+      });
     return true;
-  }
-
-  /** Returns the ids that were changed; `undefined` when there were none. */
-  private change(ids: Selectables, change: (set: Set<Id64String>, id: Id64String) => boolean): ChangedIds | undefined {
-    const given = toSelectableIds(ids);
-    const changed: ChangedIds = {};
-    for (const kind of kinds)
-      for (const id of Id64.iterable(given[kind] ?? []))
-        if (change(this.selection[kind], id)) append(changed, kind, id);
-    return Object.keys(changed).length > 0 ? changed : undefined;
   }
 }
 
-type ChangedIds = Partial<Record<Kind, Id64String[]>>;
+type ChangedIds = Partial<Record<Kind, ReadonlySet<Id64String>>>;
 
-function append(ids: ChangedIds, kind: Kind, id: Id64String): void {
-  const list = ids[kind];
-  if (list) list.push(id);
-  else ids[kind] = [id];
+const setsOfLists = new WeakMap<SelectableIds, ChangedIds>();
+
+/** Returns ids as lists, which are made when somebody reads them: of large selections, that takes long. */
+function toLists(sets: ChangedIds): SelectableIds {
+  const lists: SelectableIds = {};
+  for (const kind of kinds) {
+    const ids = sets[kind];
+    let list: readonly Id64String[] | undefined;
+    if (ids)
+      Object.defineProperty(lists, kind, {
+        enumerable: true,
+        get: () => {
+          list ??= [...ids];
+          return list;
+        },
+      });
+  }
+  setsOfLists.set(lists, sets);
+  return lists;
+}
+
+/** Returns what an event has added or removed as sets, which are faster to read than its lists. */
+export function toChangedSets(ids: SelectableIds): SelectableIds {
+  return setsOfLists.get(ids) ?? ids;
 }
 
 function newSelection(): Record<Kind, Set<Id64String>> {

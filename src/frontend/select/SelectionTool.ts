@@ -1,4 +1,4 @@
-import { Id64, type Id64Arg } from "#core/ids/Id64.ts";
+import type { Id64Arg } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { DialogItem, DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { DialogProperty } from "#frontend/property/DialogItem.ts";
@@ -21,7 +21,7 @@ import { ManipulatorToolEvent } from "#frontend/tools/ToolStack.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
-import { getAreaOrVolumeSelectionCandidates, SelectionMethod } from "./areaSearch.ts";
+import { getAreaOrVolumeSelectionCandidates, isNoDecoration, SelectionMethod } from "./areaSearch.ts";
 import { drawSelectionArea, isOverlapWanted } from "./selectionArea.ts";
 import { describeMethods, describeModes, getSelectionAssistance } from "./selectionSettings.ts";
 
@@ -382,7 +382,7 @@ export class SelectionTool extends PrimitiveTool {
     const { viewport } = event;
     if (!viewport) return false;
     const withDecorations = this.wantPickableDecorations();
-    const filter = withDecorations ? undefined : (id: string) => !Id64.isTransientId64(id);
+    const filter = withDecorations ? undefined : isNoDecoration;
     const ids = await getAreaOrVolumeSelectionCandidates(
       viewport,
       origin,

@@ -3,6 +3,7 @@ import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ElementGroup } from "#common/rpc/model/ElementsInArea.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { PixelSelector } from "#frontend/render/Pixel.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
@@ -24,6 +25,8 @@ export type SelectionMethod = (typeof SelectionMethod)[keyof typeof SelectionMet
 /** Whether an element or a decoration may be found. */
 export type IdFilter = (id: Id64String) => boolean;
 
+export const isNoDecoration: IdFilter = (id) => !Id64.isTransientId64(id);
+
 /**
  * Finds what lies between two points in view coordinates. Boxes in space reach behind what is to be seen, unless the
  * settings of tools say otherwise.
@@ -44,7 +47,10 @@ export async function getAreaOrVolumeSelectionCandidates(
   const found = await getVolumeSelectionCandidates(viewport, origin, corner, allowOverlaps, filter);
   if (!includeDecorationsForVolume || viewport.isDisposed) return found;
   const isDecoration: IdFilter = (id) => Id64.isTransientId64(id) && (filter?.(id) ?? true);
-  return found.union(getAreaSelectionCandidates(viewport, origin, corner, method, allowOverlaps, isDecoration));
+  return CompactIdSet.join([
+    found,
+    getAreaSelectionCandidates(viewport, origin, corner, method, allowOverlaps, isDecoration),
+  ]);
 }
 
 /** Whether the backend knows where the view shows elements: that of blank connections knows none. */
@@ -109,7 +115,7 @@ export async function getVolumeSelectionCandidates(
   origin: XAndY,
   corner: XAndY,
   allowOverlaps: boolean,
-  filter: IdFilter = () => true,
+  filter?: IdFilter,
 ): Promise<Set<Id64String>> {
   const view = viewport.view as SpatialViewState;
   const overrides = viewport.computeFeatureOverrides();
@@ -120,12 +126,16 @@ export async function getVolumeSelectionCandidates(
     isOverlapping: allowOverlaps,
     clip: view.displayStyle.viewFlags.clipVolume ? view.getViewClip()?.toJSON() : undefined,
   });
-  const found = new Set<Id64String>();
-  for (const group of groups) {
+  const found = groups.map((group) => {
+    const ids = new CompactIdSet(group.elements);
     const isShown = createVisibilityTest(viewport, overrides, group);
-    for (const id of group.elements) if (isShown(id) && filter(id)) found.add(id);
-  }
-  return found;
+    if (filter === undefined || filter === isNoDecoration) {
+      if (!overrides.hasElementOverrides) return ids.values().some(isShown) ? ids : new Set<Id64String>();
+      return new Set(ids.values().filter(isShown));
+    }
+    return new Set(ids.values().filter((id) => isShown(id) && filter(id)));
+  });
+  return CompactIdSet.join(found);
 }
 
 /** Returns a function that tells whether the view draws an element of a group, and tools can pick it. */

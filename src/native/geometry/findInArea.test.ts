@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import type { ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { ClipPlane } from "#geometry/clip/ClipPlane.ts";
 import { ClipPrimitive } from "#geometry/clip/ClipPrimitive.ts";
@@ -79,7 +80,7 @@ async function find(
     clip,
   };
   return (await db.geometry.findInArea(request))
-    .flatMap(({ elements }) => elements.map((id) => names.get(id)))
+    .flatMap(({ elements }) => Array.from(CompressedId64Set.iterable(elements), (id) => names.get(id)))
     .toSorted();
 }
 
@@ -102,4 +103,26 @@ describe.each(["unsaved", "saved"])("of %s elements a rectangle finds", (state) 
   ])("%s", async (_, view, rectangle, isOverlapping, expected, clip) => {
     expect(await find(view, rectangle, isOverlapping, clip)).toEqual(expected);
   });
+});
+
+test("it finds many elements by category, and none of other models", async () => {
+  const [columns, rows] = [200, 150];
+  db.connection.execute(`WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<${columns * rows - 1})
+    INSERT INTO fundo_GeometricElement3d(Id,EntoClassId,ModelId,CategoryId,Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z)
+    SELECT 0x100000+7*i,1,iif(i%10=0,0x77,${Number(model)}),0x50+i%2,
+      1000+i%${columns},i/${columns},0,1000.5+i%${columns},i/${columns}+0.5,1 FROM n`);
+  const rectangle = { left: 999, top: -1, right: 1180, bottom: 200 };
+  const groups = await db.geometry.findInArea({
+    worldToView: plan,
+    rectangle,
+    models: [model],
+    isOverlapping: false,
+  });
+  const expected = Array.from({ length: columns * rows }, (_, i) => i).filter((i) => i % columns < 180 && i % 10 > 0);
+  for (const remainder of [0, 1]) {
+    const ids = expected.filter((i) => i % 2 === remainder).map((i) => `0x${(0x100000 + 7 * i).toString(16)}`);
+    const group = groups.find(({ category }) => category === `0x${(0x50 + remainder).toString(16)}`);
+    expect([...CompressedId64Set.iterable(group?.elements ?? "")]).toEqual(ids);
+  }
+  expect(groups).toHaveLength(2);
 });

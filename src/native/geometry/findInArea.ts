@@ -1,13 +1,20 @@
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { readIntegers } from "#core/ids/readIntegers.ts";
+import { sortWordPairs } from "#core/ids/sortWordPairs.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
 import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
+import { type BoxTest, searchBoxes } from "./searchBoxes.ts";
 import { ViewColumn } from "./ViewColumn.ts";
 import { readPlacement, walkElement } from "./walkElement.ts";
+
+/** The model and the category of so many elements are read one by one. For more, those of all elements are read at once. */
+const maxSingle = 20_000;
 
 /**
  * Finds the elements that a view shows in a rectangle, also behind others. Most are told by their boxes in the spatial
@@ -21,54 +28,103 @@ export function findInArea(
   const column = new ViewColumn(request);
   const saved = request.clip === undefined ? undefined : ClipVector.fromJSON(request.clip);
   const clip = saved?.isValid ? saved : undefined;
+  const { inside, others } = searchBoxes(connection, createBoxTest(column, clip), () => token.isCanceled);
+  const isLarge = inside.length / 2 > maxSingle;
+  const single = [...others];
+  if (!isLarge) for (const id of new BigInt64Array(inside.slice().buffer)) single.push({ id, isInside: true });
+
   const models = new Set(request.models.map(idToInteger));
-  const groups = new Map<string, { model: Id64String; category: Id64String; elements: Id64String[] }>();
-  for (const [id, model, category, isInside, ...box] of readBoxes(connection, column)) {
-    if (token.isCanceled) break;
-    if (!models.has(model as bigint)) continue;
-    const search = { connection, id: id as bigint, column, clip, isOverlapping: request.isOverlapping };
-    const isKnown = isInside === 1n && (!clip || isKept(clip, box as number[]));
-    if (!isKnown && !isFound(search)) continue;
-    const key = `${model} ${category}`;
+  const groups = new Map<string, { model: Id64String; category: Id64String; ids: Id64String[] }>();
+  for (const { id, isInside } of single) {
+    if (token.isCanceled) return [];
+    const row = connection.readRow("SELECT ModelId,CategoryId FROM fundo_GeometricElement3d WHERE Id=?", id);
+    if (!row || !models.has(row[0] as bigint)) continue;
+    if (!isInside && !isFound({ connection, id, column, clip, isOverlapping: request.isOverlapping })) continue;
+    const key = row.join();
     let group = groups.get(key);
     if (!group) {
-      group = { model: idFromInteger(model as bigint), category: idFromInteger(category as bigint), elements: [] };
+      const [model, category] = row as bigint[];
+      group = { model: idFromInteger(model), category: idFromInteger(category), ids: [] };
       groups.set(key, group);
     }
-    group.elements.push(idFromInteger(id as bigint));
+    group.ids.push(idFromInteger(id));
   }
-  return [...groups.values()];
+  const found = Array.from(groups.values(), ({ ids, ...group }) => ({
+    ...group,
+    elements: CompressedId64Set.sortAndCompress(ids),
+  }));
+  return isLarge ? [...found, ...groupElements(connection, inside, request.models)] : found;
 }
 
-/** Reads what may lie in the column: ids of element, model and category, whether the whole box is inside, and the box. */
-function readBoxes(connection: SqliteConnection, column: ViewColumn): (bigint | number)[][] {
-  const values: number[] = [];
-  const axes = ["x", "y", "z"];
-  /** Whether the corner of a box that is farthest inside a plane, or farthest outside, lies inside. */
-  const test = (plane: readonly number[], isFarthestInside: boolean) => {
-    const terms = axes.map((axis, i) => `?*${axis}${plane[i] >= 0 === isFarthestInside ? 1 : 0}`);
-    values.push(...plane);
-    return `${terms.join("+")}+?>=0`;
-  };
-  const isInside = column.planes.slice(0, column.sideCount).map((plane) => test(plane, false));
-  const touches = column.planes.map((plane) => test(plane, true));
-  const { range } = column;
-  // These are what the index is searched by.
-  for (const axis of range ? (["x", "y", "z"] as const) : []) {
-    touches.push(`${axis}1>=? AND ${axis}0<=?`);
-    if (range) values.push(range.low[axis], range.high[axis]);
+/** Returns which of many elements belong to some models, by model and category. */
+function groupElements(
+  connection: SqliteConnection,
+  ids: Uint32Array<ArrayBuffer>,
+  models: readonly Id64String[],
+): ElementGroup[] {
+  const sorted = sortWordPairs(ids);
+  const groups: ElementGroup[] = [];
+  for (const model of models) {
+    // An index has them in this order.
+    const rows = connection.readRows(
+      `SELECT CategoryId,group_concat(Id) FROM fundo_GeometricElement3d
+       WHERE ModelId=? AND +Id BETWEEN 1 AND ${Number.MAX_SAFE_INTEGER} GROUP BY CategoryId`,
+      idToInteger(model),
+    );
+    for (const [category, text] of rows) {
+      const members = readIntegers(String(text)) ?? new Float64Array();
+      const common = keepCommon(members, sorted);
+      if (common.length === 0) continue;
+      const elements = CompressedId64Set.compressNumbers(common);
+      groups.push({ model, category: idFromInteger(category as bigint), elements });
+    }
   }
-  connection.shareReads();
-  const statement = connection.prepare(
-    `SELECT Id,ModelId,CategoryId,${isInside.join(" AND ")},x0,y0,z0,x1,y1,z1 FROM qvf_Spatial WHERE ${touches.join(" AND ")}`,
-  );
-  return statement.all(...values) as unknown as (bigint | number)[][];
+  return groups;
+}
+
+/** Moves to the front of a list the ids that stand in words, too. Returns that part. Both are in ascending order. */
+function keepCommon(list: Float64Array, words: Uint32Array): Float64Array {
+  let count = 0;
+  let at = 0;
+  let id = -1;
+  for (let i = 0; i < list.length; i++) {
+    while (id < list[i] && at < words.length) {
+      id = words[at + 1] * 2 ** 32 + words[at];
+      at += 2;
+    }
+    if (id === list[i]) list[count++] = id;
+  }
+  return list.subarray(0, count);
+}
+
+/** Returns a function that tells where boxes lie whose sides are parallel to the axes. */
+function createBoxTest({ planes, sideCount, range }: ViewColumn, clip: ClipVector | undefined): BoxTest {
+  return (x0, y0, z0, x1, y1, z1, isSingle) => {
+    if (range) {
+      const { low, high } = range;
+      if (x1 < low.x || x0 > high.x || y1 < low.y || y0 > high.y || z1 < low.z || z0 > high.z) return "outside";
+    }
+    let isInside = true;
+    for (let i = 0; i < planes.length; i++) {
+      const plane = planes[i];
+      const a = plane[0];
+      const b = plane[1];
+      const c = plane[2];
+      const d = plane[3];
+      // The corner that is farthest inside, then the one that is farthest outside.
+      if (a * (a >= 0 ? x1 : x0) + b * (b >= 0 ? y1 : y0) + c * (c >= 0 ? z1 : z0) + d < 0) return "outside";
+      if (i < sideCount || !isSingle)
+        isInside &&= a * (a >= 0 ? x0 : x1) + b * (b >= 0 ? y0 : y1) + c * (c >= 0 ? z0 : z1) + d >= 0;
+    }
+    if (!isInside) return "crossing";
+    // A clip may have holes between the corners of a large box.
+    return !clip || (isSingle && isKept(clip, new Range3d(x0, y0, z0, x1, y1, z1))) ? "inside" : "crossing";
+  };
 }
 
 /** Whether a clip leaves all of a box. */
-function isKept(clip: ClipVector, [x0, y0, z0, x1, y1, z1]: readonly number[]): boolean {
-  const corners = new Range3d(x0, y0, z0, x1, y1, z1).corners();
-  return clip.classifyPointContainment(corners) === ClipPlaneContainment.StronglyInside;
+function isKept(clip: ClipVector, box: Range3d): boolean {
+  return clip.classifyPointContainment(box.corners()) === ClipPlaneContainment.StronglyInside;
 }
 
 interface ElementSearch {

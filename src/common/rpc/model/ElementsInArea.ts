@@ -1,3 +1,4 @@
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 
 /** Asks which elements of some models a view shows in a rectangle. */
@@ -17,5 +18,5 @@ export interface ElementsInAreaRequest {
 export interface ElementGroup {
   readonly model: Id64String;
   readonly category: Id64String;
-  readonly elements: readonly Id64String[];
+  readonly elements: CompressedId64Set;
 }

@@ -1,7 +1,9 @@
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import {
   type SelectableIds,
   type SelectionSetEvent,
   SelectionSetEventType,
+  toChangedSets,
 } from "#frontend/connection/SelectionSet.ts";
 import type { StorageSelectionChangeEventArgs } from "./SelectionStorage.ts";
 
@@ -24,13 +26,17 @@ export function getUnifiedSelectionChangeType(
 export function getSelectionSetChangeIds(event: SelectionSetEvent): SelectableIds {
   switch (event.type) {
     case SelectionSetEventType.Add:
-      return event.additions;
+      return toChangedSets(event.additions);
     case SelectionSetEventType.Remove:
-      return event.removals;
+      return toChangedSets(event.removals);
     case SelectionSetEventType.Replace: {
       const { elements, models, subcategories } = event.set.active;
       // The sets go on changing.
-      return { elements: [...elements], models: [...models], subcategories: [...subcategories] };
+      return {
+        elements: CompactIdSet.copy(elements),
+        models: CompactIdSet.copy(models),
+        subcategories: CompactIdSet.copy(subcategories),
+      };
     }
     case SelectionSetEventType.Clear:
       return {};
