@@ -75,6 +75,10 @@ interface ClickEvent extends Event {
   readonly shiftKey: boolean;
 }
 
+interface DragOverEvent extends Event {
+  readonly dataTransfer: { readonly types: readonly string[]; dropEffect: string };
+}
+
 interface KeyEvent extends Event {
   readonly key: string;
   readonly code: string;
@@ -150,8 +154,11 @@ function definePage(settings: PageSettings, createLink: typeof createMessageLink
   const editingKeys = "c v x z w q + = - 0 arrowleft arrowright arrowup arrowdown home end insert backspace enter";
   const commandKeys = new Set(`${editingKeys} y delete`.split(" "));
   const shiftedCommandKeys = new Set(editingKeys.replace("c ", "").split(" "));
+  const getTarget = (event: Event) =>
+    event.composedPath()[0] as { matches?(selector: string): boolean; isContentEditable?: boolean } | undefined;
+  const isFileField = (event: Event): boolean => getTarget(event)?.matches?.("input[type=file]") === true;
   const isText = (event: Event): boolean => {
-    const [target] = event.composedPath() as { matches?(selector: string): boolean; isContentEditable?: boolean }[];
+    const target = getTarget(event);
     const noText = ["button", "checkbox", "color", "file", "image", "radio", "range", "reset", "submit"];
     const selector = `textarea, input:not(${noText.map((type) => `[type=${type}]`)})`;
     return target?.isContentEditable === true || target?.matches?.(selector) === true;
@@ -193,6 +200,14 @@ function definePage(settings: PageSettings, createLink: typeof createMessageLink
     view.addEventListener("keydown", onKey, { capture: true });
     // Even the menu of a text field searches the web and opens the developer tools.
     view.addEventListener("contextmenu", refuseAtEnd, { capture: true });
+    // It would open files and addresses that the page has no use for.
+    view.addEventListener("dragover", (event) => {
+      const { dataTransfer } = event as DragOverEvent;
+      const hasFiles = dataTransfer.types.includes("Files");
+      if (event.defaultPrevented || (hasFiles ? isFileField(event) : isText(event))) return;
+      event.preventDefault();
+      dataTransfer.dropEffect = "none";
+    });
   };
   const guarded = Symbol("guarded");
   /** Keeps what people do in a window within the app: in the page's own, and in those that it opens. */

@@ -176,6 +176,26 @@ test("no key, no menu and no step back leads out of the app", async () => {
   expect(await window.evaluate("history.length")).toBe(1);
 });
 
+const file = { files: [import.meta.filename] };
+const address = { items: [{ mimeType: "text/uri-list", data: "https://elsewhere.example/" }] };
+const words = { items: [{ mimeType: "text/plain", data: "words" }] };
+
+test.each([
+  ["a file on the page", "<p>", file, false],
+  ["an address on the page", "<p>", address, false],
+  ["a file on a field for texts", "<textarea>", file, false],
+  ["a file on a field for files", "<input type=file>", file, true],
+  ["words on a field for texts", "<textarea>", words, true],
+])("the browser opens nothing that is dropped: %s", async (_, target, dropped, isAllowed) => {
+  await window.evaluate(`document.body.insertAdjacentHTML("beforeend", "${target}");
+    document.body.lastChild.style = "position: fixed; inset: 0; margin: 0";
+    addEventListener("dragover", (event) => (globalThis.isAllowed = !event.defaultPrevented), { once: true });`);
+  const data = { items: [], dragOperationsMask: 1, ...dropped };
+  for (const type of ["dragEnter", "dragOver", "drop"])
+    await tellBrowser(window, "Input.dispatchDragEvent", { type, x: 5, y: 5, data });
+  expect(await window.evaluate("document.body.lastChild.remove(), isAllowed")).toBe(isAllowed);
+});
+
 describe("page server", () => {
   const request = (path: string, headers: IncomingHttpHeaders) =>
     new Promise<number | undefined>((resolve, reject) => {
@@ -425,8 +445,8 @@ test("a killed root takes everything with it", async () => {
 });
 
 /** What the user or a fault does to a window, past its own operations. */
-function tellBrowser(target: ShellWindow, method: string): Promise<unknown> {
-  return Reflect.apply(Reflect.get(target, "send"), target, [method]);
+function tellBrowser(target: ShellWindow, method: string, params?: object): Promise<unknown> {
+  return Reflect.apply(Reflect.get(target, "send"), target, [method, params]);
 }
 
 function isRunning(pid: number): boolean {
