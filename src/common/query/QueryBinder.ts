@@ -1,5 +1,6 @@
 import { toBase64 } from "#common/ipc/binaryJson.ts";
 import { DaxelError } from "#core/errors/DaxelError.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
@@ -40,6 +41,7 @@ export class QueryBinder {
 
   /** The ids may come in any order. */
   bindIdSet(key: ParameterKey, ids: Id64String | Iterable<Id64String>): this {
+    if (CompactIdSet.isCompact(ids)) return this.bindCompressedIds(key, CompactIdSet.compress(ids));
     this.checkKey(key);
     const list = typeof ids === "string" ? [ids] : [...ids];
     for (const entry of list) {

@@ -38,7 +38,7 @@ export class CompactIdSet extends Set<Id64String> {
   /** Returns the ids that others don't have. */
   static subtract(ids: ReadonlySet<Id64String>, others: ReadonlySet<Id64String>): Set<Id64String> {
     if (others.size === 0) return CompactIdSet.copy(ids);
-    if (CompactIdSet.isAnyCompact([ids, others])) {
+    if (CompactIdSet.isCompact(ids) || CompactIdSet.isCompact(others)) {
       const own = CompactIdSet.readNumbers(ids);
       const taken = CompactIdSet.readNumbers(others);
       if (own && taken) return new CompactIdSet(CompressedId64Set.compressNumbers(subtractNumbers(own, taken)));
@@ -50,7 +50,7 @@ export class CompactIdSet extends Set<Id64String> {
   static join(sets: readonly ReadonlySet<Id64String>[]): Set<Id64String> {
     const filled = sets.filter(({ size }) => size > 0);
     if (filled.length === 1) return CompactIdSet.copy(filled[0]);
-    if (CompactIdSet.isAnyCompact(filled)) {
+    if (filled.some(CompactIdSet.isCompact)) {
       const lists = filled.map((ids) => CompactIdSet.readNumbers(ids));
       if (lists.every((list) => list !== undefined)) {
         const all = new Float64Array(lists.reduce((length, list) => length + list.length, 0));
@@ -67,8 +67,9 @@ export class CompactIdSet extends Set<Id64String> {
     return all;
   }
 
-  private static isAnyCompact(sets: readonly ReadonlySet<Id64String>[]): boolean {
-    return sets.some((ids) => ids instanceof CompactIdSet && ids.text !== undefined);
+  /** Whether this is no common set. */
+  static isCompact(ids: unknown): ids is CompactIdSet {
+    return ids instanceof CompactIdSet && ids.text !== undefined;
   }
 
   private static readNumbers(ids: ReadonlySet<Id64String>): Float64Array | undefined {

@@ -170,8 +170,9 @@ export class SelectionSet {
 
   private addIds(kind: Kind, ids: Id64Arg): ReadonlySet<Id64String> {
     const selected = this.selection[kind];
-    if (ids instanceof CompactIdSet) {
-      const added = CompactIdSet.subtract(ids, selected);
+    if (CompactIdSet.isCompact(ids) || CompactIdSet.isCompact(selected)) {
+      const added = CompactIdSet.subtract(Id64.toIdSet(ids), selected);
+      if (added.size === 0) return added;
       this.selection[kind] = CompactIdSet.join([selected, added]);
       return added;
     }
@@ -186,8 +187,8 @@ export class SelectionSet {
 
   private removeIds(kind: Kind, ids: Id64Arg): ReadonlySet<Id64String> {
     const selected = this.selection[kind];
-    if (ids instanceof CompactIdSet) {
-      const kept = CompactIdSet.subtract(selected, ids);
+    if (CompactIdSet.isCompact(ids) || CompactIdSet.isCompact(selected)) {
+      const kept = CompactIdSet.subtract(selected, Id64.toIdSet(ids));
       this.selection[kind] = kept;
       return CompactIdSet.subtract(selected, kept);
     }

@@ -13,7 +13,7 @@ interface BindingValues {
   readonly boolean: boolean;
   readonly double: number;
   readonly id: Id64String;
-  readonly idset: readonly Id64String[];
+  readonly idset: readonly Id64String[] | ReadonlySet<Id64String>;
   readonly int: number;
   readonly long: number;
   readonly point2d: XYProps;

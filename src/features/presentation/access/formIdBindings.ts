@@ -1,3 +1,4 @@
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64Arg } from "#core/ids/Id64.ts";
 import type { EntoSqlBinding } from "./EntoSqlQueryExecutor.ts";
 
@@ -8,11 +9,10 @@ const maxSingleBindings = 1000;
 export function formIdBindings(property: string, ids: Id64Arg, bindings: EntoSqlBinding[]): string {
   const count = Id64.sizeOf(ids);
   if (count === 0) return "FALSE";
-  const list = [...Id64.iterable(ids)];
   if (count > maxSingleBindings) {
-    bindings.push({ type: "idset", value: list });
+    bindings.push({ type: "idset", value: CompactIdSet.isCompact(ids) ? ids : [...Id64.iterable(ids)] });
     return `InVirtualSet(?, ${property})`;
   }
-  for (const value of list) bindings.push({ type: "id", value });
-  return `${property} IN (${list.map(() => "?").join(",")})`;
+  for (const value of Id64.iterable(ids)) bindings.push({ type: "id", value });
+  return `${property} IN (${Array(count).fill("?").join(",")})`;
 }

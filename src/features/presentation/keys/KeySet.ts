@@ -1,6 +1,6 @@
 import type { InstanceKeysProps, KeySetProps } from "#common/presentation/KeySetProps.ts";
 import { assert } from "#core/assert.ts";
-import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { type InstanceKey, Key, type NodeKey } from "./Key.ts";
 
@@ -10,7 +10,7 @@ export type KeyPredicate = (key: InstanceKey | NodeKey) => boolean;
 /** The ids of one class. The class goes by the name that was given last. */
 interface ClassEntry {
   className: string;
-  readonly ids: Set<Id64String>;
+  ids: Set<Id64String>;
 }
 
 /**
@@ -58,7 +58,8 @@ export class KeySet {
   addIds(className: string, ids: Iterable<Id64String>): this {
     return this.change(() => {
       const own = this.ensureEntry(className);
-      for (const id of ids) own.ids.add(id);
+      if (CompactIdSet.isCompact(ids)) own.ids = CompactIdSet.join([own.ids, ids]);
+      else for (const id of ids) own.ids.add(id);
     });
   }
 
@@ -128,7 +129,7 @@ export class KeySet {
   toJSON(): KeySetProps {
     const instanceKeys: InstanceKeysProps[] = [];
     for (const { className, ids } of this.classes.values())
-      if (ids.size > 0) instanceKeys.push([className, CompressedId64Set.sortAndCompress(ids) || Id64.invalid]);
+      if (ids.size > 0) instanceKeys.push([className, CompactIdSet.compress(ids) || Id64.invalid]);
     return { instanceKeys, nodeKeys: Array.from(this.nodeKeys, (text) => JSON.parse(text) as NodeKey) };
   }
 
@@ -136,17 +137,19 @@ export class KeySet {
     for (const key of nodeKeys) this.nodeKeys.add(JSON.stringify(key));
     for (const [name, props] of instanceKeys) {
       const className = normalizeClassName(name);
-      const ids = new Set(typeof props === "string" && props !== Id64.invalid ? readIds(props) : [props].flat());
+      const isCompressed = typeof props === "string" && props !== Id64.invalid;
+      const ids = isCompressed ? new CompactIdSet(props) : new Set([props].flat());
       this.classes.set(className.toLowerCase(), { className, ids });
     }
     return this;
   }
 
-  private addKeySet(other: KeySet, accepts: KeyPredicate = () => true): void {
-    for (const text of other.nodeKeys) if (accepts(JSON.parse(text) as NodeKey)) this.nodeKeys.add(text);
+  private addKeySet(other: KeySet, accepts: KeyPredicate | undefined): void {
+    for (const text of other.nodeKeys) if (!accepts || accepts(JSON.parse(text) as NodeKey)) this.nodeKeys.add(text);
     for (const { className, ids } of other.classes.values()) {
       const own = this.ensureEntry(className);
-      for (const id of ids) if (accepts({ className, id })) own.ids.add(id);
+      if (!accepts) own.ids = CompactIdSet.join([own.ids, ids]);
+      else for (const id of ids) if (accepts({ className, id })) own.ids.add(id);
     }
   }
 
@@ -198,8 +201,6 @@ export class KeySet {
 }
 
 let latestRevision = 0;
-
-const readIds = CompressedId64Set.iterable;
 
 function isList(value: readonly Key[] | Key): value is readonly Key[] {
   return Array.isArray(value);

@@ -1,10 +1,12 @@
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
+import { compressDecimals } from "#core/ids/compressDecimals.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { normalizeFullClassName } from "#features/presentation/access/classNames.ts";
+import { collect } from "#features/presentation/access/collect.ts";
 import type { EntoClassHierarchyInspector } from "#features/presentation/access/EntoClassHierarchyInspector.ts";
 import type { EntoSqlBinding, EntoSqlQueryExecutor } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import { formIdBindings } from "#features/presentation/access/formIdBindings.ts";
-import { genericExecuteQuery } from "#features/presentation/access/genericExecuteQuery.ts";
 import { isSchemaMissing } from "#features/presentation/access/getClass.ts";
 import { createMainThreadReleaseOnTimePassedHandler } from "#features/presentation/access/releaseMainThread.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
@@ -56,19 +58,26 @@ export class HiliteSetProviderImpl implements HiliteSetProvider {
     this.access = varnixAccess;
   }
 
-  async *getHiliteSet({
+  async *getHiliteSet(props: { readonly selectables: Selectables }): AsyncGenerator<HiliteSet, void, undefined> {
+    for await (const { models, subCategories, elements } of this.findHiliteSets(props))
+      yield { models: [...models], subCategories: [...subCategories], elements: [...elements] };
+  }
+
+  /** The same as `getHiliteSet`, and faster for many ids. */
+  async *findHiliteSets({
     selectables,
   }: {
     readonly selectables: Selectables;
-  }): AsyncGenerator<HiliteSet, void, undefined> {
+  }): AsyncGenerator<Record<keyof HiliteSet, ReadonlySet<Id64String>>, void, undefined> {
     const ids = await this.getInstancesByType(selectables);
-    const idsOf = (type: InstanceType) => ids.get(type) ?? new Set();
-    const known: HiliteSet = {
-      models: [...idsOf("model")],
-      subCategories: [...idsOf("subCategory")],
-      elements: [...idsOf("geometricElement"), ...idsOf("transient")],
+    const none: ReadonlySet<Id64String> = new Set();
+    const idsOf = (type: InstanceType) => ids.get(type) ?? none;
+    const known = {
+      models: idsOf("model"),
+      subCategories: idsOf("subCategory"),
+      elements: CompactIdSet.join([idsOf("geometricElement"), idsOf("transient")]),
     };
-    if (known.models.length + known.subCategories.length + known.elements.length > 0) yield known;
+    if (known.models.size + known.subCategories.size + known.elements.size > 0) yield known;
 
     const related = relations
       .filter(({ type }) => ids.has(type))
@@ -77,7 +86,7 @@ export class HiliteSetProviderImpl implements HiliteSetProvider {
     for (const part of related) part.catch(() => {});
     for (const part of related) {
       const { kind, found } = await part;
-      if (found.length > 0) yield { models: [], subCategories: [], elements: [], [kind]: found };
+      if (found.size > 0) yield { models: none, subCategories: none, elements: none, [kind]: found };
     }
   }
 
@@ -98,28 +107,28 @@ export class HiliteSetProviderImpl implements HiliteSetProvider {
 
   /** Sorts instances by what they count as, those that custom selectables stand for too. */
   async getInstancesByType({ instanceKeys, custom }: Selectables): Promise<IdsByType> {
-    const idsByType = new Map<InstanceType, Set<Id64String>>();
-    const idsOf = (type: InstanceType) => {
-      const ids = idsByType.get(type) ?? new Set();
-      idsByType.set(type, ids);
-      return ids;
-    };
-    const addClass = async (className: string, classIds: ReadonlySet<Id64String>) => {
-      const ids = idsOf(await this.getType({ className }));
-      for (const id of classIds) ids.add(id);
+    const setsByType = new Map<InstanceType, ReadonlySet<Id64String>[]>();
+    const add = (type: InstanceType, ids: ReadonlySet<Id64String>) => {
+      const sets = setsByType.get(type);
+      if (sets) sets.push(ids);
+      else setsByType.set(type, [ids]);
     };
     const release = createMainThreadReleaseOnTimePassedHandler();
     const addCustom = async (keys: AsyncIterable<InstanceKey>) => {
+      const idsByType = new Map<InstanceType, Set<Id64String>>();
       for await (const key of keys) {
-        idsOf(await this.getType(key)).add(key.id);
+        const type = await this.getType(key);
+        const ids = idsByType.get(type) ?? new Set();
+        idsByType.set(type, ids.add(key.id));
         await release();
       }
+      for (const [type, ids] of idsByType) add(type, ids);
     };
     await Promise.all([
-      ...Array.from(instanceKeys, ([className, ids]) => addClass(className, ids)),
+      ...Array.from(instanceKeys, async ([className, ids]) => add(await this.getType({ className }), ids)),
       ...Array.from(custom.values(), (selectable) => addCustom(selectable.loadInstanceKeys())),
     ]);
-    return idsByType;
+    return new Map(Array.from(setsByType, ([type, sets]) => [type, CompactIdSet.join(sets)]));
   }
 
   private async findType(className: string): Promise<InstanceType> {
@@ -137,22 +146,20 @@ export class HiliteSetProviderImpl implements HiliteSetProvider {
     }
   }
 
-  private async query(createQuery: CreateQuery, ids: ReadonlySet<Id64String>): Promise<Id64String[]> {
+  private async query(createQuery: CreateQuery, ids: ReadonlySet<Id64String>): Promise<ReadonlySet<Id64String>> {
     const bindings: EntoSqlBinding[] = [];
-    const [ctes, entosql] = createQuery((property) => formIdBindings(property, ids, bindings));
-    const rows = genericExecuteQuery({
-      queryExecutor: this.access,
-      query: { ctes, entosql, bindings },
-      config: { restartToken: `HiliteSetProvider/${this.componentId}/${Guid.createValue()}`, rowFormat: "Indexes" },
-      parseQueryRow: (row) => String(row[0]),
-    });
-    const found: Id64String[] = [];
-    for await (const id of rows) found.push(id);
-    return found;
+    const [ctes, query] = createQuery((property) => formIdBindings(property, ids, bindings));
+    // One row is read much faster than one an id.
+    const entosql = `SELECT group_concat(id) FROM (${query})`;
+    const restartToken = `HiliteSetProvider/${this.componentId}/${Guid.createValue()}`;
+    const [row] = await collect(
+      this.access.createQueryReader({ ctes, entosql, bindings }, { restartToken, rowFormat: "Indexes" }),
+    );
+    return new CompactIdSet(compressDecimals(String(row[0] ?? "")));
   }
 }
 
-/** Writes a query whose rows have an id. `isGiven` writes the condition that a property is one of the ids given. */
+/** Writes a query whose rows have an `id`. `isGiven` writes the condition that a property is one of the ids given. */
 type CreateQuery = (isGiven: (property: string) => string) => readonly [ctes: readonly string[], entosql: string];
 
 interface Relation {
@@ -180,7 +187,7 @@ const relations: readonly Relation[] = [
           SELECT s.EntoInstanceId FROM Subjects p JOIN FundoCore.Subject s ON s.Parent.Id = p.id
         )`,
       ],
-      `SELECT m.EntoInstanceId FROM Subjects s
+      `SELECT m.EntoInstanceId id FROM Subjects s
        JOIN FundoCore.InformationPartitionElement p ON p.Parent.Id = s.id
        JOIN FundoCore.Model m ON m.ModeledElement.Id = p.EntoInstanceId`,
     ],
@@ -190,7 +197,7 @@ const relations: readonly Relation[] = [
     kind: "subCategories",
     createQuery: (isGiven) => [
       [],
-      `SELECT s.EntoInstanceId FROM FundoCore.SubCategory s WHERE ${isGiven("s.Parent.Id")}`,
+      `SELECT s.EntoInstanceId id FROM FundoCore.SubCategory s WHERE ${isGiven("s.Parent.Id")}`,
     ],
   },
   {

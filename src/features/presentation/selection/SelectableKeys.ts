@@ -11,7 +11,7 @@ export class SelectableKeys {
   /** The keys that are known by now. Nodes of trees are keys themselves. */
   toKeySet({ instanceKeys, custom }: Selectables): KeySet {
     const keys = new KeySet();
-    for (const [className, ids] of instanceKeys) keys.add(Array.from(ids, (id) => ({ className, id })));
+    for (const [className, ids] of instanceKeys) keys.addIds(className, ids);
     for (const selectable of custom.values())
       keys.add(Key.isNodeKey(selectable.data) ? selectable.data : (this.loaded.get(selectable) ?? []));
     return keys;

@@ -1,3 +1,4 @@
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { normalizeFullClassName } from "#features/presentation/access/classNames.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
@@ -33,10 +34,47 @@ interface MutableSelectables extends Selectables {
 }
 
 export const Selectables = {
-  create(selectables: Iterable<Selectable> = []): MutableSelectables {
+  create(selectables: Iterable<Selectable> | Selectables = []): MutableSelectables {
     const created: MutableSelectables = { instanceKeys: new Map(), custom: new Map() };
-    Selectables.add(created, selectables);
+    if (isSelectables(selectables)) Selectables.addAll(created, selectables);
+    else Selectables.add(created, selectables);
     return created;
+  },
+
+  /** The same as `add`, and faster for many of one class. */
+  addAll(selected: MutableSelectables, { instanceKeys, custom }: Selectables): boolean {
+    let hasChanged = false;
+    for (const [className, ids] of instanceKeys) {
+      const own = selected.instanceKeys.get(className) ?? new Set();
+      const all = CompactIdSet.join([own, ids]);
+      if (all.size === own.size) continue;
+      selected.instanceKeys.set(className, all);
+      hasChanged = true;
+    }
+    return Selectables.add(selected, custom.values()) || hasChanged;
+  },
+
+  /** The same as `remove`, and faster for many of one class. */
+  removeAll(selected: MutableSelectables, { instanceKeys, custom }: Selectables): boolean {
+    let hasChanged = false;
+    for (const [className, ids] of instanceKeys) {
+      const own = selected.instanceKeys.get(className) ?? new Set();
+      const kept = CompactIdSet.subtract(own, ids);
+      if (kept.size === own.size) continue;
+      if (kept.size > 0) selected.instanceKeys.set(className, kept);
+      else selected.instanceKeys.delete(className);
+      hasChanged = true;
+    }
+    return Selectables.remove(selected, custom.values()) || hasChanged;
+  },
+
+  areEqual(a: Selectables, b: Selectables): boolean {
+    if (a.instanceKeys.size !== b.instanceKeys.size || a.custom.size !== b.custom.size) return false;
+    const hasAll = ([className, ids]: [string, ReadonlySet<Id64String>]) => {
+      const others = b.instanceKeys.get(className);
+      return others?.size === ids.size && CompactIdSet.subtract(ids, others).size === 0;
+    };
+    return a.instanceKeys.entries().every(hasAll) && a.custom.keys().every((identifier) => b.custom.has(identifier));
   },
 
   /** Returns whether any of them was new. */
@@ -109,6 +147,10 @@ export const Selectables = {
     yield* custom.values();
   },
 } as const;
+
+function isSelectables(selectables: Iterable<Selectable> | Selectables): selectables is Selectables {
+  return "instanceKeys" in selectables;
+}
 
 /** The names of transient elements have no schema, so all others pass too. */
 function normalizeClassName(className: string): string {

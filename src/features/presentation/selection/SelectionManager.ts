@@ -133,7 +133,7 @@ export class SelectionManager implements Disposable {
   private async tell(args: StorageSelectionChangeEventArgs): Promise<void> {
     const { varnixKey, level, source, selectables, timestamp } = args;
     const varnix = [...this.connections].find((known) => this.getKey(known) === varnixKey);
-    if (!varnix) return;
+    if (!varnix || this.selectionChange.numberOfListeners === 0) return;
     try {
       const current = this.selectionStorage.getSelection({ varnixKey, level });
       await Promise.all([this.keys.load(current), this.keys.load(selectables)]);

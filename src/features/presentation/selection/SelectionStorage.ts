@@ -14,7 +14,7 @@ interface SourcedPlace extends SelectionPlace {
 }
 
 export interface SelectionChange extends SourcedPlace {
-  readonly selectables: readonly Selectable[];
+  readonly selectables: readonly Selectable[] | Selectables;
 }
 
 export interface StorageSelectionChangeEventArgs {
@@ -65,29 +65,24 @@ class Storage implements SelectionStorage {
   }
 
   addToSelection(change: SelectionChange): void {
-    this.change("add", change, (selected) => Selectables.add(selected, change.selectables));
+    this.change("add", change, Selectables.addAll);
   }
 
   removeFromSelection(change: SelectionChange): void {
-    this.change("remove", change, (selected) => Selectables.remove(selected, change.selectables));
+    this.change("remove", change, Selectables.removeAll);
   }
 
   replaceSelection(change: SelectionChange): void {
-    this.change("replace", change, (selected) => {
-      const wanted = Selectables.create(change.selectables);
-      const isSame =
-        Selectables.size(wanted) === Selectables.size(selected) &&
-        Selectables.iterate(wanted).every((selectable) => Selectables.has(selected, selectable));
-      if (isSame) return false;
+    this.change("replace", change, (selected, wanted) => {
+      if (Selectables.areEqual(selected, wanted)) return false;
       Selectables.clear(selected);
-      Selectables.add(selected, change.selectables);
+      Selectables.addAll(selected, wanted);
       return true;
     });
   }
 
   clearSelection(place: SourcedPlace): void {
-    if (this.ensureContainer(place.varnixKey).clear(place.level ?? 0))
-      this.tell("clear", { ...place, selectables: [] });
+    if (this.ensureContainer(place.varnixKey).clear(place.level ?? 0)) this.tell("clear", place, Selectables.create());
   }
 
   clearStorage({ varnixKey }: { readonly varnixKey: string }): void {
@@ -97,25 +92,27 @@ class Storage implements SelectionStorage {
   private change(
     changeType: StorageSelectionChangeEventArgs["changeType"],
     change: SelectionChange,
-    apply: (selected: MutableSelectables) => boolean,
+    apply: (selected: MutableSelectables, given: Selectables) => boolean,
   ): void {
     const { varnixKey, level = 0 } = change;
     const container = this.ensureContainer(varnixKey);
-    if (!apply(container.getSelection(level))) return;
+    const given = Selectables.create(change.selectables);
+    if (!apply(container.getSelection(level), given)) return;
     container.clear(level + 1);
-    this.tell(changeType, change);
+    this.tell(changeType, change, given);
   }
 
   private tell(
     changeType: StorageSelectionChangeEventArgs["changeType"],
-    { varnixKey, level = 0, source, selectables }: SelectionChange,
+    { varnixKey, level = 0, source }: SourcedPlace,
+    selectables: Selectables,
   ): void {
     this.selectionChangeEvent.raiseEvent({
       varnixKey,
       level,
       source,
       changeType,
-      selectables: Selectables.create(selectables),
+      selectables,
       timestamp: new Date(),
     });
   }

@@ -1,3 +1,4 @@
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64Arg } from "#core/ids/Id64.ts";
 import { collect } from "#features/presentation/access/collect.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
@@ -12,8 +13,8 @@ import { formIdBindings } from "#features/presentation/access/formIdBindings.ts"
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import type { SelectableIds, SelectionSet, SelectionSetEvent } from "#frontend/connection/SelectionSet.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { computeSelection } from "./computeSelection.ts";
-import { type HiliteSet, HiliteSetProviderImpl } from "./HiliteSetProvider.ts";
+import { computeSelectedClasses } from "./computeSelection.ts";
+import { HiliteSetProviderImpl } from "./HiliteSetProvider.ts";
 import { Selectable, Selectables } from "./Selectables.ts";
 import type { SelectionScopeProps } from "./SelectionScope.ts";
 import type { SelectionStorage, StorageSelectionChangeEventArgs } from "./SelectionStorage.ts";
@@ -138,16 +139,16 @@ export class VarnixSelectionHandler implements Disposable {
   }
 
   private async hilite(selectables: Selectables, isKept: boolean, signal: AbortSignal): Promise<void> {
-    const parts: HiliteSet[] = [];
-    for await (const part of this.hiliteSets.getHiliteSet({ selectables })) {
+    const parts = [];
+    for await (const part of this.hiliteSets.findHiliteSets({ selectables })) {
       if (signal.aborted) return;
       parts.push(part);
     }
     // All at once: views are drawn anew after each change.
     const ids: SelectableIds = {
-      models: parts.flatMap(({ models }) => models),
-      subcategories: parts.flatMap(({ subCategories }) => subCategories),
-      elements: parts.flatMap(({ elements }) => elements),
+      models: CompactIdSet.join(parts.map(({ models }) => models)),
+      subcategories: CompactIdSet.join(parts.map(({ subCategories }) => subCategories)),
+      elements: CompactIdSet.join(parts.map(({ elements }) => elements)),
     };
     if (!signal.aborted) this.changeSelectionSet((set) => (isKept ? set.add(ids) : set.replace(ids)));
   }
@@ -191,7 +192,7 @@ export class VarnixSelectionHandler implements Disposable {
       const change = { varnixKey: this.varnixKey, source: VarnixSelectionHandler.source, selectables };
       if (changeType === "add") this.storage.addToSelection(change);
       else if (changeType === "replace") this.storage.replaceSelection(change);
-      else if (selectables.length > 0) this.storage.removeFromSelection(change);
+      else if (!Selectables.isEmpty(selectables)) this.storage.removeFromSelection(change);
       // Elements that are gone from the model have only their ids.
       else this.storage.removeFromSelection({ ...change, selectables: this.findSelected(ids.elements ?? []) });
       isTaken = changeCount !== this.changeCount;
@@ -201,15 +202,18 @@ export class VarnixSelectionHandler implements Disposable {
     }
   }
 
-  private async findSelectables(ids: SelectableIds, scope: SelectionScopeProps): Promise<InstanceKey[]> {
+  private async findSelectables(ids: SelectableIds, scope: SelectionScopeProps): Promise<Selectables> {
     const { elements = [], models = [], subcategories = [] } = ids;
     const { queryExecutor } = this;
-    const found = await Promise.all([
-      collect(computeSelection({ queryExecutor, elementIds: elements, scope })),
+    const [classes, ...keys] = await Promise.all([
+      collect(computeSelectedClasses({ queryExecutor, elementIds: elements, scope })),
       this.findKeys("FundoCore.Model", models),
       this.findKeys("FundoCore.SubCategory", subcategories),
     ]);
-    return found.flat();
+    const found = Selectables.create(keys.flat());
+    for (const { className, ids } of classes)
+      Selectables.addAll(found, { instanceKeys: new Map([[className, ids]]), custom: new Map() });
+    return found;
   }
 
   /** The keys of instances with the names of their own classes, as trees have them. */

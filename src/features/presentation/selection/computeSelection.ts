@@ -1,7 +1,7 @@
-import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { compressDecimals } from "#core/ids/compressDecimals.ts";
 import { Guid } from "#core/ids/Guid.ts";
-import { Id64, type Id64Arg } from "#core/ids/Id64.ts";
+import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import type {
   EntoSqlBinding,
   EntoSqlQueryDef,
@@ -21,20 +21,31 @@ export interface ComputeSelectionProps {
   readonly componentId?: string;
 }
 
+/** Instances of one class. */
+interface ClassInstances {
+  readonly className: string;
+  readonly ids: ReadonlySet<Id64String>;
+}
+
 /** Finds what a pick of elements selects: first those that exist in views alone, which stand for themselves. */
-export async function* computeSelection({
+export async function* computeSelection(props: ComputeSelectionProps): AsyncGenerator<InstanceKey, void, undefined> {
+  for await (const { className, ids } of computeSelectedClasses(props)) for (const id of ids) yield { className, id };
+}
+
+/** The same as `computeSelection`, and faster for many elements. */
+export async function* computeSelectedClasses({
   queryExecutor,
   elementIds,
   scope: scopeProps,
   componentId = Guid.createValue(),
-}: ComputeSelectionProps): AsyncGenerator<InstanceKey, void, undefined> {
+}: ComputeSelectionProps): AsyncGenerator<ClassInstances, void, undefined> {
   const scope = typeof scopeProps === "string" ? { id: scopeProps } : scopeProps;
   const { persistent, transient } = parseElementIds(elementIds);
-  for (const id of Id64.iterable(transient)) yield { className: TRANSIENT_ELEMENT_CLASSNAME, id };
+  if (Id64.sizeOf(transient) > 0) yield { className: TRANSIENT_ELEMENT_CLASSNAME, ids: Id64.toIdSet(transient) };
   if (Id64.sizeOf(persistent) === 0) return;
   const query = createQuery(scope, persistent);
   if (!query) return;
-  const classes = genericExecuteQuery({
+  yield* genericExecuteQuery({
     queryExecutor,
     // One row a class is read much faster than one an instance.
     query: {
@@ -42,10 +53,8 @@ export async function* computeSelection({
       entosql: `SELECT ento_classname(classId, 's.c'), group_concat(id) FROM (${query.entosql}) GROUP BY classId`,
     },
     config: { restartToken: `computeSelection/${componentId}/${scope.id}/${Guid.createValue()}`, rowFormat: "Indexes" },
-    parseQueryRow: (row) => ({ className: String(row[0]), ids: compressDecimals(String(row[1])) }),
+    parseQueryRow: (row) => ({ className: String(row[0]), ids: new CompactIdSet(compressDecimals(String(row[1]))) }),
   });
-  for await (const { className, ids } of classes)
-    for (const id of CompressedId64Set.iterable(ids)) yield { className, id };
 }
 
 const columns = (alias: string) => `${alias}.EntoInstanceId id, ${alias}.EntoClassId classId`;

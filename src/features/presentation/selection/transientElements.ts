@@ -1,3 +1,4 @@
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 
 /** Stands for the class of elements that exist in views alone. No schema has such a name. */
@@ -7,6 +8,8 @@ export const TRANSIENT_ELEMENT_CLASSNAME = "/TRANSIENT";
 export function parseElementIds<T extends Id64Arg>(
   ids: T,
 ): { readonly persistent: T | Id64String[]; readonly transient: T | Id64String[] } {
+  // Numbers can't hold the ids of those that exist in views alone.
+  if (CompactIdSet.toNumbers(ids)) return { persistent: ids, transient: [] };
   const list = Id64.iterable(ids);
   let hasPersistent = false;
   let hasTransient = false;
