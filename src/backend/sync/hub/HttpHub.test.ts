@@ -1,16 +1,65 @@
+import { once } from "node:events";
+import { createServer, type RequestListener } from "node:http";
+import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { HttpHub } from "./HttpHub.ts";
+
+const varnixId = "";
+const briefcase = { varnixId, briefcaseId: 2, changeset: { id: "" } };
+const silence = { errorNumber: DbResult.QO_SQLITE_CANTOPEN };
+
+/** Starts a server that handles each request in the next of these ways, and the last ones in the last way. */
+async function listen(...ways: readonly RequestListener[]): Promise<HttpHub> {
+  let next = 0;
+  const server = createServer((request, response) => ways[Math.min(next++, ways.length - 1)](request, response));
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  onTestFinished(() => {
+    server.close();
+    server.closeAllConnections();
+  });
+  return new HttpHub(`http://127.0.0.1:${(server.address() as AddressInfo).port}`, async () => "Bearer ann");
+}
+
+const keepSilent: RequestListener = () => {};
+const send = (status: number, type: string, body: string): RequestListener => {
+  return (_request, response) => void response.writeHead(status, { "content-type": type }).end(body);
+};
+const sendIndex = send(200, "application/json", '{"result":{"index":7}}');
 
 test("people who need a lock soon hear that the network doesn't answer", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { promise: never } = Promise.withResolvers<never>();
   const hub = new HttpHub("http://127.0.0.1:1", () => never);
-  const briefcase = { varnixId: "", briefcaseId: 2, changeset: { id: "" } };
-  const locks = expect(hub.acquireLocks(briefcase, new Map())).rejects.toMatchObject({
-    errorNumber: DbResult.QO_SQLITE_CANTOPEN,
-  });
+  const locks = expect(hub.acquireLocks(briefcase, new Map())).rejects.toMatchObject(silence);
   await vi.advanceTimersByTimeAsync(10_000);
   await locks;
+});
+
+test.each([
+  ["a connection that breaks off", (request, _response) => request.socket.destroy()],
+  ["a gateway that can't reach the hub", send(502, "text/html", "<html>Bad gateway</html>")],
+  ["a network that asks people to log in", send(200, "text/html", "<html>Welcome to our hotel</html>")],
+  ["half an answer", send(200, "application/json", '{"result":{"ind')],
+] satisfies [string, RequestListener][])("a question is asked again after %s", async (_name, fail) => {
+  const hub = await listen(fail, sendIndex);
+  expect(await hub.getLatestChangeset({ varnixId })).toEqual({ index: 7 });
+});
+
+test("a question is asked again over another connection when one has died without a word", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const hub = await listen(() => void vi.advanceTimersByTime(10_000), sendIndex);
+  expect(await hub.getLatestChangeset({ varnixId })).toEqual({ index: 7 });
+});
+
+test("people can cancel a download of which nothing comes", async () => {
+  const hub = await listen(keepSilent);
+  const onProgress = () => ProgressStatus.Abort;
+  await expect(
+    hub.downloadCheckpoint({ varnixId, changeset: { id: "" }, targetFile: "unused", onProgress }),
+  ).rejects.toMatchObject({ errorNumber: ChangeSetStatus.DownloadCancelled });
 });

@@ -1,11 +1,10 @@
 import { createWriteStream, openAsBlob } from "node:fs";
 import { appendFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { setTimeout } from "node:timers/promises";
-import { reportProgress } from "#backend/state/copyFile.ts";
+import { type ProgressFunction, reportProgress } from "#backend/state/copyFile.ts";
 import { getOnlineStatus } from "#backend/state/onlineStatus.ts";
 import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
 import type { LockState } from "#common/element/LockState.ts";
@@ -26,9 +25,19 @@ const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix", 
 const maxPieces = 256;
 const retryDelaysMs = [250, 1000, 2000];
 /** People wait for locks before they can change anything, so they soon hear of a hub that doesn't answer. */
-const lockTimeoutMs = 5000;
-/** For other questions. Files take as long as they need. */
-const timeoutMs = 15_000;
+const lockTimeoutMs = 8000;
+/** For other questions. */
+const timeoutMs = 20_000;
+/** For the first piece of a file: the hub may have to prepare it. */
+const firstPieceMs = 60_000;
+/** Between two pieces of a file. */
+const pauseMs = 20_000;
+/** Of uploads. */
+const slowestBytesPerMs = 16;
+/** A connection may be dead, as after the computer has slept: then there is time left for another one. */
+const silencePart = 0.4;
+/** How often people may have cancelled a download of which nothing comes. */
+const watchMs = 250;
 
 /** A hub behind an address: each operation is a request of its name, and files travel as they are. */
 export class HttpHub implements HubAccess {
@@ -101,9 +110,8 @@ export class HttpHub implements HubAccess {
     const total = changesets.reduce((sum, { size }) => sum + size, 0);
     // Others may push meanwhile.
     const known = { first: changesets[0].index, end: changesets.at(-1)?.index };
-    await this.request("downloadChangesets", { varnixId, range: known }, ({ body }) =>
-      splitIntoFiles(body as ReadableStream<Uint8Array>, files, reportProgress(total, onProgress)),
-    );
+    const read = (pieces: AsyncIterable<Uint8Array>) => splitIntoFiles(pieces, files);
+    await this.download("downloadChangesets", { varnixId, range: known }, read, { total, onProgress });
     return files;
   }
 
@@ -132,20 +140,9 @@ export class HttpHub implements HubAccess {
   async downloadCheckpoint({ targetFile, onProgress, ...arg }: Arg<"downloadCheckpoint">): Promise<void> {
     const unfinished = `${targetFile}.part`;
     try {
-      await this.request("downloadCheckpoint", getIds(arg), ({ body, headers }) => {
-        const onReceived = reportProgress(Number(headers.get("content-length")), onProgress);
-        const count = async function* (pieces: AsyncIterable<Uint8Array>) {
-          for await (const piece of pieces) {
-            onReceived(piece.length);
-            yield piece;
-          }
-        };
-        return pipeline(
-          Readable.fromWeb(body as ReadableStream),
-          count,
-          createWriteStream(unfinished, { flush: true }),
-        );
-      });
+      const read = (pieces: AsyncIterable<Uint8Array>) =>
+        pipeline(pieces, createWriteStream(unfinished, { flush: true }));
+      await this.download("downloadCheckpoint", getIds(arg), read, { onProgress });
       await rename(unfinished, targetFile);
     } finally {
       await rm(unfinished, { force: true });
@@ -184,25 +181,54 @@ export class HttpHub implements HubAccess {
   // Requests
 
   private async call<T>(operation: keyof HubAccess, arg: object, limitMs = timeoutMs): Promise<T> {
-    const aborter = new AbortController();
-    const { signal } = aborter;
+    const ending = new AbortController();
     const late = Symbol();
-    const result = await timeoutResolve(this.request(operation, arg, readResult<T>, { signal }), limitMs, late);
+    const options = { silenceMs: limitMs * silencePart, signal: ending.signal };
+    const result = await timeoutResolve(this.request(operation, arg, readResult<T>, options), limitMs, late);
     if (result !== late) return result as T;
-    aborter.abort();
+    ending.abort();
     throw createSilenceError(`No answer to ${operation} within ${limitMs} ms`);
   }
 
-  private async upload<T>(operation: keyof HubAccess, arg: object, file: string): Promise<T> {
-    return this.request(operation, arg, readResult<T>, { file: await openAsBlob(file) });
+  private async upload<T>(operation: keyof HubAccess, arg: object, path: string): Promise<T> {
+    const file = await openAsBlob(path);
+    const silenceMs = pauseMs + file.size / slowestBytesPerMs;
+    return this.request(operation, arg, readResult<T>, { file, silenceMs });
+  }
+
+  /** `total` is the size in bytes, for answers that don't tell it. */
+  private download(
+    operation: keyof HubAccess,
+    arg: object,
+    read: (pieces: AsyncIterable<Uint8Array>) => Promise<void>,
+    { total = 0, onProgress }: { readonly total?: number; readonly onProgress?: ProgressFunction },
+  ): Promise<void> {
+    let loaded = 0;
+    let size = total;
+    const report = () => reportProgress(size, onProgress)(loaded);
+    const readFile = ({ body, headers }: Response, noteLife: () => void) => {
+      if (headers.get("content-type")?.startsWith("text/")) throw new TypeError("Something else than the hub answered");
+      loaded = 0;
+      size = total || Number(headers.get("content-length"));
+      const follow = async function* () {
+        for await (const piece of body as ReadableStream<Uint8Array>) {
+          noteLife();
+          loaded += piece.length;
+          report();
+          yield piece;
+        }
+      };
+      return read(follow());
+    };
+    return this.request(operation, arg, readFile, { silenceMs: firstPieceMs, check: report });
   }
 
   /** Rejects with the error of the hub, or with that of a hub that can't be reached. */
   private async request<T>(
     operation: keyof HubAccess,
     arg: object,
-    read: (response: Response) => Promise<T>,
-    { file, signal }: { readonly file?: Blob; readonly signal?: AbortSignal } = {},
+    read: (response: Response, noteLife: () => void) => Promise<T>,
+    { file, silenceMs, signal, check }: RequestOptions,
   ): Promise<T> {
     let accessToken = await this.getAccessToken();
     if (!accessToken) throw new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in to work on shared models");
@@ -210,12 +236,15 @@ export class HttpHub implements HubAccess {
     const text = JSON.stringify(arg);
     const query = file ? `?${new URLSearchParams({ arg: text })}` : "";
     let mayRenew = true;
+    let mayBeSilent = true;
     for (let attempt = 0; ; attempt++) {
+      using watch = new SilenceWatch(silenceMs, check);
       try {
         const headers = { Authorization: accessToken };
-        const init = { method: "POST", headers, body: file ?? text, redirect: "error", signal } as const;
+        const ending = signal ? AbortSignal.any([signal, watch.signal]) : watch.signal;
+        const init = { method: "POST", headers, body: file ?? text, redirect: "error", signal: ending } as const;
         const response = await fetch(`${this.address}/${operation}${query}`, init);
-        if (response.ok) return await read(response);
+        if (response.ok) return await read(response, watch.noteLife);
         if (response.status === 401 && mayRenew) {
           mayRenew = false;
           const renewed = await this.getAccessToken(accessToken);
@@ -226,13 +255,61 @@ export class HttpHub implements HubAccess {
         }
         throw await readError(response);
       } catch (error) {
+        const isSilent = watch.signal.aborted && watch.signal.reason instanceof TypeError;
         // That is how `fetch` and the bodies of its answers tell that the connection broke off.
-        if (!(error instanceof TypeError)) throw error;
-        if (attempt === retryDelaysMs.length || !getOnlineStatus() || onceOnly.includes(operation))
-          throw createSilenceError(error);
-        await setTimeout(retryDelaysMs[attempt]);
+        if (!isSilent && !(error instanceof TypeError)) throw error;
+        const isLast = attempt === retryDelaysMs.length || (isSilent && !mayBeSilent);
+        if (isLast || !getOnlineStatus() || onceOnly.includes(operation)) throw createSilenceError(error);
+        if (isSilent) mayBeSilent = false;
+        else await setTimeout(retryDelaysMs[attempt]);
       }
     }
+  }
+}
+
+interface RequestOptions {
+  readonly file?: Blob;
+  /** After so long without a sign of life, the request is sent once more. */
+  readonly silenceMs: number;
+  readonly signal?: AbortSignal;
+  /** Called again and again during the request. What it throws ends that. */
+  readonly check?: () => void;
+}
+
+/** Ends a request of which nothing is heard: connections can die without a word. */
+class SilenceWatch implements Disposable {
+  private readonly controller = new AbortController();
+  private readonly timer: NodeJS.Timeout;
+  /** Counted, not measured: while this process is busy or asleep, answers wait. */
+  private silentMs = 0;
+  private limitMs: number;
+
+  constructor(limitMs: number, check?: () => void) {
+    this.limitMs = limitMs;
+    this.timer = setInterval(() => {
+      try {
+        check?.();
+        this.silentMs += watchMs;
+        if (this.silentMs > this.limitMs) throw new TypeError(`No answer within ${this.limitMs} ms`);
+      } catch (error) {
+        this.controller.abort(error);
+      }
+    }, watchMs);
+  }
+
+  /** Its reason is a `TypeError` after a silence, as for other connections that break off. */
+  get signal(): AbortSignal {
+    return this.controller.signal;
+  }
+
+  /** Call it for each piece of an answer. */
+  readonly noteLife = (): void => {
+    this.silentMs = 0;
+    this.limitMs = Math.min(this.limitMs, pauseMs);
+  };
+
+  [Symbol.dispose](): void {
+    clearInterval(this.timer);
   }
 }
 
@@ -254,22 +331,30 @@ function getIds({
 }
 
 async function readResult<T>(response: Response): Promise<T> {
-  return ((await response.json()) as { readonly result: T }).result;
+  const answer = await readAnswer(response);
+  if (!("result" in answer)) throw new TypeError("This is no answer of the hub");
+  return answer.result as T;
 }
 
 async function readError(response: Response): Promise<Error> {
-  const answer = (await response.json().catch(() => ({}))) as Partial<Extract<IpcAnswer, { error: unknown }>>;
   if (response.status === 401)
     return new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in again to work on shared models");
-  return answer.error ? rebuildIpcError(answer.error) : new Error(`The hub answered ${response.status}`);
+  const { error } = (await readAnswer(response)) as Partial<Extract<IpcAnswer, { error: unknown }>>;
+  return error ? rebuildIpcError(error) : new TypeError(`Something else than the hub answered ${response.status}`);
+}
+
+/** Networks have pages of their own, such as those that ask people to log in, or say that the hub can't be reached. */
+async function readAnswer(response: Response): Promise<object> {
+  try {
+    return Object(await response.json());
+  } catch (cause) {
+    if (!(cause instanceof SyntaxError)) throw cause;
+    throw new TypeError(`Something else than the hub answered ${response.status}`, { cause });
+  }
 }
 
 /** Writes files that come one after the other. Small ones are written together. */
-async function splitIntoFiles(
-  pieces: AsyncIterable<Uint8Array>,
-  files: readonly ChangesetFileProps[],
-  onReceived: (bytes: number) => void,
-): Promise<void> {
+async function splitIntoFiles(pieces: AsyncIterable<Uint8Array>, files: readonly ChangesetFileProps[]): Promise<void> {
   const writing: Promise<void>[] = [];
   let index = 0;
   let left = files[0].size;
@@ -282,7 +367,6 @@ async function splitIntoFiles(
     return isBegun ? appendFile(pathname, bytes) : writeFile(pathname, bytes);
   };
   for await (let piece of pieces) {
-    onReceived(piece.length);
     while (index < files.length && piece.length >= left) {
       own.push(piece.subarray(0, left));
       piece = piece.subarray(left);
