@@ -1647,6 +1647,20 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test("lights the middle of a wall from the viewer, however far away its corners are", () => {
+    using scene = createScene();
+    scene.changeFlags({ lighting: true });
+    scene.changePlan({ lights: LightSettings.fromJSON({ ambient: { intensity: 0.2 }, portrait: { intensity: 0.6 } }) });
+    scene.lookFromFront(viewLow, viewHigh, 0.1);
+    const look = (size: number) => {
+      scene.show(scene.createBoxes([box("0x21", [5 - size, 1, 4 - size], [5 + size, 2, 4 + size])]));
+      return scene.getColor(50, 40)[0];
+    };
+    const small = look(0.2);
+    expect(small).toBeGreaterThan(180);
+    expect(Math.abs(look(500) - small)).toBeLessThan(4);
+  });
+
   test("darkens no surface at the border of the picture", () => {
     using scene = createScene();
     scene.changeFlags({ shadows: true });

@@ -76,7 +76,8 @@ export function isPlain(draw: DrawParams): boolean {
     viewFlags.renderMode === RenderMode.SmoothShade &&
     viewFlags.lighting &&
     // Features and instances may be translucent where their mesh isn't.
-    (viewFlags.transparency || (!lookup && !command.primitive.instances)) &&
+    !lookup?.anyTranslucent &&
+    !command.primitive.instances?.hasOverrides &&
     !viewFlags.monochrome &&
     !isViewCoords &&
     alphaTest === 0 &&
@@ -84,7 +85,7 @@ export function isPlain(draw: DrawParams): boolean {
   );
 }
 
-/** Triangles, with the light worked out at their corners. */
+/** Triangles. Light is worked out at their corners, except how the viewer's changes over them. */
 export const surface: DrawSnippet = {
   name: "surface",
   frameUniforms: {
@@ -99,6 +100,14 @@ export const surface: DrawSnippet = {
     ],
     /** See `ViewLights`. */
     u_lights: ["vec4[4]", (uniform, frame) => uniform.setVec4s(frame.lights.values)],
+    /** The mean cosine of the angles between the middle of the view and what its pixels show. */
+    u_meanCosine: [
+      "float",
+      (uniform, { projection: p }) => {
+        const isPerspective = p[11] !== 0;
+        uniform.setFloat(isPerspective ? 1 / Math.sqrt(1 + (1 / p[0] ** 2 + 1 / p[5] ** 2) / 3) : 1);
+      },
+    ],
   },
   drawUniforms: {
     /** 1 where the surface is lit; 2 for light in view coordinates. */
@@ -252,10 +261,10 @@ export const surface: DrawSnippet = {
     ],
   },
   common: /* glsl */ `
-    /* The light on a side that faces these lights so much: the sun, the viewer, the sky. */
+    /* The light on a side that faces these lights so much: the sun, the viewer, the sky. Never quite black. */
     vec3 getLight(vec3 facing) {
       float direct = max(facing.x, 0.0) * u_lights[0].w + max(facing.y, 0.0) * u_lights[1].w;
-      return (u_lights[1].rgb + u_lights[2].rgb * facing.z + direct) * u_material.x;
+      return (u_lights[1].rgb + u_lights[2].rgb * facing.z + direct) * u_material.x + 1e-3;
     }
 
     float getHighlight(vec3 normal, vec3 toEye) {
@@ -267,10 +276,19 @@ export const surface: DrawSnippet = {
       return vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[3].xyz));
     }`,
   vertex: /* glsl */ `
-    out vec4 v_color;
-    #if OUTPUT <= 1
+    out vec3 v_color;
+    #if !PLAIN
+      out float v_alpha;
+    #endif
+    #if OUTPUT <= 1 && !NORMAL_MAPPED
+      /*
+       * By how much the light from the viewer brightens the front and the back, times the distance from the viewer. That
+       * light changes all over a large wall, but this product is the same at all its corners.
+       */
+      out float v_viewerLight;
       #if !CULLED
         out vec3 v_backColor;
+        out float v_backViewerLight;
       #endif
     #endif
     #if TEXTURED || LAYERED
@@ -288,6 +306,8 @@ export const surface: DrawSnippet = {
     #endif
 
     in vec2 a_normal;
+
+    float getStrongest(vec3 light) { return max(light.r, max(light.g, light.b)); }
 
     /* Normals are octahedra unfolded to a square, with the lower half outside. */
     vec3 unfoldNormal(vec2 bytes) {
@@ -370,38 +390,64 @@ export const surface: DrawSnippet = {
         #endif
         vec3 normal = normalize(mat3(u_modelView) * turnInstance(ownNormal));
         vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(eyePosition);
-        vec3 facing = getFacing(normal, toEye);
-        vec3 front = color.rgb * getLight(facing);
-        vec3 back = color.rgb * getLight(-facing);
         #if THEMATIC
           v_thematicPoint = eyePosition;
           v_thematicValue = getThematicValue(eyePosition, normal);
         #endif
-        if (u_material.y > 0.0) {
-          front += getHighlight(normal, toEye);
-          back += getHighlight(-normal, toEye);
-        }
         #if NORMAL_MAPPED
           v_normal = normal;
         #else
+          vec3 facing = getFacing(normal, vec3(0.0));
+          vec3 frontLight = getLight(facing);
+          vec3 backLight = getLight(-facing);
+          vec3 front = color.rgb * frontLight;
+          vec3 back = color.rgb * backLight;
+          /* From the eye to the plane of the surface. */
+          float distance = abs(dot(normal, u_projection[3].w == 0.0 ? eyePosition : toEye));
+          float viewerLight = u_lighting == 0 ? 0.0 : distance * u_lights[1].w * u_material.x * u_meanCosine;
+          v_viewerLight = viewerLight / getStrongest(frontLight);
+          if (u_material.y > 0.0) {
+            front += getHighlight(normal, toEye);
+            back += getHighlight(-normal, toEye);
+          }
           #if !CULLED
-            v_backColor = u_lighting == 0 ? color.rgb : min(back, 1.0);
+            v_backViewerLight = viewerLight / getStrongest(backLight);
+            v_backColor = u_lighting == 0 ? color.rgb : back;
           #endif
-          color.rgb = u_lighting == 0 ? color.rgb : min(front, 1.0);
+          color.rgb = u_lighting == 0 ? color.rgb : front;
         #endif
       #else
         vec3 normal = normalize(mat3(u_modelView) * turnInstance(unfoldNormal(a_normal)));
         vec3 toEye = getToEye(eyePosition);
       #endif
       settleCorner(normal, toEye);
-      v_color = color;
+      v_color = color.rgb;
+      #if !PLAIN
+        v_alpha = color.a;
+      #endif
     }`,
   fragment: /* glsl */ `
-    in vec4 v_color;
-    #if OUTPUT <= 1
+    in vec3 v_color;
+    #if !PLAIN
+      in float v_alpha;
+    #endif
+    #if OUTPUT <= 1 && !NORMAL_MAPPED
+      in float v_viewerLight;
       #if !CULLED
         in vec3 v_backColor;
+        in float v_backViewerLight;
       #endif
+
+      vec3 addViewerLight(vec3 rgb) {
+        float part = v_viewerLight;
+        #if !CULLED
+          if (!gl_FrontFacing) {
+            rgb = v_backColor;
+            part = v_backViewerLight;
+          }
+        #endif
+        return min(rgb + rgb * (part * gl_FragCoord.w), 1.0);
+      }
     #endif
     #if TEXTURED || LAYERED
       in vec2 v_uv;
@@ -475,7 +521,11 @@ export const surface: DrawSnippet = {
     #endif
 
     void main() {
-      vec4 color = v_color;
+      #if PLAIN
+        vec4 color = vec4(v_color, 1.0);
+      #else
+        vec4 color = vec4(v_color, v_alpha);
+      #endif
       #if LAYERED
         vec4 pictures = mixLayers(v_uv);
         if (pictures.a < 0.004) discard;
@@ -486,8 +536,8 @@ export const surface: DrawSnippet = {
         #endif
         #if NORMAL_MAPPED
           color.rgb = lightUneven(color.rgb, uv);
-        #elif !CULLED
-          if (!gl_FrontFacing) color.rgb = v_backColor;
+        #else
+          color.rgb = addViewerLight(color.rgb);
         #endif
         #if LAYERED
           vec3 ground = applyMonochrome(pictures.rgb / pictures.a);
