@@ -14,7 +14,9 @@ export function reportFailure(error: unknown): string {
 export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return text("diskFull");
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY)) return text("fileReadonly");
-  return (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
+  const message = (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
+  // As the database says it, whatever number the failure has.
+  return message.includes("database disk image is malformed") ? text("fileDamaged") : message;
 }
 
 function isDiskFull(error: unknown): boolean {
