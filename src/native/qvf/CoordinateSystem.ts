@@ -22,7 +22,10 @@ interface Definition extends CoordinateSystemDefinition {
 
 const wgs84 = "+proj=longlat +datum=WGS84 +no_defs";
 
-/** Converts between the coordinates of a surveyor's system and longitude, latitude and height on WGS84. */
+/**
+ * Converts between the coordinates of a surveyor's system and longitude, latitude and height on WGS84. They are in
+ * metres, as models have them, also those of systems that count in feet.
+ */
 export class CoordinateSystem {
   private readonly definition: Definition;
   private readonly converter: Converter;
@@ -31,7 +34,7 @@ export class CoordinateSystem {
 
   private constructor(definition: Definition, hasSeaHeights: boolean) {
     this.definition = definition;
-    this.converter = proj4(wgs84, definition.proj4);
+    this.converter = proj4(wgs84, definition.proj4.replace(/\+(units|to_meter)=\S+/, ""));
     this.hasSeaHeights = hasSeaHeights;
   }
 
