@@ -52,7 +52,8 @@ export function throttleProgressCallback(
   let nextTime = Date.now() + interval;
   return (loaded, total) => {
     const now = Date.now();
-    if (loaded < total && now < nextTime) return checkAbort();
+    // Without a total, nothing has come yet.
+    if (total === 0 || (loaded < total && now < nextTime)) return checkAbort();
     nextTime = now + interval;
     return report(loaded, total);
   };

@@ -3,6 +3,7 @@ import { dirname, join } from "node:path";
 import { firstTiles } from "#backend/db/firstTiles.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { runCancellable } from "#backend/state/cancellation.ts";
 import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { getOnlineStatus } from "#backend/state/onlineStatus.ts";
@@ -220,7 +221,7 @@ async function createBriefcase(
   userId: string | undefined,
 ): Promise<LocalBriefcaseProps> {
   const hub = getHub();
-  const { daxelId, usesLocks } = await hub.getVarnix({ varnixId });
+  const { daxelId, usesLocks } = await runCancellable(onProgress, () => hub.getVarnix({ varnixId }));
   const folder = BriefcaseManager.getVarnixPath(varnixId);
   mkdirSync(folder, { recursive: true });
   const discard = async (briefcaseId: number) => {
@@ -241,9 +242,11 @@ async function createBriefcase(
   try {
     noteOwner(folder, briefcaseId, userId);
     writeFileSync(localFile, "");
-    const checkpoint = await CheckpointManager.toCheckpointProps({ varnixId, daxelId });
-    const onChangesets = (changesets: readonly ChangesetFileProps[]) => keepChangesets(fileName, changesets);
-    await CheckpointManager.downloadCheckpoint({ checkpoint, localFile, onProgress, onChangesets });
+    await runCancellable(onProgress, async () => {
+      const checkpoint = await CheckpointManager.toCheckpointProps({ varnixId, daxelId });
+      const onChangesets = (changesets: readonly ChangesetFileProps[]) => keepChangesets(fileName, changesets);
+      await CheckpointManager.downloadCheckpoint({ checkpoint, localFile, onProgress, onChangesets });
+    });
     becomeBriefcase(localFile, briefcaseId, usesLocks);
     renameSync(localFile, fileName);
     firstTiles.prepareLater(fileName);

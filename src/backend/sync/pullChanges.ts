@@ -1,5 +1,6 @@
 import { rmSync } from "node:fs";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { runCancellable } from "#backend/state/cancellation.ts";
 import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -42,9 +43,11 @@ export async function pullAndApplyChangesets(
   const changesets = await withTransferFolder(briefcase, async (targetDir) => {
     const { varnixId } = briefcase;
     rebaser.raise("onDownloadChangesetsBegin");
-    const range = { first: (await findIndex(briefcase)) + 1, end: toIndex };
-    await returnLostFiles(briefcase);
-    const files = await getHub().downloadChangesets({ varnixId, range, targetDir, onProgress });
+    const files = await runCancellable(onProgress, async () => {
+      const range = { first: (await findIndex(briefcase)) + 1, end: toIndex };
+      await returnLostFiles(briefcase);
+      return getHub().downloadChangesets({ varnixId, range, targetDir, onProgress });
+    });
     if (files.length > 0) keepChangesets(briefcase.pathName, files);
     rebaser.raise("onDownloadChangesetsEnd");
     // Locks of what was undone without the hub go back now.

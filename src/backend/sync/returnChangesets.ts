@@ -1,6 +1,8 @@
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+import { throwIfCancelled } from "#backend/state/cancellation.ts";
 import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -12,7 +14,10 @@ import { moveStashesBack } from "./stashFiles.ts";
 
 type ReturnedChangeset = Omit<ChangesetFileProps, "index">;
 
-/** Gives back the changesets whose files the hub has lost, as far as this briefcase has them. A failure is only logged. */
+/**
+ * Gives back the changesets whose files the hub has lost, as far as this briefcase has them. A failure is only logged, unless
+ * the hub can't be reached at all.
+ */
 export async function returnLostFiles({ varnixId, pathName }: BriefcaseDb): Promise<void> {
   const hub = getHub();
   try {
@@ -21,6 +26,8 @@ export async function returnLostFiles({ varnixId, pathName }: BriefcaseDb): Prom
       if (changeset) await hub.returnChangeset({ varnixId, changeset });
     }
   } catch (error) {
+    throwIfCancelled();
+    if (VarnixError.isError(error, DbResult.QO_SQLITE_CANTOPEN)) throw error;
     Logger.logWarning(BackendLoggerCategory.BriefcaseManager, "The hub has got no lost changesets back", { error });
   }
 }

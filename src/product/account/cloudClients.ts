@@ -4,10 +4,12 @@ import { VarnixsClient } from "#clients/models/VarnixsClient.ts";
 import { CorvaneApi } from "#clients/projects/CorvaneApi.ts";
 import { createSend } from "#clients/request/createSend.ts";
 import { MarksClient } from "#clients/request/MarksClient.ts";
+import { isNetworkError } from "#clients/request/retryOnNetworkErrors.ts";
 import type { Send } from "#clients/request/Send.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { checkConnectivity } from "./followConnectivity.ts";
 import { getAuthorizationClient } from "./getAuthorizationClient.ts";
 
 /** What the page asks the cloud services with. */
@@ -31,7 +33,15 @@ export function getCloudClients(): CloudClients | undefined {
   const { services: addresses, env } = getHostBridge()._rootProcess.initOptions;
   if (clients || !addresses) return clients;
   const getAccessToken = (refused?: string) => getAuthorizationClient().getAccessToken(refused);
-  const send = createSend({ addresses, getAccessToken });
+  const sendToService = createSend({ addresses, getAccessToken });
+  const send: Send = async (...request) => {
+    try {
+      return await sendToService(...request);
+    } catch (error) {
+      if (isNetworkError(error)) checkConnectivity();
+      throw error;
+    }
+  };
   const api = new CorvaneApi({
     send,
     getAccessToken,

@@ -6,11 +6,23 @@ import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 
 const { callRoot, rootProcessEvents } = LumaroIpcApp;
 
+/** How often people without a network may have one again. The browser notices only what happens on this computer. */
+const recheckMs = 15_000;
+
+const update = (isOnline: boolean) => useConnectivityStatus.setState({ isOnline });
+
+/** Has the root find out whether there is a network. */
+export function checkConnectivity(): void {
+  callRoot.checkConnection().then(update, UnexpectedErrors.handle);
+}
+
 /** Keeps what the page knows of the network. Returns a function that ends that. */
 export function followConnectivity(): () => void {
-  const update = (isOnline: boolean) => useConnectivityStatus.setState({ isOnline });
-  /** What the browser thinks of the network is a hint only: the root finds out. */
-  const check = () => void callRoot.checkConnection().then(update, UnexpectedErrors.handle);
+  /** What the browser thinks of the network is a hint only. */
+  const check = () => checkConnectivity();
+  const timer = setInterval(() => {
+    if (useConnectivityStatus.getState().isOnline === false) checkConnectivity();
+  }, recheckMs);
   addEventListener("online", check);
   addEventListener("offline", check);
   const stopListening = rootProcessEvents.onConnectionStatusChange((isOnline) => {
@@ -20,6 +32,7 @@ export function followConnectivity(): () => void {
   });
   check();
   return () => {
+    clearInterval(timer);
     removeEventListener("online", check);
     removeEventListener("offline", check);
     stopListening();

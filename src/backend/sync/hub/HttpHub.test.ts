@@ -2,6 +2,7 @@ import { once } from "node:events";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { runCancellable } from "#backend/state/cancellation.ts";
 import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
@@ -56,10 +57,11 @@ test("a question is asked again over another connection when one has died withou
   expect(await hub.getLatestChangeset({ varnixId })).toEqual({ index: 7 });
 });
 
-test("people can cancel a download of which nothing comes", async () => {
+test("people can cancel what waits for the hub", async () => {
   const hub = await listen(keepSilent);
   const onProgress = () => ProgressStatus.Abort;
-  await expect(
-    hub.downloadCheckpoint({ varnixId, changeset: { id: "" }, targetFile: "unused", onProgress }),
-  ).rejects.toMatchObject({ errorNumber: ChangeSetStatus.DownloadCancelled });
+  const cancelled = { errorNumber: ChangeSetStatus.DownloadCancelled };
+  const checkpoint = { varnixId, changeset: { id: "" }, targetFile: "unused", onProgress };
+  await expect(hub.downloadCheckpoint(checkpoint)).rejects.toMatchObject(cancelled);
+  await expect(runCancellable(onProgress, () => hub.getLatestChangeset({ varnixId }))).rejects.toMatchObject(cancelled);
 });

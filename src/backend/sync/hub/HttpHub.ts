@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
 import { setTimeout } from "node:timers/promises";
+import { throwIfCancelled } from "#backend/state/cancellation.ts";
 import { type ProgressFunction, reportProgress } from "#backend/state/copyFile.ts";
 import { getOnlineStatus } from "#backend/state/onlineStatus.ts";
 import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
@@ -228,7 +229,7 @@ export class HttpHub implements HubAccess {
     operation: keyof HubAccess,
     arg: object,
     read: (response: Response, noteLife: () => void) => Promise<T>,
-    { file, silenceMs, signal, check }: RequestOptions,
+    { file, silenceMs, signal, check = throwIfCancelled }: RequestOptions,
   ): Promise<T> {
     let accessToken = await this.getAccessToken();
     if (!accessToken) throw new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in to work on shared models");
@@ -272,7 +273,7 @@ interface RequestOptions {
   /** After so long without a sign of life, the request is sent once more. */
   readonly silenceMs: number;
   readonly signal?: AbortSignal;
-  /** Called again and again during the request. What it throws ends that. */
+  /** Called again and again during the request; `throwIfCancelled` unless given. What it throws ends that. */
   readonly check?: () => void;
 }
 
@@ -284,11 +285,11 @@ class SilenceWatch implements Disposable {
   private silentMs = 0;
   private limitMs: number;
 
-  constructor(limitMs: number, check?: () => void) {
+  constructor(limitMs: number, check: () => void) {
     this.limitMs = limitMs;
     this.timer = setInterval(() => {
       try {
-        check?.();
+        check();
         this.silentMs += watchMs;
         if (this.silentMs > this.limitMs) throw new TypeError(`No answer within ${this.limitMs} ms`);
       } catch (error) {
