@@ -1591,7 +1591,7 @@ describe("System", () => {
           portrait: { intensity: 0.8 },
         }),
       });
-      expect(look(left), "in strong light from everywhere").toBeLessThan(look(flat) - 5);
+      expect(look(left), "in strong light from everywhere").toBeLessThan(look(flat) - 3);
       for (const texture of [white, flat, right, left, up]) texture.dispose();
       expect(scene.disposeAndCount()).toBe(0);
     });
@@ -1659,6 +1659,22 @@ describe("System", () => {
     const small = look(0.2);
     expect(small).toBeGreaterThan(180);
     expect(Math.abs(look(500) - small)).toBeLessThan(4);
+  });
+
+  test("keeps level ground bright in strong light from everywhere, and shows its edges in one colour", () => {
+    using scene = createScene();
+    const lights = LightSettings.fromJSON({
+      solar: { intensity: 0 },
+      ambient: { intensity: 0.55 },
+      portrait: { intensity: 0.8 },
+    });
+    scene.changePlan({ lights, monoColor: ColorDef.white, monochromeMode: MonochromeMode.Flat });
+    scene.changeFlags({ lighting: true, monochrome: true, visibleEdges: true });
+    scene.lookFromFront({ x: 0, y: 0, z: 0 }, { x: 10, y: 10, z: 8 }, 0.3);
+    scene.show(scene.createBoxes([box("0x21", [-20, 1, -5], [5, 9, 2])]));
+    const row = Array.from({ length: 100 }, (_, x) => scene.getColor(x, 65)[0]);
+    expect(row[10]).toBeGreaterThan(180);
+    expect(Math.min(...row)).toBeLessThan(row[10] - 50);
   });
 
   test("darkens no surface at the border of the picture", () => {

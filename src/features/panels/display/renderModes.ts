@@ -1,4 +1,5 @@
 import type { DisplayStyle3dSettingsProps } from "#common/display/DisplayStyleSettingsProps.ts";
+import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import type { ViewFlagProps } from "#common/render/ViewFlags.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 
@@ -40,7 +41,12 @@ export const displayStyleFieldArray: readonly RenderModeEntry[] = [
   { name: "SolidFill", viewflags: { ...plain, renderMode: RenderMode.SolidFill, visEdges: true } },
   { name: "Shaded", viewflags: plain, lights: {} },
   { name: "Modeling", viewflags: { ...plain, visEdges: true } },
-  { name: "Chalk", viewflags: { ...plain, visEdges: true, monochrome: true }, monochromeColor: 0xffffff },
+  {
+    name: "Chalk",
+    viewflags: { ...plain, visEdges: true, monochrome: true },
+    monochromeColor: 0xffffff,
+    monochromeMode: MonochromeMode.Flat,
+  },
   { name: "Realistic", viewflags: { ...plain, ambientOcclusion: true, shadows: true }, ao: {}, lights: {} },
   {
     name: "Illustration",

@@ -31,10 +31,14 @@ export class ViewLights {
     const below = toFactors(hemisphere?.lowerColor, hemisphere?.intensity);
     const sum = base.map((value, i) => value + (above[i] + below[i]) / 2);
     const difference = above.map((value, i) => (value - below[i]) / 2);
-    // Light from everywhere never exceeds white: surfaces would lose their shape.
-    const strongest = Math.max(...sum.map((value, i) => value + Math.abs(difference[i]))) + portrait.intensity;
-    const indirect = [...sum, portrait.intensity, ...difference].map((value) => value / Math.max(1, strongest));
-    this.values.set([...indirect, specularIntensity], 4);
+    const brightest = Math.max(...sum.map((value, i) => value + Math.abs(difference[i])));
+    // Light from everywhere never exceeds white: surfaces would lose their shape. Strong lights keep most of their brightness.
+    const strongest = Math.max(1, brightest + portrait.intensity);
+    const fitted = 1 - (1 - brightest / strongest) ** ((1 + strongest) / 2);
+    const scale = strongest > 1 ? fitted / brightest : 1;
+    const fromViewer = strongest > 1 ? 1 - fitted : portrait.intensity;
+    const scaled = (values: number[]) => values.map((value) => value * scale);
+    this.values.set([...scaled(sum), fromViewer, ...scaled(difference), specularIntensity], 4);
     this.setRow(3, matrix.multiplyVector(plan.upVector), 0);
   }
 

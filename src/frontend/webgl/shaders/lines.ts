@@ -109,16 +109,20 @@ export const lineSymbology: DrawSnippet = {
       flat out uint v_pattern;
     #endif
 
+    vec3 shadeEdge(vec3 rgb) { return u_edgeShade < 0.0 ? mix(rgb, vec3(1.0), -u_edgeShade) : rgb * u_edgeShade; }
+
     vec4 getLineColor(ivec2 at, Feature feature) {
       vec4 color = applyInstanceColor(readColor(at));
       /* Edges without a colour of their own differ from their surface, so that they are seen on it. */
       if (u_edgeColor.a >= 0.0) color = u_edgeColor;
-      else if (u_edgeColor.a == -1.0) color = vec4(u_edgeShade < 0.0 ? mix(color.rgb, vec3(1.0), -u_edgeShade) : color.rgb * u_edgeShade, 1.0);
+      else if (u_edgeColor.a == -1.0) color = vec4(shadeEdge(color.rgb), 1.0);
       if ((feature.flags & kLineRgb) != 0u) color.rgb = feature.lineColor.rgb;
       if ((feature.flags & kLineAlpha) != 0u) color.a = feature.lineColor.a;
       color.a = applyTransparencyFlag(color.a, feature);
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
+        /* Where the view gives all the same colour, surfaces too. */
+        if (u_monochrome.a == 1.0 && u_edgeColor.a > -2.0) color.rgb = shadeEdge(color.rgb);
       #endif
       return color;
     }
