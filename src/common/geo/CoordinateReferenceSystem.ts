@@ -10,6 +10,8 @@ export interface CoordinateReferenceSystem {
   readonly unit?: string;
   /** Whether another one has taken its place. */
   readonly deprecated?: boolean;
+  /** Whether it takes a grid of corrections that isn't there: models can't be placed by it. */
+  readonly needsGrid?: boolean;
   /** Where it is meant to be used, in degrees. Across 180° it goes on eastwards, beyond 180. */
   readonly crsExtent: LowAndHighXY;
 }

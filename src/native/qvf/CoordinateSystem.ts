@@ -61,6 +61,7 @@ export class CoordinateSystem {
         name,
         description: `EPSG:${code}`,
         unit: /\+units=(\S+)/.exec(definition)?.[1],
+        needsGrid: needsGrid(definition),
         crsExtent: { low: { x: west, y: south }, high: { x: east < west ? east + 360 : east, y: north } },
       }));
   }
@@ -94,8 +95,12 @@ export class CoordinateSystem {
 /** `undefined` for a code that isn't known, and for a system that needs more than its definition. */
 export function findSystemDefinition(epsg: number): Definition | undefined {
   const definition = readDefinitions().get(epsg);
-  // Its grid of corrections would have to be installed.
-  return definition && /\+nadgrids=(?!@)/.test(definition.proj4) ? undefined : definition;
+  return definition && needsGrid(definition.proj4) ? undefined : definition;
+}
+
+/** Whether a grid of corrections would have to be installed. */
+function needsGrid(definition: string): boolean {
+  return /\+nadgrids=(?!@)/.test(definition);
 }
 
 let definitions: Map<number, Definition> | undefined;

@@ -124,6 +124,7 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
         <CoordinateSystemField
           value={state.crs}
           range={rangeError ? undefined : state.range}
+          isForModel
           disabled={isSaving}
           onChange={state.setCrs}
         />

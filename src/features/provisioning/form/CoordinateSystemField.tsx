@@ -18,11 +18,19 @@ export interface CoordinateSystemFieldProps {
   readonly onChange: (system: SelectedCrs | undefined) => void;
   /** Offers only systems for this place, in degrees. */
   readonly range?: LowAndHighXY;
+  /** Whether a model gets the system, so that its coordinates have to be converted. */
+  readonly isForModel?: boolean;
   readonly disabled?: boolean;
 }
 
 /** Lets people choose the coordinate system of a survey, by words of its name or by its number. */
-export function CoordinateSystemField({ value, onChange, range, disabled }: CoordinateSystemFieldProps) {
+export function CoordinateSystemField({
+  value,
+  onChange,
+  range,
+  isForModel = false,
+  disabled,
+}: CoordinateSystemFieldProps) {
   const { data: systems = [], error } = useCoordinateSystems();
   const [searched, setSearched] = useState("");
   const options = useMemo(() => {
@@ -35,9 +43,13 @@ export function CoordinateSystemField({ value, onChange, range, disabled }: Coor
             { value: value.id, label: value.name, sublabel: value.id },
           ]
         : []),
-      ...others.map(({ id, name, description }) => ({ value: id, label: name, sublabel: description })),
+      ...others.map(({ id, name, description, needsGrid = false }) => {
+        const isRefused = isForModel && needsGrid;
+        const sublabel = isRefused ? text("crs.needsGrid", { id }) : description;
+        return { value: id, label: name, sublabel, disabled: isRefused };
+      }),
     ];
-  }, [systems, searched, range, value]);
+  }, [systems, searched, range, value, isForModel]);
   return (
     <InputGrid>
       <Label disabled={disabled}>{text("daxelForm.crs")}</Label>
