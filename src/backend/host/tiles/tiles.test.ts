@@ -26,6 +26,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { BoxIndex } from "#native/tiles/serve/BoxIndex.ts";
 import { createTileModel, type IdRange, readChangedModel, readModelPart } from "#native/tiles/serve/readTileModel.ts";
 import { TileGenerator, tileThreads } from "#native/tiles/serve/TileGenerator.ts";
+import type { TileTaskRequest } from "#native/tiles/serve/tileTasks.ts";
 import { decodeTile } from "#native/tiles/testing/decodeTile.ts";
 import { VarnixTileRpcImpl } from "./VarnixTileRpcImpl.ts";
 
@@ -134,7 +135,7 @@ test("a tile that was begun before an edit doesn't stand for the state after it"
   let isMade = false;
   const threads = vi.spyOn(tileThreads, "run").mockImplementation(async (path, task, options) => {
     const result = await run(path, task, options);
-    if ((task as { kind: string }).kind !== "content") return result;
+    if (!("contentId" in (task as TileTaskRequest))) return result;
     isMade = true;
     await isEdited;
     return result;

@@ -116,7 +116,7 @@ export class Appearances {
   }
 
   /** Looks that say the same have one symbology. */
-  private share(symbology: Symbology): Symbology {
+  share(symbology: Symbology): Symbology {
     const text = JSON.stringify(symbology);
     const shared = this.distinct.get(text);
     if (!shared) this.distinct.set(text, symbology);

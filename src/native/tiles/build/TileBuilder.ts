@@ -10,7 +10,7 @@ import type {
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { BodyPicture } from "#native/tiles/bodies/Body.ts";
-import { cutLines, cutShape, tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
+import { cutLines, cutShape } from "#native/tiles/shapes/cutShape.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import {
   determinantOf,
@@ -82,6 +82,12 @@ export interface PositionOptions {
   /** Whether `finish` may be called with a `finestStep`. */
   readonly mayNeedFineSteps?: boolean;
 }
+
+/** Takes the pieces of elements. */
+export type PieceTarget = Pick<
+  TileBuilder,
+  "triangleCount" | "beginElement" | "rankBody" | "addFeature" | "addShape" | "addLines" | "addPicture"
+>;
 
 /** Merges the pieces that a tile shows, and writes its content. */
 export class TileBuilder {
@@ -190,28 +196,6 @@ export class TileBuilder {
     if (this.options.allowInstancing && !this.options.timeline && cut === shape && edges !== "slender")
       this.addRepeated(shape, placed, symbology, rankedFeature, edges);
     else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, rankedFeature, edges);
-  }
-
-  /**
-   * Whether a box reaches into the tile.
-   * @param box low and high x, low and high y, low and high z
-   * @param matrix from its coordinates to the tree's
-   * @param expansion how far what is in the box grows, in metres
-   */
-  meetsBox(box: readonly number[], matrix: Matrix3x4, expansion = 0): boolean {
-    const { low, high } = this.range;
-    const ends = [low.x, high.x, low.y, high.y, low.z, high.z];
-    for (let row = 0; row < 3; row++) {
-      let [least, most] = [matrix[4 * row + 3], matrix[4 * row + 3]];
-      for (let axis = 0; axis < 3; axis++) {
-        const [a, b] = [matrix[4 * row + axis] * box[2 * axis], matrix[4 * row + axis] * box[2 * axis + 1]];
-        least += Math.min(a, b);
-        most += Math.max(a, b);
-      }
-      const slack = tileSideSlack + expansion;
-      if (most < ends[2 * row] - slack || least > ends[2 * row + 1] + slack) return false;
-    }
-    return true;
   }
 
   private addMerged(

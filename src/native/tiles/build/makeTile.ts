@@ -24,7 +24,9 @@ import {
 } from "#native/tiles/shapes/Shape.ts";
 import { Appearances } from "./Appearances.ts";
 import { mergeOverlays, type PlacedBody } from "./mergeOverlays.ts";
-import { type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
+import { type ElementPlace, type PieceRecord, PieceRecorder } from "./PieceRecorder.ts";
+import { RecordedElement } from "./RecordedPieces.ts";
+import { type PieceTarget, type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
 /** Elements of which a tile doesn't have all. */
@@ -40,7 +42,7 @@ export interface TileContents extends Omit<TileBuilderOptions, "isPlanar"> {
   /** In the tree's coordinates. */
   readonly range: Range3d;
   /** The largest first or in any other order; those that lie outside the range are left out. */
-  readonly elements: Iterable<TileElement>;
+  readonly elements: Iterable<TileElement | RecordedElement>;
   readonly appearances: Appearances;
   /** The geometry that elements share. */
   findPart(part: string): StreamContent | undefined;
@@ -99,9 +101,18 @@ export function computePixelSize(range: Range3d, multiplier: number, is2d: boole
   return diagonal / (defaultTileScreenSize * minToleranceRatioMultiplier * multiplier);
 }
 
-/** The content of a tile; `undefined` when it was cancelled. */
-export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | undefined {
-  const { range, is2d, multiplier, emptySubRangeMask, crowd, coarseness = 1 } = contents;
+/** How fine a tile is. All sizes are in metres. */
+interface TileDetail {
+  readonly pixel: number;
+  /** How far curves and meshes may be off. */
+  readonly tolerance: number;
+  /** Smaller elements aren't cut. */
+  readonly wholeSize: number;
+  /** In how much of its full size the tile can be seen until elements are missed, of which those it has not are smaller. */
+  detailWithout(size: number): number;
+}
+
+function findDetail({ range, is2d, multiplier, crowd, coarseness = 1, ...contents }: TileContents): TileDetail {
   const pixel = coarseness * computePixelSize(range, multiplier, is2d);
   // What is left out is too small to be missed until the tile is seen larger than this.
   const detailWithout = (size: number) => {
@@ -111,9 +122,15 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   };
   const tolerance =
     contents.tolerance ?? pixel / Math.max(detailWithout(contents.leftOutSize), crowd?.clarity ?? 0, 0.5);
+  return { pixel, tolerance, wholeSize: is2d ? 0 : (wholePixels * pixel) / coarseness, detailWithout };
+}
+
+/** The content of a tile; `undefined` when it was cancelled. */
+export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | undefined {
+  const { range, is2d, multiplier, emptySubRangeMask, crowd, coarseness = 1 } = contents;
+  const { pixel, tolerance, wholeSize, detailWithout } = findDetail(contents);
   // Whole bodies reach beyond the box that quantized positions span.
   const isUnquantized = contents.isUnquantized || contents.hasWholeBodies;
-  const wholeSize = is2d ? 0 : (wholePixels * pixel) / coarseness;
   const finestTolerance = is2d ? finestTolerance2d : finestTolerance3d;
   const mayNeedFineSteps =
     !isUnquantized &&
@@ -127,13 +144,12 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   let omittedSize = 0;
   for (const stored of contents.elements) {
     if (contents.isCanceled?.()) return undefined;
-    const element = contents.expansion ? expandElement(stored, contents.expansion) : stored;
-    const isNeverCut = contents.hasWholeBodies || element.isStandIn === true;
-    const isWhole = (isNeverCut || measureSide(element.range) < wholeSize) && isCenterInTile(element.range, range);
-    // Neighbours show what of it lies in them all the same: a finer one for this tile would have only its own part.
-    if (!isWhole && (isNeverCut || !meetsTile(element.range, range))) continue;
+    const element = stored instanceof RecordedElement ? stored : expandElement(stored, contents.expansion);
+    const place = element instanceof RecordedElement ? element.place : findPlace(element, contents, wholeSize);
+    if (!place) continue;
     if (builder.triangleCount <= maxTriangles) {
-      adder.add(element, isWhole);
+      if (element instanceof RecordedElement) adder.addRecorded(element, builder);
+      else adder.add(element, place === "whole");
       continue;
     }
     const fewer = omittedSize === 0 && contents.chooseFewer?.(adder.elementCount);
@@ -163,6 +179,24 @@ export function makeTile(contents: TileContents): Uint8Array<ArrayBuffer> | unde
   return builder.finish(description, [...adder.incompleteElements], isLeaf ? finestTolerance / 4 : tolerance / 32);
 }
 
+/**
+ * Records the pieces of some of a tile's elements, so that `makeTile` has little to do with them in another thread. Leaves the
+ * rest out when there are too many triangles. `undefined` when the tile was cancelled.
+ */
+export function recordPieces(contents: TileContents): PieceRecord | undefined {
+  const { tolerance, wholeSize } = findDetail(contents);
+  const recorder = new PieceRecorder();
+  const adder = new ElementAdder(contents, recorder, tolerance);
+  for (const stored of contents.elements) {
+    if (contents.isCanceled?.()) return undefined;
+    if (recorder.triangleCount > maxTriangles) break;
+    if (stored instanceof RecordedElement) continue;
+    const element = expandElement(stored, contents.expansion);
+    adder.record(element, findPlace(element, contents, wholeSize), recorder);
+  }
+  return recorder.finish();
+}
+
 /** What a tile shows of a stream, wherever the element stands. */
 interface ShownContent {
   /** Those that are seen, with their matrices to the stream's coordinates unless they have those. */
@@ -183,14 +217,14 @@ class ElementAdder {
   /** The ids of those of which something can't be shown. */
   readonly incompleteElements = new Set<Id64String>();
   private readonly contents: TileContents;
-  private readonly builder: TileBuilder;
+  private readonly builder: PieceTarget;
   private readonly tolerance: number;
   private readonly contentRange = new Range3d();
   private readonly wholeRange = new Range3d();
   /** Elements that look alike share their streams. */
   private readonly shownContents = new Map<StreamContent, ShownContent>();
 
-  constructor(contents: TileContents, builder: TileBuilder, tolerance: number) {
+  constructor(contents: TileContents, builder: PieceTarget, tolerance: number) {
     this.contents = contents;
     this.builder = builder;
     this.tolerance = tolerance;
@@ -217,6 +251,34 @@ class ElementAdder {
     const cut = place === "cut" ? sectionCut : undefined;
     for (const { body, toTree } of this.findSeenBodies(element, cut))
       this.tryAddBody(body, element, toTree, reach, cut);
+  }
+
+  /** Adds an element whose pieces were recorded. */
+  addRecorded(element: RecordedElement, builder: TileBuilder): void {
+    this.elementCount++;
+    this.isCoarse ||= element.isCoarse;
+    this.hasLargeMesh ||= element.hasLargeMesh;
+    if (element.isIncomplete) this.incompleteElements.add(Id64.fromUint32PairObject(element.id));
+    (element.place === "whole" ? this.wholeRange : this.contentRange).extendRange(element.range);
+    element.addTo(builder);
+  }
+
+  /** Adds an element to a recorder, with what there is to know of it alone. */
+  record(element: TileElement, place: ElementPlace, recorder: PieceRecorder): void {
+    const countBefore = this.elementCount;
+    this.isCoarse = false;
+    this.hasLargeMesh = false;
+    this.incompleteElements.clear();
+    recorder.beginElement();
+    if (place) this.add(element, place === "whole");
+    recorder.endElement({
+      id: element.id,
+      range: element.range,
+      place: this.elementCount > countBefore ? place : undefined,
+      isCoarse: this.isCoarse,
+      hasLargeMesh: this.hasLargeMesh,
+      isIncomplete: this.incompleteElements.size > 0,
+    });
   }
 
   private findSeenBodies({ id, matrix, content }: TileElement, cut?: SectionCut): readonly PlacedBody[] {
@@ -419,8 +481,7 @@ class ElementAdder {
     const range = isPruned ? findLocalRange(this.contents.range, matrix) : undefined;
     for (const place of sectionCut ? (["inside", "cut"] as const) : (["inside"] as const)) {
       const isNear = (box: readonly number[]) =>
-        this.builder.meetsBox(box, matrix, this.contents.expansion) &&
-        (!sectionCut || sectionCut.classify(placeBox(box, matrix)) === place);
+        meetsBox(this.contents, box, matrix) && (!sectionCut || sectionCut.classify(placeBox(box, matrix)) === place);
       for (const shape of body.getNearShapes?.(tolerance, isNear, range) ?? []) {
         this.noteDetail(shape);
         yield { shape, isCut: place === "cut" };
@@ -446,7 +507,8 @@ function placeBox([lowX, highX, lowY, highY, lowZ, highZ]: readonly number[], ma
   return toTransform(matrix).multiplyRange(new Range3d(lowX, lowY, lowZ, highX, highY, highZ));
 }
 
-function expandElement(element: TileElement, distance: number): TileElement {
+function expandElement(element: TileElement, distance = 0): TileElement {
+  if (distance === 0) return element;
   const range = element.range.clone();
   range.expandInPlace(distance);
   return { ...element, range };
@@ -468,6 +530,35 @@ function isIdentity(matrix: Matrix3x4): boolean {
 
 function isLineShape(shape: Shape | LineShape): shape is LineShape {
   return "lines" in shape;
+}
+
+/**
+ * Whether a box reaches into a tile.
+ * @param box low and high x, low and high y, low and high z
+ * @param matrix from its coordinates to the tree's
+ */
+function meetsBox({ range, expansion = 0 }: TileContents, box: readonly number[], matrix: Matrix3x4): boolean {
+  const { low, high } = range;
+  const ends = [low.x, high.x, low.y, high.y, low.z, high.z];
+  const slack = tileSideSlack + expansion;
+  for (let row = 0; row < 3; row++) {
+    let [least, most] = [matrix[4 * row + 3], matrix[4 * row + 3]];
+    for (let axis = 0; axis < 3; axis++) {
+      const [a, b] = [matrix[4 * row + axis] * box[2 * axis], matrix[4 * row + axis] * box[2 * axis + 1]];
+      least += Math.min(a, b);
+      most += Math.max(a, b);
+    }
+    if (most < ends[2 * row] - slack || least > ends[2 * row + 1] + slack) return false;
+  }
+  return true;
+}
+
+/** `undefined` for an element that the tile doesn't show. */
+function findPlace(element: TileElement, { range, hasWholeBodies }: TileContents, wholeSize: number): ElementPlace {
+  const isNeverCut = hasWholeBodies || element.isStandIn === true;
+  if ((isNeverCut || measureSide(element.range) < wholeSize) && isCenterInTile(element.range, range)) return "whole";
+  // Neighbours show what of it lies in them all the same: a finer one for this tile would have only its own part.
+  return isNeverCut || !meetsTile(element.range, range) ? undefined : "cut";
 }
 
 /** Where the side of a tile touches an element, only one of the neighbours shows it. */

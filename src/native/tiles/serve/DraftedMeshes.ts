@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LargeElement } from "./readTileModel.ts";
@@ -12,6 +13,8 @@ export class DraftedMeshes {
   readonly drafts: Promise<unknown>;
   /** The same for threads: 1 when it is so. */
   readonly draftCell = new Int32Array(new SharedArrayBuffer(4));
+  /** Settled when threads have no more to do for the first tile than one of them can do; set while they have. */
+  firstTile: Promise<unknown> | undefined;
   private readonly elements: readonly LargeElement[];
   private readonly prepare: (elementId: Id64String, priority: number) => Promise<void>;
   private readonly prepared = new Map<Id64String, Promise<void>>();
@@ -46,6 +49,9 @@ export class DraftedMeshes {
    */
   async prepareRest(priority: number, count: number): Promise<void> {
     await this.drafts;
+    // Who has waited for the model begins with its first tile now.
+    await setImmediate();
+    await this.firstTile;
     const rest = this.elements.values();
     const prepareNext = async () => {
       for (const { id } of rest) await this.prepareOnce(id, priority);

@@ -209,7 +209,7 @@ test("the first tile of a model shows its large meshes whole, although it is beg
     using spy = vi.spyOn(tileThreads, "run");
     const tile = await other.tiles.requestTileContent(`4_0-E:0_${model}`, "-0-0-0-0-0-1");
     const requests = spy.mock.calls.map(([, request]) => request as TileTaskRequest);
-    expect(requests.some((request) => request.kind === "content" && request.drafts)).toBe(true);
+    expect(requests.some((request) => "contentId" in request && request.drafts)).toBe(true);
     const { elements } = decodeTile(expectDefined(tile).content);
     for (const id of slopes) {
       const { triangles } = expectDefined(elements.get(id));

@@ -19,10 +19,11 @@ import { CancelToken } from "#native/threads/CancelToken.ts";
 import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
 import type { PieceSpan } from "#native/tiles/bodies/StreamWork.ts";
 import { computePixelSize } from "#native/tiles/build/makeTile.ts";
+import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { DraftedMeshes } from "./DraftedMeshes.ts";
 import { type IdRange, joinRanges, readQualifier, type TileModel } from "./readTileModel.ts";
 import { TileCache } from "./TileCache.ts";
-import { isFirstTileCrowded, readElementRow } from "./TileReader.ts";
+import { isFirstTileCrowded, readElementRow, type TileSelection } from "./TileReader.ts";
 import { TileView } from "./TileView.ts";
 import { findTileStore, notePageFlags, type TileStoreProps } from "./tileCacheFolder.ts";
 import { computeRootRange, findTileRange, findTreeRange, isFirstTile } from "./tileRange.ts";
@@ -60,6 +61,8 @@ let mayWaitForDrafts = threadCount > 1;
 
 /** How many tiles of a model are made before somebody opens it: for nearly all, all that its first view shows. */
 const maxPreparedTiles = 200;
+
+type ContentRequest = TileTaskRequest & { readonly kind: "content" };
 
 interface RunningTile {
   readonly token: CancelToken;
@@ -324,20 +327,76 @@ export class TileGenerator {
       const drafts = isFirst && drafted ? await this.awaitDrafts(drafted) : undefined;
       const { store, isIdle: isAhead } = this;
       const request = { kind: "content", model, treeId, contentId, isAhead, drafts, store } as const;
-      const making = this.run(request, drafts ? firstTilePriority : priority, token);
-      // One thread makes the first tile: the others needn't wait for it.
-      if (isFirst && isFirstTileCrowded(model)) this.prepareChildren(treeId, contentId, guid, model.is2d);
-      const tile = await making;
+      const tile = isFirst
+        ? await this.makeFirst(request, priority, token, drafted)
+        : await this.run(request, priority, token);
       if (this.isClosed) return undefined;
       if (tile !== "stale") {
         if (tile) {
           cache.set(`${this.path} ${guid} ${treeId} ${contentId}`, tile);
           const header = new VxtlHeader(ByteStream.fromUint8Array(tile.content));
-          if (isFirst && isTooCoarse(header)) this.prepareChildren(treeId, contentId, guid, model.is2d, header);
+          if (isFirst && isTooCoarse(header)) this.prepareChildren(request, header);
         }
         return tile;
       }
     }
+  }
+
+  /** Makes the first tile, which all views wait for, in several threads. */
+  private async makeFirst(
+    request: ContentRequest,
+    priority: number,
+    token: CancelToken,
+    drafted: DraftedMeshes | undefined,
+  ): Promise<GeneratedTile | "stale" | undefined> {
+    const ownPriority = request.drafts ? firstTilePriority : priority;
+    const start = performance.now();
+    const { promise: areRecorded, resolve: end } = Promise.withResolvers<void>();
+    if (drafted) drafted.firstTile = areRecorded;
+    try {
+      // Of what is made ahead, nobody waits for the first tile.
+      const kind = this.isIdle ? "content" : "beginContent";
+      const begun = await this.run({ ...request, kind }, ownPriority, token);
+      const isShared = typeof begun === "object" && "selection" in begun;
+      const recording = isShared ? this.recordPieces(request, begun.selection, priority, token) : undefined;
+      // Threads that have nothing left to do for the first tile needn't wait for it.
+      if (isFirstTileCrowded(request.model)) this.prepareChildren(request);
+      if (!isShared) return begun;
+      const records = await recording;
+      end();
+      const tile = await this.run({ ...request, ...begun, records }, ownPriority, token);
+      return typeof tile === "object" ? { ...tile, elapsedSeconds: (performance.now() - start) / 1000 } : tile;
+    } finally {
+      end();
+    }
+  }
+
+  /** Has threads make the elements of a tile. Those that a thread has failed at are missing. */
+  private recordPieces(
+    { model, treeId, contentId, drafts, store }: ContentRequest,
+    selection: TileSelection,
+    priority: number,
+    token: CancelToken,
+  ): Promise<PieceRecord[]> {
+    const progress = new Int32Array(new SharedArrayBuffer(8));
+    const task = { kind: "pieces", model, treeId, contentId, selection, progress, drafts, store } as const;
+    const records: PieceRecord[] = [];
+    let [endedCount, leftCount] = [0, threadCount];
+    const { promise, resolve } = Promise.withResolvers<PieceRecord[]>();
+    const end = (record: PieceRecord | undefined, hasBegun: boolean) => {
+      if (record) records.push(record);
+      if (hasBegun) endedCount++;
+      leftCount--;
+      // Threads that are busy with something else needn't begin any more.
+      const [next, begunCount] = progress;
+      if (leftCount === 0 || (2 * next >= selection.ids.length && endedCount === begunCount)) resolve(records);
+    };
+    for (let i = 0; i < threadCount; i++)
+      this.run(task, priority, token).then(
+        (record) => end(record, record !== undefined),
+        () => end(undefined, true),
+      );
+    return promise;
   }
 
   /** Waits for the drafts that the first tile shows, unless its thread can do so: that has much to do before it needs them. */
@@ -356,12 +415,13 @@ export class TileGenerator {
    * Begins to make the tiles below the first one, which every view will ask for.
    * @param header of the first tile, if that is there
    */
-  private prepareChildren(treeId: string, contentId: string, guid: string, is2d: boolean, header?: VxtlHeader): void {
+  private prepareChildren({ model, treeId, contentId }: ContentRequest, header?: VxtlHeader): void {
+    const { state, is2d } = model;
     const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
     const provider = ContentIdProvider.create(allowInstancing, defaultTileOptions);
     // What fails does so again, and is reported, when the tile is asked for.
     for (const childId of findChildren(contentId, provider, is2d, header))
-      this.findTile(treeId, childId, guid, 1).catch(() => {});
+      this.findTile(treeId, childId, `${state.geometryGuid}_${state.qualifier}`, 1).catch(() => {});
   }
 
   /** @param isChecked whether it has to be as the file is now */

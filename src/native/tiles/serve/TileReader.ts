@@ -8,24 +8,9 @@ import {
   LineStyleComponentType,
   linePixelsOfCode,
 } from "#common/symbology/LineStyleDefinitionProps.ts";
-import { parseContentId } from "#common/tile/ContentIdProvider.ts";
-import { computeChildTileRanges } from "#common/tile/childTiles.ts";
-import {
-  computeCoarseness,
-  maxTileElements,
-  measureClarity,
-  measureSpacing,
-  minElementPixels,
-  minHidingCrowd,
-} from "#common/tile/crowdedTiles.ts";
-import {
-  ContentFlags,
-  contentFlagsFromId,
-  TreeFlags,
-  treeFlagsAndFormatVersionFromId,
-} from "#common/tile/TileOptions.ts";
+import { measureClarity, measureSpacing, minElementPixels } from "#common/tile/crowdedTiles.ts";
+import { TreeFlags, treeFlagsAndFormatVersionFromId } from "#common/tile/TileOptions.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
-import { isSeenFromOutside, parseVarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -44,9 +29,12 @@ import {
   computePixelSize,
   makeTile,
   measureSide,
+  recordPieces,
   type TileContents,
 } from "#native/tiles/build/makeTile.ts";
 import { growRange, measureContent } from "#native/tiles/build/measureContent.ts";
+import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
+import { type RecordedElement, RecordedPieces } from "#native/tiles/build/RecordedPieces.ts";
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "#native/tiles/build/TileElement.ts";
@@ -59,10 +47,9 @@ import { outlineTree } from "./outlineTree.ts";
 import { findLargeElements, type TileModel } from "./readTileModel.ts";
 import { StreamCache } from "./StreamCache.ts";
 import { enlarge, measureFace, standForCrowd } from "./standIns.ts";
-import { findTileRange, findTreeRange } from "./tileRange.ts";
+import { maxRootElements, TilePlan } from "./TilePlan.ts";
+import { findTreeRange } from "./tileRange.ts";
 
-/** The first tile of a model has fewer, so that something is seen soon. */
-const maxRootElements = 4000;
 /** Fewer elements than this don't stand for others: where they have too many triangles, the tile's children show the rest. */
 const minCrowd = 100;
 /** Of the elements that fit into a tile, so many are taken when all of them don't: others may have more triangles. */
@@ -71,6 +58,27 @@ const fittingShare = 0.8;
 const maxParts = 2000;
 /** How many elements one statement reads. */
 const elementsPerRead = 1000;
+/** How many a thread takes at once of a tile that several make. */
+const elementsPerThread = 128;
+
+/** The elements of a tile, for threads that make it together. */
+export interface TileSelection extends BoxSelection {
+  /** See `TilePlan`. */
+  readonly elementCount: number;
+}
+
+export interface ContentOptions {
+  /** What `selectElements` has chosen. */
+  readonly selection?: TileSelection;
+  /** What `recordPieces` has made of it. */
+  readonly records?: readonly PieceRecord[];
+  /** Called before elements with large streams are read, which then come last. */
+  readonly awaitLarge?: () => void;
+  readonly isCanceled?: () => boolean;
+}
+
+/** Reads an element that has to wait. */
+type LateElement = () => TileElement;
 
 /** Whether the first tile of a model can't show all of its elements by far, so that every view needs those below it. */
 export function isFirstTileCrowded(model: TileModel): boolean {
@@ -113,46 +121,66 @@ export class TileReader {
     this.largeStreams.store = store;
   }
 
-  /**
-   * The content of a tile; `undefined` when it was cancelled. Throws for malformed ids.
-   * @param awaitLarge called before elements with large streams are read, which then come last
-   */
+  /** The content of a tile; `undefined` when it was cancelled. Throws for malformed ids. */
   makeContent(
     model: TileModel,
     treeId: string,
     contentId: string,
-    isCanceled?: () => boolean,
-    awaitLarge?: () => void,
+    { selection, records = [], awaitLarge, isCanceled }: ContentOptions = {},
   ): Uint8Array<ArrayBuffer> | undefined {
-    const { treeId: tree } = parseVarnixTileTreeId(treeId);
-    const position = parseContentId(contentId);
+    const plan = new TilePlan(model, treeId, contentId, selection?.elementCount);
+    const appearances = this.readAppearances(model.state.qualifier);
+    const recorded = records.length > 0 ? new RecordedPieces(records, appearances, plan.allowInstancing) : undefined;
+    const all = selection ?? plan.select();
+    // Where fewer are chosen, they look different.
+    const readElements = (chosen: BoxSelection) =>
+      this.readAll(chosen, plan, chosen === all ? recorded : undefined, awaitLarge);
+    return makeTile(this.createContents(plan, all, readElements, isCanceled));
+  }
+
+  /** Chooses the elements of a tile, which several threads can read. Throws for malformed ids. */
+  selectElements(model: TileModel, treeId: string, contentId: string): TileSelection {
+    const plan = new TilePlan(model, treeId, contentId);
+    return { ...plan.select(), elementCount: plan.elementCount };
+  }
+
+  /**
+   * Makes pieces of the elements of a tile, some at a time, until there are none left. `undefined` when the tile was cancelled.
+   * @param progress begins with the index of the first element that no thread has taken
+   * @param areDrafted whether elements with large streams can be read; those left in the end are for `makeContent`
+   */
+  recordPieces(
+    model: TileModel,
+    treeId: string,
+    contentId: string,
+    selection: TileSelection,
+    progress: Int32Array,
+    areDrafted: () => boolean,
+    isCanceled: () => boolean,
+  ): PieceRecord | undefined {
+    const plan = new TilePlan(model, treeId, contentId, selection.elementCount);
+    const takeElements = (chosen: BoxSelection) => this.takeElements(chosen, plan, progress, areDrafted);
+    return recordPieces(this.createContents(plan, selection, takeElements, isCanceled));
+  }
+
+  private createContents(
+    plan: TilePlan,
+    selection: BoxSelection,
+    readElements: (chosen: BoxSelection) => TileContents["elements"],
+    isCanceled: (() => boolean) | undefined,
+  ): TileContents {
+    const { model, treeId, tree, position, range, expansion, allowInstancing, coarseness, elementCount } = plan;
     const { is2d } = model;
-    const range = findTileRange(findTreeRange(model, tree), position, is2d);
-    const expansion = tree.type === BatchType.Primary ? 0 : tree.expansion;
-    const children = computeChildTileRanges({ range }, { is2d }).map((child) => child.range);
-    // Elements that lie outside may reach into the tile.
-    const searched = range.clone();
-    for (const reached of [searched, ...children]) reached.expandInPlace(expansion);
-    const allowInstancing = (contentFlagsFromId(contentId) & ContentFlags.AllowInstancing) !== 0;
-    const minSize = minElementPixels * computePixelSize(range, position.multiplier, is2d);
-    const maxCount = position.depth === 0 ? maxRootElements : maxTileElements;
-    const index = new BoxIndex(model.index);
-    const elementCount = index.countLarge(searched, minSize);
-    const coarseness = allowInstancing ? 1 : computeCoarseness(Math.min(elementCount, maxCount));
-    const hidesSome = elementCount > minHidingCrowd && !is2d && isSeenFromOutside(tree);
-    const hasStandIns = !is2d || model.leastSizes.others > 0;
-    const choose = (count: number) =>
-      index.select(searched, coarseness * minSize, count, children, hidesSome, hasStandIns);
     const createContents = (chosen: BoxSelection): TileContents => ({
       ...shared,
       crowd: is2d ? undefined : describeCrowd(range, elementCount, chosen, position.depth === 0),
-      elements: this.readElements(chosen, is2d, Math.min(model.leastSizes.others, coarseness * minSize), awaitLarge),
+      elements: readElements(chosen),
       leftOutSize: chosen.leftOutSize,
       hidesSome: chosen.hidesSome,
       emptySubRangeMask: chosen.emptySubRangeMask,
       chooseFewer: (count) => {
         const fewer = Math.floor(fittingShare * count);
-        return is2d || fewer < minCrowd ? undefined : createContents(choose(fewer));
+        return is2d || fewer < minCrowd ? undefined : createContents(plan.select(fewer));
       },
     });
     const shared = {
@@ -175,7 +203,7 @@ export class TileReader {
       coarseness,
       isCanceled,
     };
-    return makeTile(createContents(choose(maxCount)));
+    return createContents(selection);
   }
 
   /** Where the tree of a model has tiles. Large meshes count by their pieces: most of their boxes is empty. */
@@ -237,13 +265,54 @@ export class TileReader {
     });
   }
 
-  /** @param leastSize smaller ones are enlarged to this size, in metres */
+  /**
+   * All elements of a tile.
+   * @param awaitLarge called before elements with large streams are read, which then come last
+   */
+  private *readAll(
+    selection: BoxSelection,
+    plan: TilePlan,
+    recorded?: RecordedPieces,
+    awaitLarge?: () => void,
+  ): Generator<TileElement | RecordedElement> {
+    const { ids } = selection;
+    const missing: number[] = [];
+    for (let i = 0; recorded && i < ids.length / 2; i++) {
+      const element = recorded.find({ lower: ids[2 * i], upper: ids[2 * i + 1] });
+      if (element) yield element;
+      else missing.push(i);
+    }
+    const late: LateElement[] | undefined = awaitLarge && [];
+    yield* this.readElements(recorded ? pickElements(selection, missing) : selection, plan, late);
+    if (!late?.length) return;
+    awaitLarge?.();
+    for (const read of late) yield read();
+  }
+
+  /** Those that no other thread takes. */
+  private *takeElements(
+    selection: BoxSelection,
+    plan: TilePlan,
+    progress: Int32Array,
+    areDrafted: () => boolean,
+  ): Generator<TileElement> {
+    const late: LateElement[] = [];
+    const count = selection.ids.length / 2;
+    const take = () => Atomics.add(progress, 0, elementsPerThread);
+    for (let start = take(); start < count; start = take()) {
+      yield* this.readElements(sliceSelection(selection, start, start + elementsPerThread), plan, late);
+      if (areDrafted()) for (const read of late.splice(0)) yield read();
+    }
+  }
+
+  /** @param late gets those with large streams, which come in their place unless it is given */
   private *readElements(
     { ids, scales, crowds }: BoxSelection,
-    is2d: boolean,
-    leastSize: number,
-    awaitLarge?: () => void,
+    { minSize, model: { is2d, leastSizes } }: TilePlan,
+    late?: LateElement[],
   ): Generator<TileElement> {
+    // Smaller ones are enlarged to this size, in metres.
+    const leastSize = Math.min(leastSizes.others, minSize);
     const read = (row: ElementRow, index: number) => {
       const element = this.toElement(row);
       const size = measureSide(element.range);
@@ -253,18 +322,16 @@ export class TileReader {
       return crowds[index] > 1 && !is2d ? standForCrowd(element, crowds[index]) : element;
     };
     let next = 0;
-    const large: [ElementRow, number][] = [];
     const table = is2d ? elements2d : elements3d;
     for (let start = 0; start < ids.length; start += 2 * elementsPerRead) {
       for (const row of this.readRows(table, toJsonIds(ids.subarray(start, start + 2 * elementsPerRead)))) {
         // Some may be gone.
         while (ids[2 * next] !== row[0] || ids[2 * next + 1] !== row[1]) next++;
-        if (awaitLarge && typeof row[16] === "number") large.push([row, next]);
-        else yield read(row, next);
+        const index = next;
+        if (late && typeof row[16] === "number") late.push(() => read(row, index));
+        else yield read(row, index);
       }
     }
-    if (large.length > 0) awaitLarge?.();
-    for (const [row, index] of large) yield read(row, index);
   }
 
   private readRows({ columns, source }: ElementTable, ids: string): readonly ElementRow[] {
@@ -400,6 +467,26 @@ export class TileReader {
     }
     return statement;
   }
+}
+
+function sliceSelection(selection: BoxSelection, start: number, end: number): BoxSelection {
+  const { ids, scales, crowds } = selection;
+  return {
+    ...selection,
+    ids: ids.subarray(2 * start, 2 * end),
+    scales: scales.subarray(start, end),
+    crowds: crowds.subarray(start, end),
+  };
+}
+
+function pickElements(selection: BoxSelection, indices: readonly number[]): BoxSelection {
+  const { ids, scales, crowds } = selection;
+  return {
+    ...selection,
+    ids: Uint32Array.from(indices.flatMap((index) => [ids[2 * index], ids[2 * index + 1]])),
+    scales: Float32Array.from(indices, (index) => scales[index]),
+    crowds: Float32Array.from(indices, (index) => crowds[index]),
+  };
 }
 
 /** `undefined` for a tile that has room for all of its elements. */

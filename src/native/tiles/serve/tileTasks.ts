@@ -5,8 +5,9 @@ import type { UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SharedWork } from "#native/tiles/bodies/LargeMesh.ts";
 import type { StageShare } from "#native/tiles/bodies/MeshStage.ts";
 import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
+import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import type { IdRange, ModelPart, TileModel } from "./readTileModel.ts";
-import type { ElementGraphicsSource } from "./TileReader.ts";
+import type { ElementGraphicsSource, TileSelection } from "./TileReader.ts";
 import type { TileStoreProps } from "./tileCacheFolder.ts";
 
 /** What a thread is asked to do with a model file. */
@@ -36,14 +37,17 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
   | { readonly kind: "meshSpan"; readonly elementId: Id64String; readonly work: StreamWork; readonly span: PieceSpan }
   | { readonly kind: "snap"; readonly request: SnapRequestProps; readonly unsaved: UnsavedElements | undefined }
   | { readonly kind: "outline"; readonly model: TileModel }
+  | (ContentTask & { readonly kind: "content" })
+  /** The same, but it only chooses the elements if there are many. */
+  | (ContentTask & { readonly kind: "beginContent" })
   | {
-      readonly kind: "content";
+      readonly kind: "pieces";
       readonly model: TileModel;
       readonly treeId: string;
       readonly contentId: string;
-      /** Whether it is made before somebody asks for it, and kept however little time that took. */
-      readonly isAhead: boolean;
-      /** Set while drafts of large meshes are made that the tile shows: 1 when all are there. */
+      readonly selection: TileSelection;
+      /** The index of the first element that no thread has taken, and how many threads have begun. */
+      readonly progress: Int32Array;
       readonly drafts?: Int32Array;
     }
   | {
@@ -52,6 +56,19 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly request: ElementGraphicsRequestProps;
     }
 );
+
+export interface ContentTask {
+  readonly model: TileModel;
+  readonly treeId: string;
+  readonly contentId: string;
+  /** Whether it is made before somebody asks for it, and kept however little time that took. */
+  readonly isAhead: boolean;
+  /** Set while drafts of large meshes are made that the tile shows: 1 when all are there. */
+  readonly drafts?: Int32Array;
+  /** The elements that it shows, with what other threads have made of them. */
+  readonly selection?: TileSelection;
+  readonly records?: readonly PieceRecord[];
+}
 
 export interface TileTaskResults {
   readonly open: undefined;
@@ -67,6 +84,10 @@ export interface TileTaskResults {
   readonly outline: Uint8Array<ArrayBuffer> | "stale";
   /** "stale" when the file has another state of the model by now; `undefined` when the tile was cancelled. */
   readonly content: GeneratedTile | "stale" | undefined;
+  /** A selection when its elements are worth several threads. */
+  readonly beginContent: TileTaskResults["content"] | { readonly selection: TileSelection };
+  /** `undefined` when there were none left. */
+  readonly pieces: PieceRecord | undefined;
   readonly graphics: Uint8Array<ArrayBuffer> | undefined;
 }
 

@@ -5,6 +5,7 @@ import type { SnapView } from "#native/geometry/SnapView.ts";
 import type { StreamReader } from "#native/geometry/walkElement.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { serveThread, type ThreadResult } from "#native/threads/serveThread.ts";
+import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
 import type { LargeStreams } from "./LargeStreams.ts";
 import {
@@ -28,6 +29,8 @@ const pageCacheSize = 64 * 1024;
 const scanCacheSize = 2 * 1024;
 /** Tiles that a page has asked for and took less time to make aren't kept on the disk, in seconds. */
 const minStoredTime = 0.01;
+/** Fewer elements aren't worth the work to join what several threads made of them. */
+const minSharedElements = 1000;
 
 /** A model file as one thread has it open. */
 class TileFile {
@@ -80,7 +83,8 @@ class TileFile {
         return { result: findSnap(this.connection, request, createReader, unsaved) };
       }
       if (task.kind === "outline") return this.makeOutline(task.model);
-      if (task.kind === "content") return this.makeContent(task, isCanceled);
+      if (task.kind === "content" || task.kind === "beginContent") return this.makeContent(task, isCanceled);
+      if (task.kind === "pieces") return { result: this.recordPieces(task, isCanceled) };
       const graphics = this.reader.makeElementGraphics(task.source, task.request);
       return { result: graphics, transfer: graphics ? [graphics.buffer] : [] };
     } finally {
@@ -126,13 +130,34 @@ class TileFile {
     return { result: outline, transfer: [outline.buffer], afterwards };
   }
 
+  private recordPieces(
+    { model, treeId, contentId, selection, progress, drafts }: TileTaskRequest & { kind: "pieces" },
+    isCanceled: () => boolean,
+  ): PieceRecord | undefined {
+    if (2 * Atomics.load(progress, 0) >= selection.ids.length) return undefined;
+    Atomics.add(progress, 1, 1);
+    if (!isSameState(readTileModelState(this.connection, model.modelId), model.state)) return undefined;
+    const areDrafted = () => !drafts || Atomics.load(drafts, 0) === 1;
+    return this.reader.recordPieces(model, treeId, contentId, selection, progress, areDrafted, isCanceled);
+  }
+
   private makeContent(
-    { model, treeId, contentId, isAhead, drafts }: TileTaskRequest & { kind: "content" },
+    {
+      kind,
+      model,
+      treeId,
+      contentId,
+      isAhead,
+      drafts,
+      ...begun
+    }: TileTaskRequest & {
+      kind: "beginContent" | "content";
+    },
     isCanceled: () => boolean,
   ): ThreadResult {
-    const answer = (result: TileTaskResults["content"], afterwards?: () => void): ThreadResult => ({
+    const answer = (result: TileTaskResults["beginContent"], afterwards?: () => void): ThreadResult => ({
       result,
-      transfer: typeof result === "object" ? [result.content.buffer] : [],
+      transfer: typeof result === "object" && "content" in result ? [result.content.buffer] : [],
       afterwards,
     });
     const { state, modelId } = model;
@@ -142,11 +167,15 @@ class TileFile {
     const stored = store?.readTile(treeId, contentId, state);
     if (stored) return answer({ content: stored, elapsedSeconds: 0 });
     const start = performance.now();
+    const selection = begun.selection ?? this.reader.selectElements(model, treeId, contentId);
+    if (kind === "beginContent" && selection.ids.length >= 2 * minSharedElements) return answer({ selection });
     const awaitLarge = drafts && (() => awaitDrafts(drafts, isCanceled));
-    const content = this.reader.makeContent(model, treeId, contentId, isCanceled, awaitLarge);
+    const options = { selection, records: begun.records, awaitLarge, isCanceled };
+    const content = this.reader.makeContent(model, treeId, contentId, options);
     if (!content) return answer(undefined);
     const elapsedSeconds = (performance.now() - start) / 1000;
-    if (!store || (elapsedSeconds < minStoredTime && !isAhead)) return answer({ content, elapsedSeconds });
+    if (!store || (elapsedSeconds < minStoredTime && !isAhead && !begun.records))
+      return answer({ content, elapsedSeconds });
     // The answer takes the bytes along.
     const kept = content.slice();
     return answer({ content, elapsedSeconds }, () => store.writeTile(treeId, contentId, state, kept));
@@ -154,9 +183,11 @@ class TileFile {
 }
 
 function findUseOfDrafts(task: TileTaskRequest): LargeStreams["takesDrafts"] {
+  if (task.kind === "outline") return "missing";
+  if (!("contentId" in task)) return "never";
   // While other threads prepare the meshes, drafts are there sooner.
-  if (task.kind === "content" && task.drafts) return "always";
-  return task.kind === "outline" || (task.kind === "content" && isFirstTile(task.contentId)) ? "missing" : "never";
+  if (task.drafts) return "always";
+  return isFirstTile(task.contentId) ? "missing" : "never";
 }
 
 /** Other threads make them. */

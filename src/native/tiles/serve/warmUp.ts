@@ -13,6 +13,7 @@ import { TileReader } from "./TileReader.ts";
 
 /** Schemas bring it to model files. */
 const definitionTable = "CREATE TABLE fundo_DefinitionElement(Id INTEGER PRIMARY KEY, EntoClassId, Properties, Data)";
+const treeId = "4_0-E:0_0x1";
 const elementCount = 400;
 /** How many elements lie side by side, along x and y. */
 const elementsPerRow = 10;
@@ -33,8 +34,10 @@ export function* warmUp(encoder: TableEncoder): Generator<void> {
   const model = createModel(connection);
   yield;
   const reader = new TileReader(connection, encoder);
-  for (const contentId of ["-0-0-0-0-0-1", "-0-1-0-0-0-1", "-0-1-1-0-0-1", "-0-1-0-1-0-1", "-0-1-1-1-0-1"]) {
-    reader.makeContent(model, "4_0-E:0_0x1", contentId);
+  recordTile(reader, model);
+  yield;
+  for (const contentId of ["-0-1-0-0-0-1", "-0-1-1-0-0-1", "-0-1-0-1-0-1", "-0-1-1-1-0-1"]) {
+    reader.makeContent(model, treeId, contentId);
     yield;
   }
   connection.close();
@@ -43,6 +46,22 @@ export function* warmUp(encoder: TableEncoder): Generator<void> {
     yield;
   }
   readLargeStream({ owner: "", version: 0, store: new MeshMemory(), readBytes: createGround });
+}
+
+/** Makes a tile as if several threads did. */
+function recordTile(reader: TileReader, model: TileModel): void {
+  const contentId = "-0-0-0-0-0-1";
+  const selection = reader.selectElements(model, treeId, contentId);
+  const record = reader.recordPieces(
+    model,
+    treeId,
+    contentId,
+    selection,
+    new Int32Array(1),
+    () => true,
+    () => false,
+  );
+  reader.makeContent(model, treeId, contentId, { selection, records: record && [record] });
 }
 
 /** Sorts the boxes of a larger model, and chooses some. */
@@ -96,12 +115,14 @@ function createModel(connection: SqliteConnection): TileModel {
   };
 }
 
-/** Every other element refers to a part; the others have a body of their own, no two of them the same. */
+/** Every other element refers to a part; the others have a body or a line of their own, no two of them the same. */
 function createGeometry(i: number): GeometryStreamProps {
   const appearance = { color: (i % 16) * 0x101010 };
   const part = `0x${(firstPart + (i % parts.length)).toString(16)}`;
   if (i % 2 === 0) return [{ appearance }, { geomPart: { part, origin: [0, 0, 0], rotation: { yaw: 90 * (i % 4) } } }];
   const size = 1 + i / elementCount;
+  if (i % 20 === 1)
+    return [{ appearance }, { lineString: Array.from({ length: 100 }, (_, j) => [j / 100, (size * (j % 7)) / 7, 0]) }];
   const contour = [
     [0, 0],
     [size, 0],
