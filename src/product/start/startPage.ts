@@ -4,7 +4,7 @@ import { runWhenOnline } from "#product/account/runWhenOnline.ts";
 import { offerReloadWhenOutdated } from "#product/errors/offerReload.tsx";
 import { followWantedDaxel, openWantedDaxel } from "#product/home/openWantedDaxel.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
-import { leaveDaxelOfOthers } from "#product/models/leaveDaxelOfOthers.ts";
+import { leaveModelOfOthers } from "#product/models/leaveModelOfOthers.ts";
 import { reopenModel } from "#product/models/reopenModel.ts";
 import { followSharedUnits } from "#product/settings/sharedUnits.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
@@ -14,7 +14,7 @@ export function startPage(): void {
   offerReloadWhenOutdated();
   followConnectivity();
   followUser();
-  leaveDaxelOfOthers();
+  leaveModelOfOthers();
   useAuthorizationState.subscribe(({ accessToken }, before) => {
     if (accessToken && !before.accessToken)
       void runWhenOnline(() => Promise.all([DaxelService.initialize(), openWantedDaxel()]));
