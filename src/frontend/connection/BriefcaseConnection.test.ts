@@ -79,6 +79,9 @@ test("views are told of models that look different after undo, also when only a 
   // The views go on with them.
   expect(model.models.filterLoaded(ids)).toBeUndefined();
 
+  const columns = await model.createQueryReader("SELECT EntoInstanceId FROM SampleBuilding.Column").toArray();
+  model.selectionSet.replace(columns.flat() as string[]);
+
   // What couldn't be read after one change is read after the next.
   const failing = vi.spyOn(model.models, "getProps").mockRejectedValueOnce(new Error("no answer"));
   await model.txns.reinstateTxnAsync();
@@ -87,6 +90,7 @@ test("views are told of models that look different after undo, also when only a 
   await vi.waitUntil(() => told.length === 3, { timeout: 20_000 });
   const [{ geometryGuid }] = (await model.models.getProps(ids[0])) as GeometricModelProps[];
   expect(model.models.getLoaded(ids[0])?.asGeometricModel?.geometryGuid).toBe(geometryGuid);
+  expect(model.selectionSet.elements.size, "what is deleted isn't selected any more").toBe(columns.length - 1);
   await model.close();
 });
 

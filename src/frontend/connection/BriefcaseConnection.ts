@@ -3,6 +3,7 @@ import type { GeometricModelProps } from "#common/element/ModelProps.ts";
 import type { DownloadProgress, OpenBriefcaseProps, OpenedBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getPullChangesIpcChannel, getPushChangesIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
@@ -183,6 +184,11 @@ export class BriefcaseConnection extends VarnixConnection {
       if (returned.length > 0) void models.load(returned);
     });
     txns.onElementsChanged.addListener((changes) => {
+      const deleted = [...CompressedId64Set.iterable(changes.deleted)];
+      if (deleted.length > 0) {
+        this.selectionSet.remove(deleted);
+        this.hilited.elements.deleteIds(deleted);
+      }
       const categories: Id64String[] = [];
       const subCategories = new Set<Id64String>();
       for (const { id, metadata } of changes) {

@@ -45,13 +45,21 @@ async function zoomTo(viewport: ScreenViewport, elementId?: Id64String): Promise
   }
   const goThere = async () => {
     toast?.close();
-    const other = await place.loadView();
-    if (viewport.isDisposed || viewport.view !== view) return;
-    viewport.changeView(other, { animateFrustumChange: false });
+    const isOver = () => viewport.isDisposed || viewport.view !== view;
+    if (place.kind === "hidden") {
+      if (!isOver()) await viewport.addViewedModels([...place.modelIds]);
+    } else {
+      const other = await place.loadView();
+      if (isOver()) return;
+      viewport.changeView(other, { animateFrustumChange: false });
+    }
     await VarnixApp.tools.run(ZoomToSelectedTool.toolId, viewport, elementId);
   };
   const toast = MessageManager.displayMessage(
-    new NotifyMessageDetails(OutputMessagePriority.Info, text("elsewhere.message")),
+    new NotifyMessageDetails(
+      OutputMessagePriority.Info,
+      text(place.kind === "hidden" ? "elsewhere.isHidden" : "elsewhere.message"),
+    ),
     { link: { title: text(`elsewhere.${place.kind}`), onClick: () => void goThere().catch(reportFailure) } },
   );
 }

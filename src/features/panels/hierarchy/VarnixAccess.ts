@@ -29,7 +29,7 @@ export function createVarnixAccess({
   getSchemaContext = ({ schemaContext }) => schemaContext,
   hierarchyLevelSizeLimit = 1000,
 }: CreateVarnixAccessProps): VarnixAccess {
-  const schemaProvider = createEntoSchemaProvider(getSchemaContext(varnix));
+  const schemaProvider = createEntoSchemaProvider(() => getSchemaContext(varnix));
   return {
     varnixKey: createVarnixKey(varnix),
     ...schemaProvider,

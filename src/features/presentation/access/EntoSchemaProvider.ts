@@ -7,14 +7,21 @@ export interface EntoSchemaProvider {
   getSchema(schemaName: string): Promise<EntoSchema | undefined>;
 }
 
-/** Loads each schema once. A load that fails is tried anew by the next call. */
-export function createEntoSchemaProvider(schemaContext: SchemaContext): EntoSchemaProvider {
-  const schemas = new Map<string, Promise<EntoSchema | undefined>>();
+/**
+ * Loads each schema once. A load that fails is tried anew by the next call. Give a function for a model whose schemas may
+ * change: it then has another context.
+ */
+export function createEntoSchemaProvider(schemaContext: SchemaContext | (() => SchemaContext)): EntoSchemaProvider {
+  const getContext = typeof schemaContext === "function" ? schemaContext : () => schemaContext;
+  const loads = new WeakMap<SchemaContext, Map<string, Promise<EntoSchema | undefined>>>();
   return {
     getSchema(schemaName) {
+      const context = getContext();
+      const schemas = loads.get(context) ?? new Map<string, Promise<EntoSchema | undefined>>();
+      loads.set(context, schemas);
       const known = schemas.get(schemaName);
       if (known) return known;
-      const loading = loadSchema(schemaContext, schemaName);
+      const loading = loadSchema(context, schemaName);
       schemas.set(schemaName, loading);
       loading.catch(() => schemas.delete(schemaName));
       return loading;

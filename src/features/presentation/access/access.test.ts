@@ -61,6 +61,14 @@ describe("schemas", () => {
       await expect(getClass(provider, name), name).rejects.toThrow(`Invalid full class name: ${name}`);
   });
 
+  test("a class is found once a change has brought its schema", async () => {
+    let context = new SchemaContext();
+    const provider = createEntoSchemaProvider(() => context);
+    await expect(getClass(provider, "SampleBuilding.Wall")).rejects.toThrow('Schema "SampleBuilding" not found');
+    context = model.schemaContext;
+    expect((await getClass(provider, "SampleBuilding.Wall")).fullName).toBe("SampleBuilding.Wall");
+  });
+
   test("a question about classes is asked once, and anew when it has failed", async () => {
     const context = new SchemaContext();
     const getSchema = vi.spyOn(context, "getSchema").mockRejectedValueOnce(new Error("The backend is busy"));

@@ -12,7 +12,8 @@ export async function getClass(schemaProvider: EntoSchemaProvider, fullClassName
   return found;
 }
 
-/** Whether `getClass` has failed because the model lacks the schema. */
-export function isSchemaMissing(error: unknown): boolean {
-  return error instanceof Error && /Schema "\w+" not found/.test(error.message);
+/** Whether `getClass` has failed because the model lacks the schema of a class. */
+export function isSchemaMissing(error: unknown, fullClassName: string): boolean {
+  const { schemaName } = parseFullClassName(fullClassName);
+  return error instanceof Error && error.message === `Schema "${schemaName}" not found.`;
 }

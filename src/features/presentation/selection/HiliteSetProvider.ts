@@ -141,7 +141,7 @@ export class HiliteSetProviderImpl implements HiliteSetProvider {
       return await this.access.classDerivesFrom(className, baseClass);
     } catch (error) {
       // Not every model has functions.
-      if (isSchemaMissing(error)) return false;
+      if (isSchemaMissing(error, baseClass)) return false;
       throw error;
     }
   }

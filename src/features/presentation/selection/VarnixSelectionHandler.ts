@@ -62,7 +62,7 @@ export class VarnixSelectionHandler implements Disposable {
     this.getActiveScope = getActiveScope;
     this.onShown = onShown;
     this.queryExecutor = createEntoSqlQueryExecutor(varnix);
-    const schemaProvider = createEntoSchemaProvider(varnix.schemaContext);
+    const schemaProvider = createEntoSchemaProvider(() => varnix.schemaContext);
     this.hiliteSets = new HiliteSetProviderImpl({
       varnixAccess: {
         ...this.queryExecutor,

@@ -51,6 +51,12 @@ function Summary({ local, newer, activity }: ChangesState) {
       <>
         <SvgSend fill="var(--dxu-accent)" />
         {text("field.toSend", { count: local.length })}
+        {newer.length > 0 && (
+          <>
+            <SvgGet fill="var(--dxu-accent)" role="img" aria-label={text("field.newer", { count: newer.length })} />
+            {text("number", { value: newer.length })}
+          </>
+        )}
       </>
     );
   if (newer.length > 0)
