@@ -165,7 +165,7 @@ export interface VxtlEdgesProps {
   readonly segments?: VxtlSegmentEdgesProps;
   readonly silhouettes?: VxtlSegmentEdgesProps & { readonly normalPairs: string };
   /** See `EdgeParams`. */
-  readonly areSlender?: boolean;
+  readonly areLittle?: boolean;
 }
 
 export interface VxtlSegmentEdgesProps {

@@ -659,10 +659,10 @@ describe("System", () => {
     expect([look(scene.createBatch(mesh, ["0x21"])), look(plain)]).toEqual([red, white]);
   });
 
-  test("draws the edges of slender bodies only where surfaces have no colours", () => {
+  test("draws the edges of little bodies only where surfaces have no colours", () => {
     using scene = createScene();
     const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 4], [8, 1, 4.2], ColorDef.white)]), 2048);
-    const edges = params?.edges && { ...params.edges, color: ColorDef.blue, areSlender: true };
+    const edges = params?.edges && { ...params.edges, color: ColorDef.blue, areLittle: true };
     const mesh = params && scene.system.createMesh({ ...params, edges });
     if (!mesh) throw new Error("The box makes no mesh");
     scene.show(scene.createBatch(mesh, ["0x21"]));
@@ -674,6 +674,28 @@ describe("System", () => {
     expect([Wireframe, HiddenLine, SolidFill, SmoothShade].map(hasEdges)).toEqual([true, true, false, false]);
   });
 
+  test("lets edges fade where they would cover all, wide ones alone on a side not", () => {
+    using scene = createScene();
+    const count = 30;
+    const bars = Array.from({ length: count }, (_, i) => {
+      const z = 1 + (3 * i) / count;
+      return box("0x21", [5, 0, z], [9, 1, z + 1.5 / count], ColorDef.white);
+    });
+    scene.show(scene.createBoxes([...bars, box("0x22", [1, 0, 1], [4, 1, 7], ColorDef.white)]));
+    const measure = (width: number) => {
+      const visible = { color: ColorDef.black, width };
+      scene.changePlan({ hline: { visible, hidden: visible, transThreshold: 1 } });
+      scene.changeFlags({ renderMode: RenderMode.HiddenLine, visibleEdges: true });
+      const red = (x: number, y: number) => scene.getColor(x, y)[0];
+      const rows = Array.from({ length: 20 }, (_, i) => red(70, 45 + i));
+      return [Math.min(red(10, 40), red(9, 40)), rows.reduce((sum, value) => sum + value, 0) / rows.length];
+    };
+    const [single, crowd] = measure(1);
+    expect(single).toBe(0);
+    expect(crowd).toBeGreaterThan(110);
+    expect(measure(5)[0]).toBe(0);
+  });
+
   test("hides what lies closely below a slope in views of edges", () => {
     using scene = createScene(4);
     scene.lookFromFront(viewLow, viewHigh, 0.25);
@@ -681,7 +703,7 @@ describe("System", () => {
     const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]);
     const countPixels = (top: number) => {
       const bar = createMeshParams(createBoxMesh([box("0x22", [3, 12, top - 0.01], [7, 12.01, top])]), 2048);
-      const edges = bar?.edges && { ...bar.edges, color: ColorDef.blue, areSlender: true };
+      const edges = bar?.edges && { ...bar.edges, color: ColorDef.blue, areLittle: true };
       const mesh = bar && scene.system.createMesh({ ...bar, edges });
       if (!mesh) throw new Error("The bar makes no mesh");
       scene.show(ground, scene.createBatch(mesh, ["0x22"]));

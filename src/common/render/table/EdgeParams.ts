@@ -42,6 +42,6 @@ export interface EdgeParams {
   readonly segments?: SegmentEdgeParams;
   readonly silhouettes?: SilhouetteParams;
   readonly polylines?: readonly PolylineStrip[];
-  /** Whether the bodies are hardly broader than a line. They have no edges where views show the colours of surfaces. */
-  readonly areSlender?: boolean;
+  /** Whether the bodies are little broader than a line. They have no edges where views show the colours of surfaces. */
+  readonly areLittle?: boolean;
 }

@@ -256,7 +256,7 @@ export class Parser {
     const indexed = this.parseIndexedEdges(props.indexed) ?? this.parseCompactEdges(props.compact, surface);
     if (!segments && !silhouettes && !polylines && !indexed) return undefined;
     const { width: weight = 1, linePixels = LinePixels.Solid } = displayParams;
-    return { segments, silhouettes, polylines, indexed, weight, linePixels, areSlender: props.areSlender };
+    return { segments, silhouettes, polylines, indexed, weight, linePixels, areLittle: props.areLittle };
   }
 
   private parseSegments(props: VxtlSegmentEdgesProps | undefined): VxtlSegmentEdges | undefined {

@@ -120,7 +120,7 @@ export interface VxtlEdgeParams {
   readonly indexed?: VxtlEdgeTable;
   readonly weight: number;
   readonly linePixels: number;
-  readonly areSlender?: boolean;
+  readonly areLittle?: boolean;
 }
 
 export interface VxtlSegmentEdges {

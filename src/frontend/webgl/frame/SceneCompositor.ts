@@ -1,4 +1,5 @@
 import type { Frustum } from "#common/frustum/Frustum.ts";
+import { RenderMode } from "#common/render/ViewFlags.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { FlashMode } from "#frontend/render/FlashSettings.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
@@ -19,10 +20,18 @@ import {
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
+import { edgeCoverLines } from "#frontend/webgl/shaders/denseEdges.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
 import { ShadowMap } from "./ShadowMap.ts";
-import { areLinesHeld, drawInPlaneOrder, findLines, getDeepestOffset, hasLinesOnSurfaces } from "./surfaceOrder.ts";
+import {
+  areLinesHeld,
+  drawInPlaneOrder,
+  findEdgeWeight,
+  findLines,
+  getDeepestOffset,
+  hasLinesOnSurfaces,
+} from "./surfaceOrder.ts";
 
 /** A frame's parameters without what the compositor adds. */
 export type BaseFrame = Omit<FrameParams, "output" | "projection" | "isHiddenEdges" | "sceneDepth">;
@@ -57,6 +66,8 @@ export class SceneCompositor implements IDisposable {
   private isSceneBare = false;
   /** Whether the scene's depths lack those of its lines, see `joinLineDepths`. */
   private areLinesApart = false;
+  /** Whether the scene's picture lacks its edges, see `mixEdges`. */
+  private areEdgesApart = false;
   /** Where in each pixel the scene's depths are, see `FrameBuffer`. */
   private depthPlace: readonly [x: number, y: number] = [0, 0];
   private shadowMap: ShadowMap | undefined;
@@ -95,8 +106,13 @@ export class SceneCompositor implements IDisposable {
     const plainClouds = clouds.filter((command) => !hasEyeDomeLight(command));
     this.setDepth("write");
     this.drawer.draw(plainClouds, frame);
+    this.areEdgesApart = false;
     this.runStep("Lines", () => this.drawLines(commands, frame, target));
-    if (target !== this.scene) target.blitTo(this.scene, gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
+    if (target !== this.scene) {
+      target.blitTo(this.areEdgesApart ? this.edged : this.scene, gl.COLOR_BUFFER_BIT);
+      target.blitTo(this.scene, gl.DEPTH_BUFFER_BIT);
+    }
+    if (this.areEdgesApart) this.runStep("Dense edges", () => this.mixEdges(commands, frame));
     const steps: [name: string, draw: () => void][] = [];
     if (plainClouds.length < clouds.length) {
       steps.push(["Point clouds", () => this.drawPointClouds(clouds.filter(hasEyeDomeLight), frame)]);
@@ -255,16 +271,17 @@ export class SceneCompositor implements IDisposable {
   }
 
   private drawLines(commands: RenderCommands, frame: FrameParams, target: FrameBuffer): void {
-    const { lines, edges, surfaceOffset } = findLines(this.context, commands, frame);
-    const isHeld = lines.length > 0 && areLinesHeld(this.context, frame);
+    const { lines, heldEdges, edges, surfaceOffset } = findLines(this.context, commands, frame);
+    const meshLines = [RenderPass.Wiremesh, RenderPass.HiddenEdge];
+    const hasOthers = edges.length > 0 || meshLines.some((pass) => commands.hasCommands(pass));
+    const isHeld = lines.length + heldEdges.length > 0 && areLinesHeld(this.context, frame);
     this.setBlending(true);
     this.setDepth("write");
-    if (isHeld) this.drawHeldLines(lines, { ...frame, surfaceOffset }, target);
+    if (isHeld) this.drawHeldLines(lines, heldEdges, { ...frame, surfaceOffset }, target);
     else this.drawer.draw(lines, frame);
-    const hasOthers = commands.hasCommands(RenderPass.Wiremesh) || commands.hasCommands(RenderPass.HiddenEdge);
-    if (edges.length === 0 && !hasOthers) return;
+    if (!hasOthers) return;
     this.joinLineDepths();
-    target.bind();
+    this.beginEdges(target);
     this.setBlending(true);
     // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
     this.setDepth("test");
@@ -276,19 +293,61 @@ export class SceneCompositor implements IDisposable {
   }
 
   /** Draws lines that read the depths of the surfaces, which can't be drawn into meanwhile. */
-  private drawHeldLines(lines: readonly DrawCommand[], frame: FrameParams, target: FrameBuffer): void {
+  private drawHeldLines(
+    lines: readonly DrawCommand[],
+    edges: readonly DrawCommand[],
+    base: FrameParams,
+    target: FrameBuffer,
+  ): void {
     const { gl } = this.context;
-    if (target === this.scene) {
+    const isSingle = target === this.scene;
+    const frame = isSingle
+      ? { ...base, sceneDepth: this.sceneDepth }
+      : { ...base, sceneDepth: this.secondDepth, depthPlace: target.depthPlace };
+    if (isSingle) {
       // To copy all depths would take longer than to draw the lines, where the processor draws.
       this.lines.bind();
       gl.clear(gl.DEPTH_BUFFER_BIT);
       this.areLinesApart = true;
-      this.drawer.draw(lines, { ...frame, sceneDepth: this.sceneDepth });
     } else {
       target.blitTo(this.surfaces, gl.DEPTH_BUFFER_BIT);
       target.bind();
-      this.drawer.draw(lines, { ...frame, sceneDepth: this.secondDepth, depthPlace: target.depthPlace });
     }
+    this.drawer.draw(lines, frame);
+    if (edges.length === 0) return;
+    this.beginEdges(target);
+    if (isSingle) this.edgedLines.bind();
+    this.drawer.draw(edges, frame);
+  }
+
+  /** Draws into a copy of the scene's picture from then on, which `mixEdges` takes. */
+  private beginEdges(target: FrameBuffer): void {
+    const isSingle = target === this.scene;
+    if (!this.areEdgesApart) {
+      if (isSingle) this.scene.copyColorTo(this.edgedColor);
+      else target.blitTo(this.scene, this.context.gl.COLOR_BUFFER_BIT);
+      this.areEdgesApart = true;
+    }
+    (isSingle ? this.edgedWithDepth : target).bind();
+  }
+
+  /** Puts edges into the scene's picture. Where they would cover most of it, they are paler. */
+  private mixEdges(commands: RenderCommands, frame: FrameParams): void {
+    const { renderMode } = frame.plan.viewFlags;
+    const hasColors = renderMode === RenderMode.SmoothShade || renderMode === RenderMode.SolidFill;
+    this.setBlending(false);
+    this.setDepth("ignore");
+    const lineWidth = Math.round(findEdgeWeight(commands, frame) * frame.pixelRatio);
+    const getSmall = (name: string) =>
+      this.getTexture(`${name} ${lineWidth}`, texelFormats.r8, edgeCoverLines * lineWidth);
+    const [cover, opacity] = [getSmall("edgeCover"), getSmall("edgeOpacity")];
+    this.getFrameBuffer(`edgeCover ${lineWidth}`, () => [[cover]]).bind();
+    this.programs.draw("edgeCover", { color: this.sceneColor, second: this.edgedColor, hasColors, lineWidth });
+    this.getFrameBuffer(`edgeOpacity ${lineWidth}`, () => [[opacity]]).bind();
+    this.programs.draw("edgeOpacity", { color: cover });
+    this.sceneWithoutDepth.bind();
+    this.setBlending(true);
+    this.programs.draw("mixEdges", { color: this.edgedColor, second: opacity, lineWidth });
   }
 
   /** Adds the depths of lines to those of the scene, if they were drawn apart. Binds a frame buffer of its own. */
@@ -627,6 +686,23 @@ export class SceneCompositor implements IDisposable {
 
   private get surfaces(): FrameBuffer {
     return this.getFrameBuffer("surfaces", () => [[], this.secondDepth]);
+  }
+
+  /** The scene's picture with all of its edges. */
+  private get edgedColor(): AttachmentTexture {
+    return this.getTexture("edgedColor", texelFormats.rgba8);
+  }
+
+  private get edged(): FrameBuffer {
+    return this.getFrameBuffer("edged", () => [[this.edgedColor]]);
+  }
+
+  private get edgedWithDepth(): FrameBuffer {
+    return this.getFrameBuffer("edgedWithDepth", () => [[this.edgedColor], this.sceneDepth]);
+  }
+
+  private get edgedLines(): FrameBuffer {
+    return this.getFrameBuffer("edgedLines", () => [[this.edgedColor], this.secondDepth]);
   }
 
   private get outputColor(): AttachmentTexture {

@@ -1,6 +1,7 @@
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { atmosphere } from "#frontend/webgl/shaders/atmosphere.ts";
+import { edgeCover, edgeOpacity, mixEdges } from "#frontend/webgl/shaders/denseEdges.ts";
 import { ShaderProgram } from "#frontend/webgl/shaders/ShaderProgram.ts";
 import {
   ambientOcclusion,
@@ -27,9 +28,12 @@ const snippets = {
   blurOcclusion,
   copy,
   copyDepth,
+  edgeCover,
+  edgeOpacity,
   emphasize,
   enlarge,
   eyeDome,
+  mixEdges,
   mixTranslucent,
   pickedFeatures,
   pixelPlaces,

@@ -6,11 +6,14 @@ import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { EdgeGeometry } from "#frontend/webgl/graphics/EdgeGeometry.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
+import { getWeight } from "#frontend/webgl/shaders/lines.ts";
 
 /** So many models give way to the one before, others as the last of them: surfaces must not sink below what lies behind. */
 const maxModelSteps = 4;
 /** Surfaces give way to edges by so much of what their depth changes from one pixel to the next. */
 const edgeSlope = 0.25;
+/** Where edges are wider than so many CSS pixels, each counts as several. */
+const maxEdgeWeight = 8;
 
 /**
  * Draws opaque surfaces so that always the same one is seen where some lie in one plane: of two models always that of the
@@ -71,8 +74,10 @@ export function hasLinesOnSurfaces(context: GlContext, scene: RenderCommands, fr
 }
 
 export interface LinesOfScene {
-  /** Those that are held against surfaces, if lines are held at all. */
+  /** Free lines. They are held against surfaces, if lines are held at all. */
   readonly lines: readonly DrawCommand[];
+  /** Edges that are held like free lines. */
+  readonly heldEdges: readonly DrawCommand[];
   /** Those that surfaces give way to. */
   readonly edges: readonly DrawCommand[];
   /**
@@ -86,18 +91,27 @@ export interface LinesOfScene {
 export function findLines(context: GlContext, scene: RenderCommands, frame: FrameParams): LinesOfScene {
   const linear = scene.getCommands(RenderPass.Linear);
   const areHeld = areLinesHeld(context, frame);
-  const isLine = (command: DrawCommand) => !isEdge(command) || (areHeld && isSlenderEdge(command));
+  const isHeldEdge = (command: DrawCommand) => areHeld && isLittleEdge(command);
   return {
-    lines: linear.filter(isLine),
-    edges: linear.filter((command) => !isLine(command)),
+    lines: linear.filter((command) => !isEdge(command)),
+    heldEdges: linear.filter(isHeldEdge),
+    edges: linear.filter((command) => isEdge(command) && !isHeldEdge(command)),
     surfaceOffset: linear.some(isEdge) ? [edgeSlope, countOffsetSteps(frame.camera) / 2 ** 24] : [0, 0],
   };
 }
 
-/** Slender bodies may lie closely below a surface, as reinforcement does: from afar, edges of theirs would shine through. */
-function isSlenderEdge({ primitive: { geometry }, branch }: DrawCommand): boolean {
+/** The greatest width of edges, in CSS pixels, but for features that the view gives another one. */
+export function findEdgeWeight(scene: RenderCommands, frame: FrameParams): number {
+  let weight = 1;
+  for (const command of scene.getCommands(RenderPass.Linear))
+    if (isEdge(command)) weight = Math.max(weight, getWeight({ frame, command }));
+  return Math.min(weight, maxEdgeWeight);
+}
+
+/** Little bodies may lie closely below a surface, as reinforcement does: from afar, edges of theirs would shine through. */
+function isLittleEdge({ primitive: { geometry }, branch }: DrawCommand): boolean {
   const hasSurfaces = branch.viewFlags.renderMode !== RenderMode.Wireframe;
-  return hasSurfaces && geometry instanceof EdgeGeometry && geometry.edges.areSlender === true;
+  return hasSurfaces && geometry instanceof EdgeGeometry && geometry.edges.areLittle === true;
 }
 
 function isEdge({ primitive }: DrawCommand): boolean {

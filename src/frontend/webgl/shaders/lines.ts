@@ -9,8 +9,10 @@ import { WiremeshGeometry } from "#frontend/webgl/graphics/WiremeshGeometry.ts";
 import { setColor } from "./setColor.ts";
 import type { DrawSnippet } from "./vertices.ts";
 
+type LineDraw = Pick<DrawParams, "frame" | "command">;
+
 /** The style that the view gives edges; `undefined` for lines that are no edges, and in wireframe views. */
-function getEdgeStyle({ frame, command }: DrawParams) {
+function getEdgeStyle({ frame, command }: LineDraw) {
   const { geometry } = command.primitive;
   const isWireframe = command.branch.viewFlags.renderMode === RenderMode.Wireframe;
   if (!geometry.isEdge || isWireframe || geometry instanceof WiremeshGeometry) return undefined;
@@ -19,13 +21,13 @@ function getEdgeStyle({ frame, command }: DrawParams) {
 }
 
 /** How a mesh has its edges drawn; `undefined` for lines that aren't those of a mesh. */
-function getMeshEdges({ command }: DrawParams): EdgeParams | undefined {
+function getMeshEdges({ command }: LineDraw): EdgeParams | undefined {
   const { geometry } = command.primitive;
   return geometry instanceof EdgeGeometry || geometry instanceof PolylineGeometry ? geometry.edges : undefined;
 }
 
 /** The width of a line in CSS pixels. */
-function getWeight(draw: DrawParams): number {
+export function getWeight(draw: LineDraw): number {
   const { geometry } = draw.command.primitive;
   if (!draw.command.branch.viewFlags.weights) return 1;
   const weight = getEdgeStyle(draw)?.width ?? getMeshEdges(draw)?.weight;

@@ -17,6 +17,10 @@ export interface ScreenParams {
   readonly emphasis?: HiliteSettings;
   /** From 0 to 1; negative to take on the hilite colour in place of getting brighter. */
   readonly flashIntensity?: number;
+  /** Whether surfaces have colours of their own below their edges. */
+  readonly hasColors?: boolean;
+  /** Of edges, in pixels. */
+  readonly lineWidth?: number;
   readonly camera?: Camera;
   readonly ambientOcclusion?: AmbientOcclusionParams;
   readonly shadow?: ShadowParams;
@@ -54,10 +58,10 @@ export const cover = /* glsl */ `
       gl_Position = vec4(v_uv * 2.0 - 1.0, 0.5, 1.0);
     }`;
 
-const u_color: ScreenSnippet["frameUniforms"] = {
+export const u_color: ScreenSnippet["frameUniforms"] = {
   u_color: ["highp sampler2D", (uniform, { color }) => color && uniform.setTexture(color)],
 };
-const u_second: ScreenSnippet["frameUniforms"] = {
+export const u_second: ScreenSnippet["frameUniforms"] = {
   u_second: ["highp sampler2D", (uniform, { second }) => second && uniform.setTexture(second)],
 };
 

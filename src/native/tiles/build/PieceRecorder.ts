@@ -98,7 +98,7 @@ export class PieceRecorder implements PieceTarget {
     matrix: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | "slender",
+    edges: boolean | "little",
     elementRange?: Range3d,
     hem = 0,
   ): void {
@@ -108,7 +108,7 @@ export class PieceRecorder implements PieceTarget {
     }
     this.triangleCount += shape.triangles.length / 3;
     this.addCall(Call.Shape, this.findPlace(shape, addShape), matrix, symbology, feature, elementRange);
-    this.calls.add(edges === "slender" ? 2 : Number(edges));
+    this.calls.add(edges === "little" ? 2 : Number(edges));
     this.calls.add(hem);
   }
 

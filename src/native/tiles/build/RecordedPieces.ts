@@ -113,7 +113,7 @@ class PieceReader {
         target.addLines(this.readLines(place), matrix, symbology, feature, elementRange);
         continue;
       }
-      const edges = calls[at] === 2 ? "slender" : calls[at] === 1;
+      const edges = calls[at] === 2 ? "little" : calls[at] === 1;
       target.addShape(this.findShape(place), matrix, symbology, feature, edges, elementRange, calls[at + 1]);
       at += 2;
     }

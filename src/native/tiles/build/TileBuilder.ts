@@ -165,7 +165,7 @@ export class TileBuilder {
   /**
    * Adds facets.
    * @param matrix from the shape's coordinates to the tree's
-   * @param edges "slender" for those of a slender body, see `EdgeParams`
+   * @param edges "little" for those of a little body, see `EdgeParams`
    * @param elementRange around the whole element, when it reaches out of the tile and has to be cut
    */
   addShape(
@@ -173,7 +173,7 @@ export class TileBuilder {
     matrix: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | "slender",
+    edges: boolean | "little",
     elementRange?: Range3d,
     hem?: number,
   ): void {
@@ -193,7 +193,7 @@ export class TileBuilder {
     this.triangleCount += cut.triangles.length / 3;
     const rankedFeature = (feature | (this.rank << 27)) >>> 0;
     // Bodies at many places can't be moved apart.
-    if (this.options.allowInstancing && !this.options.timeline && cut === shape && edges !== "slender")
+    if (this.options.allowInstancing && !this.options.timeline && cut === shape)
       this.addRepeated(shape, placed, symbology, rankedFeature, edges);
     else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, rankedFeature, edges);
   }
@@ -203,9 +203,9 @@ export class TileBuilder {
     placed: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | "slender",
+    edges: boolean | "little",
   ): void {
-    this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed, edges === "slender").addShape(
+    this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed, edges === "little").addShape(
       shape,
       placed,
       symbology.color,
@@ -214,7 +214,13 @@ export class TileBuilder {
     );
   }
 
-  private addRepeated(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, hasEdges: boolean): void {
+  private addRepeated(
+    shape: Shape,
+    placed: Matrix3x4,
+    symbology: Symbology,
+    feature: number,
+    edges: boolean | "little",
+  ): void {
     let looks = this.repeated.get(shape);
     if (!looks) {
       looks = new Map();
@@ -222,12 +228,11 @@ export class TileBuilder {
     }
     let bodies = looks.get(symbology);
     if (!bodies) {
-      bodies = { matrices: [], features: [], hasEdges };
+      bodies = { matrices: [], features: [], edges };
       looks.set(symbology, bodies);
     }
     for (const value of placed) bodies.matrices.push(value);
     bodies.features.push(feature);
-    bodies.hasEdges ||= hasEdges;
   }
 
   /** Like `addShape`, for lines and points. */
@@ -353,11 +358,11 @@ export class TileBuilder {
     const instances: [Shape, Symbology, RepeatedShape][] = [];
     for (const [shape, looks] of this.repeated)
       for (const [symbology, bodies] of looks) {
-        const { matrices, features, hasEdges } = bodies;
+        const { matrices, features, edges } = bodies;
         if (features.length >= minInstances) instances.push([shape, symbology, bodies]);
         else
           for (const [i, feature] of features.entries())
-            this.addMerged(shape, matrices.slice(12 * i, 12 * i + 12), symbology, feature, hasEdges);
+            this.addMerged(shape, matrices.slice(12 * i, 12 * i + 12), symbology, feature, edges);
       }
     return instances;
   }
@@ -383,9 +388,9 @@ export class TileBuilder {
     symbology: Symbology,
     vertexCount: number,
     isClosed = false,
-    isSlender = false,
+    isLittle = false,
   ): TileMesh {
-    const kind: MeshKind = `${isClosed ? "closed" : type}${isSlender ? " slender" : ""}`;
+    const kind: MeshKind = `${isClosed ? "closed" : type}${isLittle ? " little" : ""}`;
     let known = this.knownGroups.get(symbology);
     if (!known) {
       known = {};
@@ -396,7 +401,7 @@ export class TileBuilder {
     let mesh = meshes.at(-1);
     if (!mesh?.hasRoomFor(vertexCount)) {
       const tableScale = this.options.mayNeedFineSteps ? undefined : this.tableScale;
-      mesh = new TileMesh(tableScale, type === "mesh" && this.options.edges !== false, isClosed, isSlender);
+      mesh = new TileMesh(tableScale, type === "mesh" && this.options.edges !== false, isClosed, isLittle);
       meshes.push(mesh);
     }
     return mesh;
@@ -426,8 +431,8 @@ interface MeshGroup {
   readonly meshes: TileMesh[];
 }
 
-/** What a group consists of. Closed bodies have meshes of their own, and so have slender ones. */
-type MeshKind = `${MeshGroup["type"] | "closed"}${"" | " slender"}`;
+/** What a group consists of. Closed bodies have meshes of their own, and so have little ones. */
+type MeshKind = `${MeshGroup["type"] | "closed"}${"" | " little"}`;
 
 /** Surfaces that show the same picture. */
 interface PictureGroup {
@@ -453,7 +458,7 @@ type PrimitiveMaker = (material: string) => VxtlPrimitiveProps[];
 interface RepeatedShape {
   readonly matrices: number[];
   readonly features: number[];
-  hasEdges: boolean;
+  readonly edges: boolean | "little";
 }
 
 /** How far shapes reach into the next tile, in sizes of their own: rounding moves them by less, so that no gaps open. */
@@ -501,7 +506,7 @@ function toPictureParams(
 function createInstances(
   shape: Shape,
   { color }: Symbology,
-  { matrices, features, hasEdges }: RepeatedShape,
+  { matrices, features, edges }: RepeatedShape,
   wantsEdges: boolean,
   body: BinaryBody,
   material: string,
@@ -511,9 +516,11 @@ function createInstances(
   const mesh = new TileMesh(
     { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
     wantsEdges,
+    false,
+    edges === "little",
   );
   // Instances have features of their own, but share their rank.
-  mesh.addShape(shape, identityMatrix, color, (features[0] & 0xf8000000) >>> 0, hasEdges);
+  mesh.addShape(shape, identityMatrix, color, (features[0] & 0xf8000000) >>> 0, edges !== false);
   const featureIds = new Uint8Array(3 * features.length);
   for (const [i, feature] of features.entries()) {
     featureIds[3 * i] = feature;

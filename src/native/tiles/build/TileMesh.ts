@@ -39,7 +39,7 @@ export class TileMesh {
   private tableScale: TableScale | undefined;
   private readonly wantsEdges: boolean;
   private readonly isClosed: boolean;
-  private readonly isSlender: boolean;
+  private readonly isLittle: boolean;
   /**
    * Quantized, four words a vertex: x and y; z and the colour's index; the feature; the normal. Else six: x, y and z as
    * floats; the feature; the colour's index; the normal.
@@ -61,13 +61,13 @@ export class TileMesh {
   /**
    * @param tableScale absent for positions that aren't quantized
    * @param isClosed whether all shapes are closed
-   * @param isSlender whether they are all those of slender bodies, see `EdgeParams`
+   * @param isLittle whether they are all those of little bodies, see `EdgeParams`
    */
-  constructor(tableScale: TableScale | undefined, wantsEdges: boolean, isClosed = false, isSlender = false) {
+  constructor(tableScale: TableScale | undefined, wantsEdges: boolean, isClosed = false, isLittle = false) {
     this.tableScale = tableScale;
     this.wantsEdges = wantsEdges;
     this.isClosed = isClosed;
-    this.isSlender = isSlender;
+    this.isLittle = isLittle;
     this.wordsPerVertex = tableScale ? 4 : 6;
     this.vertices = vertexBuffers.pop() ?? new Uint32Array(2 ** 12);
     this.indices = indexBuffers.pop() ?? new Uint8Array(2 ** 12);
@@ -357,7 +357,7 @@ export class TileMesh {
         ...(pairs.length > 0 && { normalPairs: body.add(new Uint8Array(pairs.buffer, 0, 4 * pairs.length)) }),
         numVisible: this.visibleEdgeCount,
       },
-      ...(this.isSlender && { areSlender: true }),
+      ...(this.isLittle && { areLittle: true }),
     };
   }
 }

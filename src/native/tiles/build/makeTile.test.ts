@@ -687,14 +687,14 @@ describe("bodies of tiles", () => {
   test.each([
     ["a block has edges", 2, 2, [undefined]],
     ["a long thin pole has one edge for views without colours", 0.05, 6, [1]],
-    ["a short thin one has none", 0.05, 1, []],
+    ["so has a short one", 0.05, 1, [1]],
   ])("%s", (_, radius, length, expected) => {
     const pole = createElement(1, [{ cylinder: { start: [0, 0, 0], end: [0, 0, length], radius, capped: true } }]);
     const { document } = decodeTile(makeContent([pole], new Range3d(-8, -8, -8, 8, 8, 8), { tolerance: 0.3 }));
     const edges = Object.values(document.meshes).map(
       ({ primitives }) => (primitives[0] as VxtlSurfacePrimitiveProps).edges,
     );
-    expect(edges.filter(Boolean).map((found) => (found?.areSlender ? found.compact?.numVisible : undefined))).toEqual(
+    expect(edges.filter(Boolean).map((found) => (found?.areLittle ? found.compact?.numVisible : undefined))).toEqual(
       expected,
     );
   });

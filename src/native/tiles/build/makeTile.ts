@@ -12,7 +12,6 @@ import { changeShape } from "#native/tiles/shapes/changeShape.ts";
 import { tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
 import { findOutlines } from "#native/tiles/shapes/findOutlines.ts";
 import { applyLineStyle } from "#native/tiles/shapes/lineStyles.ts";
-import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import type { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import {
   identityMatrix,
@@ -90,10 +89,8 @@ const wholePixels = 16;
 const maxUnseenPixels = 4;
 /** More than coordinates lose when they are transformed, in metres. */
 const rangeSlack = 1e-3;
-/** Bodies that are less broad have no edges, in pixels: little else would be seen of them. */
+/** Bodies that are less broad have edges only for views where nothing else is seen of them, in pixels. */
 const minEdgePixels = 6;
-/** Bodies that are so long have edges all the same, in pixels, but only for views where nothing else is seen of them. */
-const minSlenderPixels = 12;
 
 /** One pixel of a tile in metres. */
 export function computePixelSize(range: Range3d, multiplier: number, is2d: boolean): number {
@@ -419,7 +416,7 @@ class ElementAdder {
         this.isCoarse ||= wantsEdges && !hasEdges;
         const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
         // The outlines of hills would take as much as the ground itself.
-        const edges = hasEdges || (wantsEdges && this.isLong(shape, matrix) && "slender");
+        const edges = hasEdges || (wantsEdges && "little");
         const isOutlined = edges !== false && !body.getNearShapes && !shape.analysis;
         builder.addShape(
           isOutlined ? findOutlines(shape) : shape,
@@ -455,17 +452,6 @@ class ElementAdder {
         look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined,
       );
     if (is2d) add(body.getOutline(tolerance), symbology);
-  }
-
-  private isLong({ points }: Shape, m: Matrix3x4): boolean {
-    const { low, high } = measurePoints(points);
-    const [x, y, z] = [high.x - low.x, high.y - low.y, high.z - low.z];
-    const length = Math.hypot(
-      m[0] * x + m[1] * y + m[2] * z,
-      m[4] * x + m[5] * y + m[6] * z,
-      m[8] * x + m[9] * y + m[10] * z,
-    );
-    return length >= minSlenderPixels * this.tolerance;
   }
 
   /** The parts of a large mesh that the tile meets, and whether the section still has to cut them. */
