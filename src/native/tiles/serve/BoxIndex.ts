@@ -80,23 +80,25 @@ export class BoxIndex {
    */
   static create(boxes: Float64Array, ids: Uint32Array, center: readonly [number, number, number]): BoxIndex {
     const count = ids.length / 3;
-    const sizes = new Float64Array(count);
+    const classes = new Uint8Array(count);
     const order = new Uint32Array(count);
-    const keys = new Float64Array(count);
-    const [low, scale] = findSortingGrid(boxes);
-    for (let i = 0; i < count; i++) {
-      const at = 6 * i;
-      const size = Math.max(boxes[at + 3] - boxes[at], boxes[at + 4] - boxes[at + 1], boxes[at + 5] - boxes[at + 2]);
-      const sizeClass = classOf(size);
-      sizes[i] = sizeClass;
+    const keys = new Uint32Array(count);
+    const [[originX, originY, originZ], scale] = findSortingGrid(boxes);
+    for (let i = 0, at = 0; i < count; i++, at += 6) {
+      const lowX = boxes[at];
+      const lowY = boxes[at + 1];
+      const lowZ = boxes[at + 2];
+      const highX = boxes[at + 3];
+      const highY = boxes[at + 4];
+      const highZ = boxes[at + 5];
+      const sizeClass = classOf(Math.max(highX - lowX, highY - lowY, highZ - lowZ));
+      classes[i] = sizeClass;
       order[i] = i;
-      let place = 0;
-      for (let axis = 0; axis < 3; axis++) {
-        const middle = (boxes[at + axis] + boxes[at + axis + 3]) / 2;
-        place += spreadBits(((middle - low[axis]) * scale) | 0) << axis;
-      }
+      const x = spreadBits((((lowX + highX) / 2 - originX) * scale) | 0);
+      const y = spreadBits((((lowY + highY) / 2 - originY) * scale) | 0);
+      const z = spreadBits((((lowZ + highZ) / 2 - originZ) * scale) | 0);
       // Classes run from large to small; 24 bits hold the place.
-      keys[i] = (largestClass - sizeClass) * 2 ** 24 + place;
+      keys[i] = ((largestClass - sizeClass) << 24) | x | (y << 1) | (z << 2);
     }
     sortByKey(order, keys);
 
@@ -105,7 +107,7 @@ export class BoxIndex {
       center,
       boxes: new SharedArrayBuffer(4 * wordsPerBox * count),
       blocks: new SharedArrayBuffer(4 * 6 * Math.ceil(count / blockSize)),
-      ...findClasses(order, sizes),
+      ...findClasses(order, classes),
     };
     const index = new BoxIndex(data);
     index.fill(order, boxes, ids);
@@ -467,15 +469,17 @@ export class BoxIndex {
     const ids = new Uint32Array(2 * boxes.length);
     const scaleOfId = new Float32Array(boxes.length);
     const crowdOfId = new Float32Array(boxes.length);
-    const keys = new Float64Array(boxes.length);
+    const lowerHalves = new Uint32Array(boxes.length);
+    const upperHalves = new Uint32Array(boxes.length);
     const order = new Uint32Array(boxes.length);
     for (let i = 0; i < boxes.length; i++) {
       const at = wordsPerBox * boxes[i];
       order[i] = i;
-      // Ids use fewer than 53 bits for all but the highest copies of a model, where the order matters little.
-      keys[i] = this.words[at + 7] * 2 ** 32 + this.words[at + 6];
+      lowerHalves[i] = this.words[at + 6];
+      upperHalves[i] = this.words[at + 7];
     }
-    sortByKey(order, keys);
+    sortByKey(order, lowerHalves);
+    sortByKey(order, upperHalves);
     for (let i = 0; i < order.length; i++) {
       const at = wordsPerBox * boxes[order[i]];
       ids[2 * i] = this.words[at + 6];
@@ -571,7 +575,7 @@ function classOf(size: number): number {
   return size > 0 ? Math.min(Math.max(Math.floor(Math.log2(size)) + 20, 0), largestClass) : 0;
 }
 
-function findClasses(order: Uint32Array, classes: Float64Array): Pick<BoxIndexData, "classStarts" | "classSizes"> {
+function findClasses(order: Uint32Array, classes: Uint8Array): Pick<BoxIndexData, "classStarts" | "classSizes"> {
   const classStarts: number[] = [];
   const classSizes: number[] = [];
   for (let i = 0; i < order.length; i++) {
@@ -609,25 +613,28 @@ function spreadBits(value: number): number {
   return (bits | (bits << 2)) & 0x9249249;
 }
 
-/** How many values a digit has by which keys are sorted. */
-const digitSize = 2 ** 11;
+/** How many bits a digit has by which keys are sorted. */
+const digitBits = 11;
+const digitMask = 2 ** digitBits - 1;
 
 /**
- * Sorts indices by the keys that they have, digit by digit: that takes a fraction of the time that comparing does.
- * @param order 0, 1, 2 and so on
- * @param keys whole numbers from 0 on
+ * Sorts indices by the keys that they have, digit by digit: that takes a fraction of the time that comparing does. Those with
+ * the same key keep their order.
  */
-function sortByKey(order: Uint32Array, keys: Float64Array): void {
-  let mostKey = 0;
-  for (let i = 0; i < keys.length; i++) if (keys[i] > mostKey) mostKey = keys[i];
-  const next = new Uint32Array(digitSize + 1);
+function sortByKey(order: Uint32Array, keys: Uint32Array): void {
+  let usedBits = 0;
+  for (let i = 0; i < keys.length; i++) usedBits |= keys[i];
+  const next = new Uint32Array(digitMask + 2);
   let from: Uint32Array = order;
   let to: Uint32Array = new Uint32Array(order.length);
-  for (let unit = 1; unit <= mostKey; unit *= digitSize) {
+  for (let shift = 0; shift < 32 && usedBits >>> shift !== 0; shift += digitBits) {
     next.fill(0);
-    for (let i = 0; i < keys.length; i++) next[(Math.floor(keys[i] / unit) % digitSize) + 1]++;
-    for (let digit = 0; digit < digitSize; digit++) next[digit + 1] += next[digit];
-    for (let i = 0; i < from.length; i++) to[next[Math.floor(keys[from[i]] / unit) % digitSize]++] = from[i];
+    for (let i = 0; i < keys.length; i++) next[((keys[i] >>> shift) & digitMask) + 1]++;
+    for (let digit = 0; digit < digitMask; digit++) next[digit + 1] += next[digit];
+    for (let i = 0; i < from.length; i++) {
+      const index = from[i];
+      to[next[(keys[index] >>> shift) & digitMask]++] = index;
+    }
     [from, to] = [to, from];
   }
   if (from !== order) order.set(from);

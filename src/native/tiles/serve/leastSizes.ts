@@ -21,7 +21,9 @@ export function findLeastSizes(boxes: Float64Array, minSize: number): LeastSizes
   const wanted = Math.min(minSeen, minSeenShare * count);
   let seen = 0;
   for (let at = 0; at < boxes.length && seen < wanted; at += 6) {
-    const [x, y, z] = [boxes[at + 3] - boxes[at], boxes[at + 4] - boxes[at + 1], boxes[at + 5] - boxes[at + 2]];
+    const x = boxes[at + 3] - boxes[at];
+    const y = boxes[at + 4] - boxes[at + 1];
+    const z = boxes[at + 5] - boxes[at + 2];
     seen += Math.min((seenPart * Math.max(x * y, y * z, z * x)) / minSize ** 2, 1);
   }
   // A power of two stays the same while the model changes a little.

@@ -48,16 +48,18 @@ function measureBox(boxes: Float64Array, at: number, ground: Ground): number {
   const near = ground.step / 2;
   // Across a narrow gap, hardly anybody sees a side.
   const far = Math.max(near, Math.min(3 * near, height / 2));
-  const openHeight = (topBeside: number, topBehind: number) =>
-    Math.min(Math.max(top - Math.max(topBeside, topBehind), 0), height);
-  const openX =
-    openHeight(ground.topAt(lowX - near, y), ground.topAt(lowX - far, y)) +
-    openHeight(ground.topAt(highX + near, y), ground.topAt(highX + far, y));
-  const openY =
-    openHeight(ground.topAt(x, lowY - near), ground.topAt(x, lowY - far)) +
-    openHeight(ground.topAt(x, highY + near), ground.topAt(x, highY + far));
+  const left = Math.max(ground.topAt(lowX - near, y), ground.topAt(lowX - far, y));
+  const right = Math.max(ground.topAt(highX + near, y), ground.topAt(highX + far, y));
+  const front = Math.max(ground.topAt(x, lowY - near), ground.topAt(x, lowY - far));
+  const back = Math.max(ground.topAt(x, highY + near), ground.topAt(x, highY + far));
+  const openX = limit(top - left, height) + limit(top - right, height);
+  const openY = limit(top - front, height) + limit(top - back, height);
   const all = width * depth + 2 * sideWeight * height * (width + depth);
   return (openTop * width * depth + sideWeight * (openX * depth + openY * width)) / all;
+}
+
+function limit(value: number, most: number): number {
+  return Math.min(Math.max(value, 0), most);
 }
 
 /** The height of the highest box in each cell of a grid. */
@@ -93,11 +95,9 @@ class Ground {
 
   /** Raises all cells whose middle lies in a box. */
   cover(boxes: Float64Array, at: number): void {
-    const [width, depth, height] = [
-      boxes[at + 3] - boxes[at],
-      boxes[at + 4] - boxes[at + 1],
-      boxes[at + 5] - boxes[at + 2],
-    ];
+    const width = boxes[at + 3] - boxes[at];
+    const depth = boxes[at + 4] - boxes[at + 1];
+    const height = boxes[at + 5] - boxes[at + 2];
     const isFloor = height > 0 && height < this.step / 2;
     const isHouse = height >= houseHeight * Math.min(width, depth) && Math.max(width, depth) < maxHouseSize;
     if (!isFloor && !isHouse) return;

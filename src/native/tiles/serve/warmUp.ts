@@ -8,6 +8,7 @@ import { readLargeStream } from "#native/tiles/bodies/LargeMesh.ts";
 import { MeshMemory } from "#native/tiles/bodies/MeshMemory.ts";
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import { BoxIndex } from "./BoxIndex.ts";
+import { enlargeBoxes, findLeastSizes } from "./leastSizes.ts";
 import type { TileModel } from "./readTileModel.ts";
 import { TileReader } from "./TileReader.ts";
 
@@ -22,7 +23,7 @@ const firstPart = elementCount + 1;
 /** How many points the large mesh has along each side. */
 const groundSize = 75;
 /** How many boxes are sorted, and how often. */
-const boxCount = 5000;
+const boxCount = 20_000;
 const sortCount = 2;
 
 /**
@@ -73,9 +74,10 @@ function chooseBoxes(): void {
     boxes.set([x, y, z, x + (i % 11) / 5, y + (i % 13) / 5, z + (i % 5) / 3], 6 * i);
     ids[3 * i] = i + 1;
   }
-  const range = new Range3d(0, 0, 0, 128, 128, 16);
+  const range = new Range3d(0, 0, 0, 256, 256, 16);
   const children = computeChildTileRanges({ range }, { is2d: false }).map((child) => child.range);
-  BoxIndex.create(boxes, ids, [64, 64, 8]).select(range, 0.5, boxCount / 10, children);
+  const enlarged = enlargeBoxes(boxes, findLeastSizes(boxes, 0.5));
+  BoxIndex.create(enlarged, ids, [128, 128, 8]).select(range, 0.5, boxCount / 10, children);
 }
 
 /** Writes elements of all common kinds into tables of a model file. */
