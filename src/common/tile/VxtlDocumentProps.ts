@@ -68,6 +68,11 @@ export interface VxtlPolylinePrimitiveProps extends VxtlPrimitiveBase {
   readonly type: "polyline";
   /** 3 bytes an index into `vertices`; `endOfPolyline` stands behind the last one of each polyline. */
   readonly lines: string;
+  /**
+   * For polylines that go on from another tile: 4 bytes for the index of the first vertex, then a 32-bit float for how far
+   * along the whole line that is, so that patterns go on as well.
+   */
+  readonly starts?: string;
 }
 
 export interface VxtlPointStringPrimitiveProps extends VxtlPrimitiveBase {

@@ -52,9 +52,11 @@ export function createPointStringParams(args: PolylineArgs, maxDimension: number
 /**
  * Returns for each vertex its distance along its line. A vertex of several lines has the distance on the first; one on no
  * line has 0. To go on around a closed line, give its last point a vertex of its own.
+ * @param starts how far along those lines begin that are the rest of longer ones, by their first vertices
  */
 export function computePolylineCumulativeDistances(
   args: Pick<PolylineArgs, "points" | "polylines" | "cumulativeDistances">,
+  starts?: ReadonlyMap<number, number>,
 ): Float32Array<ArrayBuffer> {
   const { points, polylines } = args;
   if (args.cumulativeDistances) return args.cumulativeDistances;
@@ -62,7 +64,7 @@ export function computePolylineCumulativeDistances(
   const getPoint = (index: number) => (points instanceof QPoint3dList ? points.unquantize(index) : points[index]);
   for (const line of polylines) {
     if (line.length < 2) continue;
-    let total = 0;
+    let total = starts?.get(line[0]) ?? 0;
     let previous = getPoint(line[0]);
     for (let i = 0; i < line.length; i++) {
       const point = getPoint(line[i]);

@@ -144,7 +144,9 @@ describe("lines", () => {
 
   test("know how far along each vertex is", () => {
     const points = [0, 3, 3, 9].map((x, i) => Point3d.create(x, i === 2 ? 4 : 0, 0));
-    const distances = computePolylineCumulativeDistances({ points, polylines: [[0, 1, 2, 0], [3]] });
-    expect([...distances]).toEqual([0, 3, 7, 0]);
+    const lines = { points, polylines: [[0, 1, 2, 0], [3]] };
+    expect([...computePolylineCumulativeDistances(lines)]).toEqual([0, 3, 7, 0]);
+    const afterAnother = new Map([[0, 10]]);
+    expect([...computePolylineCumulativeDistances(lines, afterAnother)]).toEqual([10, 13, 17, 0]);
   });
 });

@@ -227,7 +227,10 @@ export class Parser {
       isPlanar: props.isPlanar === true,
       polyline: polylineToVxtl(polyline),
       ...(linePixels !== LinePixels.Solid && {
-        cumulativeDistances: computePolylineCumulativeDistances({ points: readPoints(vertices), polylines: lines }),
+        cumulativeDistances: computePolylineCumulativeDistances(
+          { points: readPoints(vertices), polylines: lines },
+          props.starts === undefined ? undefined : readStarts(this.findBuffer(props.starts)),
+        ),
       }),
     };
   }
@@ -415,6 +418,15 @@ function splitLines(indices: VertexIndices): number[][] {
     }
   }
   return lines;
+}
+
+/** See `VxtlPolylinePrimitiveProps`. */
+function readStarts(bytes: Bytes | undefined): ReadonlyMap<number, number> {
+  const starts = new Map<number, number>();
+  if (!bytes) return starts;
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  for (let at = 0; at + 8 <= bytes.length; at += 8) starts.set(view.getUint32(at, true), view.getFloat32(at + 4, true));
+  return starts;
 }
 
 /** Returns the vertices, relative to their common origin. */

@@ -238,7 +238,8 @@ export class TileBuilder {
   /** Like `addShape`, for lines and points. */
   addLines(lines: LineShape, matrix: Matrix3x4, symbology: Symbology, feature: number, elementRange?: Range3d): void {
     const placed = this.toTile(matrix);
-    const cut = elementRange ? cutLines(lines, placed, this.range, this.center) : lines;
+    const hasPattern = symbology.linePixels !== 0;
+    const cut = elementRange ? cutLines(lines, placed, this.range, this.center, hasPattern) : lines;
     if (cut.lines.length === 0) return;
     this.findMesh(lines.isPoints ? "pointString" : "polyline", symbology, cut.points.length / 3).addLines(
       cut,

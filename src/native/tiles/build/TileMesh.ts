@@ -9,7 +9,7 @@ import {
   type VxtlPrimitiveProps,
   type VxtlVertexTableProps,
 } from "#common/tile/VxtlDocumentProps.ts";
-import { cofactorsOf, type LineShape, type Matrix3x4, type Shape } from "#native/tiles/shapes/Shape.ts";
+import { cofactorsOf, type LineShape, type LineStart, type Matrix3x4, type Shape } from "#native/tiles/shapes/Shape.ts";
 import type { BinaryBody } from "./BinaryBody.ts";
 import { minPackedVertices, type TableEncoder } from "./TableEncoder.ts";
 
@@ -57,6 +57,7 @@ export class TileMesh {
   private normalPairCount = 0;
   private readonly colorIndices = new Map<number, number>();
   private hasNormals = false;
+  private readonly lineStarts: LineStart[] = [];
 
   /**
    * @param tableScale absent for positions that aren't quantized
@@ -112,8 +113,9 @@ export class TileMesh {
       this.normalPairs[this.normalPairCount++] = (encoded[silhouettes[i]] | (encoded[silhouettes[i + 1]] << 16)) >>> 0;
   }
 
-  addLines({ points, lines }: LineShape, matrix: Matrix3x4, color: number, feature: number): void {
+  addLines({ points, lines, starts = [] }: LineShape, matrix: Matrix3x4, color: number, feature: number): void {
     const first = this.addPoints(points, matrix, color, feature);
+    for (const [vertex, distance] of starts) this.lineStarts.push([first + vertex, distance]);
     this.reserveIndices(lines.length);
     const { indices } = this;
     for (let i = 0, at = 3 * this.indexCount; i < lines.length; i++, at += 3) {
@@ -274,7 +276,10 @@ export class TileMesh {
     const vertices = this.writeVertices(body, usedEncoder);
     const rest = { vertices, material, ...(instances && { instances }) };
     const indices = this.indices.subarray(0, 3 * this.indexCount);
-    if (type !== "mesh") return { type, lines: body.add(indices), ...rest };
+    if (type !== "mesh") {
+      const starts = this.lineStarts.length > 0 && { starts: body.add(packStarts(this.lineStarts)) };
+      return { type, lines: body.add(indices), ...starts, ...rest };
+    }
     const edges = this.writeEdges(body);
     // Packing may turn triangles, whose edges are counted from their first corners.
     const surface =
@@ -366,6 +371,16 @@ export class TileMesh {
 const vertexBuffers: Uint32Array<ArrayBuffer>[] = [];
 const indexBuffers: Uint8Array<ArrayBuffer>[] = [];
 const maxSpareBuffers = 3;
+
+function packStarts(starts: readonly LineStart[]): Uint8Array<ArrayBuffer> {
+  const words = new Uint32Array(2 * starts.length);
+  const floats = new Float32Array(words.buffer);
+  for (const [i, [vertex, distance]] of starts.entries()) {
+    words[2 * i] = vertex;
+    floats[2 * i + 1] = distance;
+  }
+  return new Uint8Array(words.buffer);
+}
 
 function toTable(value: number): number {
   return value < 0 ? 0 : value > 65535 ? 65535 : value | 0;

@@ -5,9 +5,10 @@ import { TextString } from "#common/stream/TextString.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
+import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { LineStyleComponentType } from "#common/symbology/LineStyleDefinitionProps.ts";
 import { computeChildTileRanges } from "#common/tile/childTiles.ts";
-import type { VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
+import type { VxtlPolylinePrimitiveProps, VxtlSurfacePrimitiveProps } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -698,6 +699,17 @@ describe("bodies of tiles", () => {
       expected,
     );
   });
+});
+
+test("a line with a pattern knows how far it has come before it enters a tile", () => {
+  const appearances = new Appearances();
+  appearances.addLineStyle("0x77", LinePixels.Code2);
+  const path = [0, 4, 4, 20].map((x, i) => [x, i < 2 ? 0 : 3, 0]);
+  const line = createElement(1, [{ appearance: { style: "0x77" } }, { lineString: path }]);
+  const { document, viewBytes } = decodeTile(makeContent([line], new Range3d(10, -2, -6, 22, 10, 6), { appearances }));
+  const { starts } = document.meshes.mesh0.primitives[0] as VxtlPolylinePrimitiveProps;
+  const { buffer } = viewBytes(expectDefined(starts));
+  expect([new Uint32Array(buffer)[0], new Float32Array(buffer)[1]]).toEqual([0, 13]);
 });
 
 test("triangles that all show their edges have none across the flat sides of a body", () => {

@@ -42,7 +42,12 @@ export interface LineShape {
   /** Vertex indices; `endOfPolyline` stands behind each polyline. For points, one index each. */
   readonly lines: Uint32Array;
   readonly isPoints: boolean;
+  /** See `VxtlPolylinePrimitiveProps`. */
+  readonly starts?: readonly LineStart[];
 }
+
+/** Where what is left of a line begins: its first vertex, and how far along the whole line that is, in metres. */
+export type LineStart = readonly [vertex: number, distance: number];
 
 /** Rows of a 3 by 4 matrix: x' = m[0] x + m[1] y + m[2] z + m[3], and so on. */
 export type Matrix3x4 = readonly number[];

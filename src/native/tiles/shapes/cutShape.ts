@@ -1,6 +1,6 @@
 import { endOfPolyline, VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { LineShape, Matrix3x4, Shape } from "./Shape.ts";
+import type { LineShape, LineStart, Matrix3x4, Shape } from "./Shape.ts";
 import { cofactorsOf, transformPoints } from "./Shape.ts";
 import { briefArrays } from "./ShortArrays.ts";
 
@@ -107,12 +107,20 @@ export function cutShape(
 }
 
 /** The part of lines or points that lies in a tile, placed in its coordinates. */
-export function cutLines(shape: LineShape, matrix: Matrix3x4, tileRange: Range3d, center: Center): LineShape {
+export function cutLines(
+  shape: LineShape,
+  matrix: Matrix3x4,
+  tileRange: Range3d,
+  center: Center,
+  wantsStarts = false,
+): LineShape {
   const points = transformPoints(shape.points, matrix);
   const low = [tileRange.low.x - center[0], tileRange.low.y - center[1], tileRange.low.z - center[2]];
   const high = [tileRange.high.x - center[0], tileRange.high.y - center[1], tileRange.high.z - center[2]];
   const cutPoints: number[] = [];
   const lines: number[] = [];
+  const starts: LineStart[] = [];
+  let distance = 0;
   const isInside = (at: number) =>
     [0, 1, 2].every((axis) => points[at + axis] >= low[axis] && points[at + axis] < high[axis] + tileSideSlack);
   if (shape.isPoints) {
@@ -133,18 +141,22 @@ export function cutLines(shape: LineShape, matrix: Matrix3x4, tileRange: Range3d
   for (let i = 0; i + 1 < shape.lines.length; i++) {
     if (shape.lines[i] === endOfPolyline || shape.lines[i + 1] === endOfPolyline) {
       finish();
+      distance = 0;
       continue;
     }
     const [a, b] = [3 * shape.lines[i], 3 * shape.lines[i + 1]];
+    const start = distance;
+    const length = wantsStarts ? distanceBetween(points, a, b) : 0;
+    distance += length;
     let [from, to] = [0, 1];
     for (let axis = 0; axis < 3; axis++) {
-      const start = points[a + axis];
-      const step = points[b + axis] - start;
+      const place = points[a + axis];
+      const step = points[b + axis] - place;
       if (step === 0) {
-        if (start < low[axis] || start > high[axis]) to = -1;
+        if (place < low[axis] || place > high[axis]) to = -1;
         continue;
       }
-      const [one, other] = [(low[axis] - start) / step, (high[axis] - start) / step];
+      const [one, other] = [(low[axis] - place) / step, (high[axis] - place) / step];
       from = Math.max(from, Math.min(one, other));
       to = Math.min(to, Math.max(one, other));
     }
@@ -154,6 +166,8 @@ export function cutLines(shape: LineShape, matrix: Matrix3x4, tileRange: Range3d
     }
     if (!isOpen || from > 0) {
       finish();
+      const along = start + from * length;
+      if (along > 0) starts.push([cutPoints.length / 3, along]);
       addPoint(a, b, from);
     }
     isOpen = true;
@@ -161,7 +175,11 @@ export function cutLines(shape: LineShape, matrix: Matrix3x4, tileRange: Range3d
     if (to < 1) finish();
   }
   finish();
-  return { points: Float64Array.from(cutPoints), lines: Uint32Array.from(lines), isPoints: false };
+  return { points: Float64Array.from(cutPoints), lines: Uint32Array.from(lines), isPoints: false, starts };
+}
+
+function distanceBetween(points: Float64Array, a: number, b: number): number {
+  return Math.hypot(points[b] - points[a], points[b + 1] - points[a + 1], points[b + 2] - points[a + 2]);
 }
 
 function transformNormals(normals: Float64Array, matrix: Matrix3x4): Float64Array {

@@ -34,6 +34,8 @@ export interface DecodedTile {
   readonly document: VxtlDocumentProps;
   /** By the ids of the elements. */
   readonly elements: Map<string, DecodedElement>;
+  /** Returns the bytes of a buffer view. */
+  viewBytes(name: string): Uint8Array<ArrayBuffer>;
 }
 
 /** Reads the content of a tile in the plainest way, to compare it with what it was made from. */
@@ -117,7 +119,7 @@ export function decodeTile(content: Uint8Array): DecodedTile {
           );
       }
     }
-  return { header, document, elements };
+  return { header, document, elements, viewBytes };
 }
 
 function addLines(
