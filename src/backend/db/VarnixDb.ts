@@ -55,10 +55,12 @@ import { VarnixNotFoundResponse } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SqliteStatement } from "#native/VarnixNative.ts";
 import {
   type FilePropertyKey,
@@ -408,6 +410,11 @@ export abstract class VarnixDb extends Varnix {
   /** Finds the elements that a view shows in a rectangle, also behind others. */
   findElementsInArea(request: ElementsInAreaRequest): Promise<ElementGroup[]> {
     return this.nativeDb.geometry.findInArea(request);
+  }
+
+  /** Returns the box around elements in space; a null range if there are none. */
+  findElementRange(ids: CompressedId64Set): Promise<Range3dProps> {
+    return this.nativeDb.geometry.findRange(ids);
   }
 
   /** Returns the facets of an element, as `readElementMeshes` reads them. */

@@ -37,6 +37,7 @@ import type { FontMapProps } from "#common/text/FontMap.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -193,6 +194,11 @@ export class VarnixReadRpcImpl extends VarnixReadRpcInterface {
     if (!Array.isArray(worldToView) || worldToView.length !== 16 || !worldToView.every(Number.isFinite))
       throw new VarnixError(VarnixStatus.BadRequest, "Expected the 16 numbers of a matrix");
     return VarnixDb.findByKey(model.key).findElementsInArea({ ...request, models: expectIds(models) });
+  }
+
+  override async findElementRange(model: VarnixRpcProps, ids: CompressedId64Set): Promise<Range3dProps> {
+    if (typeof ids !== "string") throw new VarnixError(VarnixStatus.BadRequest, "Expected a compressed set of ids");
+    return VarnixDb.findByKey(model.key).findElementRange(ids);
   }
 
   override async generateElementMeshes(

@@ -85,13 +85,20 @@ export class FeatureOverrides implements AppearanceSource {
   override(args: OverrideFeatureAppearanceArgs): void {
     const { elementId, modelId, subCategoryId, appearance, onConflict } = args;
     this.forgetContexts();
-    if (elementId !== undefined) {
-      const { lower, upper } = Id64.getUint32Pair(elementId);
-      if (!this.isNeverDrawn(lower, upper, 0)) addAppearance(this._elementOverrides, elementId, appearance, onConflict);
-    } else if (modelId !== undefined) {
+    if (elementId !== undefined) this.overrideElements(elementId, appearance, onConflict);
+    else if (modelId !== undefined) {
       addAppearance(this._modelOverrides, modelId, appearance, onConflict);
     } else if (subCategoryId !== undefined) {
       addAppearance(this._subCategoryOverrides, subCategoryId, appearance, onConflict);
+    }
+  }
+
+  /** The same as `override` for each of the elements. */
+  overrideElements(elementIds: Id64Arg, appearance: FeatureAppearance, onConflict?: OverrideConflict): void {
+    this.forgetContexts();
+    for (const id of Id64.iterable(elementIds)) {
+      const isHidden = !this._neverDrawn.isEmpty && this._neverDrawn.hasId(id);
+      if (!isHidden) addAppearance(this._elementOverrides, id, appearance, onConflict);
     }
   }
 

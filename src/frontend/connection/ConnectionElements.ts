@@ -4,8 +4,10 @@ import type { Placement2dProps } from "#common/element/Placement2d.ts";
 import type { Placement3dProps } from "#common/element/Placement3d.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
 export type ElementPlacement = (Placement3dProps | Placement2dProps) & {
@@ -57,6 +59,13 @@ export class ConnectionElements {
       type === "3d" ? [] : this.queryPlacements(given, placements2dQuery, readPlacement2d),
     ]);
     return [...spatial, ...planar];
+  }
+
+  /** Returns the box around elements in space, which takes far less time than to ask where each of them lies. */
+  async getRange(ids: Id64Arg): Promise<Range3d> {
+    if (!this.varnix.isOpen) return Range3d.createNull();
+    const compressed = CompactIdSet.compress(Id64.iterable(ids));
+    return Range3d.fromJSON(await this.varnix.read.findElementRange(this.varnix.getRpcProps(), compressed));
   }
 
   private async queryPlacements<Row>(

@@ -2,6 +2,7 @@ import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64Arg, type Id64Set, type Id64String } from "#core/ids/Id64.ts";
 import type { Viewport } from "./Viewport.ts";
 import type { FeatureOverrideProvider } from "./ViewportFeatures.ts";
@@ -58,11 +59,10 @@ export class EmphasizeElements implements FeatureOverrideProvider {
     if (this._defaultAppearance && emphasized) {
       overrides.setDefaultOverrides(this._defaultAppearance);
       const appearance = FeatureAppearance.fromJSON({ emphasized: this._wantEmphasis ? true : undefined });
-      for (const elementId of emphasized) overrides.override({ elementId, appearance });
+      overrides.overrideElements(emphasized, appearance);
     }
     for (const [key, ids] of this.overridden ?? []) {
-      const appearance = this.createAppearanceFromKey(key);
-      for (const elementId of ids) overrides.override({ elementId, appearance, onConflict: "extend" });
+      overrides.overrideElements(ids, this.createAppearanceFromKey(key), "extend");
     }
   }
 
@@ -235,8 +235,9 @@ export class EmphasizeElements implements FeatureOverrideProvider {
     // The newest colour of an element counts.
     for (const [otherKey, others] of overridden) {
       if (otherKey === key) continue;
-      for (const id of elements) others.delete(id);
-      if (others.size === 0) overridden.delete(otherKey);
+      const kept = CompactIdSet.subtract(others, elements);
+      if (kept.size > 0) overridden.set(otherKey, kept);
+      else overridden.delete(otherKey);
     }
     overridden.set(key, elements);
     this.overridden = overridden;
@@ -263,8 +264,10 @@ export class EmphasizeElements implements FeatureOverrideProvider {
     if (typeof keyOrIds === "number") hasChanged = overridden.delete(keyOrIds);
     else if (keyOrIds !== undefined)
       for (const [key, ids] of overridden) {
-        for (const id of Id64.iterable(keyOrIds)) if (ids.delete(id)) hasChanged = true;
-        if (ids.size === 0) overridden.delete(key);
+        const kept = CompactIdSet.subtract(ids, Id64.toIdSet(keyOrIds));
+        if (kept.size < ids.size) hasChanged = true;
+        if (kept.size > 0) overridden.set(key, kept);
+        else overridden.delete(key);
       }
     if (!hasChanged) return false;
     if (keyOrIds === undefined || overridden.size === 0) this.overridden = undefined;
@@ -320,8 +323,9 @@ export function updateIdSet(
   replace: boolean,
   existingIds: ReadonlySet<Id64String> | undefined,
 ): Id64Set | undefined {
-  const updated = Id64.toIdSet(ids, true);
-  if (updated.size === 0) return undefined;
-  if (!replace) for (const id of existingIds ?? []) updated.add(id);
-  return updated.size === existingIds?.size && updated.isSubsetOf(existingIds) ? undefined : updated;
+  if (Id64.sizeOf(ids) === 0) return undefined;
+  const existing = existingIds ?? new Set();
+  const updated = CompactIdSet.join(replace ? [Id64.toIdSet(ids)] : [Id64.toIdSet(ids), existing]);
+  const isSame = updated.size === existing.size && CompactIdSet.subtract(updated, existing).size === 0;
+  return isSame ? undefined : updated;
 }

@@ -1,4 +1,5 @@
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { drawPart } from "#frontend/services/drawPart.ts";
 import type { MutableChangeFlags } from "./ChangeFlags.ts";
@@ -33,7 +34,7 @@ export class ViewportFeatures {
   }
 
   setAlwaysDrawn(ids: ReadonlySet<Id64String>, exclusive: boolean): void {
-    this.alwaysDrawn = new Set(ids);
+    this.alwaysDrawn = CompactIdSet.copy(ids);
     this.isAlwaysDrawnExclusive = exclusive;
     this.changes.setAlwaysDrawn();
     this.viewport.maybeInvalidateScene();
@@ -44,7 +45,7 @@ export class ViewportFeatures {
   }
 
   setNeverDrawn(ids: ReadonlySet<Id64String>): void {
-    this.neverDrawn = new Set(ids);
+    this.neverDrawn = CompactIdSet.copy(ids);
     this.changes.setNeverDrawn();
     this.viewport.maybeInvalidateScene();
   }

@@ -2,7 +2,7 @@ import type { ElementProps } from "#common/element/ElementProps.ts";
 import { Placement2d, type Placement2dProps } from "#common/element/Placement2d.ts";
 import { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
 import type { Frustum } from "#common/frustum/Frustum.ts";
-import type { Id64Arg, Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
 import { StandardView, type StandardViewId } from "#frontend/view/StandardView.ts";
 import type { LookAtTarget } from "#frontend/view/ViewState.ts";
@@ -153,8 +153,16 @@ export function zoomToElementProps(
   return viewport.zoomToPlacementProps(placements, options);
 }
 
+/** Of more elements, the box around all of them says as well where they are. */
+const maxSinglePlacements = 10_000;
+
 export async function zoomToElements(viewport: Viewport, ids: Id64Arg, options?: ZoomToOptions): Promise<ViewStatus> {
   const { view } = viewport;
+  if (view.is3d() && Id64.sizeOf(ids) > maxSinglePlacements) {
+    const range = await view.varnix.elements.getRange(ids);
+    if (!viewport.hasView || viewport.view !== view) return ViewStatus.InvalidViewport;
+    return range.isNull ? ViewStatus.DegenerateGeometry : viewport.zoomToVolume(range, options);
+  }
   const placements = await view.varnix.elements.getPlacements(ids, { type: view.is3d() ? "3d" : "2d" });
   if (!viewport.hasView || viewport.view !== view) return ViewStatus.InvalidViewport;
   return viewport.zoomToPlacementProps(placements, options);

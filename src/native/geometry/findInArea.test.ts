@@ -125,4 +125,8 @@ test("it finds many elements by category, and none of other models", async () =>
     expect([...CompressedId64Set.iterable(group?.elements ?? "")]).toEqual(ids);
   }
   expect(groups).toHaveLength(2);
+
+  const ids = ["0x100000", `0x${(0x100000 + 7 * (3 * columns + 4)).toString(16)}`, "0x77777777"];
+  const range = await db.geometry.findRange(CompressedId64Set.sortAndCompress(ids));
+  expect(range, "around some of them").toEqual({ low: [1000, 0, 0], high: [1004.5, 3.5, 1] });
 });

@@ -99,7 +99,8 @@ function keepCommon(list: Float64Array, words: Uint32Array): Float64Array {
 
 /** Returns a function that tells where boxes lie whose sides are parallel to the axes. */
 function createBoxTest({ planes, sideCount, range }: ViewColumn, clip: ClipVector | undefined): BoxTest {
-  return (x0, y0, z0, x1, y1, z1, isSingle) => {
+  return (x0, y0, z0, x1, y1, z1, idLower, idUpper) => {
+    const isSingle = idLower !== 0 || idUpper !== 0;
     if (range) {
       const { low, high } = range;
       if (x1 < low.x || x0 > high.x || y1 < low.y || y0 > high.y || z1 < low.z || z0 > high.z) return "outside";

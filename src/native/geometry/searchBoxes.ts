@@ -3,7 +3,7 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 /** How a box lies to what is searched. Boxes within one that is outside or inside are so, too. */
 type BoxPlace = "outside" | "crossing" | "inside";
 
-/** Is given the box of one element, or one around many. */
+/** Is given the box of an element with the halves of its id, or one around many with zeros. */
 export type BoxTest = (
   x0: number,
   y0: number,
@@ -11,7 +11,8 @@ export type BoxTest = (
   x1: number,
   y1: number,
   z1: number,
-  isSingle: boolean,
+  idLower: number,
+  idUpper: number,
 ) => BoxPlace;
 
 export interface FoundBoxes {
@@ -49,6 +50,8 @@ export function searchBoxes(connection: SqliteConnection, place: BoxTest, isCanc
       inside = larger;
     }
     for (let at = headSize; at < end; at += boxSize) {
+      const upper = node.getUint32(at);
+      const lower = node.getUint32(at + 4);
       const found = isWhole
         ? "inside"
         : place(
@@ -58,12 +61,11 @@ export function searchBoxes(connection: SqliteConnection, place: BoxTest, isCanc
             node.getFloat32(at + 12),
             node.getFloat32(at + 20),
             node.getFloat32(at + 28),
-            height === 0,
+            height === 0 ? lower : 0,
+            height === 0 ? upper : 0,
           );
       if (found === "outside") continue;
       const isInside = found === "inside";
-      const upper = node.getUint32(at);
-      const lower = node.getUint32(at + 4);
       if (height > 0) {
         if (isCanceled()) return;
         visit(readNode(upper * 2 ** 32 + lower), height - 1, isInside);

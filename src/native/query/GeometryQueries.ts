@@ -3,10 +3,13 @@ import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesReques
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import type { SnapRequestProps, SnapResponseProps } from "#common/rpc/model/SnapRequestProps.ts";
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SavedFile } from "#native/entosql/QueriedFile.ts";
 import { searchLimit } from "#native/entosql/searchLimit.ts";
 import { findInArea } from "#native/geometry/findInArea.ts";
+import { findRange } from "#native/geometry/findRange.ts";
 import { findSnap } from "#native/geometry/findSnap.ts";
 import { isLargeElement } from "#native/geometry/isLargeElement.ts";
 import { combineMasses, measureMass } from "#native/geometry/measureMass.ts";
@@ -63,6 +66,11 @@ export class GeometryQueries {
     return askThread(this.file, { area }, () => findInArea(this.file.connection, area, new CancelToken()));
   }
 
+  /** Returns the box around elements in space; a null range if there are none. */
+  findRange(ids: CompressedId64Set): Promise<Range3dProps> {
+    return askThread(this.file, { rangeOf: ids }, () => findRange(this.file.connection, ids, new CancelToken()));
+  }
+
   /** Returns the facets of an element, as `readElementMeshes` reads them. */
   generateMeshes(meshes: ElementMeshesRequest): Promise<Uint8Array> {
     return askThread(this.file, { meshes }, () => meshElement(this.file.connection, meshes));
@@ -89,6 +97,7 @@ async function askThread<T>(
   request:
     | { readonly mass: MassPropertiesRequestProps }
     | { readonly area: ElementsInAreaRequest }
+    | { readonly rangeOf: CompressedId64Set }
     | { readonly meshes: ElementMeshesRequest },
   askHere: () => T,
 ): Promise<T> {

@@ -3,6 +3,7 @@ import { type DbQueryResponse, DbResponseStatus } from "#common/query/DbResponse
 import type { QueriedFile } from "#native/entosql/QueriedFile.ts";
 import { searchLimit } from "#native/entosql/searchLimit.ts";
 import { findInArea } from "#native/geometry/findInArea.ts";
+import { findRange } from "#native/geometry/findRange.ts";
 import { measureMass } from "#native/geometry/measureMass.ts";
 import { meshElement } from "#native/geometry/meshElement.ts";
 import { EntoFile } from "#native/schema/EntoFile.ts";
@@ -73,6 +74,7 @@ serveThread({
     if ("mass" in request) return { result: measureMass(file.connection, request.mass) };
     if ("meshes" in request) return { result: meshElement(file.connection, request.meshes) };
     if ("area" in request) return { result: findInArea(file.connection, request.area, token) };
+    if ("rangeOf" in request) return { result: findRange(file.connection, request.rangeOf, token) };
     if (Date.now() - request.time > queryQuota.timeLimit)
       return { result: respondWithoutRows(DbResponseStatus.Timeout) };
     return { result: file.runQuery(request.query, token) };

@@ -3,6 +3,7 @@ import type { DbBlobRequest, DbQueryRequest } from "#common/query/DbRequest.ts";
 import type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
 import type { ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { MassPropertiesRequestProps } from "#common/rpc/model/MassProperties.ts";
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
 
 /** What a thread is asked: one page of a query, the bytes of a property, or something about the geometry of elements. */
@@ -11,6 +12,7 @@ export type ThreadQuery = (
   | { readonly blob: DbBlobRequest }
   | { readonly mass: MassPropertiesRequestProps }
   | { readonly area: ElementsInAreaRequest }
+  | { readonly rangeOf: CompressedId64Set }
   | { readonly meshes: ElementMeshesRequest }
 ) & {
   /** The files that are attached, by alias. */

@@ -1,3 +1,5 @@
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
 import { openBriefcase } from "./openBriefcase.ts";
 import { forgetOpenModel, readOpenModelRecord } from "./openModelRecord.ts";
 import { runOpening } from "./useOpening.ts";
@@ -8,5 +10,9 @@ export function reopenModel(): void {
   if (!record) return;
   // One that can't be opened isn't tried at each reload.
   forgetOpenModel();
-  void runOpening(record.name, () => openBriefcase(record));
+  void runOpening(record.name, async () => {
+    // Buttons keep the names that tools have when a model is first shown.
+    await VarnixApp.localization.getNamespacePromise(CoreTools.namespace);
+    await openBriefcase(record);
+  });
 }

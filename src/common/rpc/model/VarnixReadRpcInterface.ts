@@ -15,6 +15,7 @@ import type { DbBlobResponse, DbQueryResponse } from "#common/query/DbResponse.t
 import { RpcInterface } from "#common/rpc/RpcInterface.ts";
 import type { FontMapProps } from "#common/text/FontMap.ts";
 import type { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
@@ -174,6 +175,11 @@ export class VarnixReadRpcInterface extends RpcInterface {
 
   /** Finds the elements that a view shows in a rectangle, also behind others. The page knows which of them are hidden. */
   findElementsInArea(_model: VarnixRpcProps, _request: ElementsInAreaRequest): Promise<ElementGroup[]> {
+    return this.remote();
+  }
+
+  /** The box around elements in space; a null range if there are none. */
+  findElementRange(_model: VarnixRpcProps, _ids: CompressedId64Set): Promise<Range3dProps> {
     return this.remote();
   }
 
