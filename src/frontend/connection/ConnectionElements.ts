@@ -68,6 +68,26 @@ export class ConnectionElements {
     return Range3d.fromJSON(await this.varnix.read.findElementRange(this.varnix.getRpcProps(), compressed));
   }
 
+  /** Returns the models of elements, each once. */
+  findModels(ids: Id64Arg): Promise<Id64String[]> {
+    return this.queryIds(
+      "SELECT DISTINCT Model.Id FROM FundoCore.Element WHERE InVirtualSet(:ids, EntoInstanceId)",
+      ids,
+    );
+  }
+
+  /** Returns the categories of elements, each once. */
+  findCategories(ids: Id64Arg): Promise<Id64String[]> {
+    const select = (name: string) =>
+      `SELECT Category.Id FROM FundoCore.${name} WHERE InVirtualSet(:ids, EntoInstanceId)`;
+    return this.queryIds(`${select("GeometricElement3d")} UNION ${select("GeometricElement2d")}`, ids);
+  }
+
+  private async queryIds(query: string, ids: Id64Arg): Promise<Id64String[]> {
+    const reader = this.varnix.createQueryReader(query, new QueryBinder().bindIdSet("ids", ids));
+    return ((await reader.toArray()) as [Id64String][]).map(([id]) => id);
+  }
+
   private async queryPlacements<Row>(
     ids: readonly Id64String[],
     query: string,

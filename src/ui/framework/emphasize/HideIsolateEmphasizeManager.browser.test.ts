@@ -16,7 +16,7 @@ import { SubCategoryOverrideProvider } from "./overrideProviders.ts";
 const [wall, pipe] = ["0x21", "0x22"];
 const [walls, pipes, doors] = ["0x10", "0x30", "0x40"];
 const [structure, services] = ["0x1c", "0x1d"];
-const places: Readonly<Record<string, object>> = {
+const places: Readonly<Record<string, { readonly category: string; readonly model: string }>> = {
   [wall]: { category: walls, model: structure },
   [pipe]: { category: pipes, model: services },
 };
@@ -35,8 +35,14 @@ beforeAll(async () => {
     varnix.subcategories.add(category, subCategory, new SubCategoryAppearance(), true);
   const modelProps = { classFullName: "FundoCore:PhysicalModel", id: services, modeledElement: { id: services } };
   await varnix.models.updateLoadedWithModelProps([modelProps]);
+  vi.spyOn(varnix.elements, "findModels").mockImplementation(async (ids) => [
+    ...new Set(Array.from(ids, (id) => places[id].model)),
+  ]);
+  vi.spyOn(varnix.elements, "findCategories").mockImplementation(async (ids) => [
+    ...new Set(Array.from(ids, (id) => places[id].category)),
+  ]);
   vi.spyOn(varnix.elements, "getProps").mockImplementation(async (ids) =>
-    Array.from(ids as Iterable<string>, (id) => ({ id, ...places[id] }) as ElementProps),
+    Array.from(ids as Iterable<string>, (id) => ({ id, ...places[id] }) as Partial<ElementProps> as ElementProps),
   );
 });
 afterAll(() => close());

@@ -1,5 +1,4 @@
 import type { ElementProps } from "#common/element/ElementProps.ts";
-import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -40,12 +39,12 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
     return elements.getProps(new Set([...selectionSet.elements].filter((id) => !Id64.isTransient(id))));
   }
 
-  static getSelectionSetElementModels(varnix: VarnixConnection): Promise<Id64String[]> {
-    return querySelected(varnix, ["Element"], "Model");
+  static getSelectionSetElementModels({ selectionSet, elements }: VarnixConnection): Promise<Id64String[]> {
+    return elements.findModels(selectionSet.elements);
   }
 
-  static getSelectionSetElementCategories(varnix: VarnixConnection): Promise<Id64String[]> {
-    return querySelected(varnix, ["GeometricElement3d", "GeometricElement2d"], "Category");
+  static getSelectionSetElementCategories({ selectionSet, elements }: VarnixConnection): Promise<Id64String[]> {
+    return elements.findCategories(selectionSet.elements);
   }
 
   static async _getSubCategories(varnix: VarnixConnection, categoryIds: readonly Id64String[]): Promise<Id64String[]> {
@@ -260,20 +259,6 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
   override processClearOverrideCategories(): Promise<void> {
     return run("ClearOverrideCategories", HideIsolateEmphasizeManager.clearOverrideCategories);
   }
-}
-
-/** Returns what a property of the selected elements leads to, each thing once. */
-async function querySelected(
-  varnix: VarnixConnection,
-  classes: readonly string[],
-  property: string,
-): Promise<Id64String[]> {
-  const selects = classes.map(
-    (name) => `SELECT ${property}.Id FROM FundoCore.${name} WHERE InVirtualSet(:ids, EntoInstanceId)`,
-  );
-  const { elements } = varnix.selectionSet;
-  const reader = varnix.createQueryReader(selects.join(" UNION "), new QueryBinder().bindIdSet("ids", elements));
-  return ((await reader.toArray()) as [Id64String][]).map(([id]) => id);
 }
 
 /** Runs a command on the selected view, and tells of it. Without a view nothing happens. */
