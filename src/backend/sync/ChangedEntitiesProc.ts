@@ -22,6 +22,8 @@ export class ChangedEntitiesProc {
   /** The index of each entity's class by its id. */
   private readonly entities = { inserted: new Map<Id64String, number>(), updated: new Map(), deleted: new Map() };
 
+  private readonly labels = new Map<Id64String, string>();
+
   private constructor(varnix: BriefcaseDb) {
     this.varnix = varnix;
   }
@@ -38,8 +40,13 @@ export class ChangedEntitiesProc {
       const changed = varnix.nativeDb.txns.readChangedEntities(kind);
       for (let first = 0; first < changed.length; first += ChangedEntitiesProc.maxPerEvent) {
         const batch = new ChangedEntitiesProc(varnix);
-        for (const { id, opcode, classFullName } of changed.slice(first, first + ChangedEntitiesProc.maxPerEvent))
+        for (const { id, opcode, classFullName, label } of changed.slice(
+          first,
+          first + ChangedEntitiesProc.maxPerEvent,
+        )) {
           batch.entities[changeTypes.get(opcode) ?? "updated"].set(id, batch.addClass(classFullName));
+          if (label) batch.labels.set(id, label);
+        }
         const props = batch.toProps();
         event.raiseEvent(new EntityChanges(props));
         pageConnection.notifyTxns(varnix, methodName, props);
@@ -64,6 +71,8 @@ export class ChangedEntitiesProc {
       const ids = CompressedId64Set.sortAndCompress(classes.keys());
       props[type] = ids;
       props[`${type}Meta`] = Array.from(CompressedId64Set.iterable(ids), (id) => classes.get(id));
+      if (type === "deleted" && this.labels.size > 0)
+        props.deletedLabels = Array.from(CompressedId64Set.iterable(ids), (id) => this.labels.get(id) ?? null);
     }
     return props as EntityChangesProps;
   }

@@ -11,6 +11,8 @@ export type EntityChangesProps = { readonly [type in EntityChangeType]?: Compres
 } & {
   /** The classes, each with the indices of its base classes. */
   readonly meta: readonly { readonly name: string; readonly bases: readonly number[] }[];
+  /** What people knew deleted elements by, in the order of the set; `null` for those without a name. */
+  readonly deletedLabels?: readonly (string | null)[];
 };
 
 /** A class as far as changes tell of it. */
@@ -26,6 +28,8 @@ export interface EntityChange {
   readonly type: EntityChangeType;
   readonly id: Id64String;
   readonly metadata: ChangedEntityClass;
+  /** What people knew a deleted element by. */
+  readonly label?: string;
 }
 
 export interface EntityChangeFilter {
@@ -80,8 +84,9 @@ export class EntityChanges implements Iterable<EntityChange> {
           const classIndices = props[`${type}Meta`] ?? [];
           let position = 0;
           for (const id of CompressedId64Set.iterable(ids)) {
+            const label = type === "deleted" ? props.deletedLabels?.[position] : undefined;
             const index = classIndices[position++];
-            if (isIncluded[index]) yield { type, id, metadata: metadata[index] };
+            if (isIncluded[index]) yield { type, id, metadata: metadata[index], ...(label && { label }) };
           }
         }
       },

@@ -132,7 +132,13 @@ test("a model comes with its default view, which is read again after a change", 
   for (const isUndone of [false, true]) {
     const model = await BriefcaseConnection.openFile({ fileName: "viewed.qvf" });
     const read = vi.spyOn(model.read, "getViewStateProps");
-    if (isUndone) await model.txns.reverseSingleTxnAsync();
+    const { promise: isTold, resolve } = Promise.withResolvers<void>();
+    model.views.onChanged.addOnce(resolve);
+    if (isUndone) {
+      await model.txns.reverseSingleTxnAsync();
+      // Lists of views show them anew.
+      await isTold;
+    }
     const { viewDefinitionProps } = await model.views.getViewStateProps(await model.views.queryDefaultViewId());
     expect([viewDefinitionProps.userLabel, read.mock.calls.length]).toEqual(isUndone ? [undefined, 1] : ["Edited", 0]);
     read.mockRestore();

@@ -183,6 +183,12 @@ export class BriefcaseConnection extends VarnixConnection {
       }
       if (returned.length > 0) void models.load(returned);
     });
+    let areViewsChanged = false;
+    const tellOfViews = () => {
+      if (areViewsChanged) views.onChanged.raiseEvent();
+      areViewsChanged = false;
+    };
+    for (const event of [txns.onCommitted, txns.onChangesApplied]) event.addListener(tellOfViews);
     txns.onElementsChanged.addListener((changes) => {
       const deleted = [...CompressedId64Set.iterable(changes.deleted)];
       if (deleted.length > 0) {
@@ -193,6 +199,7 @@ export class BriefcaseConnection extends VarnixConnection {
       const subCategories = new Set<Id64String>();
       for (const { id, metadata } of changes) {
         this.areDefinitionsChanged ||= drawnDefinitions.some((name) => metadata.is(`FundoCore:${name}`));
+        areViewsChanged ||= metadata.is("FundoCore:ViewDefinition");
         if (metadata.is("FundoCore:Category")) categories.push(id);
         else if (metadata.is("FundoCore:SubCategory")) subCategories.add(id);
       }

@@ -2,6 +2,7 @@ import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewSt
 import type { FirstViewProps } from "#common/ipc/IpcAppFunctions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { ViewState } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
@@ -30,6 +31,8 @@ export interface ViewSpec {
 
 /** The views that are saved in a connection's model. */
 export class ConnectionViews {
+  /** Raised when saved views were added, changed or deleted. */
+  readonly onChanged = new QoEvent();
   private readonly varnix: VarnixConnection;
   /** The default view as it came with the model, until it is used or something has changed. */
   private first: FirstViewProps | undefined;

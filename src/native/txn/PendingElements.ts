@@ -5,7 +5,7 @@ import type { EntoFile } from "#native/schema/EntoFile.ts";
 import { fullNameOf } from "#native/schema/readClassMetadata.ts";
 import { idFromInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection, SqliteValue } from "#native/sqlite/SqliteConnection.ts";
-import { readChangedRows } from "./changedEntities.ts";
+import { createLabelReader, readChangedRows } from "./changedEntities.ts";
 import { TxnStore } from "./TxnStore.ts";
 
 /** What was done to an element since the last changeset. */
@@ -50,15 +50,11 @@ export class PendingElements {
   private readTxn(changes: Uint8Array): ReadonlyMap<bigint, PendingElement> {
     const elements = new Map<bigint, PendingElement>();
     for (const [id, { opcode }] of readChangedRows(this.connection, changes, "Element")) elements.set(id, { opcode });
-    const columns = this.connection.readRows("SELECT name FROM pragma_table_info('fundo_Element')").flat();
-    const [classColumn, ...labelColumns] = ["EntoClassId", "UserLabel", "CodeValue"].map((name) =>
-      columns.indexOf(name),
-    );
+    const readLabel = createLabelReader(this.connection);
     const cursor = new ChangesetCursor(changes);
     while (cursor.next()) {
       if (cursor.opcode !== Delete || cursor.table.name !== "fundo_Element") continue;
-      const label = labelColumns.map((column) => cursor.oldValue(column)).find((value) => value);
-      const deleted = { classId: cursor.oldValue(classColumn) ?? null, label: label ? String(label) : undefined };
+      const deleted = { classId: cursor.oldValue(1) ?? null, label: readLabel(cursor) };
       elements.set(cursor.keyValue(0) as bigint, { opcode: Delete, deleted });
     }
     // What belongs to no element, such as the place on the earth, is the model's own: its root subject stands for that.

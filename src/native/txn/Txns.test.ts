@@ -137,14 +137,18 @@ describe("transactions", () => {
     expect(db.connection.readRows("SELECT Id FROM fundo_Model WHERE Id>1")).toEqual([[0x10n]]);
   });
 
-  test("tell what has changed, and of what class", () => {
+  test("tell what has changed, of what class, and how it was called when it is gone", () => {
     insertPart(db, 0x100, 0);
     insertPart(db, 0x101, 0);
+    renamePart(db, 0x101, "Door");
     db.saveChanges();
     const heard: unknown[] = [];
     const note = (name: string) => {
       const entities = (["Element", "Model"] as const).flatMap((kind) => db.txns.readChangedEntities(kind));
-      heard.push([name, ...entities.map(({ id, opcode, classFullName }) => [id, opcode, classFullName])]);
+      heard.push([
+        name,
+        ...entities.map(({ id, opcode, classFullName, label = "" }) => [id, opcode, classFullName + label]),
+      ]);
     };
     listen({
       _onCommit: () => note("commit"),
@@ -163,13 +167,13 @@ describe("transactions", () => {
     const model = ["0x10", DbOpcode.Update, "FundoCore:PhysicalModel"];
     const changes = [
       ["0x100", DbOpcode.Update, part],
-      ["0x101", DbOpcode.Delete, part],
+      ["0x101", DbOpcode.Delete, `${part}Door`],
       ["0x102", DbOpcode.Insert, part],
     ];
     const undone = [
       ["0x100", DbOpcode.Update, part],
       ["0x101", DbOpcode.Insert, part],
-      ["0x102", DbOpcode.Delete, part],
+      ["0x102", DbOpcode.Delete, `${part}Part 258`],
     ];
     const sorted = heard.map((entry) => {
       const [name, ...entities] = entry as [string, ...string[][]];

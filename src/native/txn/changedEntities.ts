@@ -13,12 +13,15 @@ export interface ChangedEntity {
   readonly opcode: DbOpcode;
   /** "Schema:Class". */
   readonly classFullName: string;
+  /** What people knew a deleted element by. */
+  readonly label?: string;
 }
 
 /** What a changeset does to a row of a root table, and the class id where it says that. */
 interface RowChange {
   opcode: DbOpcode;
   classId: bigint | undefined;
+  label?: string;
 }
 
 const rootTables: Readonly<Record<EntityKind, string>> = { Element: "fundo_Element", Model: "fundo_Model" };
@@ -27,6 +30,7 @@ const rootTables: Readonly<Record<EntityKind, string>> = { Element: "fundo_Eleme
 export function readChangedEntities(file: EntoFile, changes: Uint8Array, kind: EntityKind): ChangedEntity[] {
   const { connection, schemas } = file;
   const rows = readChangedRows(connection, changes, kind);
+  if (kind === "Element") addLabelsOfDeleted(connection, changes, rows);
   const updated = Array.from(rows.keys()).filter((id) => rows.get(id)?.classId === undefined);
   for (const [id, classId] of connection.readRows(
     `SELECT Id,EntoClassId FROM ${rootTables[kind]} WHERE Id IN (SELECT value FROM json_each(?))`,
@@ -36,9 +40,9 @@ export function readChangedEntities(file: EntoFile, changes: Uint8Array, kind: E
     if (row) row.classId = classId as bigint;
   }
   const entities: ChangedEntity[] = [];
-  for (const [id, { opcode, classId }] of rows) {
+  for (const [id, { opcode, classId, label }] of rows) {
     const entoClass = classId === undefined ? undefined : schemas.classById(Number(classId));
-    if (entoClass) entities.push({ id: idFromInteger(id), opcode, classFullName: fullNameOf(entoClass) });
+    if (entoClass) entities.push({ id: idFromInteger(id), opcode, classFullName: fullNameOf(entoClass), label });
   }
   return entities;
 }
@@ -67,6 +71,31 @@ export function readChangedRows(
     });
   }
   return rows;
+}
+
+function addLabelsOfDeleted(
+  connection: SqliteConnection,
+  changes: Uint8Array,
+  rows: ReadonlyMap<bigint, RowChange>,
+): void {
+  if (!rows.values().some(({ opcode }) => opcode === DbOpcode.Delete)) return;
+  const readLabel = createLabelReader(connection);
+  const cursor = new ChangesetCursor(changes);
+  while (cursor.next()) {
+    if (cursor.opcode !== DbOpcode.Delete || cursor.table.name !== rootTables.Element) continue;
+    const row = rows.get(cursor.keyValue(0) as bigint);
+    if (row) row.label = readLabel(cursor);
+  }
+}
+
+/** Returns what reads from a deleted row of an element what people knew that by; `undefined` for one without a name. */
+export function createLabelReader(connection: SqliteConnection): (cursor: ChangesetCursor) => string | undefined {
+  const columns = connection.readRows("SELECT name FROM pragma_table_info('fundo_Element')").flat();
+  const labelColumns = ["UserLabel", "CodeValue"].map((name) => columns.indexOf(name));
+  return (cursor) => {
+    const label = labelColumns.map((column) => cursor.oldValue(column)).find((value) => value);
+    return label ? String(label) : undefined;
+  };
 }
 
 /** The tables that have a row for each element or model of some class; their first column is its id. */

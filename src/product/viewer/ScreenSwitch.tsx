@@ -1,8 +1,8 @@
-import { useEffect, useState } from "react";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
+import { useViewList } from "#ui/framework/viewSelector/useViewList.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { useAppScreens } from "./appScreens.ts";
 import { isDrawing } from "./savedViews.ts";
@@ -13,7 +13,7 @@ import "./ScreenSwitch.css";
 /** Leads from one screen of the workspace to another, those of apps too. Drawings have theirs if there are any. */
 export function ScreenSwitch({ varnix }: { readonly varnix: VarnixConnection }) {
   const active = useActiveFrontstageDef()?.id;
-  const hasDrawings = useHasDrawings(varnix);
+  const hasDrawings = useViewList(varnix)?.some(isDrawing);
   const appScreens = useAppScreens((state) => state.screens);
   const screens = [
     { id: reviewScreenId, label: text("screens.review") },
@@ -36,23 +36,4 @@ export function ScreenSwitch({ varnix }: { readonly varnix: VarnixConnection }) 
       ))}
     </nav>
   );
-}
-
-/** Returns `undefined` until it is known. */
-function useHasDrawings(varnix: VarnixConnection): boolean | undefined {
-  const [hasDrawings, setHasDrawings] = useState<boolean>();
-  useEffect(() => {
-    let isWanted = true;
-    varnix.views.getViewList().then(
-      (views) => isWanted && setHasDrawings(views.some(isDrawing)),
-      (error: unknown) => {
-        reportFailure(error);
-        if (isWanted) setHasDrawings(false);
-      },
-    );
-    return () => {
-      isWanted = false;
-    };
-  }, [varnix]);
-  return hasDrawings;
 }

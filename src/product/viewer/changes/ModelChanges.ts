@@ -131,8 +131,8 @@ export class ModelChanges implements Disposable {
   async getNewer(keepsTheirs = false): Promise<boolean> {
     const received = new Map<Id64String, LocalElementChange>();
     const stopListening = this.connection.txns.onElementsChanged.addListener((changes) => {
-      for (const { id, type, metadata } of changes)
-        received.set(id, { id, kind: changeKinds[type], classFullName: metadata.name });
+      for (const { id, type, metadata, label } of changes)
+        received.set(id, { id, kind: changeKinds[type], classFullName: metadata.name, name: label });
     });
     const pull = this.run("getting", (options) => this.connection.pullChanges(undefined, { ...options, keepsTheirs }));
     const hasWorked = await pull.finally(stopListening);
@@ -151,7 +151,7 @@ export class ModelChanges implements Disposable {
       WHERE InVirtualSet(?, EntoInstanceId)`;
     const rows = await this.connection.createQueryReader(query, new QueryBinder().bindIdSet(1, ids)).toArray();
     const names = new Map(rows as [Id64String, string | undefined][]);
-    return changes.map((change) => ({ ...change, name: names.get(change.id) ?? undefined }));
+    return changes.map((change) => ({ ...change, name: names.get(change.id) ?? change.name }));
   }
 
   /** Sends one's own changes, after those of others were brought in. Returns whether others have them now. */

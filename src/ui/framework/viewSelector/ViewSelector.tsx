@@ -1,15 +1,15 @@
-import { type ReactNode, useCallback, useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { type ReactNode, useCallback, useRef, useState, useSyncExternalStore } from "react";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import type { ViewSpec } from "#frontend/connection/ConnectionViews.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { SvgDrawing, SvgItem, SvgModel, SvgSheet } from "#ui/kit/icons/icons.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import { getActiveViewport, useActiveViewport } from "#ui/stage/state/activeViewport.ts";
 import { type ListGroup, type ListItem, ListPicker, type ListPickerProps } from "./ListPicker.tsx";
+import { useViewList } from "./useViewList.ts";
 
 export interface ViewSelectorProps
   extends Omit<Partial<ListPickerProps>, "items" | "setEnabled" | "onSearchValueChange" | "isExpanded" | "onExpanded"> {
@@ -50,7 +50,7 @@ export function ViewSelector({
 
   const groups = new Map<string, { readonly icon: ReactNode; readonly children: ListItem[] }>();
   for (const { key, Icon } of kinds) groups.set(key, { icon: <Icon />, children: [] });
-  for (const { id, name, className } of views) {
+  for (const { id, name, className } of views ?? []) {
     const kind = kinds.find((other) => other.className.test(className));
     const group = kind && isWanted[kind.key] && groups.get(kind.key);
     if (!group || !name.toLocaleLowerCase().includes(search.toLocaleLowerCase())) continue;
@@ -98,22 +98,6 @@ function useShowView(varnix: VarnixConnection | undefined): (viewId: Id64String)
       },
     );
   };
-}
-
-function useViewList(varnix: VarnixConnection | undefined): readonly ViewSpec[] {
-  const [views, setViews] = useState<readonly ViewSpec[]>([]);
-  useEffect(() => {
-    setViews([]);
-    let isWanted = true;
-    varnix?.views.getViewList().then(
-      (list) => isWanted && setViews(list),
-      (error: unknown) => isWanted && UnexpectedErrors.handle(error),
-    );
-    return () => {
-      isWanted = false;
-    };
-  }, [varnix]);
-  return views;
 }
 
 /** Returns the saved view that people see; `undefined` once they have stepped back from it. */
