@@ -1,4 +1,5 @@
-import { crc32 } from "node:zlib";
+// As a whole: browsers that make tiles for tests have none, and would refuse to import a part of it.
+import zlib from "node:zlib";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
 import type { Appearances } from "./Appearances.ts";
@@ -132,7 +133,7 @@ class PieceReader {
   /** Returns the same shape of another thread, if there is one. */
   private share(shape: Shape, place: number, known: KnownShapes): Shape {
     const bytes = Buffer.from(this.buffer, 8 * place, 8 * (this.next - place));
-    const key = crc32(bytes);
+    const key = zlib.crc32(bytes);
     const found = known.get(key);
     if (found?.bytes.equals(bytes)) return found.shape;
     known.set(key, { bytes, shape });
