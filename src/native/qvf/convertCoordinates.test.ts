@@ -35,6 +35,7 @@ describe("a surveyor's system", () => {
     ["Lambert-93", 2154, [652469.0227, 6862035.2594], [2.3522, 48.8566]],
     ["Web Mercator", 3857, [1113194.9079, 5311971.8469], [10, 43]],
     ["New Zealand Transverse Mercator", 2193, [1749045.8029, 5427521.3834], [174.78, -41.29]],
+    ["RD New, on an ellipsoid that is turned", 28992, [136687.4934, 455782.6104], [5.12, 52.09]],
     ["New York Long Island, in feet", 2263, [299493.0044, 60634.7127], [-74.006, 40.7127]],
   ])("%s", (_, epsg, [x, y], [longitude, latitude]) => {
     const { db, close } = openModelFile();
