@@ -49,9 +49,9 @@ export function throttleProgressCallback(
   checkAbort: () => ProgressStatus,
   interval = defaultInterval,
 ): ProgressFunction {
-  let nextTime = Date.now() + interval;
+  let nextTime = performance.now() + interval;
   return (loaded, total) => {
-    const now = Date.now();
+    const now = performance.now();
     // Without a total, nothing has come yet.
     if (total === 0 || (loaded < total && now < nextTime)) return checkAbort();
     nextTime = now + interval;

@@ -210,12 +210,12 @@ async function withWriteLock<T>({ user, container }: WriteLockArgs, operation: (
 }
 
 async function acquireWriteLock({ user, container }: WriteLockArgs): Promise<void> {
-  for (const end = Date.now() + lockPatience; ; ) {
+  for (const end = performance.now() + lockPatience; ; ) {
     try {
       return await container.acquireWriteLock(user);
     } catch (error) {
       const isBusy = error instanceof CorvaneError && error.errorNumber === DbResult.QO_SQLITE_BUSY;
-      if (!isBusy || Date.now() > end) throw error;
+      if (!isBusy || performance.now() > end) throw error;
     }
     await wait(50 + Math.random() * 200);
   }

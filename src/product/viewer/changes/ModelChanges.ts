@@ -74,11 +74,15 @@ export class ModelChanges implements Disposable {
 
   constructor(connection: BriefcaseConnection) {
     this.connection = connection;
-    const { onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed, onPullMergeEnd, onChangesRecovered } =
-      connection.txns;
+    const { onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPulled, onChangesPushed } = connection.txns;
+    const { onPullMergeEnd, onChangesRecovered } = connection.txns;
     const readLocal = () => void this.readLocal();
     const look = () => {
       if (!document.hidden && useAuthorizationState.getState().accessToken) void this.findNewer();
+    };
+    /** Apps exchange changes too. */
+    const lookAfterOthers = () => {
+      if (!this.store.getState().activity) look();
     };
     const timer = setInterval(look, lookMs);
     window.addEventListener("focus", look);
@@ -90,6 +94,7 @@ export class ModelChanges implements Disposable {
       () => window.removeEventListener("focus", look),
       stopFollowing,
       ...[onCommitted, onAfterUndoRedo, onChangesApplied, onChangesPushed].map((event) => event.addListener(readLocal)),
+      ...[onChangesPulled, onChangesPushed].map((event) => event.addListener(lookAfterOthers)),
       onPullMergeEnd.addListener((step) => this.noteDropped(step)),
       onChangesRecovered.addListener(() => this.store.setState({ hasRecovered: true })),
       onChangesPushed.addListener(() => this.store.setState({ hasRecovered: false })),
