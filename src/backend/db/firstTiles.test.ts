@@ -151,11 +151,9 @@ test("who opens, edits and closes a file meanwhile finds its tiles made once, an
   const run = tileThreads.run.bind(tileThreads);
   vi.spyOn(tileThreads, "run").mockImplementation(async (...args) => {
     const result = await run(...args);
-    const { treeId, contentId, model, isAhead } = args[1] as TileTaskRequest & { readonly kind: "content" };
-    const duration = (result as GeneratedTile | undefined)?.elapsedSeconds ?? 0;
-    // What a page asks for isn't kept if it was cheap.
-    const isMade = isAhead ? duration > 0 : duration >= 0.01;
-    if (isMade) made.push(JSON.stringify([treeId, contentId, model.state]));
+    const { treeId, contentId, model } = args[1] as TileTaskRequest & { readonly kind: "content" };
+    if ((result as GeneratedTile | undefined)?.elapsedSeconds)
+      made.push(JSON.stringify([treeId, contentId, model.state]));
     return result;
   });
   StandaloneDb.openFile(path).close();

@@ -325,8 +325,7 @@ export class TileGenerator {
         await drafted.prepareWithin(range, priority);
       }
       const drafts = isFirst && drafted ? await this.awaitDrafts(drafted) : undefined;
-      const { store, isIdle: isAhead } = this;
-      const request = { kind: "content", model, treeId, contentId, isAhead, drafts, store } as const;
+      const request = { kind: "content", model, treeId, contentId, drafts, store: this.store } as const;
       const tile = isFirst
         ? await this.makeFirst(request, priority, token, drafted)
         : await this.run(request, priority, token);

@@ -61,8 +61,6 @@ export interface ContentTask {
   readonly model: TileModel;
   readonly treeId: string;
   readonly contentId: string;
-  /** Whether it is made before somebody asks for it, and kept however little time that took. */
-  readonly isAhead: boolean;
   /** Set while drafts of large meshes are made that the tile shows: 1 when all are there. */
   readonly drafts?: Int32Array;
   /** The elements that it shows, with what other threads have made of them. */

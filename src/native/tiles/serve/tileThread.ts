@@ -27,8 +27,6 @@ import { warmUp } from "./warmUp.ts";
 /** How much of a file each connection keeps in memory, in KB. */
 const pageCacheSize = 64 * 1024;
 const scanCacheSize = 2 * 1024;
-/** Tiles that a page has asked for and took less time to make aren't kept on the disk, in seconds. */
-const minStoredTime = 0.01;
 /** Fewer elements aren't worth the work to join what several threads made of them. */
 const minSharedElements = 1000;
 
@@ -147,7 +145,6 @@ class TileFile {
       model,
       treeId,
       contentId,
-      isAhead,
       drafts,
       ...begun
     }: TileTaskRequest & {
@@ -174,8 +171,7 @@ class TileFile {
     const content = this.reader.makeContent(model, treeId, contentId, options);
     if (!content) return answer(undefined);
     const elapsedSeconds = (performance.now() - start) / 1000;
-    if (!store || (elapsedSeconds < minStoredTime && !isAhead && !begun.records))
-      return answer({ content, elapsedSeconds });
+    if (!store) return answer({ content, elapsedSeconds });
     // The answer takes the bytes along.
     const kept = content.slice();
     return answer({ content, elapsedSeconds }, () => store.writeTile(treeId, contentId, state, kept));
