@@ -1,7 +1,7 @@
 import type { WebSocketLike } from "#common/ipc/IpcWebSocketTransport.ts";
 
 /** What the page tells the worker of a socket. "next" asks for what has come since the last events. */
-export type SocketCommand = { readonly url: string } | { readonly content: string | Uint8Array } | "next" | "close";
+export type SocketCommand = { readonly content: string | Uint8Array } | "next" | "close";
 
 /** What the worker tells the page: the data of a message, or what has happened. */
 export type SocketEvent = { readonly data: string | ArrayBuffer } | "open" | "close";
@@ -21,13 +21,13 @@ export class WorkerSocket implements WebSocketLike {
   private readonly listeners: { readonly type: string; readonly listener: Listener }[] = [];
 
   constructor(url: string | URL) {
-    this.worker = new Worker(new URL("./socketWorker.ts", import.meta.url), { type: "module", name: "socket" });
+    // The worker finds the address in its name: messages wait until the page's thread is free.
+    this.worker = new Worker(new URL("./socketWorker.ts", import.meta.url), { type: "module", name: String(url) });
     this.worker.onmessage = ({ data: events }: MessageEvent<readonly SocketEvent[]>) => {
       this.post("next");
       for (const event of events) this.receive(event);
     };
     this.worker.onerror = () => this.receive("close");
-    this.post({ url: String(url) });
   }
 
   get readyState(): number {

@@ -1,8 +1,7 @@
 import type { SocketCommand, SocketEvent } from "./WorkerSocket.ts";
 
-// Holds the web socket of a `WorkerSocket`.
+// Holds the web socket of a `WorkerSocket`, whose address is the worker's name.
 
-let socket: WebSocket | undefined;
 /** What the page has sent before the connection was open. */
 let unsent: (string | Uint8Array<ArrayBuffer>)[] = [];
 /** What the page hasn't been told yet. */
@@ -24,25 +23,21 @@ function tellAll(): void {
   events = [];
 }
 
-function open(url: string): WebSocket {
-  const opened = new WebSocket(url);
-  opened.binaryType = "arraybuffer";
-  opened.onopen = () => {
-    for (const content of unsent) opened.send(content);
-    unsent = [];
-    tell("open");
-  };
-  opened.onclose = () => tell("close");
-  opened.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => tell({ data });
-  return opened;
-}
+const socket = new WebSocket(self.name);
+socket.binaryType = "arraybuffer";
+socket.onopen = () => {
+  for (const content of unsent) socket.send(content);
+  unsent = [];
+  tell("open");
+};
+socket.onclose = () => tell("close");
+socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => tell({ data });
 
 globalThis.onmessage = ({ data: command }: MessageEvent<SocketCommand>) => {
   if (command === "next") {
     isPageReady = true;
     tellAll();
-  } else if (command === "close") socket?.close();
-  else if ("url" in command) socket = open(command.url);
-  else if (socket?.readyState === WebSocket.CONNECTING) unsent.push(command.content as Uint8Array<ArrayBuffer>);
-  else socket?.send(command.content as Uint8Array<ArrayBuffer>);
+  } else if (command === "close") socket.close();
+  else if (socket.readyState === WebSocket.CONNECTING) unsent.push(command.content as Uint8Array<ArrayBuffer>);
+  else socket.send(command.content as Uint8Array<ArrayBuffer>);
 };
