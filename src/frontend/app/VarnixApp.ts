@@ -115,6 +115,9 @@ interface RunningApp extends RequestContextSource, RunningTools, RunningQuantiti
   readonly parts: typeof StartParts;
 }
 
+// Pages fetch and compile it before the app starts. If that fails, `startup` says so.
+if (typeof document !== "undefined") queueMicrotask(() => import("./startParts.ts").catch(() => {}));
+
 /** How long after the start formats of quantities are made, in milliseconds. */
 const formatsDelay = 500;
 
