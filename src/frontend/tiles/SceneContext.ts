@@ -32,6 +32,8 @@ export class SceneContext {
   readonly selected = new Set<Tile>();
   /** Tiles that are to be loaded. */
   readonly missingTiles = new Set<Tile>();
+  /** Whether those below a first tile can be chosen after the next frame. */
+  mayPostponeTiles = false;
   private readonly tileAdmin: TileAdmin;
   private readonly readyTiles = new Set<Tile>();
   /** Tiles that were looked at on the way to those selected. They stay loaded, for the way back. */
@@ -40,6 +42,7 @@ export class SceneContext {
   /** Tiles to preload once none is missing. */
   private readonly laterTiles = new Set<Tile>();
   private areChildrenLoading = false;
+  private _hasPostponedTiles = false;
   private layer: SceneLayer = "foreground";
   /** How many times coarser than usual tiles may be in this frame, because the view moves. */
   private readonly motionModifier: number;
@@ -77,6 +80,18 @@ export class SceneContext {
   /** Notes that the scene can't be complete, as the children of a tile are still being found out. */
   markChildrenLoading(): void {
     this.areChildrenLoading = true;
+  }
+
+  /** Whether tiles weren't looked for below a first one, see `SceneUpdates.choosePostponed`. */
+  get hasPostponedTiles(): boolean {
+    return this._hasPostponedTiles;
+  }
+
+  /** Notes that the tiles below one are chosen after the next frame. Returns false if they are wanted now. */
+  postponeTiles(): boolean {
+    if (!this.mayPostponeTiles) return false;
+    this._hasPostponedTiles = this.areChildrenLoading = true;
+    return true;
   }
 
   /** Asks for a tile to be loaded. */

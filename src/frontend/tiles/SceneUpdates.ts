@@ -51,22 +51,32 @@ export class SceneUpdates {
     setTimeout(() => this.update(), 0);
   }
 
-  private update(): void {
+  /** Chooses the tiles below the first ones that a frame has just shown alone, while the graphics card draws it. */
+  choosePostponed(viewport: SceneViewport): void {
+    this.viewports.add(viewport);
+    this.update(false);
+  }
+
+  /** @param mayPostponeTiles whether the first picture comes before the choice of finer tiles */
+  private update(mayPostponeTiles = true): void {
     this._isScheduled = false;
     if (!AppServices.hasRenderSystem) return;
     const { renderSystem, tileAdmin } = AppServices;
     const viewports = [...this.viewports];
     const completeViewports = new Set<SceneViewport>();
+    const postponingViewports = new Set<SceneViewport>();
     this.viewports.clear();
     for (const viewport of viewports) {
       // One that is disposed of shows no model any more.
       if (!tileAdmin.isRegistered(viewport) || !viewport.varnix.isOpen) continue;
       const before = tileAdmin.getTilesForUser(viewport)?.ready;
       const context = new SceneContext(viewport, renderSystem, tileAdmin);
+      context.mayPostponeTiles = mayPostponeTiles;
       for (const reference of viewport.getTileTreeRefs?.() ?? [])
         drawPart(reference, () => reference.addToScene(context));
       context.finish();
       if (!context.hasMissingTiles) completeViewports.add(viewport);
+      if (context.hasPostponedTiles) postponingViewports.add(viewport);
       viewport.onTilesChosen?.();
       const { ready: after, external } = tileAdmin.getTilesForUser(viewport) ?? {};
       const progress = this.getProgress(viewport);
@@ -77,7 +87,7 @@ export class SceneUpdates {
       if (!after?.size && !external?.ready) progress.hasChanged = false;
     }
     for (const viewport of viewports) {
-      const isIdle = tileAdmin.getNumRequestsForUser(viewport) === 0;
+      const isIdle = !postponingViewports.has(viewport) && tileAdmin.getNumRequestsForUser(viewport) === 0;
       this.draw(viewport, isIdle, isIdle || completeViewports.has(viewport));
     }
     tileAdmin.process();

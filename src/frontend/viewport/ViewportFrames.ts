@@ -38,6 +38,8 @@ export class ViewportFrames {
   private areDecorationsValid = false;
   private isHiliteValid = false;
   private hasMissingTiles = false;
+  /** Whether the last scene shows first tiles only, and those below them are still to be chosen. */
+  private hasPostponedTiles = false;
 
   constructor(viewport: Viewport, hooks: FrameHooks) {
     this.viewport = viewport;
@@ -151,6 +153,10 @@ export class ViewportFrames {
     }
     if (isRedrawNeeded && this.isSceneOutdated) this.createScene();
     if (isRedrawNeeded) target.drawFrame(performance.now() - startTime);
+    if (this.hasPostponedTiles) {
+      this.hasPostponedTiles = false;
+      AppServices.tileAdmin.sceneUpdates.choosePostponed(viewport);
+    }
     if (viewport.continuousRendering) this.invalidateRenderPlan();
     this.tellChanges();
     if (isRedrawNeeded) viewport.onRender.raiseEvent(viewport);
@@ -179,12 +185,14 @@ export class ViewportFrames {
     const { renderSystem } = viewport.target;
     if (!renderSystem) return;
     const context = new SceneContext(viewport, renderSystem, AppServices.tileAdmin);
+    context.mayPostponeTiles = true;
     viewport.view.addToScene(context);
     for (const provider of this.hooks.getGraphicsProviders())
       drawPart(provider, () => TiledGraphicsProvider.addToScene(provider, context));
     context.finish();
     AppServices.tileAdmin.motionDetail.noteFrame(viewport);
     this.hasMissingTiles = context.hasMissingTiles;
+    this.hasPostponedTiles = context.hasPostponedTiles;
     context.scene.isComplete &&= viewport.areAllTileTreesLoaded;
     viewport.target.changeScene(context.scene);
   }

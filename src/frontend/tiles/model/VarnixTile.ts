@@ -20,7 +20,7 @@ import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import { CachedTileContent } from "#frontend/tiles/TileRequestChannels.ts";
 import type { SceneViewport, TileUser } from "#frontend/tiles/TileUser.ts";
-import type { VxtlContent } from "#frontend/tiles/vxtl/readVxtlContent.ts";
+import { ParsedVxtl, type VxtlContent } from "#frontend/tiles/vxtl/readVxtlContent.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { VarnixTileTree } from "./VarnixTileTree.ts";
@@ -185,7 +185,7 @@ export class VarnixTile extends Tile {
     return this.tree.tileAdmin.channels.varnixChannels.getChannelForTile(this);
   }
 
-  override async requestContent(): Promise<Uint8Array> {
+  override async requestContent(): Promise<Uint8Array | ParsedVxtl> {
     const { tree } = this;
     const { firstContent } = tree;
     if (!this.parent) tree.firstContent = undefined;
@@ -200,15 +200,16 @@ export class VarnixTile extends Tile {
   ): Promise<VxtlContent> {
     // Only content of this kind comes from there.
     if (response instanceof CachedTileContent) return response.content as VxtlContent;
-    if (!(response instanceof Uint8Array)) throw new Error("The content of a model's tile is bytes");
     const { varnix, decoder, tileAdmin } = this.tree;
+    const tile =
+      response instanceof Uint8Array ? decoder.parse({ data: response, system, isFirst: !this.parent }) : response;
+    if (!(tile instanceof ParsedVxtl)) throw new Error("The content of a model's tile is bytes");
     return decoder.decode({
-      data: response,
+      tile,
       options: { tileId: this.contentId },
       system,
       isCanceled,
       isReloaded: true,
-      isFirst: !this.parent,
       tileData: {
         ecefTransform: varnix.ecefLocation?.getTransform() ?? Transform.createIdentity(),
         range: this.range,
@@ -299,7 +300,9 @@ export class VarnixTile extends Tile {
     if (!this.isReady) return this.selectInstead(selected, args);
     if (visibility === TileVisibility.TooCoarse) {
       const numSelected = selected.length;
-      if (this.selectChildren(selected, args)) return true;
+      // The first picture needn't wait until those below the first tile are chosen.
+      const isAlone = !this.parent && !this.children && this.hasGraphics && args.context.postponeTiles();
+      if (!isAlone && this.selectChildren(selected, args)) return true;
       if (!this.hasGraphics) return false;
       selected.length = numSelected;
     }

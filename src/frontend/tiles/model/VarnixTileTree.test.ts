@@ -248,6 +248,23 @@ describe("the tiles of a model", () => {
     expect(drawn.filter((batch) => !TestBatch.alive.has(batch))).toEqual([]);
   });
 
+  test("are looked for below the first one as soon as a frame has shown that", async () => {
+    const reference = createReference();
+    const viewport = { ...createViewport(...firstOctant), getTileTreeRefs: () => [reference] };
+    const frame = await vi.waitUntil(() => {
+      const context = new SceneContext(viewport, AppServices.renderSystem, admin);
+      context.mayPostponeTiles = true;
+      reference.addToScene(context);
+      context.finish();
+      admin.process();
+      return context.hasPostponedTiles && context;
+    });
+    expect([frame.scene.foreground.length, frame.scene.isComplete]).toEqual([1, false]);
+    expect(TestTiles.requested).toEqual(["-1-0-0-0-0-1"]);
+    admin.sceneUpdates.choosePostponed(viewport);
+    await vi.waitUntil(() => TestTiles.requested.includes("-1-1-0-0-0-1"));
+  });
+
   test("are loaded without those above them when the backend has said where they are, even if the first one fails", async () => {
     TestTiles.isFailing = (contentId) => contentId === "-1-0-0-0-0-1";
     const writer = new TreeOutlineWriter();

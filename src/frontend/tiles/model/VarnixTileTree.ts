@@ -18,6 +18,7 @@ import type { Tile } from "#frontend/tiles/Tile.ts";
 import type { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 import { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
 import type { SceneViewport } from "#frontend/tiles/TileUser.ts";
+import type { ParsedVxtl } from "#frontend/tiles/vxtl/readVxtlContent.ts";
 import { acquireVxtlDecoder, type VxtlDecoder } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -106,7 +107,7 @@ export class VarnixTileTree extends TileTree {
   /** The classifiers of map layers that are draped onto the model, by the index of the layer. */
   layerClassifiers: ReadonlyMap<number, object> | undefined;
   /** That of the root tile, which was asked for together with the tree. The tile takes it once. */
-  firstContent: Promise<Uint8Array | undefined> | undefined;
+  firstContent: Promise<ParsedVxtl | undefined> | undefined;
   /** The features of the first tile, which stand for all. */
   samples: PackedFeatureTable | undefined;
   /** Which part of them the view that was last asked for showed opaque. */

@@ -74,7 +74,9 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
       ...(isSplitHere && { timeline }),
     };
     const tree = new VarnixTileTree(varnixTileTreeParamsFromJSON(props, varnix, modelId, options));
-    tree.firstContent = firstContent;
+    tree.firstContent = firstContent?.then(
+      (data) => data && tree.decoder.parse({ data, system: renderSystem, isFirst: true }),
+    );
     return tree;
   },
 };

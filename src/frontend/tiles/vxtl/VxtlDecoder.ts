@@ -4,7 +4,13 @@ import type { TileReadStatus } from "#common/tile/TileReadStatus.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createWorkerProxy, type WorkerProxy } from "#frontend/services/createWorkerProxy.ts";
 import type { VxtlParseOptions } from "./parseVxtlDocument.ts";
-import { readVxtlContent, type VxtlContent, type VxtlReadArgs } from "./readVxtlContent.ts";
+import {
+  ParsedVxtl,
+  readVxtlContent,
+  type VxtlContent,
+  type VxtlParseArgs,
+  type VxtlReadArgs,
+} from "./readVxtlContent.ts";
 import type { VxtlDocument } from "./VxtlDocument.ts";
 import type { VxtlWorkerOperations } from "./VxtlWorkerOperations.ts";
 
@@ -22,10 +28,12 @@ export interface VxtlDecoderArgs {
   readonly timeline?: ModelTimeline;
 }
 
-export type VxtlDecodeArgs = Omit<VxtlReadArgs, "varnix" | "modelId" | "type" | "loadEdges" | "parse">;
+export type VxtlDecodeArgs = Omit<VxtlReadArgs, "varnix" | "modelId" | "type">;
 
 /** Reads the content of the tiles of one tree. */
 export interface VxtlDecoder {
+  /** Begins to parse the bytes of a tile. */
+  parse(args: Omit<VxtlParseArgs, "loadEdges" | "parse">): ParsedVxtl;
   /** Makes the content of a tile. Throws a `TileReadError` if it can't be read. */
   decode(args: VxtlDecodeArgs): Promise<VxtlContent>;
   /** Gives the decoder's worker back. Called once, when nothing is decoded any more. */
@@ -134,15 +142,9 @@ export function acquireVxtlDecoder(args: VxtlDecoderArgs): VxtlDecoder {
   const parser = acquireVxtlParser(args);
   const { varnix, batchModelId: modelId, type, omitEdges } = args;
   return {
-    decode: (decodeArgs) =>
-      readVxtlContent({
-        ...decodeArgs,
-        varnix,
-        modelId,
-        type,
-        loadEdges: !omitEdges,
-        parse: (options) => parser.parse(options),
-      }),
+    parse: (parseArgs) =>
+      new ParsedVxtl({ ...parseArgs, loadEdges: !omitEdges, parse: (options) => parser.parse(options) }),
+    decode: (decodeArgs) => readVxtlContent({ ...decodeArgs, varnix, modelId, type }),
     release: () => parser.release(),
   };
 }

@@ -22,7 +22,8 @@ export async function readElementGraphics(
 ): Promise<RenderGraphic | undefined> {
   // So little that a worker would only take longer.
   const decoder = acquireVxtlDecoder({ varnix, batchModelId: modelId, noWorker: true, timeline });
-  const { graphic } = await decoder.decode({ data: bytes, system: AppServices.renderSystem, options });
+  const { renderSystem: system } = AppServices;
+  const { graphic } = await decoder.decode({ tile: decoder.parse({ data: bytes, system }), system, options });
   decoder.release();
   return graphic;
 }

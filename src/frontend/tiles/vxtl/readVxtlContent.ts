@@ -15,19 +15,24 @@ import { decodeVxtlGraphics, type VxtlGraphicsOptions } from "./decodeVxtlGraphi
 import type { VxtlParseOptions } from "./parseVxtlDocument.ts";
 import type { Bytes, VxtlDocument, VxtlFeatureTable } from "./VxtlDocument.ts";
 
-export interface VxtlReadArgs extends Pick<VxtlGraphicsOptions, "schedule" | "tileData" | "isReloaded"> {
+export interface VxtlParseArgs {
   /** The whole tile. If it has a buffer of its own, that is handed over to the parser and can't be read afterwards. */
   readonly data: Uint8Array;
+  readonly system: RenderSystem;
+  readonly loadEdges: boolean;
+  /** Whether the tile has none above it: unless it is a leaf, finer ones will soon take its place. */
+  readonly isFirst?: boolean;
+  readonly parse: (options: VxtlParseOptions) => Promise<VxtlDocument | TileReadStatus>;
+}
+
+export interface VxtlReadArgs extends Pick<VxtlGraphicsOptions, "schedule" | "tileData" | "isReloaded"> {
+  readonly tile: ParsedVxtl;
   readonly options?: BatchOptions;
   readonly system: RenderSystem;
   readonly varnix: VarnixConnection;
   readonly modelId: string;
   readonly type?: BatchType;
-  readonly loadEdges: boolean;
-  /** Whether the tile has none above it: unless it is a leaf, finer ones will soon take its place. */
-  readonly isFirst?: boolean;
   readonly isCanceled?: () => boolean;
-  readonly parse: (options: VxtlParseOptions) => Promise<VxtlDocument | TileReadStatus>;
 }
 
 /** What a tile of a model holds. */
@@ -42,23 +47,34 @@ export interface VxtlContent {
   readonly features?: PackedFeatureTable;
 }
 
-/** Makes the content of a tile from its bytes. Throws a `TileReadError` if they can't be read. */
-export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> {
-  const { system, varnix, isCanceled, loadEdges, type, modelId, options } = args;
-  const { isLeaf, contentRange, maximumSize, sizeMultiplier, emptySubRangeMask, isValid } = new VxtlHeader(
-    ByteStream.fromUint8Array(args.data),
-  );
-  if (!isValid) throw new TileReadError(TileReadStatus.InvalidHeader, "The header of a tile is damaged");
-  const content = { isLeaf, contentRange, maximumSize, sizeMultiplier, emptySubRangeMask };
+/** A tile whose bytes are being parsed, beside the page's thread where there are workers. */
+export class ParsedVxtl {
+  readonly header: VxtlHeader;
+  /** Only there if the header is valid. */
+  readonly document: Promise<VxtlDocument | TileReadStatus> | undefined;
 
-  const data = toOwnBuffer(args.data);
-  const document = await args.parse({
-    data,
-    loadEdges,
-    maxVertexTableSize: system.maxTextureSize,
-    isPassing: args.isFirst && !isLeaf,
-    isSoftware: system.isSoftware,
-  });
+  constructor({ data, system, loadEdges, isFirst, parse }: VxtlParseArgs) {
+    this.header = new VxtlHeader(ByteStream.fromUint8Array(data));
+    if (!this.header.isValid) return;
+    this.document = parse({
+      data: toOwnBuffer(data),
+      loadEdges,
+      maxVertexTableSize: system.maxTextureSize,
+      isPassing: isFirst && !this.header.isLeaf,
+      isSoftware: system.isSoftware,
+    });
+    // Whoever reads the tile gets the error.
+    this.document.catch(() => {});
+  }
+}
+
+/** Makes the content of a tile. Throws a `TileReadError` if it can't be read. */
+export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> {
+  const { tile, system, varnix, isCanceled, type, modelId, options } = args;
+  const { isLeaf, contentRange, maximumSize, sizeMultiplier, emptySubRangeMask } = tile.header;
+  if (!tile.document) throw new TileReadError(TileReadStatus.InvalidHeader, "The header of a tile is damaged");
+  const content = { isLeaf, contentRange, maximumSize, sizeMultiplier, emptySubRangeMask };
+  const document = await tile.document;
   if (isCanceled?.()) return content;
   if (typeof document === "number") {
     throw new TileReadError(document, `A tile can't be read: ${nameOfStatus(document)}`);
