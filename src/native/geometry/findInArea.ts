@@ -117,15 +117,10 @@ function createBoxTest({ planes, sideCount, range }: ViewColumn, clip: ClipVecto
       if (i < sideCount || !isSingle)
         isInside &&= a * (a >= 0 ? x0 : x1) + b * (b >= 0 ? y0 : y1) + c * (c >= 0 ? z0 : z1) + d >= 0;
     }
-    if (!isInside) return "crossing";
-    // A clip may have holes between the corners of a large box.
-    return !clip || (isSingle && isKept(clip, new Range3d(x0, y0, z0, x1, y1, z1))) ? "inside" : "crossing";
+    const containment = clip?.classifyPointContainment(new Range3d(x0, y0, z0, x1, y1, z1).corners());
+    if (containment === ClipPlaneContainment.StronglyOutside) return "outside";
+    return isInside && containment !== ClipPlaneContainment.Ambiguous ? "inside" : "crossing";
   };
-}
-
-/** Whether a clip leaves all of a box. */
-function isKept(clip: ClipVector, box: Range3d): boolean {
-  return clip.classifyPointContainment(box.corners()) === ClipPlaneContainment.StronglyInside;
 }
 
 interface ElementSearch {
