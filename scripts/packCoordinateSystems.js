@@ -34,24 +34,30 @@ writeFileSync(new URL("../src/native/assets/coordinateSystems.br", import.meta.u
 console.log(`${lines.length} systems, ${Math.ceil(packed.length / 1024)} KB`);
 
 /**
- * Returns a definition with the way to WGS84 that PROJ takes. That of the index is missing for many systems, and in wrong
- * units for others: the Dutch grid would be off by 170 m.
+ * Returns a definition with the way to WGS84 that PROJ takes without grids of corrections. That of the index is missing for
+ * many systems, and in wrong units for others: the Dutch grid would be off by 170 m.
  * @param {string} code
  * @param {string} definition
  */
 async function correctDatumShift(code, definition) {
-  if (/\+(nadgrids|datum)=/.test(definition)) return definition;
+  if (/\+(datum=|nadgrids=@)/.test(definition)) return definition;
   const id = `${Number(code) > 32767 ? "ESRI" : "EPSG"}:${code}`;
-  const options = "--spatial-test intersects --grid-check discard_missing --hide-ballpark -o PROJ -q --single-line";
+  const options = "--spatial-test intersects --grid-check discard_missing --hide-ballpark -o PROJ --single-line";
   // It doesn't know the oldest ones.
   const { stdout } = await promisify(execFile)("projinfo", ["-s", id, "-t", "EPSG:4326", ...options.split(" ")]).catch(
     () => ({ stdout: "" }),
   );
-  const [pipeline] = stdout.split("\n");
-  const shift = pipeline && readDatumShift(pipeline);
-  if (!shift) return definition;
-  const values = shift.map((value) => Number(value.toFixed(6))).join();
-  return `${definition.replace(/ \+towgs84=\S+/, "")} +towgs84=${values}`;
+  // The best comes first.
+  for (const operation of stdout.split("Operation No.").slice(1)) {
+    const shift = readDatumShift(/^\+proj=.*/m.exec(operation)?.[0] ?? "");
+    if (!shift) continue;
+    const accuracy = Number(/, ([\d.]+) m, /.exec(operation)?.[1]);
+    // Without their grids, some systems are too far off for a survey.
+    if (definition.includes("+nadgrids=") && !(accuracy <= 5)) break;
+    const values = shift.map((value) => Number(value.toFixed(6))).join();
+    return `${definition.replace(/ \+(towgs84|nadgrids)=("[^"]*"|\S+)/, "")} +towgs84=${values}`;
+  }
+  return definition;
 }
 
 /**

@@ -69,7 +69,8 @@ describe("a surveyor's system", () => {
     };
     expect(statusOf(25832)).toBe(GeoCoordStatus.Success);
     expect(statusOf(25832, [[-70, 40, 0]])).toBe(GeoCoordStatus.OutOfUsefulRange);
-    expect(statusOf(27700)).toBe(GeoCoordStatus.NoDatumConverter);
+    expect(statusOf(27700, [[-0.13, 51.5, 0]]), "good to 2 m without its grid").toBe(GeoCoordStatus.Success);
+    expect(statusOf(32019, [[-79, 35, 0]]), "North Carolina, 1927").toBe(GeoCoordStatus.NoDatumConverter);
     close();
   });
 
