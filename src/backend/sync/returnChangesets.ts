@@ -2,7 +2,6 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { throwIfCancelled } from "#backend/state/cancellation.ts";
 import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -27,7 +26,7 @@ export async function returnLostFiles({ varnixId, pathName }: BriefcaseDb): Prom
     }
   } catch (error) {
     throwIfCancelled();
-    if (VarnixError.isError(error, DbResult.QO_SQLITE_CANTOPEN)) throw error;
+    if (VarnixError.isError(error, VarnixHubStatus.NoAnswer)) throw error;
     Logger.logWarning(BackendLoggerCategory.BriefcaseManager, "The hub has got no lost changesets back", { error });
   }
 }

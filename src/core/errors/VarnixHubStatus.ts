@@ -9,5 +9,7 @@ export const VarnixHubStatus = {
   LockNotHeld: 0x1c003,
   /** The briefcase is somebody else's. */
   ForeignBriefcase: 0x1c004,
+  /** The hub can't be reached. */
+  NoAnswer: 0x1c005,
 } as const;
 export type VarnixHubStatus = (typeof VarnixHubStatus)[keyof typeof VarnixHubStatus];

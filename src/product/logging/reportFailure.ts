@@ -1,6 +1,7 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { text } from "#product/texts.ts";
 
@@ -13,6 +14,7 @@ export function reportFailure(error: unknown): string {
 /** Returns what happened, without the name of the error. */
 export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return text("diskFull");
+  if (CorvaneError.isError(error, VarnixHubStatus.NoAnswer)) return text("noAnswer");
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY)) return text("fileReadonly");
   const message = (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
   // As the database says it, whatever number the failure has.

@@ -3,7 +3,6 @@ import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMet
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
@@ -71,8 +70,6 @@ export class EditableProperties extends PresentationPropertyDataProvider {
   private async explainFailure(error: unknown, { ids, label }: Target): Promise<unknown> {
     if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired))
       return new Error(text("properties.outdated"), { cause: error });
-    if (VarnixError.isError(error, DbResult.QO_SQLITE_CANTOPEN))
-      return new Error(text("properties.noAnswer"), { cause: error });
     if (!ConflictingLocksError.isError(error) || !error.holders)
       return new Error(describeFailure(error), { cause: error });
     const { conflictingLocks = [] } = error;

@@ -3,6 +3,7 @@ import { SchemaState } from "#common/element/SchemaState.ts";
 import type { OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -44,6 +45,8 @@ const viewOnlyReasons = [
   [DbResult.QO_SQLITE_BUSY, "viewOnly.held"],
   [DbResult.QO_SQLITE_FULL, "diskFull"],
   [DbResult.QO_SQLITE_READONLY, "viewOnly.protected"],
+  // New schemas need a lock.
+  [VarnixHubStatus.NoAnswer, "noAnswer"],
   // No file can be made beside it.
   [DbResult.QO_SQLITE_CANTOPEN, "viewOnly.protected"],
 ] as const;

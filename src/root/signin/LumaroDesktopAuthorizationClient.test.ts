@@ -71,6 +71,13 @@ test("offline, nobody is signed out and no browser opens; back online, all is as
   expect(await next.getAccessToken()).toMatch(/^Bearer ann-/);
 });
 
+test("people have their name although a connection has broken off while they signed in", async () => {
+  provider.failsToNameUser = true;
+  const profile = startProfile();
+  await profile.trySigningIn();
+  await vi.waitUntil(async () => (await profile.getUser())?.displayName === "Somebody");
+});
+
 test.each([
   ["a token that the provider refuses", async () => provider.forgetAll()],
   ["a sign-out", (profile: Client) => profile.signOut()],

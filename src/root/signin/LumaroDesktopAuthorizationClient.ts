@@ -123,7 +123,8 @@ export class LumaroDesktopAuthorizationClient {
     await undefined;
     // The name follows.
     if (this.tokenUser && this.tokenUser.id !== this.user?.id) this.setUser(this.tokenUser);
-    const user = { ...this.tokenUser, ...(await this.authorization.fetchUser()) };
+    const fetchUser = () => this.authorization.fetchUser();
+    const user = { ...this.tokenUser, ...(await retryOnNetworkErrors(fetchUser, `${name}.fetchUser`)) };
     if (change !== this.userChange) return;
     this.setUser(user);
     await this.authorization.saveUser(user);

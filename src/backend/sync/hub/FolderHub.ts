@@ -5,6 +5,7 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import type { ChangesetFileProps, ChangesetProps } from "#common/element/ChangesetProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -62,7 +63,7 @@ export class FolderHub implements HubAccess {
     const rootDir = this.folderOf(varnixId);
     // That doesn't mean that the model was deleted.
     if (!existsSync(this.folder))
-      throw new VarnixError(DbResult.QO_SQLITE_CANTOPEN, `The folder of the hub, ${this.folder}, can't be reached`);
+      throw new VarnixError(VarnixHubStatus.NoAnswer, `The folder of the hub, ${this.folder}, can't be reached`);
     const hub = new LocalHub(rootDir, varnixId, this.user);
     this.hubs.set(varnixId, hub);
     return hub;

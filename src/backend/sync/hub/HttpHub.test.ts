@@ -4,13 +4,13 @@ import type { AddressInfo } from "node:net";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { runCancellable } from "#backend/state/cancellation.ts";
 import { ProgressStatus } from "#backend/state/copyFile.ts";
-import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { HttpHub } from "./HttpHub.ts";
 
 const varnixId = "";
 const briefcase = { varnixId, briefcaseId: 2, changeset: { id: "" } };
-const silence = { errorNumber: DbResult.QO_SQLITE_CANTOPEN };
+const silence = { errorNumber: VarnixHubStatus.NoAnswer };
 
 /** Starts a server that handles each request in the next of these ways, and the last ones in the last way. */
 async function listen(...ways: readonly RequestListener[]): Promise<HttpHub> {

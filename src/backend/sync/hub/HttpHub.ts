@@ -12,6 +12,7 @@ import type { LockState } from "#common/element/LockState.ts";
 import { type IpcAnswer, rebuildIpcError } from "#common/ipc/ipcErrors.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { timeoutResolve } from "#core/time/timeoutResolve.ts";
@@ -316,7 +317,7 @@ class SilenceWatch implements Disposable {
 
 function createSilenceError(cause: unknown): VarnixError {
   const message = "The hub of shared models doesn't answer. Your changes are safe here: try again later.";
-  return Object.assign(new VarnixError(DbResult.QO_SQLITE_CANTOPEN, message), { cause });
+  return Object.assign(new VarnixError(VarnixHubStatus.NoAnswer, message), { cause });
 }
 
 /** Callers pass whole databases as arguments: only what names them travels. */

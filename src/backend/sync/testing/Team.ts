@@ -10,7 +10,7 @@ import type { HubAccess } from "#backend/sync/hub/HubAccess.ts";
 import { findKeptChangeset } from "#backend/sync/keptChangesets.ts";
 import { StashManager } from "#backend/sync/StashManager.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/database/DbResult.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { type SeededRandom, seededRandom } from "#geometry/testing/seededRandom.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
@@ -238,7 +238,7 @@ export class Team {
 
   private readonly loseAnswer: Action = async (person) => {
     this.plan(() => {
-      throw new VarnixError(DbResult.QO_SQLITE_CANTOPEN, "There was no answer");
+      throw new VarnixError(VarnixHubStatus.NoAnswer, "There was no answer");
     });
     await this.pick([this.push, this.push, this.pull, this.rename])(person);
   };

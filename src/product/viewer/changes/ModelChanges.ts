@@ -5,7 +5,6 @@ import type { LocalElementChange } from "#common/host/LocalChanges.ts";
 import type { DownloadProgress } from "#common/ipc/IpcAppFunctions.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
-import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -18,7 +17,6 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { forgetLockedElements } from "#product/state/useLockedElements.ts";
-import { text } from "#product/texts.ts";
 
 /** What others have sent, and this copy doesn't have yet. */
 export interface NewerVersion extends Pick<ChangesetRecord, "id" | "index" | "description" | "pushDateTime"> {
@@ -187,10 +185,9 @@ export class ModelChanges implements Disposable {
       await work({ downloadProgressCallback, abortSignal: this.abortController.signal });
       return true;
     } catch (error) {
-      const isSilent = VarnixError.isError(error, DbResult.QO_SQLITE_CANTOPEN);
       if (!VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
         this.store.setState({
-          failure: isSilent ? text("properties.noAnswer") : reportFailure(error),
+          failure: reportFailure(error),
           hasClash: VarnixError.isError(error, VarnixHubStatus.LockNotHeld),
         });
       return false;

@@ -12,6 +12,8 @@ export class RotatingProvider {
   lifetime = 3600;
   /** Keeps refresh tokens when they are used: no new ones are given out. */
   keepsRefreshToken = false;
+  /** Breaks the connection of the next question who somebody is. */
+  failsToNameUser = false;
   readonly revoked: string[] = [];
   private readonly refreshTokens = new Map<string, string>();
   private count = 0;
@@ -60,6 +62,11 @@ export class RotatingProvider {
         response.writeHead(200).end();
         return;
       default:
+        if (this.failsToNameUser) {
+          this.failsToNameUser = false;
+          request.socket.destroy();
+          return;
+        }
         send(200, { sub: /Bearer (\w+)-/.exec(request.headers.authorization ?? "")?.[1], name: "Somebody" });
     }
   }
