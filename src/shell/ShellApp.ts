@@ -27,6 +27,7 @@ export interface ShellAppOptions {
 
 interface Browser {
   readonly cdp: Cdp;
+  readonly restricted: Promise<unknown>;
   readonly exited: Promise<void>;
 }
 
@@ -121,7 +122,7 @@ export class ShellApp {
   /** Starts the browser when it isn't running. The window shows nothing until `load`. */
   async openWindow(options: WindowOptions = {}): Promise<ShellWindow> {
     if (this.isEnding) await this.quit();
-    const { cdp, exited } = await this.getBrowser(options.title);
+    const { cdp, exited, restricted } = await this.getBrowser(options.title);
     const { firstPage } = this;
     this.firstPage = undefined;
     const { address, attached } = firstPage ?? this.expectPage(options.title);
@@ -130,16 +131,11 @@ export class ShellApp {
       const ended = exited.then(() => Promise.reject(new Error("The browser ended before its window was there")));
       const page = await Promise.race([attached, ended, rejectLater("The browser opened no window")]);
       const { server, session: permissions, isHeadless } = this;
-      try {
-        const window = await ShellWindow.create({ ...page, cdp, server, permissions, isHeadless }, options);
-        this.openWindows.set(page.target, window);
-        // What it has opened is dead without it. The next document opens its own.
-        window.onDocumentGone.addListener(() => this.closeChildren(window));
-        return window;
-      } catch (error) {
-        cdp.send("Target.closeTarget", { targetId: page.target }).catch(() => {});
-        throw error;
-      }
+      const window = new ShellWindow({ ...page, cdp, server, permissions, isHeadless, restricted }, options);
+      this.openWindows.set(page.target, window);
+      // What it has opened is dead without it. The next document opens its own.
+      window.onDocumentGone.addListener(() => this.closeChildren(window));
+      return window;
     } finally {
       this.awaited.delete(getPageId(address));
     }
@@ -198,14 +194,14 @@ export class ShellApp {
     }).then(() => this.cleanUp(child));
     const cdp = new Cdp(child.stdio[3] as Writable, child.stdio[4] as Readable);
     this.listen(cdp);
+    const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
+    const ready = cdp.send("Target.setAutoAttach", attach);
+    const denied = permissions.map((name) =>
+      // Each version of the browser knows some of them only.
+      cdp.send("Browser.setPermission", { permission: { name }, setting: "denied" }).catch(() => {}),
+    );
     try {
-      const attach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true };
-      const ready = cdp.send("Target.setAutoAttach", attach);
-      const denied = permissions.map((name) =>
-        // Each version of the browser knows some of them only.
-        cdp.send("Browser.setPermission", { permission: { name }, setting: "denied" }).catch(() => {}),
-      );
-      await Promise.race([Promise.all([ready, ...denied]), rejectLater("The browser doesn't answer")]);
+      await Promise.race([ready, rejectLater("The browser doesn't answer")]);
     } catch (error) {
       kill(child);
       await exited;
@@ -213,7 +209,7 @@ export class ShellApp {
       if (lastWords === "") await Promise.race([new Promise((resolve) => child.once("close", resolve)), wait(1000)]);
       throw new Error(`The browser didn't start: ${lastWords.trim() || String(error)}`, { cause: error });
     }
-    return { cdp, exited };
+    return { cdp, exited, restricted: Promise.all(denied) };
   }
 
   private spawn(switches: readonly string[], stdio: ("ignore" | "pipe")[]): ChildProcess {

@@ -37,6 +37,8 @@ export interface WindowHost {
   readonly server: PageServer;
   readonly permissions: Session;
   readonly isHeadless: boolean;
+  /** Resolves when pages have only the permissions that the app gives them. */
+  readonly restricted: Promise<unknown>;
 }
 
 /** A page that crashes this often within this time isn't loaded again. */
@@ -70,6 +72,8 @@ export class ShellWindow {
   private waiting: string[] = [];
   /** Resolves when the wanted bounds are in force. */
   private placed: Promise<void> | undefined;
+  /** Resolves when the browser gives documents all that they need. No document is fetched before. */
+  private readonly prepared: Promise<unknown>;
   private title: string | undefined;
   private icon: string | undefined;
   private crashes: number[] = [];
@@ -78,7 +82,8 @@ export class ShellWindow {
   private closing: Promise<boolean> | undefined;
   private hasClosed = false;
 
-  private constructor(host: WindowHost, options: WindowOptions) {
+  /** For `ShellApp`: takes over a page that shows nothing yet. */
+  constructor(host: WindowHost, options: WindowOptions) {
     this.host = host;
     this.options = options;
     this.title = options.title;
@@ -88,18 +93,8 @@ export class ShellWindow {
       else this.waiting.push(text);
     }, UnexpectedErrors.handle);
     this.messages = this.link;
-  }
-
-  /** For `ShellApp`: takes over a page that shows nothing yet. The caller closes that page when this fails. */
-  static async create(host: WindowHost, options: WindowOptions): Promise<ShellWindow> {
-    const window = new ShellWindow(host, options);
-    try {
-      await window.prepare();
-      return window;
-    } catch (error) {
-      window.end();
-      throw error;
-    }
+    this.prepared = this.prepare();
+    this.prepared.catch(() => {});
   }
 
   get isClosed(): boolean {
@@ -111,7 +106,9 @@ export class ShellWindow {
     if (new URL(url).origin !== this.host.server.origin)
       throw new Error(`A window shows pages of ${this.host.server.origin} only, not ${url}`);
     await this.untilLoaded(async () => {
-      const { errorText } = await this.send<{ errorText?: string }>("Page.navigate", { url });
+      // The browser starts a process for the document while the window is still being prepared.
+      const navigating = this.send<{ errorText?: string }>("Page.navigate", { url });
+      const [{ errorText }] = await Promise.all([navigating, this.prepared]);
       if (errorText) throw new Error(`${url} can't be loaded: ${errorText}`);
       await this.placed;
     });
@@ -241,7 +238,7 @@ export class ShellWindow {
     return isAllowed;
   }
 
-  private async prepare(): Promise<void> {
+  private prepare(): Promise<unknown> {
     const { server, permissions } = this.host;
     const path = `/-shell/window/${randomUUID()}`;
     this.listeners.defer(server.onSocket(path, (upgrade) => this.connect(upgrade.accept())));
@@ -282,7 +279,8 @@ export class ShellWindow {
       path,
     );
     const { name, value } = server.cookie;
-    await Promise.all([
+    return Promise.all([
+      this.host.restricted,
       this.send("Page.enable"),
       this.send("Inspector.enable"),
       this.send("Fetch.enable", { patterns: [{ urlPattern: "*", resourceType: "Document" }] }),
@@ -330,7 +328,7 @@ export class ShellWindow {
     const isRefused = frameId === this.host.target && new URL(url).origin !== this.host.server.origin;
     const answer = isRefused
       ? this.send("Fetch.failRequest", { requestId, errorReason: "Aborted" })
-      : this.send("Fetch.continueRequest", { requestId });
+      : this.prepared.then(() => this.send("Fetch.continueRequest", { requestId }));
     // A request that was given up meanwhile needs no answer.
     answer.catch(() => {});
     if (isRefused) this.refuseLink(url);
