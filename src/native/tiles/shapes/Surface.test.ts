@@ -1,5 +1,7 @@
 import { beforeAll, describe, expect, test } from "vitest";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { createSurfaceShape } from "./createSurfaceShape.ts";
+import type { Shape } from "./Shape.ts";
 import { areSurfacesReady, createSurface, type Surface, simplifySurface } from "./Surface.ts";
 
 beforeAll(() => areSurfacesReady);
@@ -23,6 +25,37 @@ function createBars(rows: readonly Row[], radius: number): Surface {
     for (let i = 2; i < 8; i++) triangles.push(first, first + i, first + i - 1, last, last + i - 1, last + i);
   }
   return createSurface(Float64Array.from(points), Uint32Array.from(triangles));
+}
+
+/** The crown of a tree, upright. */
+function createCrown(): Surface {
+  const radii = [0.5, 2.5, 1.9, 0.15];
+  const { points, triangles } = createBars([[1.5, 3.4, 6.3, 9.6].map((x) => [x, 0, 0])], 1);
+  const placed = points.map(
+    (_, i) => points[i % 3 === 2 ? i - 2 : i + 1] * (i % 3 === 2 ? 1 : radii[Math.floor(i / 24)]),
+  );
+  return createSurface(placed, triangles);
+}
+
+/** How bright a shape is, on average from all sides, where light comes from everywhere, the sun and the viewer. */
+function measureBrightness({ points, normals, normalOfVertex, triangles }: Shape): number {
+  const at = (list: Float64Array, i: number) => Vector3d.create(list[3 * i], list[3 * i + 1], list[3 * i + 2]);
+  const toSun = Vector3d.create(0.4, 0.5, 0.8).normalize() ?? Vector3d.unitZ();
+  let [light, area] = [0, 0];
+  for (let side = 0; side < 16; side++) {
+    const toEye = Vector3d.create(Math.cos((side * Math.PI) / 8), Math.sin((side * Math.PI) / 8), 0.2);
+    for (let i = 0; i < triangles.length; i += 3) {
+      const [a, b, c] = Array.from(triangles.subarray(i, i + 3), (vertex) => at(points, vertex));
+      const seen = Math.max(b.minus(a).crossProduct(c.minus(a)).dotProduct(toEye), 0);
+      area += 3 * seen;
+      for (const vertex of triangles.subarray(i, i + 3)) {
+        const normal = at(normals, normalOfVertex[vertex]);
+        light +=
+          seen * (0.6 + 0.5 * Math.max(normal.dotProduct(toSun), 0) + 0.2 * Math.max(normal.dotProduct(toEye), 0));
+      }
+    }
+  }
+  return light / area;
 }
 
 /** The sum of what each triangle covers of the plane that two axes lie in. */
@@ -85,15 +118,23 @@ describe("simplifySurface", () => {
   });
 
   test("shows the crown of a tree from afar by few triangles that cover as much from the sides and from above", () => {
-    const radii = [0.5, 2.5, 1.9, 0.15];
-    const bar = createBars([[1.5, 3.4, 6.3, 9.6].map((x) => [x, 0, 0])], 1);
-    const crown = { ...bar, points: bar.points.map((at, i) => (i % 3 === 0 ? at : at * radii[Math.floor(i / 24)])) };
+    const crown = createCrown();
     const simpler = simplifySurface(crown, 2);
     expect(simpler.triangles.length).toBe(12);
     const covers = [measureShadow(simpler, 1), measureShadow(simpler, 2), measureShadow(simpler, 2, 1)];
     const expected = [measureShadow(crown, 1), measureShadow(crown, 2), measureShadow(crown, 2, 1)];
     for (const [i, covered] of covers.entries()) expect(covered / expected[i]).toBeCloseTo(1, 1);
   });
+
+  test.each([2, 1.2, 0.6, 0.4])(
+    "shows the crown of a tree as brightly from afar as close by: off by %d m",
+    (tolerance) => {
+      const crown = createCrown();
+      const simpler = createSurfaceShape(simplifySurface(crown, tolerance), 60);
+      expect(simpler.triangles.length).toBeLessThan(crown.triangles.length / 1.5);
+      expect(measureBrightness(simpler) / measureBrightness(createSurfaceShape(crown, 0))).toBeCloseTo(1, 1);
+    },
+  );
 
   test("shows a grating from afar by fewer, thicker bars that cover as much", () => {
     const rows = Array.from({ length: 60 }, (_, i): Row => [0, 3].map((x) => [x, 0.05 * i, 0]));

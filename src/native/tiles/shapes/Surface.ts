@@ -1,4 +1,5 @@
 import { MeshoptSimplifier } from "meshoptimizer";
+import { isRound } from "./isRound.ts";
 import { briefArrays, keptArrays } from "./ShortArrays.ts";
 import { takeBroadSides } from "./takeBroadSides.ts";
 import { thinOutParts } from "./thinOutParts.ts";
@@ -19,6 +20,8 @@ export interface Surface {
   readonly deviation?: number;
   /** Whether it looks round, with one normal for each point, however much its facets turn. */
   readonly isRound?: boolean;
+  /** How much its normals are turned upwards, where light comes from. */
+  readonly rise?: number;
   /** From this entry of `triangles` on, no edges are shown. */
   readonly firstBareCorner?: number;
 }
@@ -53,6 +56,8 @@ export function joinPoints(points: Float64Array, triangles: Uint32Array): Uint32
 /** A box has as many. It keeps its shape above a size in pixels: what lies on it would sink into it, or lines below it shine through. */
 const boxIndices = 36;
 const minBoxPixels = 5;
+/** Larger bodies show their facets. */
+const maxRoundPixels = 30;
 /** The simplifier counts in 32 bits: where a surface is larger than this, it would be off by pixels without knowing it. */
 const maxPixels = 4096;
 
@@ -111,9 +116,15 @@ function simplifyParts(solid: Surface, tolerance: number): Surface {
   const { cover } = fewer;
   const isTiny = isClosed && pixels < minBoxPixels && fewer.triangles.length <= kernelTriangles.length;
   const kernel = isTiny ? createKernel(solid, fewer.triangles) : undefined;
-  if (kernel) return { ...kernel, isClosed, isRound: true, deviation: fewer.deviation };
+  if (kernel) return { ...kernel, isClosed, isRound: true, rise: kernelRise, deviation: fewer.deviation };
   const deviation = fewer.deviation + (surface.deviation ?? 0);
-  const simpler = { ...takeUsedPoints(points, fewer.triangles), isClosed, deviation };
+  const simpler = {
+    ...takeUsedPoints(points, fewer.triangles),
+    isClosed,
+    // The facets that are left turn more than those that were there: with edges, each level of detail would look different.
+    isRound: isClosed && pixels < maxRoundPixels && isRound(points, triangles),
+    deviation,
+  };
   if (isClosed && cover < 1) grow(simpler.points, 1 / Math.sqrt(cover));
   return simpler;
 }
@@ -121,6 +132,11 @@ function simplifyParts(solid: Surface, tolerance: number): Surface {
 /** Of the corners of a box, every other one. From each side, the triangles between them cover the whole box. */
 const kernelCorners = [1, 1, 1, 1, -1, -1, -1, 1, -1, -1, -1, 1];
 const kernelTriangles = [0, 1, 2, 0, 3, 1, 0, 2, 3, 1, 3, 2];
+/**
+ * From each side, half of the corners that are seen turn away from there, and would be too dark. With this, the triangles are
+ * as bright as the body, on average from all sides.
+ */
+const kernelRise = 0.57;
 
 /**
  * Four triangles that cover as much as a small closed body from each side.

@@ -27,7 +27,7 @@ export interface SurfaceShapeOptions {
  * @param angle between facets that share their vertices at most, in degrees; 0 for those in one plane only
  */
 export function createSurfaceShape(surface: Surface, angle: number, options: SurfaceShapeOptions = {}): Shape {
-  const { points, triangles, isClosed, isRound, deviation } = surface;
+  const { points, triangles, isClosed, isRound, rise, deviation } = surface;
   // Closed bodies have thin sides that are seen.
   const { hasCreasesOnly = !surface.shownEdges, thinHeight = isClosed ? 0 : thinDeviations * (deviation ?? 0) } =
     options;
@@ -37,6 +37,7 @@ export function createSurfaceShape(surface: Surface, angle: number, options: Sur
   const sharedAngle = isRound ? 180 : Math.max(angle, flatAngle);
   const vertices = joinCorners(corners, facets, (sharedAngle * Math.PI) / 180, areThin);
   const { pointOfVertex, normals, vertexOfCorner } = vertices;
+  if (rise) raiseNormals(normals, rise);
   const placed = keptArrays.createFloats(3 * pointOfVertex.length);
   const normalOfVertex = keptArrays.createIndices(pointOfVertex.length);
   for (let i = 0; i < pointOfVertex.length; i++) {
@@ -184,6 +185,14 @@ function joinCorners({ starts, list }: Corners, facets: Float64Array, angle: num
     }
   }
   return { pointOfVertex, normals: keptArrays.copyFloats(normals), vertexOfCorner };
+}
+
+function raiseNormals(normals: Float64Array, rise: number): void {
+  for (let i = 0; i < normals.length; i += 3) {
+    normals[i + 2] += rise;
+    const length = Math.hypot(normals[i], normals[i + 1], normals[i + 2]);
+    for (let axis = 0; axis < 3; axis++) normals[i + axis] /= length;
+  }
 }
 
 function findEdges(
