@@ -20,8 +20,10 @@ export function createWmtsRoutes(origin: string): Routes<PublicCall> {
     );
   };
   return {
-    "GET /maps/wmts/marks/{style}/GoogleMapsCompatible/{level}/{row}/{column}.png": (call) => {
-      if (call.params.style !== "plain") throw new ServiceError(400, "InvalidStyle", "There is no such style");
+    "GET /maps/wmts/marks/{style}/{time}/GoogleMapsCompatible/{level}/{row}/{column}.png": (call) => {
+      const { style, time } = call.params;
+      if (style !== "plain" || time !== "2026")
+        throw new ServiceError(400, "InvalidParameterValue", "There is no such style or time");
       sendTile(call);
     },
     "GET /maps/wmts": (call) => {
@@ -31,7 +33,12 @@ export function createWmtsRoutes(origin: string): Routes<PublicCall> {
         sendBytes(response, "application/xml", Buffer.from(writeCapabilities(`${origin}/maps/wmts`)));
         return;
       }
-      if (request !== "gettile" || query.get("layer") !== "near" || query.get("style") !== "plain")
+      if (
+        request !== "gettile" ||
+        query.get("layer") !== "near" ||
+        query.get("style") !== "plain" ||
+        query.get("time") !== "2026"
+      )
         throw new ServiceError(400, "InvalidParameterValue", "There is no such layer in this style");
       const params = {
         level: query.get("tilematrix") ?? "",
@@ -59,6 +66,7 @@ function writeCapabilities(url: string): string {
   const box = `<ows:WGS84BoundingBox><ows:LowerCorner>-180 -85</ows:LowerCorner><ows:UpperCorner>180 85</ows:UpperCorner></ows:WGS84BoundingBox>`;
   const style = `<Style><ows:Identifier>fancy</ows:Identifier></Style>
       <Style isDefault="true"><ows:Identifier>plain</ows:Identifier></Style>`;
+  const time = `<Dimension><ows:Identifier>Time</ows:Identifier><Default>2026</Default><Value>2025</Value><Value>2026</Value></Dimension>`;
   const limits = levels.map((level) => {
     const { column, row } = getLimits(level);
     return `<TileMatrixLimits><TileMatrix>${level}</TileMatrix><MinTileRow>${row}</MinTileRow><MaxTileRow>${row}</MaxTileRow>
@@ -80,11 +88,11 @@ function writeCapabilities(url: string): string {
   <ows:OperationsMetadata><ows:Operation name="GetCapabilities">${endpoint}</ows:Operation>
     <ows:Operation name="GetTile">${endpoint}</ows:Operation></ows:OperationsMetadata>
   <Contents>
-    <Layer><ows:Title>Marks</ows:Title><ows:Identifier>marks</ows:Identifier>${box}${style}<Format>image/png</Format>
+    <Layer><ows:Title>Marks</ows:Title><ows:Identifier>marks</ows:Identifier>${box}${style}<Format>image/png</Format>${time}
       <TileMatrixSetLink><TileMatrixSet>GoogleMapsCompatible</TileMatrixSet></TileMatrixSetLink>
       <ResourceURL format="image/png" resourceType="tile"
-        template="${url}/marks/{Style}/{TileMatrixSet}/{TileMatrix}/{TileRow}/{TileCol}.png"/></Layer>
-    <Layer><ows:Title>Near marks</ows:Title><ows:Identifier>near</ows:Identifier>${box}${style}<Format>image/png</Format>
+        template="${url}/marks/{Style}/{Time}/{TileMatrixSet}/{TileMatrix}/{TileRow}/{TileCol}.png"/></Layer>
+    <Layer><ows:Title>Near marks</ows:Title><ows:Identifier>near</ows:Identifier>${box}${style}<Format>image/png</Format>${time}
       <TileMatrixSetLink><TileMatrixSet>GoogleMapsCompatible</TileMatrixSet>
         <TileMatrixSetLimits>${limits.join("")}</TileMatrixSetLimits></TileMatrixSetLink></Layer>
     <TileMatrixSet><ows:Identifier>GoogleMapsCompatible</ows:Identifier>

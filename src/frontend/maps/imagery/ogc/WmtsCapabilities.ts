@@ -133,6 +133,13 @@ export interface WmtsResourceUrl {
   readonly template: string;
 }
 
+/** What tiles differ by beside their place, such as the time. */
+export interface WmtsDimension {
+  readonly identifier: string;
+  /** Its value unless people ask for another one. */
+  readonly value: string;
+}
+
 export class WmtsLayer {
   readonly identifier: string;
   readonly title: string | undefined;
@@ -140,6 +147,7 @@ export class WmtsLayer {
   /** Media types of its tiles. */
   readonly formats: readonly string[];
   readonly resourceUrls: readonly WmtsResourceUrl[];
+  readonly dimensions: readonly WmtsDimension[];
   readonly wsg84BoundingBox: MapCartoRectangle | undefined;
   readonly tileMatrixSetLinks: readonly TileMatrixSetLink[];
 
@@ -154,6 +162,10 @@ export class WmtsLayer {
         format: resource.getAttribute("format") ?? "",
         template: resource.getAttribute("template") ?? "",
       }));
+    this.dimensions = find(element, "Dimension").map((dimension) => ({
+      identifier: getText(dimension, "Identifier") ?? "",
+      value: getText(dimension, "Default") ?? getText(dimension, "Value") ?? "",
+    }));
     const [box] = find(element, "WGS84BoundingBox").map((found) => new BoundingBox(found).range);
     if (box) this.wsg84BoundingBox = MapCartoRectangle.fromDegrees(box.low.x, box.low.y, box.high.x, box.high.y);
     this.tileMatrixSetLinks = find(element, "TileMatrixSetLink").map((link) => new TileMatrixSetLink(link));

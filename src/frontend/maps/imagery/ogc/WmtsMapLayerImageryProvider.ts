@@ -114,6 +114,7 @@ export class WmtsMapLayerImageryProvider extends MapLayerImageryProvider {
     const set = this.getDisplayedTileMatrixSetAndLimits()?.tileMatrixSet;
     const matrix = set?.tileMatrix.at(zoomLevel)?.identifier;
     const style = this.preferredStyles.get(this.displayedLayerName)?.identifier;
+    const dimensions = this.displayedLayer?.dimensions ?? [];
     if (this.resourceUrl !== undefined) {
       const values = {
         "{TileMatrixSet}": set?.identifier ?? "",
@@ -122,6 +123,7 @@ export class WmtsMapLayerImageryProvider extends MapLayerImageryProvider {
         "{TileRow}": String(row),
         "{Style}": style ?? "",
         "{style}": style ?? "",
+        ...Object.fromEntries(dimensions.map(({ identifier, value }) => [`{${identifier}}`, value])),
       };
       let url = this.resourceUrl;
       for (const [variable, value] of Object.entries(values))
@@ -136,6 +138,7 @@ export class WmtsMapLayerImageryProvider extends MapLayerImageryProvider {
       Format: this.format,
       layer: this.displayedLayerName,
       ...(style !== undefined && { style }),
+      ...Object.fromEntries(dimensions.map(({ identifier, value }) => [identifier, value])),
       TileMatrixSet: set.identifier,
       TileMatrix: matrix,
       TileCol: column,
