@@ -16,6 +16,7 @@ import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { type CopyState, readCopyState, VarnixNative } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
@@ -54,6 +55,8 @@ export interface DownloadBriefcaseArgs {
 
 const { logTrace } = Logger;
 const category = BackendLoggerCategory.BriefcaseManager;
+/** People wait no longer to read why a download has failed. */
+const maxCleanupMs = 1000;
 const makeRestorePointKey = (name: string) => `restore_point/${name}`;
 
 /** The downloads under way, by model and person. */
@@ -251,7 +254,7 @@ async function createBriefcase(
     renameSync(localFile, fileName);
     firstTiles.prepareLater(fileName);
   } catch (error) {
-    await discard(briefcaseId);
+    await timeoutResolve(discard(briefcaseId), maxCleanupMs, undefined);
     throw error;
   }
   return { varnixId, fileName, briefcaseId };

@@ -4,6 +4,7 @@ import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { downloadAndOpenBriefcase } from "./downloadAndOpenBriefcase.ts";
 import { offerNewCopy } from "./offerNewCopy.ts";
@@ -28,6 +29,8 @@ export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
     function onCancel(): void {
       handle.requestCancel().catch(reportFailure);
     }
+    // The first bytes may take long to come.
+    if (!useLocalModels.getState().copies.has(id)) update({ ...useDownloads.getState()[id], onCancel });
     await handle.downloadOpenPromise;
     renameOpenModel(varnix);
     update(undefined);
