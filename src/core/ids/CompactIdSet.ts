@@ -1,5 +1,5 @@
 import { CompressedId64Set } from "./CompressedId64Set.ts";
-import type { Id64String } from "./id64Text.ts";
+import { getLowerUint32, getUpperUint32, type Id64String } from "./id64Text.ts";
 
 /**
  * A set of many ids that is there at once and takes little memory: ids get texts of their own while somebody reads them. When it
@@ -65,6 +65,13 @@ export class CompactIdSet extends Set<Id64String> {
     const all = new Set<Id64String>();
     for (const ids of filled) for (const id of ids) all.add(id);
     return all;
+  }
+
+  /** Visits the halves of all ids. Those of a compact set get no texts for it. */
+  static forEachPair(ids: ReadonlySet<Id64String>, visit: (lower: number, upper: number) => void): void {
+    const numbers = CompactIdSet.toNumbers(ids);
+    if (numbers) for (const id of numbers) visit(id >>> 0, Math.floor(id / 2 ** 32));
+    else for (const id of ids) visit(getLowerUint32(id), getUpperUint32(id));
   }
 
   /** Whether this is no common set. */

@@ -1,4 +1,7 @@
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
+import { compressDecimals } from "#core/ids/compressDecimals.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Uint32Map } from "#core/ids/Uint32Map.ts";
 import { collect } from "#features/presentation/access/collect.ts";
 import {
   createEntoSqlQueryExecutor,
@@ -32,7 +35,7 @@ export class ContentCounts {
   private readonly modeledElements: ReadonlyMap<Id64String, ReadonlyMap<Id64String, Id64String>>;
   private readonly executor: EntoSqlQueryExecutor;
   private readonly elementClass: string;
-  private readonly places = new Map<Id64String, ElementPlace | undefined>();
+  private readonly places = new Uint32Map<ElementPlace | undefined>();
   private readonly children = new Map<Id64String, readonly Id64String[]>();
   /** What is asked for together goes into one query. */
   private nextPlaces: Batch | undefined;
@@ -131,30 +134,50 @@ export class ContentCounts {
 
   /** `undefined` for an element that `loadPlaces` hasn't found, or that isn't of the class. */
   getPlace(element: Id64String): ElementPlace | undefined {
-    return this.places.get(element);
+    return this.places.getById(element);
+  }
+
+  /** Returns how many of some elements are at which place. Many of them share one. */
+  countPlaces(elements: ReadonlySet<Id64String>): ReadonlyMap<ElementPlace, number> {
+    const counts = new Map<ElementPlace, number>();
+    CompactIdSet.forEachPair(elements, (lower, upper) => {
+      const place = this.places.get(lower, upper);
+      if (place) counts.set(place, (counts.get(place) ?? 0) + 1);
+    });
+    return counts;
   }
 
   /** Returns the category of the topmost element that an element is part of. */
   getRootCategory(element: Id64String): Id64String | undefined {
-    let place = this.places.get(element);
-    while (place?.parent !== undefined) place = this.places.get(place.parent) ?? { ...place, parent: undefined };
-    return place?.category;
+    const place = this.places.getById(element);
+    return place && this.getRootCategoryOf(place);
+  }
+
+  getRootCategoryOf(ofElement: ElementPlace): Id64String {
+    let place = ofElement;
+    while (place.parent !== undefined) place = this.places.getById(place.parent) ?? { ...place, parent: undefined };
+    return place.category;
   }
 
   /** Learns where elements are, with all that they are parts of. `undefined` when that is known already. */
   loadPlaces(elements: Iterable<Id64String>): Promise<void> | undefined {
-    const missing: Id64String[] = [];
-    for (const element of elements) {
-      let id: Id64String | undefined = element;
-      while (id !== undefined && this.places.has(id)) id = this.places.get(id)?.parent;
-      if (id !== undefined) missing.push(id);
-    }
-    if (missing.length === 0) return undefined;
+    const missing = this.places.size === 0 && elements instanceof Set ? elements : this.findMissing(elements);
+    if (missing.size === 0) return undefined;
     this.nextPlaces ??= new Batch((ids) => {
       this.nextPlaces = undefined;
       return this.readPlaces(ids);
     });
     return this.nextPlaces.add(missing);
+  }
+
+  private findMissing(elements: Iterable<Id64String>): ReadonlySet<Id64String> {
+    const missing = new Set<Id64String>();
+    for (const element of elements) {
+      let id: Id64String | undefined = element;
+      while (id !== undefined && this.places.hasId(id)) id = this.places.getById(id)?.parent;
+      if (id !== undefined) missing.add(id);
+    }
+    return missing;
   }
 
   /** `undefined` for an element that `loadChildren` hasn't come to. */
@@ -164,8 +187,8 @@ export class ContentCounts {
 
   /** Learns what elements consist of, down to the last part. `undefined` when that is known already. */
   loadChildren(elements: Iterable<Id64String>): Promise<void> | undefined {
-    const missing = [...elements].filter((id) => !this.children.has(id));
-    if (missing.length === 0) return undefined;
+    const missing = new Set(Iterator.from(elements).filter((id) => !this.children.has(id)));
+    if (missing.size === 0) return undefined;
     this.nextChildren ??= new Batch((ids) => {
       this.nextChildren = undefined;
       return this.readChildren(ids);
@@ -184,20 +207,27 @@ export class ContentCounts {
   private async readPlaces(ids: ReadonlySet<Id64String>): Promise<void> {
     const parents = new Set<Id64String>();
     const bindings: EntoSqlBinding[] = [];
-    const entosql = `SELECT EntoInstanceId, Model.Id, Category.Id, Parent.Id FROM ${this.elementClass}
-      WHERE ${formIdBindings("EntoInstanceId", new Set(ids), bindings)}`;
-    for await (const [id, model, category, parent] of readRows<PlaceRow>(this.executor, { entosql, bindings })) {
-      this.notePlace(id, model, category, parent);
+    // One row a place is read much faster than one an element.
+    const entosql = `SELECT group_concat(EntoInstanceId), Model.Id, Category.Id, Parent.Id FROM ${this.elementClass}
+      WHERE ${formIdBindings("EntoInstanceId", ids, bindings)} GROUP BY Model.Id, Category.Id, Parent.Id`;
+    const found: ReadonlySet<Id64String>[] = [];
+    for await (const [list, model, category, parent] of readRows<PlaceRow>(this.executor, { entosql, bindings })) {
+      const elements = new CompactIdSet(compressDecimals(String(list)));
+      const place = { model, category, ...(parent !== null && { parent }) };
+      CompactIdSet.forEachPair(elements, (lower, upper) => {
+        if (!this.places.has(lower, upper)) this.places.set(lower, upper, place);
+      });
       if (parent !== null) parents.add(parent);
+      found.push(elements);
     }
     // Nobody has to ask for the others again.
-    for (const id of ids) if (!this.places.has(id)) this.places.set(id, undefined);
+    for (const id of CompactIdSet.subtract(ids, CompactIdSet.join(found))) this.places.setById(id, undefined);
     await this.loadPlaces(parents);
   }
 
   private async readChildren(ids: ReadonlySet<Id64String>): Promise<void> {
     const bindings: EntoSqlBinding[] = [];
-    const isChild = formIdBindings("e.Parent.Id", new Set(ids), bindings);
+    const isChild = formIdBindings("e.Parent.Id", ids, bindings);
     const columns = "e.EntoInstanceId, e.Model.Id, e.Category.Id, e.Parent.Id";
     const query: EntoSqlQueryDef = {
       ctes: [
@@ -218,7 +248,7 @@ export class ContentCounts {
   }
 
   private notePlace(id: Id64String, model: Id64String, category: Id64String, parent: Id64String | null): void {
-    if (!this.places.has(id)) this.places.set(id, { model, category, ...(parent !== null && { parent }) });
+    if (!this.places.hasId(id)) this.places.setById(id, { model, category, ...(parent !== null && { parent }) });
   }
 }
 
@@ -234,15 +264,15 @@ function readRows<Row extends readonly unknown[]>(
 
 /** Collects what is asked for until the next turn. */
 class Batch {
-  private readonly ids = new Set<Id64String>();
+  private readonly sets: ReadonlySet<Id64String>[] = [];
   private readonly done: Promise<void>;
 
   constructor(read: (ids: ReadonlySet<Id64String>) => Promise<void>) {
-    this.done = Promise.resolve().then(() => read(this.ids));
+    this.done = Promise.resolve().then(() => read(CompactIdSet.join(this.sets)));
   }
 
-  add(ids: Iterable<Id64String>): Promise<void> {
-    for (const id of ids) this.ids.add(id);
+  add(ids: ReadonlySet<Id64String>): Promise<void> {
+    this.sets.push(ids);
     return this.done;
   }
 }

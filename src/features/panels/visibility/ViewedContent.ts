@@ -1,4 +1,5 @@
 import { QoEvent } from "#core/events/QoEvent.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
@@ -64,7 +65,7 @@ export class ViewedContent implements Disposable {
     const { alwaysDrawn, neverDrawn } = this.viewport;
     this.forgetOldExceptions();
     if (this.exceptions || (!alwaysDrawn?.size && !neverDrawn?.size)) return undefined;
-    return this.counts.loadPlaces([...(alwaysDrawn ?? []), ...(neverDrawn ?? [])]);
+    return this.counts.loadPlaces(CompactIdSet.join([alwaysDrawn ?? new Set(), neverDrawn ?? new Set()]));
   }
 
   getModelVisibility(model: Id64String): Visibility {
@@ -145,23 +146,23 @@ export class ViewedContent implements Disposable {
     if (this.exceptions) return this.exceptions;
     const own = new Map<string, Exceptions>();
     const parts = new Map<string, Exceptions>();
-    const count = (id: Id64String, kind: keyof Exceptions) => {
-      const place = this.counts.getPlace(id);
-      if (!place) return;
-      increase(own, `${place.model}/${place.category}`, kind);
-      const root = this.counts.getRootCategory(id);
-      if (root !== place.category) increase(parts, `${place.model}/${root}`, kind);
+    const count = (ids: ReadonlySet<Id64String>, kind: keyof Exceptions) => {
+      for (const [place, added] of this.counts.countPlaces(ids)) {
+        increase(own, `${place.model}/${place.category}`, kind, added);
+        const root = this.counts.getRootCategoryOf(place);
+        if (root !== place.category) increase(parts, `${place.model}/${root}`, kind, added);
+      }
     };
-    const { neverDrawn, alwaysDrawn } = this.viewport;
-    for (const id of neverDrawn ?? []) count(id, "neverDrawn");
-    for (const id of alwaysDrawn ?? []) if (!neverDrawn?.has(id)) count(id, "alwaysDrawn");
+    const { neverDrawn = new Set(), alwaysDrawn = new Set() } = this.viewport;
+    count(neverDrawn, "neverDrawn");
+    count(CompactIdSet.subtract(alwaysDrawn, neverDrawn), "alwaysDrawn");
     this.exceptions = { own, parts };
     return this.exceptions;
   }
 }
 
-function increase(exceptions: Map<string, Exceptions>, key: string, kind: keyof Exceptions): void {
+function increase(exceptions: Map<string, Exceptions>, key: string, kind: keyof Exceptions, added: number): void {
   const known = exceptions.get(key);
-  if (known) known[kind]++;
-  else exceptions.set(key, { ...noExceptions, [kind]: 1 });
+  if (known) known[kind] += added;
+  else exceptions.set(key, { ...noExceptions, [kind]: added });
 }
