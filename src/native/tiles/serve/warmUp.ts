@@ -9,6 +9,7 @@ import { MeshMemory } from "#native/tiles/bodies/MeshMemory.ts";
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import { BoxIndex } from "./BoxIndex.ts";
 import { enlargeBoxes, findLeastSizes } from "./leastSizes.ts";
+import { outlineTree } from "./outlineTree.ts";
 import type { TileModel } from "./readTileModel.ts";
 import { TileReader } from "./TileReader.ts";
 
@@ -65,7 +66,7 @@ function recordTile(reader: TileReader, model: TileModel): void {
   reader.makeContent(model, treeId, contentId, { selection, records: record && [record] });
 }
 
-/** Sorts the boxes of a larger model, and chooses some. */
+/** Sorts the boxes of a larger model, chooses some, and finds out where its tiles are. */
 function chooseBoxes(): void {
   const boxes = new Float64Array(6 * boxCount);
   const ids = new Uint32Array(3 * boxCount);
@@ -77,7 +78,9 @@ function chooseBoxes(): void {
   const range = new Range3d(0, 0, 0, 256, 256, 16);
   const children = computeChildTileRanges({ range }, { is2d: false }).map((child) => child.range);
   const enlarged = enlargeBoxes(boxes, findLeastSizes(boxes, 0.5));
-  BoxIndex.create(enlarged, ids, [128, 128, 8]).select(range, 0.5, boxCount / 10, children);
+  const index = BoxIndex.create(enlarged, ids, [128, 128, 8]);
+  index.select(range, 0.5, boxCount / 10, children);
+  outlineTree(index.getBoxes(new Set()), index.getExposures(new Set()), range, false);
 }
 
 /** Writes elements of all common kinds into tables of a model file. */
