@@ -367,26 +367,36 @@ export class BoxIndex {
   /**
    * Low x, y, z, high x, y, z of each box.
    * @param omitted ids, in the form of two numbers in one
+   * @param added further boxes, which come last
    */
-  getBoxes(omitted: ReadonlySet<number>): Float64Array {
+  getBoxes(omitted: ReadonlySet<number> = new Set(), added: readonly number[] = []): Float64Array {
+    const { floats } = this;
     const { count, center } = this.data;
-    const boxes = new Float64Array(6 * count);
+    const [x, y, z] = center;
+    const boxes = new Float64Array(6 * count + added.length);
     let at = 0;
-    for (let box = 0; box < count; box++) {
-      if (omitted.has(this.idOf(box))) continue;
-      const from = wordsPerBox * box;
-      for (let i = 0; i < 6; i++) boxes[at++] = this.floats[from + i] + center[i % 3];
+    for (let box = 0, from = 0; box < count; box++, from += wordsPerBox) {
+      if (omitted.size > 0 && omitted.has(this.idOf(box))) continue;
+      boxes[at] = floats[from] + x;
+      boxes[at + 1] = floats[from + 1] + y;
+      boxes[at + 2] = floats[from + 2] + z;
+      boxes[at + 3] = floats[from + 3] + x;
+      boxes[at + 4] = floats[from + 4] + y;
+      boxes[at + 5] = floats[from + 5] + z;
+      at += 6;
     }
-    return boxes.subarray(0, at);
+    boxes.set(added, at);
+    return boxes.subarray(0, at + added.length);
   }
 
   /** For each box of `getBoxes`, see `measureExposure`. */
-  getExposures(omitted: ReadonlySet<number>): Float32Array {
+  getExposures(omitted: ReadonlySet<number> = new Set()): Float32Array {
     const { count } = this.data;
     const exposures = new Float32Array(count);
     let at = 0;
     for (let box = 0; box < count; box++)
-      if (!omitted.has(this.idOf(box))) exposures[at++] = Math.min(this.floats[wordsPerBox * box + 9] / leastSeen, 1);
+      if (omitted.size === 0 || !omitted.has(this.idOf(box)))
+        exposures[at++] = Math.min(this.floats[wordsPerBox * box + 9] / leastSeen, 1);
     return exposures.subarray(0, at);
   }
 

@@ -219,11 +219,7 @@ export class TileReader {
       omitted.add(row[1] * 2 ** 32 + row[0]);
       for (const { low, high } of boxes) pieces.push(low.x, low.y, low.z, high.x, high.y, high.z);
     }
-    const elements = index.getBoxes(omitted);
-    const boxes = new Float64Array(elements.length + pieces.length);
-    boxes.set(elements);
-    boxes.set(pieces, elements.length);
-    return outlineTree(boxes, index.getExposures(omitted), findTreeRange(model), is2d);
+    return outlineTree(index.getBoxes(omitted, pieces), index.getExposures(omitted), findTreeRange(model), is2d);
   }
 
   /** The graphics of one element, as `readElementRow` or a request brought it. */

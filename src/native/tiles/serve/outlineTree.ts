@@ -34,7 +34,8 @@ export function outlineTree(
 ): Uint8Array<ArrayBuffer> {
   const elementCount = exposures.length;
   const writer = new TreeOutlineWriter();
-  const all = Uint32Array.from({ length: boxes.length / 6 }, (_, i) => i);
+  const all = new Uint32Array(boxes.length / 6);
+  for (let i = 0; i < all.length; i++) all[i] = i;
   let looks = maxLooks * all.length + maxNodes * fewElements;
   const addNode = (range: Range3d, contentRange: Range3d, found: Uint32Array): OpenNode => {
     const count = found.length < manyElements ? found.length : countVisible(boxes, found, range, is2d);

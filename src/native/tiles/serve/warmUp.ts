@@ -80,7 +80,7 @@ function chooseBoxes(): void {
   const enlarged = enlargeBoxes(boxes, findLeastSizes(boxes, 0.5));
   const index = BoxIndex.create(enlarged, ids, [128, 128, 8]);
   index.select(range, 0.5, boxCount / 10, children);
-  outlineTree(index.getBoxes(new Set()), index.getExposures(new Set()), range, false);
+  outlineTree(index.getBoxes(), index.getExposures(), range, false);
 }
 
 /** Writes elements of all common kinds into tables of a model file. */
