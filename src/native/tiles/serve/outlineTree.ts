@@ -1,4 +1,4 @@
-import { computeChildTileRanges } from "#common/tile/childTiles.ts";
+import { bisectTileRange2d, bisectTileRange3d } from "#common/tile/childTiles.ts";
 import { minElementPixels, minHidingCrowd } from "#common/tile/crowdedTiles.ts";
 import { OutlineKind, TreeOutlineWriter } from "#common/tile/TreeOutline.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -13,12 +13,15 @@ const manyElements = 2000;
 /** How often each box is looked at, on average. With more, most elements lie in one place. */
 const maxLooks = 24;
 
-/** A tile whose boxes are still to be looked through. */
-interface OpenNode {
-  readonly node: number;
+interface FoundBoxes {
   readonly range: Range3d;
   /** The indices of the boxes that meet it. */
   readonly found: Uint32Array;
+}
+
+/** A tile whose boxes are still to be looked through. */
+interface OpenNode extends FoundBoxes {
+  readonly node: number;
 }
 
 /**
@@ -43,7 +46,7 @@ export function outlineTree(
     return { node: writer.add(range, contentRange, count, wantedCount), range, found };
   };
   let level = [addNode(root, root, all)];
-  const room = new Uint32Array(all.length);
+  const divider = new BoxDivider(boxes, is2d);
   while (level.length > 0) {
     const next: OpenNode[] = [];
     for (const { node, range, found } of level) {
@@ -54,15 +57,13 @@ export function outlineTree(
       looks -= found.length;
       if (writer.count >= maxNodes || looks < 0) return writer.finish();
       let childMask = 0;
-      const children = computeChildTileRanges({ range }, { is2d });
+      const children = divider.divide(range, found);
       for (let bit = 0; bit < children.length; bit++) {
         const [i, j, k] = [bit & 1, (bit >> 1) & 1, bit >> 2];
-        const child = children[is2d ? 2 * i + j : 4 * i + 2 * j + k].range;
-        const contentRange = new Range3d();
-        const count = findWithin(boxes, found, child, room, contentRange);
-        if (count === 0) continue;
+        const child = children[is2d ? 2 * i + j : 4 * i + 2 * j + k];
+        if (child.found.length === 0) continue;
         childMask |= 1 << bit;
-        next.push(addNode(child, contentRange, room.slice(0, count)));
+        next.push(addNode(child.range, findContentRange(boxes, child.found, child.range), child.found));
       }
       writer.setKind(node, OutlineKind.Divided, childMask);
     }
@@ -115,24 +116,50 @@ function measureShare(boxes: Float64Array, at: number, { low, high }: Range3d): 
   );
 }
 
-/** Returns how many boxes meet a range. Their indices go to `met`, and `contentRange` grows by what lies within. */
-function findWithin(
-  boxes: Float64Array,
-  candidates: Uint32Array,
-  { low, high }: Range3d,
-  met: Uint32Array,
-  contentRange: Range3d,
-): number {
-  const { x: lowX, y: lowY, z: lowZ } = low;
-  const { x: highX, y: highY, z: highZ } = high;
-  let [minX, minY, minZ, maxX, maxY, maxZ] = [highX, highY, highZ, lowX, lowY, lowZ];
-  let count = 0;
-  for (let i = 0; i < candidates.length; i++) {
-    const at = 6 * candidates[i];
-    if (boxes[at] > highX || boxes[at + 3] < lowX) continue;
-    if (boxes[at + 1] > highY || boxes[at + 4] < lowY) continue;
-    if (boxes[at + 2] > highZ || boxes[at + 5] < lowZ) continue;
-    met[count++] = candidates[i];
+/** Finds the boxes that meet the children of tiles. */
+class BoxDivider {
+  private readonly boxes: Float64Array;
+  private readonly is2d: boolean;
+  /** For the lower and the upper half of each division of a tile. */
+  private readonly rooms: readonly Uint32Array[];
+
+  constructor(boxes: Float64Array, is2d: boolean) {
+    this.boxes = boxes;
+    this.is2d = is2d;
+    this.rooms = Array.from({ length: is2d ? 4 : 6 }, () => new Uint32Array(boxes.length / 6));
+  }
+
+  /** Returns the children in the order of `computeChildTileRanges`. Halves of halves, as most boxes meet only one of two. */
+  divide(range: Range3d, found: Uint32Array, division = 0): readonly FoundBoxes[] {
+    const { boxes, is2d, rooms } = this;
+    if (2 * division === rooms.length) return [{ range, found: found.slice() }];
+    const bisect = is2d ? bisectTileRange2d : bisectTileRange3d;
+    const [lower, upper] = [range.clone(), range.clone()];
+    bisect(lower, true);
+    bisect(upper, false);
+    const axis = upper.low.x > range.low.x ? 0 : upper.low.y > range.low.y ? 1 : 2;
+    const middle = upper.low.at(axis);
+    const [inLower, inUpper] = [rooms[2 * division], rooms[2 * division + 1]];
+    let lowerCount = 0;
+    let upperCount = 0;
+    for (let i = 0; i < found.length; i++) {
+      const box = found[i];
+      const at = 6 * box + axis;
+      if (boxes[at] <= middle) inLower[lowerCount++] = box;
+      if (boxes[at + 3] >= middle) inUpper[upperCount++] = box;
+    }
+    return [
+      ...this.divide(lower, inLower.subarray(0, lowerCount), division + 1),
+      ...this.divide(upper, inUpper.subarray(0, upperCount), division + 1),
+    ];
+  }
+}
+
+/** Around what boxes have in a range that they meet. */
+function findContentRange(boxes: Float64Array, found: Uint32Array, { low, high }: Range3d): Range3d {
+  let [minX, minY, minZ, maxX, maxY, maxZ] = [high.x, high.y, high.z, low.x, low.y, low.z];
+  for (let i = 0; i < found.length; i++) {
+    const at = 6 * found[i];
     if (boxes[at] < minX) minX = boxes[at];
     if (boxes[at + 1] < minY) minY = boxes[at + 1];
     if (boxes[at + 2] < minZ) minZ = boxes[at + 2];
@@ -140,9 +167,12 @@ function findWithin(
     if (boxes[at + 4] > maxY) maxY = boxes[at + 4];
     if (boxes[at + 5] > maxZ) maxZ = boxes[at + 5];
   }
-  if (count > 0) {
-    contentRange.extendXYZ(Math.max(minX, lowX), Math.max(minY, lowY), Math.max(minZ, lowZ));
-    contentRange.extendXYZ(Math.min(maxX, highX), Math.min(maxY, highY), Math.min(maxZ, highZ));
-  }
-  return count;
+  return new Range3d(
+    Math.max(minX, low.x),
+    Math.max(minY, low.y),
+    Math.max(minZ, low.z),
+    Math.min(maxX, high.x),
+    Math.min(maxY, high.y),
+    Math.min(maxZ, high.z),
+  );
 }
