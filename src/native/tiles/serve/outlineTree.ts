@@ -37,8 +37,7 @@ export function outlineTree(
 ): Uint8Array<ArrayBuffer> {
   const elementCount = exposures.length;
   const writer = new TreeOutlineWriter();
-  const all = new Uint32Array(boxes.length / 6);
-  for (let i = 0; i < all.length; i++) all[i] = i;
+  const all = findWithin(boxes, root);
   let looks = maxLooks * all.length + maxNodes * fewElements;
   const addNode = (range: Range3d, contentRange: Range3d, found: Uint32Array): OpenNode => {
     const count = found.length < manyElements ? found.length : countVisible(boxes, found, range, is2d);
@@ -114,6 +113,20 @@ function measureShare(boxes: Float64Array, at: number, { low, high }: Range3d): 
     share(boxes[at + 1], boxes[at + 4], low.y, high.y) *
     share(boxes[at + 2], boxes[at + 5], low.z, high.z)
   );
+}
+
+function findWithin(boxes: Float64Array, { low, high }: Range3d): Uint32Array {
+  const { x: lowX, y: lowY, z: lowZ } = low;
+  const { x: highX, y: highY, z: highZ } = high;
+  const found = new Uint32Array(boxes.length / 6);
+  let count = 0;
+  for (let box = 0, at = 0; at < boxes.length; box++, at += 6) {
+    if (boxes[at] > highX || boxes[at + 3] < lowX) continue;
+    if (boxes[at + 1] > highY || boxes[at + 4] < lowY) continue;
+    if (boxes[at + 2] > highZ || boxes[at + 5] < lowZ) continue;
+    found[count++] = box;
+  }
+  return found.subarray(0, count);
 }
 
 /** Finds the boxes that meet the children of tiles. */
