@@ -104,8 +104,11 @@ export class ViewportFrames {
 
   // Frames
 
-  /** Draws what has changed since the last frame; nothing when nothing has. */
-  render(): void {
+  /**
+   * Draws what has changed since the last frame; nothing when nothing has.
+   * @param skipsDrafts whether to draw nothing while tiles are still to come
+   */
+  render(skipsDrafts = false): void {
     const { viewport, changes } = this;
     if (viewport.isDisposed || !viewport.hasView) return;
     const { target } = viewport;
@@ -152,7 +155,8 @@ export class ViewportFrames {
       this.hooks.requestFrame();
     }
     if (isRedrawNeeded && this.isSceneOutdated) this.createScene();
-    if (isRedrawNeeded) target.drawFrame(performance.now() - startTime);
+    const isDraft = skipsDrafts && this.isWaitingForTiles;
+    if (isRedrawNeeded && !isDraft) target.drawFrame(performance.now() - startTime);
     if (this.hasPostponedTiles) {
       this.hasPostponedTiles = false;
       AppServices.tileAdmin.sceneUpdates.choosePostponed(viewport);
@@ -227,12 +231,13 @@ export class ViewportFrames {
     return !viewport.areAllTileTreesLoaded || this.hasMissingTiles || viewport.hasAdditionalTiles();
   }
 
-  /** Draws until everything that the view shows is loaded and drawn, or the viewport disposed. */
+  /** Chooses tiles until everything that the view shows is loaded, then draws it, unless the viewport is disposed. */
   async waitForCompletion(): Promise<void> {
     const { viewport } = this;
     while (!viewport.isDisposed) {
       viewport.invalidateScene();
-      viewport.renderFrame();
+      // Nobody sees those before the last one, and a large picture may take seconds.
+      this.render(true);
       const isWaiting = this.isWaitingForTiles;
       if (!isWaiting && !viewport.target.renderSystem?.hasExternalTextureRequests) return;
       if (isWaiting) AppServices.tileAdmin.process();
