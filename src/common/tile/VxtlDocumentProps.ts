@@ -1,4 +1,5 @@
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
+import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import type { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 
@@ -170,7 +171,7 @@ export interface VxtlEdgesProps {
   readonly segments?: VxtlSegmentEdgesProps;
   readonly silhouettes?: VxtlSegmentEdgesProps & { readonly normalPairs: string };
   /** See `EdgeParams`. */
-  readonly areLittle?: boolean;
+  readonly bodies?: LittleBodies;
 }
 
 export interface VxtlSegmentEdgesProps {

@@ -662,7 +662,7 @@ describe("System", () => {
   test("draws the edges of little bodies only where surfaces have no colours", () => {
     using scene = createScene();
     const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 4], [8, 1, 4.2], ColorDef.white)]), 2048);
-    const edges = params?.edges && { ...params.edges, color: ColorDef.blue, areLittle: true };
+    const edges = params?.edges && { ...params.edges, color: ColorDef.blue, bodies: "little" as const };
     const mesh = params && scene.system.createMesh({ ...params, edges });
     if (!mesh) throw new Error("The box makes no mesh");
     scene.show(scene.createBatch(mesh, ["0x21"]));
@@ -703,7 +703,7 @@ describe("System", () => {
     const ground = scene.createBoxes([box("0x21", [0, 0, 0], [10, 18, 2])]);
     const countPixels = (top: number) => {
       const bar = createMeshParams(createBoxMesh([box("0x22", [3, 12, top - 0.01], [7, 12.01, top])]), 2048);
-      const edges = bar?.edges && { ...bar.edges, color: ColorDef.blue, areLittle: true };
+      const edges = bar?.edges && { ...bar.edges, color: ColorDef.blue, bodies: "thin" as const };
       const mesh = bar && scene.system.createMesh({ ...bar, edges });
       if (!mesh) throw new Error("The bar makes no mesh");
       scene.show(ground, scene.createBatch(mesh, ["0x22"]));
@@ -711,7 +711,7 @@ describe("System", () => {
       return image.filter((blue, i) => i % 4 === 2 && blue > image[i - 1] + 60).length;
     };
     expect(countPixels(2.02)).toBeGreaterThan(36);
-    expect(countPixels(1.978)).toBe(0);
+    expect(countPixels(1.99)).toBe(0);
   });
 
   test("draws edges where they belong, hidden ones only when asked for", () => {

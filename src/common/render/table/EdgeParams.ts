@@ -31,6 +31,9 @@ export interface SilhouetteParams extends SegmentEdgeParams {
   readonly normalPairs: Uint8Array<ArrayBuffer>;
 }
 
+/** Bodies that are little broader than a line; "thin" ones are much thinner, and may lie closely below a surface. */
+export type LittleBodies = "little" | "thin";
+
 /** The edges of a mesh, and how they are drawn. */
 export interface EdgeParams {
   /** In pixels. */
@@ -42,6 +45,6 @@ export interface EdgeParams {
   readonly segments?: SegmentEdgeParams;
   readonly silhouettes?: SilhouetteParams;
   readonly polylines?: readonly PolylineStrip[];
-  /** Whether the bodies are little broader than a line. They have no edges where views show the colours of surfaces. */
-  readonly areLittle?: boolean;
+  /** Set when all bodies are little. They have no edges where views show the colours of surfaces. */
+  readonly bodies?: LittleBodies;
 }

@@ -259,7 +259,7 @@ export class Parser {
     const indexed = this.parseIndexedEdges(props.indexed) ?? this.parseCompactEdges(props.compact, surface);
     if (!segments && !silhouettes && !polylines && !indexed) return undefined;
     const { width: weight = 1, linePixels = LinePixels.Solid } = displayParams;
-    return { segments, silhouettes, polylines, indexed, weight, linePixels, areLittle: props.areLittle };
+    return { segments, silhouettes, polylines, indexed, weight, linePixels, bodies: props.bodies };
   }
 
   private parseSegments(props: VxtlSegmentEdgesProps | undefined): VxtlSegmentEdges | undefined {

@@ -1,4 +1,5 @@
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
+import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { TriangleCells } from "#common/render/table/sortTriangles.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import type { VxtlDisplayParamsProps, VxtlDocumentProps } from "#common/tile/VxtlDocumentProps.ts";
@@ -120,7 +121,7 @@ export interface VxtlEdgeParams {
   readonly indexed?: VxtlEdgeTable;
   readonly weight: number;
   readonly linePixels: number;
-  readonly areLittle?: boolean;
+  readonly bodies?: LittleBodies;
 }
 
 export interface VxtlSegmentEdges {

@@ -6,7 +6,7 @@ import type { VxtlEdgeParams, VxtlPolyline } from "./VxtlDocument.ts";
 
 /** Returns edges as the render system takes them. The arrays are the same. */
 export function edgeParamsFromVxtl(params: VxtlEdgeParams): EdgeParams {
-  const { segments, silhouettes, polylines, indexed, weight, linePixels, areLittle } = params;
+  const { segments, silhouettes, polylines, indexed, weight, linePixels, bodies } = params;
   return {
     segments: segments && { ...segments, indices: new VertexIndices(segments.indices) },
     silhouettes: silhouettes && { ...silhouettes, indices: new VertexIndices(silhouettes.indices) },
@@ -14,13 +14,13 @@ export function edgeParamsFromVxtl(params: VxtlEdgeParams): EdgeParams {
     indexed,
     weight,
     linePixels: linePixels as LinePixels,
-    areLittle,
+    bodies,
   };
 }
 
 /** Returns edges as they travel between threads: without their lines when there are several groups of those. */
 export function edgeParamsToVxtl(params: EdgeParams): VxtlEdgeParams {
-  const { segments, silhouettes, polylines, indexed, weight, linePixels, areLittle } = params;
+  const { segments, silhouettes, polylines, indexed, weight, linePixels, bodies } = params;
   return {
     segments: segments && { ...segments, indices: segments.indices.data },
     silhouettes: silhouettes && { ...silhouettes, indices: silhouettes.indices.data },
@@ -28,7 +28,7 @@ export function edgeParamsToVxtl(params: EdgeParams): VxtlEdgeParams {
     indexed,
     weight,
     linePixels,
-    areLittle,
+    bodies,
   };
 }
 

@@ -91,7 +91,7 @@ export interface LinesOfScene {
 export function findLines(context: GlContext, scene: RenderCommands, frame: FrameParams): LinesOfScene {
   const linear = scene.getCommands(RenderPass.Linear);
   const areHeld = areLinesHeld(context, frame);
-  const isHeldEdge = (command: DrawCommand) => areHeld && isLittleEdge(command);
+  const isHeldEdge = (command: DrawCommand) => areHeld && isThinEdge(command);
   return {
     lines: linear.filter((command) => !isEdge(command)),
     heldEdges: linear.filter(isHeldEdge),
@@ -108,10 +108,10 @@ export function findEdgeWeight(scene: RenderCommands, frame: FrameParams): numbe
   return Math.min(weight, maxEdgeWeight);
 }
 
-/** Little bodies may lie closely below a surface, as reinforcement does: from afar, edges of theirs would shine through. */
-function isLittleEdge({ primitive: { geometry }, branch }: DrawCommand): boolean {
+/** Edges of reinforcement would shine through its concrete from afar. */
+function isThinEdge({ primitive: { geometry }, branch }: DrawCommand): boolean {
   const hasSurfaces = branch.viewFlags.renderMode !== RenderMode.Wireframe;
-  return hasSurfaces && geometry instanceof EdgeGeometry && geometry.edges.areLittle === true;
+  return hasSurfaces && geometry instanceof EdgeGeometry && geometry.edges.bodies === "thin";
 }
 
 function isEdge({ primitive }: DrawCommand): boolean {

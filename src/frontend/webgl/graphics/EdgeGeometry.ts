@@ -36,7 +36,7 @@ export class EdgeGeometry extends CachedGeometry {
   override getPass(flags: ViewFlags): GeometryPass {
     const { renderMode } = flags;
     const hasColors = renderMode === RenderMode.SmoothShade || renderMode === RenderMode.SolidFill;
-    if (this.edges.areLittle && hasColors) return "none";
+    if (this.edges.bodies && hasColors) return "none";
     return flags.visibleEdges || renderMode !== RenderMode.SmoothShade ? "linear" : "none";
   }
 

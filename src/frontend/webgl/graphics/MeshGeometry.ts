@@ -62,9 +62,9 @@ function createEdges(
   if (!edges) return [];
   const table = edges.indexed ?? edgeTableFromSegments(edges, context.capabilities.maxTextureSize);
   const hasEdges = table !== undefined && table.numSegments + table.numSilhouettes > 0;
-  const { weight, linePixels, color, areLittle } = edges;
+  const { weight, linePixels, color, bodies } = edges;
   // Without the edges themselves, which would stay in memory.
-  const style = { weight, linePixels, color, areLittle };
+  const style = { weight, linePixels, color, bodies };
   const lines = (edges.polylines ?? []).map((polyline) => {
     const params = { vertices: vertices.table, polyline, isPlanar, type: PolylineTypeFlags.Edge, weight, linePixels };
     return new PolylineGeometry(context, vertices, params, viewIndependentOrigin, style);

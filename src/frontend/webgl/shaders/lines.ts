@@ -163,7 +163,7 @@ export const lineSymbology: DrawSnippet = {
       /* Where surfaces lie behind the line. */
       out float v_opacity;
       /* The middle of the line in clip space. */
-      out vec2 v_middle;
+      out vec3 v_middle;
 
       /*
        * Lines that run beside each other cover a third of what lies below, from wherever they are seen. Each is a pixel wide
@@ -198,7 +198,7 @@ export const lineSymbology: DrawSnippet = {
     /* Puts a corner beside its line. */
     vec4 placeCorner(vec4 position, vec2 offset) {
       #if HELD
-        v_middle = position.xy;
+        v_middle = position.xyz;
       #endif
       return vec4(position.xy + offset * 2.0 / u_viewport * position.w, position.zw);
     }`,
@@ -210,7 +210,7 @@ export const lineSymbology: DrawSnippet = {
 
     #if HELD
       in float v_opacity;
-      in vec2 v_middle;
+      in vec3 v_middle;
 
       float readDepth(ivec2 pixel) { return texelFetch(u_sceneDepth, pixel, 0).r; }
 
@@ -224,9 +224,10 @@ export const lineSymbology: DrawSnippet = {
       /*
        * Whether the middle of a line or dot lies below the surface that is drawn at this pixel. Depths change evenly over a
        * plane, so the neighbours tell how deep the surface is there. Otherwise a line that lies on a slanted surface would
-       * be hidden by every other pixel. Surfaces that are simplified may be a little too high.
+       * be hidden by every other pixel.
+       * slack: how far below it may lie to be seen, in parts of what the depth changes from one pixel to the next
        */
-      bool isBelowSurface(vec2 toMiddle) {
+      bool isBelowSurface(vec2 toMiddle, float depth, float slack) {
         ivec2 pixel = ivec2(gl_FragCoord.xy);
         float here = readDepth(pixel);
         vec2 slope = vec2(
@@ -235,9 +236,9 @@ export const lineSymbology: DrawSnippet = {
         );
         here -= dot(slope, u_depthPlace);
         float steepness = abs(slope.x) + abs(slope.y);
-        gl_FragDepth = max(gl_FragCoord.z, here + 0.5 * steepness);
+        gl_FragDepth = max(depth, here + 0.5 * steepness);
         here += u_surfaceOffset.x * max(abs(slope.x), abs(slope.y)) + u_surfaceOffset.y * here;
-        return gl_FragCoord.z < here + dot(slope, toMiddle) - 0.15 * steepness - 1e-4 * here;
+        return depth < here + dot(slope, toMiddle) - slack * (steepness + 7e-4 * here);
       }
     #endif`,
 };
@@ -247,7 +248,9 @@ const lineFragment = /* glsl */ `
     void main() {
       vec4 color = v_color;
       #if HELD
-        if (isBelowSurface((v_middle * gl_FragCoord.w + 1.0) * 0.5 * u_viewport - gl_FragCoord.xy)) discard;
+        /* Not gl_FragCoord.z, which may be the depth of another point of the pixel where edges are smoothed. */
+        vec3 middle = v_middle * gl_FragCoord.w;
+        if (isBelowSurface((middle.xy + 1.0) * 0.5 * u_viewport - gl_FragCoord.xy, middle.z, kSlack)) discard;
         if (readDepth(ivec2(gl_FragCoord.xy)) > 0.0) color.a *= v_opacity;
       #endif
       #if CLIP
@@ -381,6 +384,8 @@ export const edge: DrawSnippet = {
   fragment: /* glsl */ `
     flat in uint v_kind;
     uint getKind() { return v_kind; }
+    /* Bodies have some thickness: what lies on a surface has its edges above it, reinforcement below. */
+    const float kSlack = 0.03;
     #if !THIN
       in float v_distance;
       float getPatternDistance() { return v_distance * gl_FragCoord.w; }
@@ -427,7 +432,7 @@ export const polyline: DrawSnippet = {
         vec3 eyePosition = toEyeSpace(vertex);
         gl_Position = toClip(eyePosition);
         #if HELD
-          v_middle = gl_Position.xy;
+          v_middle = gl_Position.xyz;
           v_opacity = 1.0;
           float seenGap = getSeenGap(vertex, eyePosition);
           /* No line looks more than twice as long as it is. */
@@ -495,6 +500,8 @@ export const polyline: DrawSnippet = {
     }`,
   fragment: /* glsl */ `
     uint getKind() { return u_lineKind; }
+    /* Surfaces that are simplified may be a little too high. */
+    const float kSlack = 0.15;
     #if !THIN
       /* In device pixels, times w; in units of the world for lines with distances. */
       in float v_distance;
@@ -540,7 +547,7 @@ export const pointString: DrawSnippet = {
     void main() {
       vec4 color = v_color;
       #if HELD
-        if (isBelowSurface(v_size * (vec2(0.5) - gl_PointCoord) * vec2(1.0, -1.0))) discard;
+        if (isBelowSurface(v_size * (vec2(0.5) - gl_PointCoord) * vec2(1.0, -1.0), gl_FragCoord.z, 0.15)) discard;
       #endif
       #if CLIP
         color = clipColor(color, v_eyePosition);

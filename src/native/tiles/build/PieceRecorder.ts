@@ -1,3 +1,4 @@
+import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
 import type { IdPair, PieceTarget, Symbology } from "./TileBuilder.ts";
@@ -31,6 +32,8 @@ export interface ElementNotes {
 export const numbersPerElement = 11;
 export const ElementFlag = { Shown: 1, Whole: 2, Coarse: 4, LargeMesh: 8, Incomplete: 16 } as const;
 
+/** What calls say of edges, by its number. */
+export const edgeCodes: readonly (boolean | LittleBodies)[] = [false, true, "little", "thin"];
 /** Each is followed by its arguments, as the methods of `PieceRecorder` write them. */
 export const Call = { Rank: 0, Feature: 1, Shape: 2, Lines: 3 } as const;
 
@@ -98,7 +101,7 @@ export class PieceRecorder implements PieceTarget {
     matrix: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | "little",
+    edges: boolean | LittleBodies,
     elementRange?: Range3d,
     hem = 0,
   ): void {
@@ -108,7 +111,7 @@ export class PieceRecorder implements PieceTarget {
     }
     this.triangleCount += shape.triangles.length / 3;
     this.addCall(Call.Shape, this.findPlace(shape, addShape), matrix, symbology, feature, elementRange);
-    this.calls.add(edges === "little" ? 2 : Number(edges));
+    this.calls.add(edgeCodes.indexOf(edges));
     this.calls.add(hem);
   }
 

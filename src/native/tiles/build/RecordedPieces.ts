@@ -3,7 +3,14 @@ import zlib from "node:zlib";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
 import type { Appearances } from "./Appearances.ts";
-import { Call, ElementFlag, type ElementPlace, numbersPerElement, type PieceRecord } from "./PieceRecorder.ts";
+import {
+  Call,
+  ElementFlag,
+  type ElementPlace,
+  edgeCodes,
+  numbersPerElement,
+  type PieceRecord,
+} from "./PieceRecorder.ts";
 import { type IdPair, keyOfId, type PieceTarget, type Symbology } from "./TileBuilder.ts";
 
 /** Elements whose pieces other threads have recorded. */
@@ -114,7 +121,7 @@ class PieceReader {
         target.addLines(this.readLines(place), matrix, symbology, feature, elementRange);
         continue;
       }
-      const edges = calls[at] === 2 ? "little" : calls[at] === 1;
+      const edges = edgeCodes[calls[at]];
       target.addShape(this.findShape(place), matrix, symbology, feature, edges, elementRange, calls[at + 1]);
       at += 2;
     }

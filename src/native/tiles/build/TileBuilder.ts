@@ -1,4 +1,5 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
+import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { ModelTimeline } from "#common/schedule/timelines.ts";
 import type { EdgeOptions } from "#common/tile/EdgeOptions.ts";
 import type {
@@ -165,7 +166,7 @@ export class TileBuilder {
   /**
    * Adds facets.
    * @param matrix from the shape's coordinates to the tree's
-   * @param edges "little" for those of a little body, see `EdgeParams`
+   * @param edges what kind of body it is where only some views show them, see `EdgeParams`
    * @param elementRange around the whole element, when it reaches out of the tile and has to be cut
    */
   addShape(
@@ -173,7 +174,7 @@ export class TileBuilder {
     matrix: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | "little",
+    edges: boolean | LittleBodies,
     elementRange?: Range3d,
     hem?: number,
   ): void {
@@ -203,9 +204,9 @@ export class TileBuilder {
     placed: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | "little",
+    edges: boolean | LittleBodies,
   ): void {
-    this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed, edges === "little").addShape(
+    this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed, toLittleBodies(edges)).addShape(
       shape,
       placed,
       symbology.color,
@@ -219,7 +220,7 @@ export class TileBuilder {
     placed: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | "little",
+    edges: boolean | LittleBodies,
   ): void {
     let looks = this.repeated.get(shape);
     if (!looks) {
@@ -389,9 +390,9 @@ export class TileBuilder {
     symbology: Symbology,
     vertexCount: number,
     isClosed = false,
-    isLittle = false,
+    bodies?: LittleBodies,
   ): TileMesh {
-    const kind: MeshKind = `${isClosed ? "closed" : type}${isLittle ? " little" : ""}`;
+    const kind: MeshKind = `${isClosed ? "closed" : type}${bodies ?? ""}`;
     let known = this.knownGroups.get(symbology);
     if (!known) {
       known = {};
@@ -402,7 +403,7 @@ export class TileBuilder {
     let mesh = meshes.at(-1);
     if (!mesh?.hasRoomFor(vertexCount)) {
       const tableScale = this.options.mayNeedFineSteps ? undefined : this.tableScale;
-      mesh = new TileMesh(tableScale, type === "mesh" && this.options.edges !== false, isClosed, isLittle);
+      mesh = new TileMesh(tableScale, type === "mesh" && this.options.edges !== false, isClosed, bodies);
       meshes.push(mesh);
     }
     return mesh;
@@ -433,7 +434,11 @@ interface MeshGroup {
 }
 
 /** What a group consists of. Closed bodies have meshes of their own, and so have little ones. */
-type MeshKind = `${MeshGroup["type"] | "closed"}${"" | " little"}`;
+type MeshKind = `${MeshGroup["type"] | "closed"}${"" | LittleBodies}`;
+
+function toLittleBodies(edges: boolean | LittleBodies): LittleBodies | undefined {
+  return typeof edges === "string" ? edges : undefined;
+}
 
 /** Surfaces that show the same picture. */
 interface PictureGroup {
@@ -459,7 +464,7 @@ type PrimitiveMaker = (material: string) => VxtlPrimitiveProps[];
 interface RepeatedShape {
   readonly matrices: number[];
   readonly features: number[];
-  readonly edges: boolean | "little";
+  readonly edges: boolean | LittleBodies;
 }
 
 /** How far shapes reach into the next tile, in sizes of their own: rounding moves them by less, so that no gaps open. */
@@ -518,7 +523,7 @@ function createInstances(
     { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
     wantsEdges,
     false,
-    edges === "little",
+    toLittleBodies(edges),
   );
   // Instances have features of their own, but share their rank.
   mesh.addShape(shape, identityMatrix, color, (features[0] & 0xf8000000) >>> 0, edges !== false);

@@ -1,5 +1,6 @@
 import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
+import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import { countRgbaPerVertex } from "#common/render/table/VertexTable.ts";
 import {
   endOfPolyline,
@@ -39,7 +40,7 @@ export class TileMesh {
   private tableScale: TableScale | undefined;
   private readonly wantsEdges: boolean;
   private readonly isClosed: boolean;
-  private readonly isLittle: boolean;
+  private readonly bodies: LittleBodies | undefined;
   /**
    * Quantized, four words a vertex: x and y; z and the colour's index; the feature; the normal. Else six: x, y and z as
    * floats; the feature; the colour's index; the normal.
@@ -62,13 +63,13 @@ export class TileMesh {
   /**
    * @param tableScale absent for positions that aren't quantized
    * @param isClosed whether all shapes are closed
-   * @param isLittle whether they are all those of little bodies, see `EdgeParams`
+   * @param bodies set when all are little, see `EdgeParams`
    */
-  constructor(tableScale: TableScale | undefined, wantsEdges: boolean, isClosed = false, isLittle = false) {
+  constructor(tableScale: TableScale | undefined, wantsEdges: boolean, isClosed = false, bodies?: LittleBodies) {
     this.tableScale = tableScale;
     this.wantsEdges = wantsEdges;
     this.isClosed = isClosed;
-    this.isLittle = isLittle;
+    this.bodies = bodies;
     this.wordsPerVertex = tableScale ? 4 : 6;
     this.vertices = vertexBuffers.pop() ?? new Uint32Array(2 ** 12);
     this.indices = indexBuffers.pop() ?? new Uint8Array(2 ** 12);
@@ -362,7 +363,7 @@ export class TileMesh {
         ...(pairs.length > 0 && { normalPairs: body.add(new Uint8Array(pairs.buffer, 0, 4 * pairs.length)) }),
         numVisible: this.visibleEdgeCount,
       },
-      ...(this.isLittle && { areLittle: true }),
+      ...(this.bodies && { bodies: this.bodies }),
     };
   }
 }

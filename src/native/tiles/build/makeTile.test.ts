@@ -695,7 +695,7 @@ describe("bodies of tiles", () => {
     const edges = Object.values(document.meshes).map(
       ({ primitives }) => (primitives[0] as VxtlSurfacePrimitiveProps).edges,
     );
-    expect(edges.filter(Boolean).map((found) => (found?.areLittle ? found.compact?.numVisible : undefined))).toEqual(
+    expect(edges.filter(Boolean).map((found) => (found?.bodies ? found.compact?.numVisible : undefined))).toEqual(
       expected,
     );
   });
