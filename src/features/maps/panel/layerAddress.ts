@@ -16,14 +16,22 @@ export function guessLayerFormat(address: string): LayerFormatId | undefined {
   return signs.find(([sign]) => sign.test(address))?.[1];
 }
 
-/** Returns an address with the names that our tiles go by, for one with the shorter names that others use. */
+/**
+ * Returns an address with the names that our tiles go by, for one with the shorter names that others use. Of servers with
+ * several hosts it takes the first, and of tiles in several sizes the usual ones.
+ */
 export function toUrlTemplate(address: string): string {
-  return address.replaceAll("{z}", "{level}").replaceAll("{x}", "{column}").replaceAll("{y}", "{row}");
+  return address
+    .replaceAll("{z}", "{level}")
+    .replaceAll("{x}", "{column}")
+    .replaceAll("{y}", "{row}")
+    .replaceAll("{s}", "a")
+    .replaceAll("{r}", "");
 }
 
 /** Names a layer after the last telling part of its address. */
 export function suggestLayerName(address: string): string {
-  const url = URL.parse(address);
+  const url = URL.parse(toUrlTemplate(address));
   if (!url) return "";
   const parts = url.pathname.split("/").map(decode);
   const isTelling = (part: string) =>

@@ -28,7 +28,7 @@ test("people add layers by address, hide, order and remove them", async () => {
   await userEvent.fill(page.getByRole("textbox", { name: /address/ }), `${mapServerOrigin}/maps/wms`);
   await userEvent.keyboard("{Enter}");
   await expect.poll(getNames).toEqual(["Marks"]);
-  await add("tiles/{z}/{x}/{y}.png");
+  await add("tiles/{z}/{x}/{y}{r}.png");
   await expect.poll(getNames).toEqual(["Marks", "tiles"]);
   // The panel follows with the next frame of the view.
   await expect.poll(() => page.getByRole("button", { name: /more/ }).elements().length).toBe(2);
