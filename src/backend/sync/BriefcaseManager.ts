@@ -28,8 +28,10 @@ import {
   deleteCopy,
   deleteUnusedFolder,
   findCopy,
+  forgetRequest,
   listCopies,
   noteOwner,
+  noteRequest,
   readOwner,
   unfinishedExtension,
 } from "./localCopies.ts";
@@ -239,12 +241,14 @@ async function createBriefcase(
   // A process may have ended during a download.
   for (const copy of listCopies(folder, unfinishedExtension)) await discard(copy.briefcaseId);
 
-  const briefcaseId = await hub.acquireNewBriefcaseId({ varnixId, alias });
+  const requestId = noteRequest(folder, userId);
+  const briefcaseId = await hub.acquireNewBriefcaseId({ varnixId, alias, requestId });
   const localFile = join(folder, briefcaseId + unfinishedExtension);
   const fileName = join(folder, briefcaseId + briefcaseExtension);
   try {
     noteOwner(folder, briefcaseId, userId);
     writeFileSync(localFile, "");
+    forgetRequest(folder, userId);
     await runCancellable(onProgress, async () => {
       const checkpoint = await CheckpointManager.toCheckpointProps({ varnixId, daxelId });
       const onChangesets = (changesets: readonly ChangesetFileProps[]) => keepChangesets(fileName, changesets);

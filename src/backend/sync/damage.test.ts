@@ -11,7 +11,7 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { copySample, findPart } from "#backend/sample/testing/openSample.ts";
@@ -255,6 +255,12 @@ test("downloads that were cut off or cancelled leave nothing behind", async () =
   const path = BriefcaseManager.getVarnixPath(varnixId);
   mkdirSync(path, { recursive: true });
   writeFileSync(join(path, `${await hub.acquireNewBriefcaseId({ varnixId })}.new`), "");
+  const acquire = hub.acquireNewBriefcaseId.bind(hub);
+  vi.spyOn(hub, "acquireNewBriefcaseId").mockImplementationOnce(async (arg) => {
+    await acquire(arg);
+    throw new Error("The answer got lost");
+  });
+  await expect(BriefcaseManager.downloadBriefcase({ varnixId })).rejects.toThrow("got lost");
   const cancelled = BriefcaseManager.downloadBriefcase({ varnixId, onProgress: () => ProgressStatus.Abort });
   await expect(cancelled).rejects.toMatchObject({ errorNumber: ChangeSetStatus.DownloadCancelled });
   expect(readdirSync(path)).toEqual([]);

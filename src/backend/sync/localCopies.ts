@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { deleteFolderAndContents } from "./deleteFolders.ts";
@@ -41,6 +42,28 @@ export function findCopy(folder: string, userId: string | undefined): LocalCopy 
 /** Notes whose a briefcase is, in a file beside it: the briefcase itself may get damaged. */
 export function noteOwner(folder: string, briefcaseId: number, userId: string | undefined): void {
   if (userId !== undefined) writeFileSync(ownerFileOf(folder, briefcaseId), userId);
+}
+
+/**
+ * Returns the id of a person's request for a new briefcase: the same one until `forgetRequest` is called. The hub may have given
+ * the briefcase already, and the answer got lost.
+ */
+export function noteRequest(folder: string, userId: string | undefined): string {
+  const path = requestFileOf(folder, userId);
+  const known = existsSync(path) && readFileSync(path, "utf8");
+  if (known) return known;
+  const requestId = randomUUID();
+  writeFileSync(path, requestId);
+  return requestId;
+}
+
+/** Call it when the briefcase has a file. */
+export function forgetRequest(folder: string, userId: string | undefined): void {
+  rmSync(requestFileOf(folder, userId), { force: true });
+}
+
+function requestFileOf(folder: string, userId = ""): string {
+  return join(folder, `request-${encodeURIComponent(userId)}`);
 }
 
 /** Deletes all files of a briefcase. */

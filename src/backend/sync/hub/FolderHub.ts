@@ -118,8 +118,12 @@ export class FolderHub implements HubAccess {
 
   // Briefcases
 
-  acquireNewBriefcaseId({ alias, ...arg }: VarnixArg & { readonly alias?: string }): Promise<number> {
-    return this.run(arg, (hub) => hub.acquireNewBriefcaseId(this.user, alias, this.userName));
+  acquireNewBriefcaseId({
+    alias,
+    requestId,
+    ...arg
+  }: Parameters<HubAccess["acquireNewBriefcaseId"]>[0]): Promise<number> {
+    return this.run(arg, (hub) => hub.acquireNewBriefcaseId(this.user, alias, this.userName, requestId));
   }
 
   restoreBriefcase({ briefcaseId, ...arg }: BriefcaseArg): Promise<void> {

@@ -1,6 +1,9 @@
 import { once } from "node:events";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { runCancellable } from "#backend/state/cancellation.ts";
 import { ProgressStatus } from "#backend/state/copyFile.ts";
@@ -55,6 +58,21 @@ test("a question is asked again over another connection when one has died withou
   onTestFinished(() => void vi.useRealTimers());
   const hub = await listen(() => void vi.advanceTimersByTime(10_000), sendIndex);
   expect(await hub.getLatestChangeset({ varnixId })).toEqual({ index: 7 });
+});
+
+test("half a model is noticed, and asked for again, when a proxy has hidden its length", async () => {
+  const model = Buffer.alloc(1024);
+  model.writeUInt16BE(512, 16);
+  model.writeUInt32BE(2, 28);
+  const sendBytes = (bytes: Buffer): RequestListener => {
+    return (_request, response) => void response.writeHead(200, { "transfer-encoding": "chunked" }).end(bytes);
+  };
+  const hub = await listen(sendBytes(model.subarray(0, 512)), sendBytes(model));
+  const folder = mkdtempSync(join(tmpdir(), "hub-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const targetFile = join(folder, "model");
+  await hub.downloadCheckpoint({ varnixId, changeset: { id: "" }, targetFile });
+  expect(readFileSync(targetFile)).toEqual(model);
 });
 
 test("people can cancel what waits for the hub", async () => {

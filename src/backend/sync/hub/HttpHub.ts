@@ -1,5 +1,6 @@
+import { randomUUID } from "node:crypto";
 import { createWriteStream, openAsBlob } from "node:fs";
-import { appendFile, rename, rm, writeFile } from "node:fs/promises";
+import { appendFile, open, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
@@ -21,8 +22,8 @@ import type { BriefcaseArg, HubAccess, HubVarnix, LockingBriefcase, LockStates, 
 
 type Arg<Name extends keyof HubAccess> = Parameters<NonNullable<HubAccess[Name]>>[0];
 
-/** What may be asked twice when the first answer got lost. */
-const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix", "acquireNewBriefcaseId"];
+/** What must not be asked twice when the first answer got lost. */
+const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix"];
 /** Of a file, which are kept before they are written: some 16 MB. */
 const maxPieces = 256;
 const retryDelaysMs = [250, 1000, 2000];
@@ -72,8 +73,8 @@ export class HttpHub implements HubAccess {
 
   // Briefcases
 
-  acquireNewBriefcaseId({ alias, ...arg }: Arg<"acquireNewBriefcaseId">): Promise<number> {
-    return this.call("acquireNewBriefcaseId", { ...getIds(arg), alias });
+  acquireNewBriefcaseId({ alias, requestId = randomUUID(), ...arg }: Arg<"acquireNewBriefcaseId">): Promise<number> {
+    return this.call("acquireNewBriefcaseId", { ...getIds(arg), alias, requestId });
   }
 
   restoreBriefcase(arg: BriefcaseArg): Promise<void> {
@@ -142,8 +143,10 @@ export class HttpHub implements HubAccess {
   async downloadCheckpoint({ targetFile, onProgress, ...arg }: Arg<"downloadCheckpoint">): Promise<void> {
     const unfinished = `${targetFile}.part`;
     try {
-      const read = (pieces: AsyncIterable<Uint8Array>) =>
-        pipeline(pieces, createWriteStream(unfinished, { flush: true }));
+      const read = async (pieces: AsyncIterable<Uint8Array>) => {
+        await pipeline(pieces, createWriteStream(unfinished, { flush: true }));
+        if (!(await isWholeDatabase(unfinished))) throw new TypeError("The answer broke off");
+      };
       await this.download("downloadCheckpoint", getIds(arg), read, { onProgress });
       await rename(unfinished, targetFile);
     } finally {
@@ -353,6 +356,16 @@ async function readAnswer(response: Response): Promise<object> {
     if (!(cause instanceof SyntaxError)) throw cause;
     throw new TypeError(`Something else than the hub answered ${response.status}`, { cause });
   }
+}
+
+/** Compares the size of an SQLite file with the one in its header. Some proxies cut answers off and hide their length. */
+async function isWholeDatabase(path: string): Promise<boolean> {
+  await using file = await open(path);
+  const { bytesRead, buffer } = await file.read(Buffer.alloc(32), 0, 32, 0);
+  if (bytesRead < 32) return false;
+  // Pages of 64 KB don't fit into the field: 1 stands for them.
+  const pageSize = buffer.readUInt16BE(16);
+  return (await file.stat()).size >= (pageSize === 1 ? 65_536 : pageSize) * buffer.readUInt32BE(28);
 }
 
 /** Writes files that come one after the other. Small ones are written together. */

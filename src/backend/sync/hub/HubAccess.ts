@@ -69,8 +69,11 @@ export interface HubAccess {
 
   // Briefcases
 
-  /** An id that no copy of the model has ever had. `alias` is what others see. */
-  acquireNewBriefcaseId(arg: VarnixArg & { readonly alias?: string }): Promise<number>;
+  /**
+   * Returns an id that no copy of the model has ever had. `alias` is what others see. A request with the `requestId` of an
+   * earlier one gets the same id again: the first answer may have got lost.
+   */
+  acquireNewBriefcaseId(arg: VarnixArg & { readonly alias?: string; readonly requestId?: string }): Promise<number>;
   /**
    * Adds a briefcase to a hub whose older copy of the records lacks it. Does nothing when the hub knows the briefcase.
    */

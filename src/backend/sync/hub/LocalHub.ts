@@ -35,6 +35,7 @@ const tables = `
 CREATE TABLE IF NOT EXISTS model(daxelId TEXT NOT NULL, name TEXT NOT NULL, description TEXT NOT NULL, usesLocks INT NOT NULL);
 CREATE TABLE IF NOT EXISTS briefcases(id INTEGER PRIMARY KEY AUTOINCREMENT, user TEXT NOT NULL, alias TEXT NOT NULL,
   assigned INT NOT NULL DEFAULT 1);
+CREATE TABLE IF NOT EXISTS requests(requestId TEXT PRIMARY KEY, briefcaseId INT NOT NULL) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS timeline(csIndex INTEGER PRIMARY KEY, csId TEXT NOT NULL UNIQUE, description TEXT, size NUMBER, type INT,
   pushDate TEXT, user TEXT, briefcaseId INT, uncompressedSize INT);
 CREATE TABLE IF NOT EXISTS versions(name TEXT PRIMARY KEY, csIndex INT NOT NULL) WITHOUT ROWID;
@@ -168,8 +169,11 @@ export class LocalHub {
 
   // Briefcases
 
-  acquireNewBriefcaseId(user: string, alias?: string, userName = user): number {
+  /** See `HubAccess.acquireNewBriefcaseId`. */
+  acquireNewBriefcaseId(user: string, alias?: string, userName = user, requestId?: string): number {
     return this.db.transact(() => {
+      const given = requestId && this.findRequested(requestId, user);
+      if (given) return given;
       let id = this.lastBriefcaseId + 1;
       // The records are a copy that was put back: ids may be in use that they don't know.
       if (this.db.readRow("SELECT fileId FROM place")?.[0] !== this.fileId) {
@@ -177,8 +181,17 @@ export class LocalHub {
         notePlace(this.db, this.rootDir);
       }
       this.insertBriefcase(id, user, alias ?? makeAlias(userName, id));
+      const sql = "INSERT OR REPLACE INTO requests(requestId,briefcaseId) VALUES(?,?)";
+      if (requestId) this.db.write("can't note the request for a briefcase", sql, requestId, id);
       return id;
     });
+  }
+
+  /** The briefcase that a person got for a request, unless it was given back. */
+  private findRequested(requestId: string, user: string): number | undefined {
+    const sql = "SELECT id FROM requests JOIN briefcases ON id=briefcaseId WHERE requestId=? AND user=? AND assigned=1";
+    const row = this.db.readRow(sql, requestId, user);
+    return row && Number(row[0]);
   }
 
   /** Ids up to 1 have a meaning of their own. */
