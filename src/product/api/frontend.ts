@@ -237,7 +237,6 @@ export { SpatialClassifiersState } from "#frontend/connection/SpatialClassifiers
 export { SubCategoriesCache } from "#frontend/connection/SubCategoriesCache.ts";
 export { TileTreeLoadStatus, TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 export { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-export { DecorateContext, type Decorator } from "#frontend/decorations/DecorateContext.ts";
 export { ACSDisplayOptions, getAdjustedColor } from "#frontend/decorations/drawCoordSystem.ts";
 export { EnvironmentDecorations } from "#frontend/decorations/EnvironmentDecorations.ts";
 export { getMinScaleViewW, Marker } from "#frontend/decorations/Marker.ts";
@@ -486,6 +485,7 @@ export { EditManipulator } from "#frontend/tools/EditManipulator.ts";
 export { EventController } from "#frontend/tools/EventController.ts";
 export { FuzzySearchResults } from "#frontend/tools/FuzzySearch.ts";
 export { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+export type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 export {
   HitDetail,
   type HitDetailProps,
@@ -595,6 +595,7 @@ export { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryV
 export { getPixelDataNpcPoint, getPixelDataWorldPoint } from "#frontend/viewport/pixelPoints.ts";
 export { queryVisibleFeatures, type VisibleFeature } from "#frontend/viewport/queryVisibleFeatures.ts";
 export { ScreenViewport, ViewUndoEvent } from "#frontend/viewport/ScreenViewport.ts";
+export type { ToolTipProvider, ViewDecorator as Decorator } from "#frontend/viewport/ViewDecorators.ts";
 export { ViewingSpace } from "#frontend/viewport/ViewingSpace.ts";
 export { ViewManager } from "#frontend/viewport/ViewManager.ts";
 export { Viewport } from "#frontend/viewport/Viewport.ts";
