@@ -408,6 +408,19 @@ describe("System", () => {
     expect([scene.getColor(50, 75), scene.getPixel(50, 75).feature?.elementId]).toEqual([blue, "0x21"]);
   });
 
+  test("shows markings in the plane of a large floor that is seen at a flat angle", () => {
+    using scene = createScene();
+    const floor = { part: box("0x20", [-300, -290, 0], [310, 310, 1], ColorDef.red), rank: 28 };
+    const marking = { part: box("0x21", [1, 1, 0], [9, 19, 1], ColorDef.blue), rank: 17 };
+    scene.show(createRankedBoxes(scene, [floor, marking]));
+    const distance = 14;
+    const seen = [0.4, 1.2].map((height) => {
+      scene.lookFromFront({ x: 3, y: 0, z: height - 1 }, { x: 7, y: 20, z: height + 3 }, 0.1);
+      return scene.getColor(50, Math.floor(40 + (height / distance) * 11.1 * 40));
+    });
+    expect(seen).toEqual([blue, blue]);
+  });
+
   test.each([15, 35, 55, 75, 80])(
     "shows always the same one of two slabs in one plane, which slants by %d°",
     (angle) => {

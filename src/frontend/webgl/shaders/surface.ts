@@ -331,7 +331,7 @@ export const surface: DrawSnippet = {
       float facing = dot(normal, toEye);
       float sinking = dot(normal.xy, move) * max(toEye.z, 0.0) * sign(facing) / max(abs(facing), 0.01);
       /* Of surfaces in one plane, always the one with the lowest rank is seen. */
-      sinking += 0.002 * float(a_vertexFeature >> 27u) / max(abs(facing), 0.1);
+      sinking += 0.002 * float(a_vertexFeature >> 27u) / max(abs(facing), 0.03);
       gl_Position.z -= u_depthPerPixel * sinking;
     }
 
