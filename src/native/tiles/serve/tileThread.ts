@@ -133,8 +133,8 @@ class TileFile {
     isCanceled: () => boolean,
   ): PieceRecord | undefined {
     if (2 * Atomics.load(progress, 0) >= selection.ids.length) return undefined;
-    Atomics.add(progress, 1, 1);
     if (!isSameState(readTileModelState(this.connection, model.modelId), model.state)) return undefined;
+    Atomics.add(progress, 1, 1);
     const areDrafted = () => !drafts || Atomics.load(drafts, 0) === 1;
     return this.reader.recordPieces(model, treeId, contentId, selection, progress, areDrafted, isCanceled);
   }
