@@ -1,4 +1,5 @@
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
+import { CompactIdSet } from "#core/ids/CompactIdSet.ts";
 import { Id64, type Id64Arg, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
 import { Uint32Map } from "#core/ids/Uint32Map.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
@@ -87,19 +88,19 @@ export class FeatureOverrides implements AppearanceSource {
     this.forgetContexts();
     if (elementId !== undefined) this.overrideElements(elementId, appearance, onConflict);
     else if (modelId !== undefined) {
-      addAppearance(this._modelOverrides, modelId, appearance, onConflict);
+      addAppearance(this._modelOverrides, ...toPair(modelId), appearance, onConflict);
     } else if (subCategoryId !== undefined) {
-      addAppearance(this._subCategoryOverrides, subCategoryId, appearance, onConflict);
+      addAppearance(this._subCategoryOverrides, ...toPair(subCategoryId), appearance, onConflict);
     }
   }
 
   /** The same as `override` for each of the elements. */
   overrideElements(elementIds: Id64Arg, appearance: FeatureAppearance, onConflict?: OverrideConflict): void {
     this.forgetContexts();
-    for (const id of Id64.iterable(elementIds)) {
-      const isHidden = !this._neverDrawn.isEmpty && this._neverDrawn.hasId(id);
-      if (!isHidden) addAppearance(this._elementOverrides, id, appearance, onConflict);
-    }
+    CompactIdSet.forEachPair(Id64.iterable(elementIds), (lower, upper) => {
+      if (!this.isNeverDrawn(lower, upper, 0))
+        addAppearance(this._elementOverrides, lower, upper, appearance, onConflict);
+    });
   }
 
   /** Sets the default appearance. Unless it replaces an earlier one, it changes only what that one leaves open. */
@@ -429,14 +430,17 @@ function extend(extension: FeatureAppearance | undefined, base: FeatureAppearanc
   return extension ? extension.extendAppearance(base) : base;
 }
 
+const toPair = (id: Id64String): [lower: number, upper: number] => [Id64.getLowerUint32(id), Id64.getUpperUint32(id)];
+
 function addAppearance(
   appearances: Uint32Map<FeatureAppearance>,
-  id: Id64String,
+  lower: number,
+  upper: number,
   appearance: FeatureAppearance,
   onConflict: OverrideConflict = "subsume",
 ): void {
-  const existing = onConflict === "replace" ? undefined : appearances.getById(id);
-  if (!existing) appearances.setById(id, appearance);
-  else if (onConflict === "extend") appearances.setById(id, appearance.extendAppearance(existing));
-  else if (onConflict !== "skip") appearances.setById(id, existing.extendAppearance(appearance));
+  const existing = onConflict === "replace" ? undefined : appearances.get(lower, upper);
+  if (!existing) appearances.set(lower, upper, appearance);
+  else if (onConflict === "extend") appearances.set(lower, upper, appearance.extendAppearance(existing));
+  else if (onConflict !== "skip") appearances.set(lower, upper, existing.extendAppearance(appearance));
 }

@@ -68,7 +68,7 @@ export class CompactIdSet extends Set<Id64String> {
   }
 
   /** Visits the halves of all ids. Those of a compact set get no texts for it. */
-  static forEachPair(ids: ReadonlySet<Id64String>, visit: (lower: number, upper: number) => void): void {
+  static forEachPair(ids: Iterable<Id64String>, visit: (lower: number, upper: number) => void): void {
     const numbers = CompactIdSet.toNumbers(ids);
     if (numbers) for (const id of numbers) visit(id >>> 0, Math.floor(id / 2 ** 32));
     else for (const id of ids) visit(getLowerUint32(id), getUpperUint32(id));

@@ -79,7 +79,7 @@ export class Uint32Set {
   }
 
   deleteIds(ids: Iterable<Id64String>): void {
-    for (const id of textsOf(ids)) this.deleteId(id);
+    CompactIdSet.forEachPair(textsOf(ids), (lower, upper) => void this.delete(lower, upper));
   }
 
   clear(): void {
