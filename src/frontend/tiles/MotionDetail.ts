@@ -28,7 +28,7 @@ const softwareSceneBytes = 50e6;
  */
 const fastTurn = 0.1;
 /** How many times coarser still tiles with many elements may be during such turns. */
-const fastTurnModifier = 1.6;
+const fastTurnModifier = 1.5;
 
 interface Motion {
   readonly frustum: Frustum;
