@@ -1,8 +1,13 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { AppServices } from "#frontend/AppServices.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
+import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { DecorateContext, type DecoratedViewport, type Decorator } from "./DecorateContext.ts";
 import { DecorationsCache } from "./DecorationsCache.ts";
@@ -54,4 +59,21 @@ test("what a decorator lets keep comes back in the next frames, until it is drop
   cache.delete(kept);
   draw(kept);
   expect(decorate).toHaveBeenCalledTimes(2);
+});
+
+test("a view without a coordinate system of its own shows the axes of the world", async () => {
+  await VarnixApp.startup();
+  onTestFinished(() => VarnixApp.shutdown());
+  const corner = { x: 1, y: 1, z: 1 };
+  const view = SpatialViewState.createBlank(BlankConnection.create({ name: "test" }), corner, corner);
+  const offScreen = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 10, 10) });
+  const viewport = Object.assign(offScreen, { decorationDiv: document.createElement("div") });
+  const countAxes = () => {
+    const decorations = new Decorations();
+    view.decorate(new DecorateContext(viewport, decorations, new DecorationsCache()));
+    return decorations.worldOverlay?.length ?? 0;
+  };
+  expect(countAxes()).toBe(0);
+  viewport.viewFlags = viewport.viewFlags.with("acsTriad", true);
+  expect(countAxes()).toBe(1);
 });

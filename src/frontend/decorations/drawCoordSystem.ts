@@ -2,7 +2,7 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { type GraphicBuilder, GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import type { DecorateContext } from "./DecorateContext.ts";
 
@@ -15,6 +15,11 @@ export interface DrawnCoordSystem {
   /** Its rows are the axes. */
   getRotation(): Matrix3d;
 }
+
+export const worldCoordSystem: DrawnCoordSystem = {
+  getOrigin: () => Point3d.create(),
+  getRotation: () => Matrix3d.createIdentity(),
+};
 
 /** How long the axes are, in CSS pixels. */
 const axisLength = 90;

@@ -13,6 +13,7 @@ import { ElementState } from "#frontend/connection/EntityState.ts";
 import type { GeometricModelState } from "#frontend/connection/ModelState.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { DecorateContext } from "#frontend/decorations/DecorateContext.ts";
+import { ACSDisplayOptions, drawCoordSystem, worldCoordSystem } from "#frontend/decorations/drawCoordSystem.ts";
 import type { ClipVectorLike } from "#frontend/render/RenderClipVolume.ts";
 import { drawPart } from "#frontend/services/drawPart.ts";
 import type { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
@@ -655,7 +656,9 @@ export abstract class ViewState extends ElementState {
   decorate(context: DecorateContext): void {
     const { viewport } = context;
     if (viewport.isGridOn) this.drawGrid(context);
-    if (this.displayStyle.viewFlags.acsTriad) this.acs?.display(context, this.backgroundColor);
+    if (!this.displayStyle.viewFlags.acsTriad) return;
+    if (this.acs) this.acs.display(context, this.backgroundColor);
+    else drawCoordSystem(context, worldCoordSystem, this.backgroundColor, ACSDisplayOptions.Active);
   }
 
   private drawGrid(context: DecorateContext): void {
