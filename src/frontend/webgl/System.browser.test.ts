@@ -1626,7 +1626,7 @@ describe("System", () => {
           portrait: { intensity: 0.8 },
         }),
       });
-      expect(look(left), "in strong light from everywhere").toBeLessThan(look(flat) - 3);
+      expect(look(left), "in strong light from everywhere").toBeLessThan(look(flat) - 2);
       for (const texture of [white, flat, right, left, up]) texture.dispose();
       expect(scene.disposeAndCount()).toBe(0);
     });
@@ -1708,7 +1708,7 @@ describe("System", () => {
     scene.lookFromFront({ x: 0, y: 0, z: 0 }, { x: 10, y: 10, z: 8 }, 0.3);
     scene.show(scene.createBoxes([box("0x21", [-20, 1, -5], [5, 9, 2])]));
     const row = Array.from({ length: 100 }, (_, x) => scene.getColor(x, 65)[0]);
-    expect(row[10]).toBeGreaterThan(180);
+    expect(row[10]).toBeGreaterThan(200);
     expect(Math.min(...row)).toBeLessThan(row[10] - 50);
   });
 

@@ -34,7 +34,7 @@ export class ViewLights {
     const brightest = Math.max(...sum.map((value, i) => value + Math.abs(difference[i])));
     // Light from everywhere never exceeds white: surfaces would lose their shape. Strong lights keep most of their brightness.
     const strongest = Math.max(1, brightest + portrait.intensity);
-    const fitted = 1 - (1 - brightest / strongest) ** ((1 + strongest) / 2);
+    const fitted = 1 - (1 - brightest / strongest) ** strongest;
     const scale = strongest > 1 ? fitted / brightest : 1;
     const fromViewer = strongest > 1 ? 1 - fitted : portrait.intensity;
     const scaled = (values: number[]) => values.map((value) => value * scale);
