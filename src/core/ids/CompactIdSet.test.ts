@@ -31,6 +31,7 @@ const uses: Record<string, (set: Set<string>, other: Set<string>) => unknown> = 
   subtract: (set, other) =>
     [CompactIdSet.subtract(set, other), CompactIdSet.subtract(other, set)].map((all) => [...all]),
   join: (set, other) => [...CompactIdSet.join([set, new Set(), other])].toSorted(),
+  filter: (set) => [...CompactIdSet.filter(set, (lower, upper) => lower % 2 === 0 || upper > 0)],
   compress: (set) => CompactIdSet.compress(set),
 };
 

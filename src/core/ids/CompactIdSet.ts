@@ -67,6 +67,16 @@ export class CompactIdSet extends Set<Id64String> {
     return all;
   }
 
+  /** Returns the ids that pass a test, which is given their halves. */
+  static filter(ids: ReadonlySet<Id64String>, test: (lower: number, upper: number) => boolean): Set<Id64String> {
+    const numbers = CompactIdSet.toNumbers(ids);
+    if (!numbers) return new Set(ids.values().filter((id) => test(getLowerUint32(id), getUpperUint32(id))));
+    const kept = numbers.filter((id) => test(id >>> 0, Math.floor(id / 2 ** 32)));
+    return kept.length < numbers.length
+      ? new CompactIdSet(CompressedId64Set.compressNumbers(kept))
+      : CompactIdSet.copy(ids);
+  }
+
   /** Visits the halves of all ids. Those of a compact set get no texts for it. */
   static forEachPair(ids: Iterable<Id64String>, visit: (lower: number, upper: number) => void): void {
     const numbers = CompactIdSet.toNumbers(ids);

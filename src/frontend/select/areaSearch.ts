@@ -1,4 +1,4 @@
-import { Feature } from "#common/render/Feature.ts";
+import { BatchType } from "#common/render/BatchType.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ElementGroup } from "#common/rpc/model/ElementsInArea.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
@@ -128,34 +128,48 @@ export async function getVolumeSelectionCandidates(
   });
   const found = groups.map((group) => {
     const ids = new CompactIdSet(group.elements);
-    const isShown = createVisibilityTest(viewport, overrides, group);
-    if (filter === undefined || filter === isNoDecoration) {
-      if (!overrides.hasElementOverrides) return ids.values().some(isShown) ? ids : new Set<Id64String>();
-      return new Set(ids.values().filter(isShown));
-    }
-    return new Set(ids.values().filter((id) => isShown(id) && filter(id)));
+    const shown = filterShown(viewport, overrides, group, ids);
+    const isFiltered = filter !== undefined && filter !== isNoDecoration;
+    return isFiltered ? new Set(shown.values().filter(filter)) : shown;
   });
   return CompactIdSet.join(found);
 }
 
-/** Returns a function that tells whether the view draws an element of a group, and tools can pick it. */
-function createVisibilityTest(
+/** Returns the elements of a group that the view draws and tools can pick. */
+function filterShown(
   { varnix }: ScreenViewport,
   overrides: FeatureOverrides,
   { model, category }: ElementGroup,
-): IdFilter {
-  const modelId = Id64.getUint32Pair(model);
+  ids: CompactIdSet,
+): ReadonlySet<Id64String> {
+  const { lower, upper } = Id64.getUint32Pair(model);
   const isVisible = (id: Id64String) => {
-    const { lower, upper } = Id64.getUint32Pair(id);
-    return overrides.isSubCategoryVisibleInModel(lower, upper, modelId.lower, modelId.upper);
+    const subCategory = Id64.getUint32Pair(id);
+    return overrides.isSubCategoryVisibleInModel(subCategory.lower, subCategory.upper, lower, upper);
   };
   const subCategories = varnix.subcategories.getSubCategories(category) ?? [];
-  const subCategoryId = subCategories.values().find(isVisible) ?? defaultSubCategoryId(category);
-  return (elementId) => {
-    const feature = new Feature(elementId, subCategoryId, GeometryClass.Primary);
-    const appearance = overrides.getFeatureAppearance(feature, model);
+  const subCategory = Id64.getUint32Pair(subCategories.values().find(isVisible) ?? defaultSubCategoryId(category));
+  const isShown = (idLower: number, idUpper: number) => {
+    const appearance = overrides.getAppearance(
+      idLower,
+      idUpper,
+      subCategory.lower,
+      subCategory.upper,
+      GeometryClass.Primary,
+      lower,
+      upper,
+      BatchType.Primary,
+      0,
+    );
     return appearance !== undefined && !appearance.nonLocatable;
   };
+  if (overrides.hasElementOverrides) return CompactIdSet.filter(ids, isShown);
+  // What holds for one of them holds for all.
+  const areShown = ids
+    .values()
+    .take(1)
+    .some((id) => isShown(Id64.getLowerUint32(id), Id64.getUpperUint32(id)));
+  return areShown ? ids : new Set();
 }
 
 function getRectangle(first: XAndY, second: XAndY) {
