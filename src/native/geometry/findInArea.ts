@@ -1,4 +1,6 @@
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
+import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
+import { LRUMap } from "#core/collections/LRUCache.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { readIntegers } from "#core/ids/readIntegers.ts";
@@ -6,12 +8,13 @@ import { sortWordPairs } from "#core/ids/sortWordPairs.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
 import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
 import { type BoxTest, searchBoxes } from "./searchBoxes.ts";
 import { ViewColumn } from "./ViewColumn.ts";
-import { readPlacement, walkElement } from "./walkElement.ts";
+import { listPrimitives, readPlacement, readStream, type StreamReader, walkElement } from "./walkElement.ts";
 
 /** The model and the category of so many elements are read one by one. For more, those of all elements are read at once. */
 const maxSingle = 20_000;
@@ -33,13 +36,14 @@ export function findInArea(
   const single = [...others];
   if (!isLarge) for (const id of new BigInt64Array(inside.slice().buffer)) single.push({ id, isInside: true });
 
+  const search = { connection, column, clip, isOverlapping: request.isOverlapping, read: createReader(connection) };
   const models = new Set(request.models.map(idToInteger));
   const groups = new Map<string, { model: Id64String; category: Id64String; ids: Id64String[] }>();
   for (const { id, isInside } of single) {
     if (token.isCanceled) return [];
     const row = connection.readRow("SELECT ModelId,CategoryId FROM fundo_GeometricElement3d WHERE Id=?", id);
     if (!row || !models.has(row[0] as bigint)) continue;
-    if (!isInside && !isFound({ connection, id, column, clip, isOverlapping: request.isOverlapping })) continue;
+    if (!isInside && !isFound(search, idFromInteger(id))) continue;
     const key = row.join();
     let group = groups.get(key);
     if (!group) {
@@ -125,21 +129,39 @@ function createBoxTest({ planes, sideCount, range }: ViewColumn, clip: ClipVecto
 
 interface ElementSearch {
   readonly connection: SqliteConnection;
-  readonly id: bigint;
   readonly column: ViewColumn;
   readonly clip: ClipVector | undefined;
   readonly isOverlapping: boolean;
+  readonly read: StreamReader;
+}
+
+/** So many bytes of geometry are kept at most for each of the parts that elements share, and so many parts. */
+const maxKeptSize = 100_000;
+const maxKeptCount = 200;
+
+/** Reads geometry, that of small streams once: elements often share their parts. */
+function createReader(connection: SqliteConnection): StreamReader {
+  const kept = new LRUMap<bigint, readonly GeometryStreamPrimitive[]>(maxKeptCount);
+  return (id) => {
+    const known = kept.get(id);
+    if (known) return known;
+    const stream = readStream(connection, id);
+    if (!stream || stream.length > maxKeptSize) return listPrimitives(stream);
+    const primitives = [...listPrimitives(stream)];
+    kept.set(id, primitives);
+    return primitives;
+  };
 }
 
 /** Tells by its geometry whether an element lies in the column, or reaches into it, where the clip leaves it. */
-function isFound({ connection, id, column, clip, isOverlapping }: ElementSearch): boolean {
-  const elementId = idFromInteger(id);
-  const corners = readCorners(connection, elementId);
+function isFound({ connection, column, clip, isOverlapping, read }: ElementSearch, id: Id64String): boolean {
+  const placement = readPlacement(connection, id);
+  const corners = placement && readCorners(connection, id, placement);
   const byBox = corners && column.classifyBox(corners);
   if (byBox === "outside" || (byBox === "crossing" && !isOverlapping)) return false;
   if (byBox !== undefined && !clip) return true;
   let isTouched = false;
-  for (const { primitive, toWorld } of walkElement(connection, elementId)) {
+  for (const { primitive, toWorld } of walkElement(connection, id, read, placement)) {
     const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
     // Of texts, images and bodies that can't be read, the box is known.
     const place = geometry
@@ -154,13 +176,12 @@ function isFound({ connection, id, column, clip, isOverlapping }: ElementSearch)
 }
 
 /** Returns the corners of the box that an element stands in, in the world. */
-function readCorners(connection: SqliteConnection, id: Id64String) {
+function readCorners(connection: SqliteConnection, id: Id64String, placement: Transform) {
   const row = connection.readRow(
     "SELECT BoxLow_X,BoxLow_Y,BoxLow_Z,BoxHigh_X,BoxHigh_Y,BoxHigh_Z FROM fundo_GeometricElement3d WHERE Id=?",
     idToInteger(id),
   );
-  const placement = readPlacement(connection, id);
-  if (!row || row[0] === null || !placement) return undefined;
+  if (!row || row[0] === null) return undefined;
   const [x0, y0, z0, x1, y1, z1] = row.map(Number);
   return placement.multiplyPoint3dArray(new Range3d(x0, y0, z0, x1, y1, z1).corners());
 }
