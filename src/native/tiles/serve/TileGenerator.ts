@@ -50,6 +50,8 @@ const minDraftedSize = 4 * 2 ** 20;
 
 /** The first tile begins before the drafts that it shows: other threads make those meanwhile. */
 const firstTilePriority = -2;
+/** Threads end the tile that they make together before they begin others. */
+const piecesPriority = -0.5;
 
 /** Comes after all that somebody waits for, and after tiles that are made ahead. */
 const restPriority = 2;
@@ -58,6 +60,9 @@ const restCount = Math.max(1, threadCount - 2);
 
 /** Whether a thread may wait for drafts: if all did, nobody would make them. */
 let mayWaitForDrafts = threadCount > 1;
+
+/** Whether threads make a first tile together. Of many models, each thread makes others meanwhile: that takes less in all. */
+let isSharingTile = false;
 
 /** How many tiles of a model are made before somebody opens it: for nearly all, all that its first view shows. */
 const maxPreparedTiles = 200;
@@ -341,32 +346,46 @@ export class TileGenerator {
     }
   }
 
-  /** Makes the first tile, which all views wait for, in several threads. */
+  /** Makes the first tile, which all views wait for. */
   private async makeFirst(
     request: ContentRequest,
     priority: number,
     token: CancelToken,
     drafted: DraftedMeshes | undefined,
   ): Promise<GeneratedTile | "stale" | undefined> {
-    const ownPriority = request.drafts ? firstTilePriority : priority;
     const start = performance.now();
-    const { promise: areRecorded, resolve: end } = Promise.withResolvers<void>();
-    if (drafted) drafted.firstTile = areRecorded;
-    try {
-      // Of what is made ahead, nobody waits for the first tile.
-      const kind = this.isIdle ? "content" : "beginContent";
-      const begun = await this.run({ ...request, kind }, ownPriority, token);
-      const isShared = typeof begun === "object" && "selection" in begun;
-      const recording = isShared ? this.recordPieces(request, begun.selection, priority, token) : undefined;
-      // Threads that have nothing left to do for the first tile needn't wait for it.
+    const beginning = this.beginFirst(request, priority, token);
+    if (drafted) drafted.firstTile = beginning.catch(() => {});
+    const begun = await beginning;
+    if (typeof begun !== "object" || "content" in begun) return begun;
+    const tile = await this.run({ ...request, ...begun }, firstTilePriority, token);
+    return typeof tile === "object" ? { ...tile, elapsedSeconds: (performance.now() - start) / 1000 } : tile;
+  }
+
+  /** Has all threads make the pieces of the first tile if they have no other one to make; else one makes the tile. */
+  private async beginFirst(
+    request: ContentRequest,
+    priority: number,
+    token: CancelToken,
+  ): Promise<TileTaskResults["content"] | Required<Pick<ContentRequest, "selection" | "records">>> {
+    const prepareChildren = () => {
       if (isFirstTileCrowded(request.model)) this.prepareChildren(request);
-      if (!isShared) return begun;
-      const records = await recording;
-      end();
-      const tile = await this.run({ ...request, ...begun, records }, ownPriority, token);
-      return typeof tile === "object" ? { ...tile, elapsedSeconds: (performance.now() - start) / 1000 } : tile;
+    };
+    // Of what is made ahead, nobody waits for the first tile.
+    const mayShare = !this.isIdle && !isSharingTile;
+    isSharingTile ||= mayShare;
+    try {
+      const kind = mayShare ? "beginContent" : "content";
+      const making = this.run({ ...request, kind }, request.drafts ? firstTilePriority : priority, token);
+      if (!mayShare) prepareChildren();
+      const begun = await making;
+      const isShared = typeof begun === "object" && "selection" in begun;
+      const recording = isShared ? this.recordPieces(request, begun.selection, token) : [];
+      // Threads that have nothing left to do for the first tile needn't wait for it.
+      if (mayShare) prepareChildren();
+      return isShared ? { ...begun, records: await recording } : begun;
     } finally {
-      end();
+      if (mayShare) isSharingTile = false;
     }
   }
 
@@ -374,7 +393,6 @@ export class TileGenerator {
   private recordPieces(
     { model, treeId, contentId, drafts, store }: ContentRequest,
     selection: TileSelection,
-    priority: number,
     token: CancelToken,
   ): Promise<PieceRecord[]> {
     const progress = new Int32Array(new SharedArrayBuffer(8));
@@ -391,7 +409,7 @@ export class TileGenerator {
       if (leftCount === 0 || (2 * next >= selection.ids.length && endedCount === begunCount)) resolve(records);
     };
     for (let i = 0; i < threadCount; i++)
-      this.run(task, priority, token).then(
+      this.run(task, piecesPriority, token).then(
         (record) => end(record, record !== undefined),
         () => end(undefined, true),
       );
