@@ -136,17 +136,14 @@ export class MeasureAreaByPointsTool extends PrimitiveTool {
     if (!view || !center) return;
     let perimeter = 0;
     for (let i = 1; i < inModel.length; i++) perimeter += inModel[i].distance(inModel[i - 1]);
-    const { formatArea, formatLength, orientation } = this;
-    const value = formatArea(area);
-    const isChosenPlane = orientation !== ContextRotationId.Face && view.is3d();
-    const writeTitle = () =>
-      createMeasureToolTip([
-        ["Area", formatArea(area)],
-        ["Perimeter", formatLength(perimeter)],
-        ["Plane", isChosenPlane ? translateOrientation(orientation) : undefined],
-      ]);
-    const label = `${keptMeasurements.count + 1}`;
-    const marker = new MeasureMarker(label, writeTitle, center, undefined, () => formatArea(area) ?? "");
+    const value = this.formatArea(area);
+    const isChosenPlane = this.orientation !== ContextRotationId.Face && view.is3d();
+    const title = createMeasureToolTip([
+      ["Area", value],
+      ["Perimeter", this.formatLength(perimeter)],
+      ["Plane", isChosenPlane ? translateOrientation(this.orientation) : undefined],
+    ]);
+    const marker = new MeasureMarker(`${keptMeasurements.count + 1}`, title, center, undefined, value);
     this.measurement = { view, line: points.map((point) => point.clone()), isFilled: true, marker };
     if (value !== undefined) reportMeasurement("Area", value);
   }

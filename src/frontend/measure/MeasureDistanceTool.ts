@@ -138,29 +138,22 @@ export class MeasureDistanceTool extends PrimitiveTool {
   }
 
   private acceptNewSegments(): void {
-    const { measuredView: view, formatLength, formatAngle } = this;
+    const { measuredView: view } = this;
     for (const [index, end] of this.chain.entries()) {
       const start = this.chain[index - 1];
       if (!start || !view) continue;
       const delta = getDelta(start, end, view.is2d());
       const distance = delta.magnitude();
-      const writeValue = () => formatLength(distance) ?? "";
-      const writeTitle = () =>
-        createMeasureToolTip([
-          ["Distance", formatLength(distance)],
-          ["Slope", formatAngle(Math.atan2(delta.z, delta.magnitudeXY()))],
-          ["DeltaX", formatLength(delta.x)],
-          ["DeltaY", formatLength(delta.y)],
-          ["DeltaZ", formatLength(delta.z)],
-        ]);
+      const value = this.formatLength(distance);
+      const title = createMeasureToolTip([
+        ["Distance", value],
+        ["Slope", this.formatAngle(Math.atan2(delta.z, delta.magnitudeXY()))],
+        ["DeltaX", this.formatLength(delta.x)],
+        ["DeltaY", this.formatLength(delta.y)],
+        ["DeltaZ", this.formatLength(delta.z)],
+      ]);
       const label = `${keptMeasurements.count + this.segments.length + 1}`;
-      const marker = new MeasureMarker(
-        label,
-        writeTitle,
-        start.point.interpolate(0.5, end.point),
-        undefined,
-        writeValue,
-      );
+      const marker = new MeasureMarker(label, title, start.point.interpolate(0.5, end.point), undefined, value);
       this.segments.push({ view, line: [start.point, end.point], start, end, distance, marker });
     }
     this.chain.length = 0;
@@ -182,17 +175,13 @@ export class MeasureDistanceTool extends PrimitiveTool {
   private updateTotals(): void {
     const total = this.segments.reduce((sum, { distance }) => sum + distance, 0);
     const last = this.segments.at(-1);
-    const { formatLength } = this;
-    const text = total > 0 ? formatLength(total) : undefined;
+    const text = total > 0 ? this.formatLength(total) : undefined;
     this.totalLabel = undefined;
     if (!last || text === undefined) return;
     const name = this.segments.length > 1 ? "CumulativeDistance" : "Distance";
     // A single line has its length beside its number.
     if (this.segments.length > 1)
-      this.totalLabel = new MeasureLabel(
-        last.end.point,
-        () => `${CoreTools.translate(`Measure.Labels.${name}`)}: ${formatLength(total)}`,
-      );
+      this.totalLabel = new MeasureLabel(last.end.point, `${CoreTools.translate(`Measure.Labels.${name}`)}: ${text}`);
     reportMeasurement(name, text);
   }
 

@@ -202,16 +202,14 @@ export abstract class MeasureElementTool extends PrimitiveTool {
     location: Point3d,
   ): void {
     const amount = this.getResultValue(this.getOperation(), response);
-    const { format } = this;
-    const value = format(amount);
+    const value = this.format(amount);
     const label = `${keptMeasurements.count + this.measured.length + 1}`;
     const [name] = kinds[this.getOperation()];
-    const writeTitle = () =>
-      createMeasureToolTip([
-        [name, format(amount)],
-        ["ElementCount", ids.length.toLocaleString()],
-      ]);
-    const marker = new MeasureMarker(label, writeTitle, location, undefined, () => format(amount) ?? "");
+    const title = createMeasureToolTip([
+      [name, value],
+      ["ElementCount", ids.length.toLocaleString()],
+    ]);
+    const marker = new MeasureMarker(label, title, location, undefined, value);
     const measured = { view: viewport.view, marker, ids, hilited, amount };
     // Another tool may have begun meanwhile. The result is welcome all the same.
     if (this.hasEnded) {
@@ -230,8 +228,7 @@ export abstract class MeasureElementTool extends PrimitiveTool {
 
   private updateTotals(): void {
     const total = this.measured.reduce((sum, { amount }) => sum + amount, 0);
-    const { format } = this;
-    const text = total > 0 ? format(total) : undefined;
+    const text = total > 0 ? this.format(total) : undefined;
     const last = this.measured.at(-1);
     this.totalLabel = undefined;
     if (!last || text === undefined) return;
@@ -239,7 +236,7 @@ export abstract class MeasureElementTool extends PrimitiveTool {
     if (this.measured.length > 1)
       this.totalLabel = new MeasureLabel(
         last.marker.worldLocation,
-        () => `${CoreTools.translate("Measure.Labels.Total")}: ${format(total)}`,
+        `${CoreTools.translate("Measure.Labels.Total")}: ${text}`,
       );
     reportMeasurement(kinds[this.getOperation()][0], text);
   }

@@ -20,22 +20,15 @@ export class MeasureLabel implements CanvasDecoration {
   readonly worldLocation: Point3d;
   /** In view coordinates, as of the last frame. */
   readonly position = Point3d.createZero();
-  private readonly text: string | (() => string);
+  readonly label: string;
   private colors: MeasureColors | undefined;
   private readonly lift: number;
 
-  /**
-   * @param label a function is asked at each frame: the units of its text may change
-   * @param lift how far above the point, in inches
-   */
-  constructor(worldLocation: XYAndZ, label: string | (() => string), lift = 0.44) {
+  /** @param lift how far above the point, in inches */
+  constructor(worldLocation: XYAndZ, label: string, lift = 0.44) {
     this.worldLocation = Point3d.createFrom(worldLocation);
-    this.text = label;
+    this.label = label;
     this.lift = lift;
-  }
-
-  get label(): string {
-    return typeof this.text === "string" ? this.text : this.text();
   }
 
   private get width(): number {

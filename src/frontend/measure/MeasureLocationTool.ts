@@ -64,29 +64,28 @@ export class MeasureLocationTool extends PrimitiveTool {
     return EventHandled.No;
   }
 
-  /** Returns a function that writes the coordinates from the origin that people know, and the place on the earth. */
-  private async getMarkerToolTip(adjustedPoint: Point3d): Promise<() => HTMLElement> {
+  /** Returns the coordinates from the origin that people know, and the place on the earth. */
+  private async getMarkerToolTip(adjustedPoint: Point3d): Promise<HTMLElement> {
     const { varnix, formatCoordinate } = this;
     // Drawings have coordinates of their own, and no height.
     const isInSpace = this.targetView?.view.isSpatialView() ?? false;
     const { x, y, z } = isInSpace ? adjustedPoint.minus(varnix.globalOrigin) : adjustedPoint;
     // Properties of elements count from the model's own origin: people compare them.
     const hasOwnOrigin = isInSpace && !varnix.globalOrigin.isAlmostZero;
-    const writeInModel = () => `(${adjustedPoint.toArray().map(formatCoordinate).join(", ")})`;
+    const inModel = adjustedPoint.toArray().map((coordinate) => formatCoordinate(coordinate));
     const isOnEarth = isInSpace && varnix.isGeoLocated;
     const [place] = isOnEarth ? await varnix.wgs84CartographicFromSpatial([adjustedPoint]).catch(() => []) : [];
     // Six decimals are 0.1 m.
     const writeDegrees = (degrees: number | undefined) =>
       degrees === undefined ? undefined : `${degrees.toFixed(6)}°`;
-    return () =>
-      createMeasureToolTip([
-        ["X", formatCoordinate(x)],
-        ["Y", formatCoordinate(y)],
-        ["Z", isInSpace ? formatCoordinate(z) : undefined],
-        ["InModel", hasOwnOrigin ? writeInModel() : undefined],
-        ["Latitude", writeDegrees(place?.latitudeDegrees)],
-        ["Longitude", writeDegrees(place?.longitudeDegrees)],
-      ]);
+    return createMeasureToolTip([
+      ["X", formatCoordinate(x)],
+      ["Y", formatCoordinate(y)],
+      ["Z", isInSpace ? formatCoordinate(z) : undefined],
+      ["InModel", hasOwnOrigin ? `(${inModel.join(", ")})` : undefined],
+      ["Latitude", writeDegrees(place?.latitudeDegrees)],
+      ["Longitude", writeDegrees(place?.longitudeDegrees)],
+    ]);
   }
 
   private reportMeasurements(): void {

@@ -13,7 +13,6 @@ import {
   type MeasureColors,
   pillHeight,
 } from "./measureColors.ts";
-import { getFormatsRevision } from "./measureFormats.ts";
 
 type ToolEvent = MarkerEvent & { readonly inputSource?: InputSource };
 
@@ -24,28 +23,16 @@ export class MeasureMarker extends Marker {
   rise = 0;
   private colors: MeasureColors | undefined;
 
-  private readonly writeTitle: () => HTMLElement | string;
-  private readonly writeValue: () => string;
-  private readonly numberWidth: number;
-  private value = "";
-  private formatsRevision = -1;
-
-  /**
-   * `value` stands beside the number. It and the title may be functions, which are asked again when units or formats have
-   * changed.
-   */
+  /** `value` stands beside the number. */
   constructor(
     label: string,
-    title: HTMLElement | string | (() => HTMLElement | string),
+    title: HTMLElement | string,
     worldLocation: XYAndZ,
     size: XAndY = { x: pillHeight, y: pillHeight },
-    value: string | (() => string) = "",
+    value = "",
   ) {
-    super(worldLocation, size);
-    this.writeTitle = typeof title === "function" ? title : () => title;
-    this.writeValue = typeof value === "function" ? value : () => value;
-    this.numberWidth = size.x;
-    this.followFormats();
+    super(worldLocation, { x: size.x + (value === "" ? 0 : getTextWidth(value) + 16), y: size.y });
+    this.title = title;
     const radius = size.x / 2;
     this.drawFunc = (canvas) => {
       const { colors } = this;
@@ -63,22 +50,8 @@ export class MeasureMarker extends Marker {
       canvas.fillText(label, left + radius, 0.5, 1.4 * radius);
       canvas.textAlign = "left";
       canvas.fillStyle = colors.text.toHexString();
-      canvas.fillText(this.value, left + size.x + 4, 0.5);
+      canvas.fillText(value, left + size.x + 4, 0.5);
     };
-  }
-
-  private followFormats(): void {
-    const revision = getFormatsRevision();
-    if (revision === this.formatsRevision) return;
-    this.formatsRevision = revision;
-    this.title = this.writeTitle();
-    this.value = this.writeValue();
-    this.size.x = this.numberWidth + (this.value === "" ? 0 : getTextWidth(this.value) + 16);
-  }
-
-  override addDecoration(context: MarkerContext<MarkedViewport>): void {
-    this.followFormats();
-    super.addDecoration(context);
   }
 
   override addMarker(context: MarkerContext<MarkedViewport>): void {

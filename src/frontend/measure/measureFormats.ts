@@ -1,5 +1,4 @@
 import { AppServices } from "#frontend/AppServices.ts";
-import type { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
 import type { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
 
@@ -10,22 +9,6 @@ const fallbacks = new Map<string, QuantityType>([
   ["DefaultToolsUnits.VOLUME", QuantityType.Volume],
   ["DefaultToolsUnits.LENGTH_COORDINATE", QuantityType.Coordinate],
 ]);
-
-/** How often the formats of each formatter have changed. */
-const revisions = new WeakMap<QuantityFormatter, number>();
-
-/** Returns another number after each change of units or formats. Views draw their decorations anew then. */
-export function getFormatsRevision(): number {
-  const { quantityFormatter, viewManager } = AppServices;
-  const known = revisions.get(quantityFormatter);
-  if (known !== undefined) return known;
-  revisions.set(quantityFormatter, 0);
-  quantityFormatter.onFormattingReady.addListener(() => {
-    revisions.set(quantityFormatter, (revisions.get(quantityFormatter) ?? 0) + 1);
-    viewManager.invalidateDecorationsAllViews();
-  });
-  return 0;
-}
 
 /** Returns the format of a kind of quantity where nobody has given it one. */
 export function getFormatterSpecByQuantityType(kindOfQuantityName: string): FormatterSpec | undefined {

@@ -78,24 +78,6 @@ test.each([
   await vi.waitFor(async () => expect(await readMarker(middle)).toEqual([]));
 });
 
-test("what stays in the view follows the units", async () => {
-  const { quantityFormatter } = VarnixApp;
-  onTestFinished(() => quantityFormatter.setActiveUnitSystem("metric"));
-  await VarnixApp.tools.run("Measure.Distance");
-  await click(high);
-  await click(low);
-  await click(Point3d.create(15, -3, 0), 2);
-  await VarnixApp.toolAdmin.startDefaultTool();
-  for (const [system, expected] of [
-    ["metric", Math.hypot(20, 5)],
-    ["imperial", Math.hypot(20, 5) / 0.3048],
-  ] as const) {
-    await quantityFormatter.setActiveUnitSystem(system);
-    await vi.waitFor(async () => expect(getNumber(await readMarker(middle), "Distance") / expected).toBeCloseTo(1, 1));
-  }
-  await VarnixApp.tools.run("Measure.Clear");
-});
-
 test("lengths and areas are those of the model, whatever size the view shows it in", async () => {
   viewport.view.modelDisplayTransformProvider = {
     getModelDisplayTransform: () => Transform.createOriginAndMatrix(undefined, Matrix3d.createUniformScale(0.5)),
