@@ -31,7 +31,10 @@ export interface SilhouetteParams extends SegmentEdgeParams {
   readonly normalPairs: Uint8Array<ArrayBuffer>;
 }
 
-/** Bodies that are little broader than a line; "thin" ones are much thinner, and may lie closely below a surface. */
+/**
+ * Bodies that are little broader than a line. "thin" ones are hardly as broad: where surfaces have no colours, only their
+ * edges are drawn. They may lie closely below a surface, as reinforcement does.
+ */
 export type LittleBodies = "little" | "thin";
 
 /** The edges of a mesh, and how they are drawn. */

@@ -25,7 +25,15 @@ export class MeshGeometry implements RenderGeometry {
 
   constructor(context: GlContext, params: MeshParams, viewIndependentOrigin?: Point3d) {
     const vertices = new VertexLookup(context, params.vertices, params.auxChannels);
-    this.surface = new SurfaceGeometry(context, vertices, params.surface, params.isPlanar, viewIndependentOrigin);
+    const isThin = params.edges?.bodies === "thin";
+    this.surface = new SurfaceGeometry(
+      context,
+      vertices,
+      params.surface,
+      params.isPlanar,
+      viewIndependentOrigin,
+      isThin,
+    );
     this.isInstanceable = this.surface.isInstanceable;
     this.geometries = [this.surface, ...createEdges(context, vertices, params, viewIndependentOrigin)];
     for (const geometry of this.geometries) geometry.isReloaded = params.isReloaded === true;

@@ -29,6 +29,8 @@ export class SurfaceGeometry extends CachedGeometry {
   readonly isTextureAlwaysDisplayed: boolean;
   readonly surface: Omit<SurfaceParams, "indices" | "cells">;
   override readonly isPlanar: boolean;
+  /** Whether edges stand for the whole bodies where surfaces have no colours. They would hide half of these lines. */
+  private readonly isThin: boolean;
   private readonly numIndices: number;
   private readonly hasWideIndices: boolean;
   private readonly cells: Omit<TriangleCells, "facings"> | undefined;
@@ -40,8 +42,10 @@ export class SurfaceGeometry extends CachedGeometry {
     { indices: packedIndices, cells: sortedCells, ...surface }: SurfaceParams,
     isPlanar: boolean,
     viewIndependentOrigin?: Point3d,
+    isThin = false,
   ) {
     super(context, vertices, viewIndependentOrigin);
+    this.isThin = isThin;
     this.attributes = vertices.attributes;
     this.surface = surface;
     this.isPlanar = isPlanar;
@@ -107,7 +111,9 @@ export class SurfaceGeometry extends CachedGeometry {
   }
 
   override getPass(flags: ViewFlags): GeometryPass {
-    if (flags.renderMode === RenderMode.Wireframe && !this.isFilled(flags)) return "none";
+    const { renderMode } = flags;
+    const hasLinesOnly = renderMode === RenderMode.Wireframe || (renderMode === RenderMode.HiddenLine && this.isThin);
+    if (hasLinesOnly && !this.isFilled(flags)) return "none";
     if ((this.surface.fillFlags & FillFlags.Blanking) !== 0) return "background-fill";
     const isTranslucent =
       this.vertices.table.hasTranslucency ||

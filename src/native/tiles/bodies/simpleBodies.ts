@@ -195,7 +195,7 @@ function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | 
   parts.addTriangle(0, 4, 1, Hidden, Visible, Hidden);
   parts.addTriangle(1, 4, 5, VisibleDuplicate, Hidden, Hidden);
   parts.addTriangle(1, 5, 2, Hidden, Hidden, Hidden);
-  return parts.toShape();
+  return { ...parts.toShape(), isBar: true };
 }
 
 /** Takes a point whose z leads along an axis there. */

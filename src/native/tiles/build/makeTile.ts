@@ -91,7 +91,7 @@ const maxUnseenPixels = 4;
 const rangeSlack = 1e-3;
 /** Bodies that are less broad have edges only for views where nothing else is seen of them, in pixels. */
 const minEdgePixels = 6;
-/** Those that are less broad count as thin, in pixels, see `LittleBodies`. */
+/** Those that are less broad count as thin, as bars do, in pixels: see `LittleBodies`. */
 const thinPixels = 0.25;
 
 /** One pixel of a tile in metres. */
@@ -418,7 +418,7 @@ class ElementAdder {
         this.isCoarse ||= wantsEdges && !hasEdges;
         const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
         // The outlines of hills would take as much as the ground itself.
-        const littleBodies = body.breadth < thinPixels * tolerance ? "thin" : "little";
+        const littleBodies = shape.isBar || body.breadth < thinPixels * tolerance ? "thin" : "little";
         const edges = hasEdges || (wantsEdges && littleBodies);
         const isOutlined = edges !== false && !body.getNearShapes && !shape.analysis;
         builder.addShape(

@@ -10,7 +10,7 @@ export interface TileStoreProps {
 }
 
 /** Changes with the form of tiles and of what is stored: files of other versions are of no use. */
-const tileCacheVersion = 55;
+const tileCacheVersion = 56;
 
 const suffix = `.${tileCacheVersion}.tiles`;
 

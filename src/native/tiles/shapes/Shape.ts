@@ -28,6 +28,8 @@ export interface Shape {
   readonly deviation?: number;
   /** Whether it lacks edges and normals that would be seen from nearer. */
   readonly isPlain?: boolean;
+  /** Whether it stands for a straight body that is hardly broader than a line. It has one edge, along its middle. */
+  readonly isBar?: boolean;
 }
 
 export interface ShapeAnalysis {
