@@ -2,7 +2,7 @@ import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { computeFacetNormals } from "#native/tiles/shapes/computeFacetNormals.ts";
 import { cofactorsOf, type Shape, transformPoints } from "#native/tiles/shapes/Shape.ts";
 import type { Surface } from "#native/tiles/shapes/Surface.ts";
-import { getThinCylinder, uprightCosine } from "./simpleBodies.ts";
+import { thinCylinder } from "./simpleBodies.ts";
 
 /** How many times as long as it is thick a bar is at least. */
 const minSlenderness = 3;
@@ -28,12 +28,11 @@ export function createThinBar({ points, triangles, isClosed }: Surface, thicknes
   const from = findEnd(points, start, diagonal);
   const axis = findEnd(points, end, diagonal.negate()).minus(from);
   const { u, v, isFlat } = findSection(points, from, axis, measureMeanRadius(points, triangles, axis));
-  const cylinder = getThinCylinder(Math.abs(axis.z) > uprightCosine * axis.magnitude());
   const matrix = [...[u.x, v.x, axis.x, from.x], ...[u.y, v.y, axis.y, from.y], ...[u.z, v.z, axis.z, from.z]];
   return {
-    ...cylinder,
-    points: transformPoints(cylinder.points, matrix),
-    normals: isFlat ? repeatNormal(v) : turnNormals(cylinder.normals, cofactorsOf(matrix)),
+    ...thinCylinder,
+    points: transformPoints(thinCylinder.points, matrix),
+    normals: isFlat ? repeatNormal(v) : turnNormals(thinCylinder.normals, cofactorsOf(matrix)),
     deviation: thickness,
   };
 }
@@ -120,7 +119,7 @@ function measureAlong(points: Float64Array, from: Vector3d, { x, y, z }: Vector3
 
 function repeatNormal(direction: Vector3d): Float64Array {
   const { x, y, z } = direction.normalize() ?? Vector3d.unitZ();
-  return Float64Array.from(getThinCylinder(false).normals, (_, i) => [x, y, z][i % 3]);
+  return Float64Array.from(thinCylinder.normals, (_, i) => [x, y, z][i % 3]);
 }
 
 /** Returns where the coordinates of the point begin that is farthest from another one. */

@@ -19,10 +19,8 @@ import type { Body, Look } from "./Body.ts";
 
 /** What is thinner than so many times the tolerance is shown without its thickness. */
 const thinPixels = 2;
-/** The ends of long bodies are left out when they are smaller, unless these are upright: plans show posts from above. */
+/** The ends of long bodies are left out when they are smaller. */
 const capPixels = 5;
-/** The cosine of how much posts may lean. */
-export const uprightCosine = 0.95;
 
 /** @param matrix takes the cube from 0 to 1 to the box */
 export function createBoxBody(matrix: Matrix3x4, isCapped: boolean, look: Look): Body {
@@ -36,10 +34,8 @@ export function createBoxBody(matrix: Matrix3x4, isCapped: boolean, look: Look):
     getShape: (tolerance) => {
       if (!isCapped) return getBoxShape(false);
       const thin = thinPixels * tolerance;
-      const isPost = isUpright(matrix);
-      if (isPost && Math.max(x, y) < thin && z >= thin) return thinPost;
       if (Math.min(x, y, z) < thin) return thinShapes[(x < thin ? 1 : 0) + (y < thin ? 2 : 0) + (z < thin ? 4 : 0)];
-      return getBoxShape(isPost || Math.max(x, y) >= capPixels * tolerance || z < capPixels * tolerance, true);
+      return getBoxShape(Math.max(x, y) >= capPixels * tolerance || z < capPixels * tolerance, true);
     },
   };
 }
@@ -53,9 +49,8 @@ export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: 
     breadth: 2 * radius,
     isCurved: true,
     getShape: (tolerance) => {
-      const isPost = isUpright(matrix);
-      if (2 * radius < thinPixels * tolerance) return getThinCylinder(isPost);
-      const hasCaps = isPost || 2 * radius >= capPixels * tolerance || length < capPixels * tolerance;
+      if (2 * radius < thinPixels * tolerance) return thinCylinder;
+      const hasCaps = 2 * radius >= capPixels * tolerance || length < capPixels * tolerance;
       return getCylinderShape(countSides(radius, tolerance), isCapped && hasCaps, isCapped);
     },
   };
@@ -83,11 +78,10 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
     exactTolerance: Math.min(length / thinPixels, Math.max(width, height) / capPixels, ...holeSizes) / toleranceStep,
     getShape: keepByTolerance((tolerance) => {
       const thin = thinPixels * tolerance;
-      const isPost = isUpright(matrix);
-      if (Math.max(width, height) < thin) return createRidge([lowX, lowY, highX, highY], "z", isPost);
+      if (Math.max(width, height) < thin) return createRidge([lowX, lowY, highX, highY]);
       // Holes that are smaller than a pixel aren't seen.
       const seen = loops.filter((_, i) => i === 0 || holeSizes[i - 1] >= tolerance);
-      const hasCaps = isPost || Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
+      const hasCaps = Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
       return createFromOutlines(seen, tolerance, (outlines) =>
         length < thin && isCapped
           ? createSheetShape(outlines, 0.5)
@@ -95,11 +89,6 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
       );
     }),
   };
-}
-
-/** Whether a body along the z axis stands upright in its stream. */
-function isUpright(matrix: Matrix3x4): boolean {
-  return Math.abs(matrix[10]) > uprightCosine * Math.hypot(matrix[2], matrix[6], matrix[10]);
 }
 
 export function breadthOf(x: number, y: number, z: number): number {
@@ -141,14 +130,8 @@ const thinShapes: readonly Shape[] = [
   createRidge([0, 0, 1, 1], "x"),
   getBoxShape(true),
 ];
-const thinPost = createRidge([0, 0, 1, 1], "z", true);
-const thinCylinder = createRidge([-1, -1, 1, 1]);
-const thinRoundPost = createRidge([-1, -1, 1, 1], "z", true);
-
-/** What stands for the cylinder around z from 0 to 1, with radius 1. */
-export function getThinCylinder(isPost: boolean): Shape {
-  return isPost ? thinRoundPost : thinCylinder;
-}
+/** For the cylinder around z from 0 to 1, with radius 1. */
+export const thinCylinder = createRidge([-1, -1, 1, 1]);
 
 /** A square through the middle of the cube from 0 to 1, across an axis. */
 function createSheet(axis: "x" | "y" | "z"): Shape {
@@ -170,9 +153,8 @@ function createSheet(axis: "x" | "y" | "z"): Shape {
  * Two strips along an axis from 0 to 1 that meet like the sides of a roof: from wherever one looks, one of them is seen.
  * Its normals are those of a round bar, as far as its broad side shows them.
  * @param range low x and y, high x and y of the bar's section, for the z axis
- * @param leans whether it leans by so much that it covers its section, seen along the axis
  */
-function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z", leans = false): Shape {
+function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | "y" | "z" = "z"): Shape {
   const { Visible, VisibleDuplicate, Hidden } = VxtlEdgeVisibility;
   const parts = new ShapeParts();
   const section = [
@@ -184,12 +166,9 @@ function createRidge([lowX, lowY, highX, highY]: readonly number[], axis: "x" | 
   const normals = section.map(([x]) =>
     parts.addNormal(...turn(x === 0.5 ? 0 : (2 * x - 1) * slant, x === 0.5 ? 1 : slant, 0, axis)),
   );
-  const lean = leans ? Math.PI / 4 : 0;
   for (const z of [0, 1])
-    for (const [i, [x, y]] of section.entries()) {
-      const leaning = y - lean * (z - 0.5);
-      parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + leaning * (highY - lowY), z, axis), normals[i]);
-    }
+    for (const [i, [x, y]] of section.entries())
+      parts.addVertex(...turn(lowX + x * (highX - lowX), lowY + y * (highY - lowY), z, axis), normals[i]);
   // From as far as it is seen, one line is as broad as the bar.
   parts.addTriangle(0, 3, 4, Hidden, Hidden, Hidden);
   parts.addTriangle(0, 4, 1, Hidden, Visible, Hidden);
