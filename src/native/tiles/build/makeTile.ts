@@ -92,7 +92,7 @@ const rangeSlack = 1e-3;
 /** Bodies that are less broad have edges only for views where nothing else is seen of them, in pixels. */
 const minEdgePixels = 6;
 /** Those that are less broad count as thin, as bars do, in pixels: see `LittleBodies`. */
-const thinPixels = 0.25;
+const thinPixels = 1;
 
 /** One pixel of a tile in metres. */
 export function computePixelSize(range: Range3d, multiplier: number, is2d: boolean): number {
