@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { AmbientOcclusionSettings } from "#common/display/AmbientOcclusionSettings.ts";
 import { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
 import { AtmosphereSettings } from "#common/display/Atmosphere.ts";
 import { ContourDisplay } from "#common/display/ContourDisplay.ts";
@@ -1710,6 +1711,18 @@ describe("System", () => {
     const row = Array.from({ length: 100 }, (_, x) => scene.getColor(x, 65)[0]);
     expect(row[10]).toBeGreaterThan(200);
     expect(Math.min(...row)).toBeLessThan(row[10] - 50);
+  });
+
+  test("darkens corners, but not what stands before them", () => {
+    using scene = createScene();
+    scene.changePlan({ ao: AmbientOcclusionSettings.fromJSON({ radius: 2 }) });
+    scene.changeFlags({ ambientOcclusion: true });
+    scene.lookFromFront(viewLow, viewHigh, 0.5);
+    const [wall, step] = [box("0x21", [0, 15, 0], [10, 16, 8]), box("0x22", [0, 2, 0], [10, 15, 2])];
+    scene.show(scene.createBoxes([wall, step, box("0x23", [0, 0, 0], [5.1, 1, 8])]));
+    const [inFront, atBorder, behind] = [20, 51, 60].map((x) => scene.getColor(x, 61)[0]);
+    expect([inFront, atBorder]).toEqual([255, 255]);
+    expect(behind).toBeLessThan(225);
   });
 
   test("darkens no surface at the border of the picture", () => {

@@ -496,7 +496,7 @@ export class SceneCompositor implements IDisposable {
     this.sceneWithoutDepth.bind();
     gl.enable(gl.BLEND);
     gl.blendFunc(gl.ZERO, gl.SRC_COLOR);
-    this.programs.draw("enlarge", { color: this.blurredTexture });
+    this.programs.draw("enlargeOcclusion", { color: this.blurredTexture, second: this.sceneDepth });
   }
 
   /** Draws points that are shaded by their distances from each other, as they have no surface to be lit. */
@@ -769,8 +769,12 @@ export class SceneCompositor implements IDisposable {
     return this.getFrameBuffer("emphasis", () => [[this.emphasisTexture]]);
   }
 
+  private get occlusionFormat(): TexelFormat {
+    return this.usesWideFloats ? texelFormats.rg32f : texelFormats.rg16f;
+  }
+
   private get occlusionTexture(): AttachmentTexture {
-    return this.getTexture("occlusion", this.usesWideFloats ? texelFormats.rg32f : texelFormats.rg16f, 2, false);
+    return this.getTexture("occlusion", this.occlusionFormat, 2, false);
   }
 
   private get occlusion(): FrameBuffer {
@@ -778,7 +782,7 @@ export class SceneCompositor implements IDisposable {
   }
 
   private get blurredTexture(): AttachmentTexture {
-    return this.getTexture("blurredOcclusion", texelFormats.r8, 2);
+    return this.getTexture("blurredOcclusion", this.occlusionFormat, 2, false);
   }
 
   private get blurredOcclusion(): FrameBuffer {

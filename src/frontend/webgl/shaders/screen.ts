@@ -226,7 +226,7 @@ export const seenPointUniforms: ScreenSnippet["frameUniforms"] = {
   u_size: ["vec2", (uniform, { camera }) => camera && uniform.set2(1 / camera.projection[0], 1 / camera.projection[5])],
 };
 
-/** Finds corners and crevices in the depth of the scene. Red: how much light there is. Green: distance. */
+/** Finds corners and crevices in the depth of the scene. Red: how much light there is. Green: depth. */
 export const ambientOcclusion: ScreenSnippet = {
   name: "ambientOcclusion",
   frameUniforms: {
@@ -240,8 +240,9 @@ export const ambientOcclusion: ScreenSnippet = {
       /* The result is half as large as the depth texture. */
       ivec2 pixel = ivec2(gl_FragCoord.xy) * 2;
       vec3 point = getPoint(pixel);
-      fragColor = vec4(1.0, -point.z, 0.0, 1.0);
-      if (texelFetch(u_color, pixel, 0).r <= 0.0) return;
+      float depth = texelFetch(u_color, pixel, 0).r;
+      fragColor = vec4(1.0, depth, 0.0, 1.0);
+      if (depth <= 0.0) return;
       vec3 normal = getNormal(pixel, point);
 
       vec2 size = vec2(textureSize(u_color, 0));
@@ -377,37 +378,62 @@ export const shadows: ScreenSnippet = {
     }`,
 };
 
-/** Smooths the grain of the ambient occlusion, but not across edges. */
+/** Smooths the grain of the ambient occlusion, but not across edges. Green stays the depth. */
 export const blurOcclusion: ScreenSnippet = {
   name: "blurOcclusion",
   frameUniforms: { ...u_color },
   vertex: cover,
   fragment: /* glsl */ `
     out vec4 fragColor;
+
+    ivec2 g_last;
+
+    vec2 read(ivec2 pixel) { return texelFetch(u_color, clamp(pixel, ivec2(0), g_last), 0).rg; }
+
+    /* How much the depth of a surface changes from one pixel to the next. */
+    float getSlope(ivec2 pixel, float depth, ivec2 step) {
+      float after = read(pixel + step).g - depth;
+      float before = depth - read(pixel - step).g;
+      return abs(after) < abs(before) ? after : before;
+    }
+
     void main() {
       ivec2 pixel = ivec2(gl_FragCoord.xy);
-      ivec2 last = textureSize(u_color, 0) - 1;
-      float distance = texelFetch(u_color, pixel, 0).g;
+      g_last = textureSize(u_color, 0) - 1;
+      float depth = read(pixel).g;
+      vec2 slope = vec2(getSlope(pixel, depth, ivec2(1, 0)), getSlope(pixel, depth, ivec2(0, 1)));
       vec2 sum = vec2(0.0);
       for (int y = -2; y <= 1; y++) {
         for (int x = -2; x <= 1; x++) {
-          vec2 other = texelFetch(u_color, clamp(pixel + ivec2(x, y), ivec2(0), last), 0).rg;
-          sum += vec2(other.r, 1.0) * (abs(other.g - distance) < distance * 0.02 ? 1.0 : 0.001);
+          vec2 other = read(pixel + ivec2(x, y));
+          float expected = depth + dot(slope, vec2(x, y));
+          sum += vec2(other.r, 1.0) * (abs(other.g - expected) < depth * 0.02 ? 1.0 : 0.001);
         }
       }
-      fragColor = vec4(vec3(sum.x / sum.y), 1.0);
+      fragColor = vec4(sum.x / sum.y, depth, 0.0, 1.0);
     }`,
 };
 
-/** Shows a smaller texture over the whole view, to be multiplied with what is there. */
-export const enlarge: ScreenSnippet = {
-  name: "enlarge",
-  frameUniforms: { ...u_color },
+/** Shows the smoothed ambient occlusion over the whole view, to be multiplied with what is there. */
+export const enlargeOcclusion: ScreenSnippet = {
+  name: "enlargeOcclusion",
+  frameUniforms: { ...u_color, ...u_second },
   vertex: cover,
   fragment: /* glsl */ `
-    in vec2 v_uv;
     out vec4 fragColor;
-    void main() { fragColor = vec4(textureLod(u_color, v_uv, 0.0).rrr, 1.0); }`,
+    void main() {
+      ivec2 pixel = ivec2(gl_FragCoord.xy);
+      float depth = texelFetch(u_second, pixel, 0).r;
+      ivec2 near = pixel >> 1;
+      ivec2 far = min((pixel + 1) >> 1, textureSize(u_color, 0) - 1);
+      vec2 a = texelFetch(u_color, near, 0).rg;
+      vec2 b = texelFetch(u_color, far, 0).rg;
+      vec2 c = texelFetch(u_color, ivec2(near.x, far.y), 0).rg;
+      vec2 d = texelFetch(u_color, ivec2(far.x, near.y), 0).rg;
+      /* Of the four around it, those on the same surface count. */
+      vec4 weights = 1.0 / (abs(vec4(a.g, b.g, c.g, d.g) - depth) + depth * 0.002 + 1e-9);
+      fragColor = vec4(vec3(dot(vec4(a.r, b.r, c.r, d.r), weights) / dot(weights, vec4(1.0))), 1.0);
+    }`,
 };
 
 /** Where each pixel looks to in the world. Parallel views look the same way everywhere: they get a camera's sky. */
