@@ -24,6 +24,8 @@ interface Services {
     /** Begins to run a pass for each frame that is asked for. */
     start(): void;
     requestFrame(): void;
+    /** Runs a pass that was asked for without waiting for the frame. */
+    runNow(): void;
   };
 }
 
@@ -89,6 +91,11 @@ export const AppServices = {
   /** Requests the app's next pass, in which views draw what has changed. An app without a loop draws nothing. */
   requestNextAnimation(): void {
     services.eventLoop?.requestFrame();
+  },
+
+  /** Runs that pass at once. The graphics card begins to draw up to a frame sooner. */
+  runNextAnimation(): void {
+    services.eventLoop?.runNow();
   },
 
   startEventLoop(): void {

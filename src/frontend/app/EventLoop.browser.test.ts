@@ -35,3 +35,15 @@ test("while the page is minimized, passes come with the frames of another window
   frame.remove();
   vi.restoreAllMocks();
 });
+
+test("a pass that was asked for can run at once, and doesn't run again with the frame", async () => {
+  const runPass = vi.fn();
+  const loop = new EventLoop(runPass);
+  loop.start();
+  loop.runNow();
+  loop.runNow();
+  expect(runPass).toHaveBeenCalledTimes(1);
+  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  expect(runPass).toHaveBeenCalledTimes(1);
+  loop.stop();
+});

@@ -57,6 +57,13 @@ export class EventLoop {
     this.pendingFrame = { id: view.requestAnimationFrame(() => this.run()), window: view };
   };
 
+  /** Runs a requested pass at once, not with the next frame. */
+  runNow(): void {
+    if (!this.pendingFrame || !hasFrames(this.pendingFrame.window)) return;
+    this.cancelFrame();
+    this.run();
+  }
+
   /** A window has no frames while it is minimized. Views that lie in others still move. */
   private findWindow(): Window {
     if (hasFrames(window)) return window;

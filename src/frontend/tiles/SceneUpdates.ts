@@ -86,11 +86,13 @@ export class SceneUpdates {
       // A tree without tiles, such as one that has just been loaded, shows nothing new.
       if (!after?.size && !external?.ready) progress.hasChanged = false;
     }
+    const isFirstPicture = viewports.some((viewport) => this.getProgress(viewport).isAwaited);
     for (const viewport of viewports) {
       const isIdle = !postponingViewports.has(viewport) && tileAdmin.getNumRequestsForUser(viewport) === 0;
       this.draw(viewport, isIdle, isIdle || completeViewports.has(viewport));
     }
     tileAdmin.process();
+    if (isFirstPicture) AppServices.runNextAnimation();
   }
 
   private getProgress(viewport: SceneViewport): Progress {
