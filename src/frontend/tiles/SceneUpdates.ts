@@ -57,7 +57,7 @@ export class SceneUpdates {
     this.update(false);
   }
 
-  /** @param mayPostponeTiles whether the first picture comes before the choice of finer tiles */
+  /** @param mayPostponeTiles whether a first picture comes before the choice of finer tiles */
   private update(mayPostponeTiles = true): void {
     this._isScheduled = false;
     if (!AppServices.hasRenderSystem) return;
@@ -65,15 +65,21 @@ export class SceneUpdates {
     const viewports = [...this.viewports];
     const completeViewports = new Set<SceneViewport>();
     const postponingViewports = new Set<SceneViewport>();
+    let isFirstPictureReady = false;
     this.viewports.clear();
     for (const viewport of viewports) {
       // One that is disposed of shows no model any more.
       if (!tileAdmin.isRegistered(viewport) || !viewport.varnix.isOpen) continue;
       const before = tileAdmin.getTilesForUser(viewport)?.ready;
+      const references = [...(viewport.getTileTreeRefs?.() ?? [])];
+      // While others are on their way, a first picture would only hold them up.
+      const isFirstPicture =
+        !before?.size &&
+        tileAdmin.getNumRequestsForUser(viewport) === 0 &&
+        references.every((reference) => reference.isLoadingComplete);
       const context = new SceneContext(viewport, renderSystem, tileAdmin);
-      context.mayPostponeTiles = mayPostponeTiles;
-      for (const reference of viewport.getTileTreeRefs?.() ?? [])
-        drawPart(reference, () => reference.addToScene(context));
+      context.mayPostponeTiles = mayPostponeTiles && isFirstPicture;
+      for (const reference of references) drawPart(reference, () => reference.addToScene(context));
       context.finish();
       if (!context.hasMissingTiles) completeViewports.add(viewport);
       if (context.hasPostponedTiles) postponingViewports.add(viewport);
@@ -83,16 +89,16 @@ export class SceneUpdates {
       if (before?.size !== after?.size || !before?.isSubsetOf(after ?? before)) progress.hasChanged = true;
       if (before?.size) continue;
       progress.isAwaited ||= (after?.size ?? 0) > 0;
+      isFirstPictureReady ||= isFirstPicture && progress.isAwaited;
       // A tree without tiles, such as one that has just been loaded, shows nothing new.
       if (!after?.size && !external?.ready) progress.hasChanged = false;
     }
-    const isFirstPicture = viewports.some((viewport) => this.getProgress(viewport).isAwaited);
     for (const viewport of viewports) {
       const isIdle = !postponingViewports.has(viewport) && tileAdmin.getNumRequestsForUser(viewport) === 0;
       this.draw(viewport, isIdle, isIdle || completeViewports.has(viewport));
     }
     tileAdmin.process();
-    if (isFirstPicture) AppServices.runNextAnimation();
+    if (isFirstPictureReady) AppServices.runNextAnimation();
   }
 
   private getProgress(viewport: SceneViewport): Progress {
