@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { pageConnection } from "#backend/state/pageConnection.ts";
-import { appFiles, getAppChannel } from "#common/host/appFiles.ts";
+import { appFiles, getAppChannel, lumaroAppPath } from "#common/host/appFiles.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { SessionApp } from "#common/host/SessionApp.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
@@ -44,7 +44,7 @@ export class AppBackends {
     this.active.set(appId, active);
     try {
       await currentApp.run(active, async () => {
-        const { activateBackend, deactivateBackend } = await import(pathToFileURL(bundle).href);
+        const { activateBackend, deactivateBackend } = await import(getModuleAddress(appId, bundle));
         if (typeof activateBackend !== "function")
           throw new Error(`App backend bundle '${bundle}' does not export a 'activateBackend' function`);
         if (typeof deactivateBackend === "function") active.deactivate = deactivateBackend;
@@ -86,6 +86,11 @@ export class AppBackends {
     for (const remove of active.removers) remove();
     if (this.active.get(active.id) === active) this.active.delete(active.id);
   }
+}
+
+/** The ending stands in the stacks of the app's errors, so that `findFailedApp` can tell whose they are. */
+function getModuleAddress(appId: string, bundle: string): string {
+  return `${pathToFileURL(bundle).href}#${lumaroAppPath}/${encodeURIComponent(appId)}/`;
 }
 
 /** What the host offers the backend parts of apps. */

@@ -1,3 +1,4 @@
+import { findFailedApp } from "#common/host/findFailedApp.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "./NotificationManager.ts";
@@ -15,7 +16,9 @@ export function drawPart(part: object, draw: () => void): void {
     UnexpectedErrors.handle(error);
     const { localization, notifications } = AppServices;
     const brief = localization.getLocalizedString("VarnixJs:Errors.PartNotDrawn");
-    const details = error instanceof Error ? error.message : String(error);
+    const message = error instanceof Error ? error.message : String(error);
+    const app = findFailedApp(error);
+    const details = app ? `${app}: ${message}` : message;
     notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, brief, details));
   }
 }

@@ -3,6 +3,8 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import type { SessionPlugin } from "#common/host/RootToBackend.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { exposeForE2eTest } from "#product/exposeForE2eTest.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
@@ -151,6 +153,10 @@ async function activatePlugin({ id }: SessionPlugin): Promise<void> {
     Logger.logTrace(LogCategory.Frontend, `Activated plugin: '${id}' successfully.`);
   } catch (error) {
     logFailure(`Failed to activate plugin: '${id}'.`)(error);
+    const appName = await callRoot.getAppTitle(id).catch(() => id);
+    const message = DaxelLumaroLocalization.translate("DaxelLumaro:appActivator.failed", { appName });
+    const reason = error instanceof Error ? error.message : String(error);
+    VarnixApp.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, message, reason));
     await ipcCall.deactivateAppBackend(id).catch(logFailure(`Failed to deactivate plugin: '${id}'.`));
   }
 }

@@ -77,6 +77,9 @@ test("what nothing has caught is shown above the page, whichever process it come
   await expect.element(page.getByText(/"no lamp"/)).toBeVisible();
   listeners.get(unhandledBackendErrorChannel)?.({ name: "Error", message: "The disk is full" });
   await expect.element(page.getByText(/The disk is full/)).toBeVisible();
+  const stack = "Error: no oil\n    at light (http://page.test/lumaro-app/lamps/dist/frontend-bundle.js:1:1)";
+  globalErrorHandler(new ErrorEvent("error", { error: Object.assign(new Error("no oil"), { stack }) }));
+  await expect.element(page.getByText("lamps: no oil")).toBeVisible();
   await screen.getByRole("button", { name: "Close" }).click();
   await vi.waitFor(() => expect(page.query()).toBeNull());
   for (let i = 1; i <= 100; i++) globalErrorHandler(resizeError);

@@ -1,3 +1,4 @@
+import { findFailedApp } from "#common/host/findFailedApp.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -11,14 +12,16 @@ export function reportFailure(error: unknown): string {
   return describeFailure(error);
 }
 
-/** Returns what happened, without the name of the error. */
+/** Returns what happened, without the name of the error. It begins with the id of the app that has failed, if one has. */
 export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return text("diskFull");
   if (CorvaneError.isError(error, VarnixHubStatus.NoAnswer)) return text("noAnswer");
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY)) return text("fileReadonly");
   const message = (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
   // As the database says it, whatever number the failure has.
-  return message.includes("database disk image is malformed") ? text("fileDamaged") : message;
+  if (message.includes("database disk image is malformed")) return text("fileDamaged");
+  const app = findFailedApp(error);
+  return app ? `${app}: ${message}` : message;
 }
 
 function isDiskFull(error: unknown): boolean {
