@@ -89,6 +89,7 @@ describe("reads", () => {
     ["12+034.5", { ...station, stationOffsetSize: 3 }, 12034.5, "FT"],
 
     ["5 m2", { ...feet, composite: units("SQ_M") }, 5, "SQ_M"],
+    ["500 m2", { ...feet, composite: units("ACRE") }, 500, "SQ_M"],
     ["5 sq ft", { ...feet, composite: units("SQ_M") }, 5, "SQ_FT"],
     ["2 MW", { ...feet, composite: units("W") }, 2, "MEGAWATT"],
     ["68° F", { ...feet, composite: units("CELSIUS") }, 20, "CELSIUS"],
@@ -96,6 +97,7 @@ describe("reads", () => {
     ["5 °C + 3 °C", { ...feet, composite: units("CELSIUS") }, 281.15, "K"],
     ["1\u202f500\u202f000", { ...feet, thousandSeparator: "\u00a0", formatTraits: "use1000Separator" }, 1.5e6, "FT"],
     ["5 3 in", feetAndInches, 63, "IN"],
+    ["1 043 239/256", { ...feet, thousandSeparator: " ", formatTraits: "use1000Separator" }, 1043 + 239 / 256, "FT"],
 
     [`N45°30'E`, degrees, 45.5, "ARC_DEG"],
     ["s 10.5 e", degrees, 169.5, "ARC_DEG"],

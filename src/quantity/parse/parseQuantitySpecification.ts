@@ -160,12 +160,12 @@ class QuantityTokenizer {
     return text.slice(start, this.position);
   }
 
-  /** Whether a digit ends a label, as in "m2": only where the units have such powers, and no number follows. */
+  /** Whether a digit ends a label, as in "m2": only among areas and the like, and where no number follows. */
   private isPower(index: number): boolean {
     const { text, format } = this;
     if ((text[index] !== "2" && text[index] !== "3") || !isLetter(text.charCodeAt(index - 1))) return false;
     if (index + 1 < text.length && this.isNumberStart(index + 1)) return false;
-    return format.units?.some(([unit]) => /[²³]/.test(unit.label)) ?? false;
+    return format.units?.some(([{ label, phenomenon }]) => /[²³]|\.(AREA|VOLUME)$/.test(label + phenomenon)) ?? false;
   }
 
   /** A number in any of the forms that formats write: "1,234.5", "3 1/2", "1.2e-4", "12+34.5". */
@@ -225,7 +225,9 @@ class QuantityTokenizer {
     if (thousandSeparator === "" || thousandSeparator === decimalSeparator || !isSeparator) return false;
     if (thousandSeparator !== "," && !format.hasFormatTraitSet(FormatTraits.Use1000Separator)) return false;
     const start = position + thousandSeparator.length;
-    return countDigits(text, start) === 3;
+    // "43 239/256" is less than 44.
+    const isNumerator = isBlank(text.charCodeAt(position)) && text[start + 3] === "/";
+    return countDigits(text, start) === 3 && !isNumerator;
   }
 
   /** The rest of "12+34.56", with or without blanks around the separator. */
