@@ -1697,7 +1697,7 @@ describe("System", () => {
     expect(Math.abs(look(500) - small)).toBeLessThan(4);
   });
 
-  test("keeps level ground bright in strong light from everywhere, and shows its edges in one colour", () => {
+  test("keeps level ground bright in strong light from everywhere, and shows edges and lines in one colour", () => {
     using scene = createScene();
     const lights = LightSettings.fromJSON({
       solar: { intensity: 0 },
@@ -1711,6 +1711,11 @@ describe("System", () => {
     const row = Array.from({ length: 100 }, (_, x) => scene.getColor(x, 65)[0]);
     expect(row[10]).toBeGreaterThan(200);
     expect(Math.min(...row)).toBeLessThan(row[10] - 50);
+    scene.lookFromFront(viewLow, viewHigh);
+    const line = createBlueLine(scene, [Point3d.create(5, 5, 0), Point3d.create(5, 5, 8)]);
+    scene.show(line);
+    expect(Math.min(...[49, 50].map((x) => scene.getColor(x, 40)[2]))).toBeLessThan(200);
+    line.dispose();
   });
 
   test("darkens corners, but not what stands before them", () => {

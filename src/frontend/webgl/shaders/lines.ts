@@ -124,7 +124,7 @@ export const lineSymbology: DrawSnippet = {
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
         /* Where the view gives all the same colour, surfaces too. */
-        if (u_monochrome.a == 1.0 && u_edgeColor.a > -2.0) color.rgb = shadeEdge(color.rgb);
+        if (u_monochrome.a == 1.0) color.rgb = shadeEdge(color.rgb);
       #endif
       return color;
     }
