@@ -7,7 +7,7 @@ import { AppsActivating } from "./apps/AppsActivating.tsx";
 import { ShutdownGuard } from "./apps/ShutdownGuard.tsx";
 import { GlobalError } from "./errors/GlobalError.tsx";
 import { useHome } from "./home/useHome.tsx";
-import { useHost } from "./host/useHost.ts";
+import { reload, useHost } from "./host/useHost.ts";
 import { MainScreen } from "./MainScreen.tsx";
 import { useModel } from "./model/useModel.ts";
 import { LumaroUpdateWrapper } from "./updates/LumaroUpdateWrapper.tsx";
@@ -15,6 +15,7 @@ import { LumaroUpdateWrapper } from "./updates/LumaroUpdateWrapper.tsx";
 export function App() {
   const model = useModel();
   const home = useHome(model);
+  const host = useHost();
   return (
     <LocalizationContext value={DaxelLumaroLocalization.instance}>
       <ThemeManager>
@@ -22,7 +23,7 @@ export function App() {
           <LumaroUpdateWrapper>
             <UiStateStorageHandler>
               <ShutdownGuard>
-                <MainScreen host={useHost()} model={model} home={home} onReload={() => location.reload()} />
+                <MainScreen host={host} model={model} home={home} onReload={() => reload(host)} />
                 <AppsActivating />
               </ShutdownGuard>
               <GlobalError />

@@ -152,9 +152,10 @@ function Failure({ message, action, onClick }: FailureProps) {
   );
 }
 
-function getSilentPart({ rootFailure, backendFailure }: HostView): "root" | "backend" | "both" | undefined {
-  if (rootFailure !== undefined) return backendFailure === undefined ? "root" : "both";
-  return backendFailure === undefined ? undefined : "backend";
+function getSilentPart(host: HostView): "root" | "backend" | "both" | undefined {
+  const isBackendSilent = host.isBackendSilent || host.backendFailure !== undefined;
+  if (host.rootFailure !== undefined) return isBackendSilent ? "both" : "root";
+  return isBackendSilent ? "backend" : undefined;
 }
 
 /** Opens the application's menu, or leads back from a screen that was opened from another one. */

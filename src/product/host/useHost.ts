@@ -4,6 +4,7 @@ import { type BackendStatus, HostRpcInterface } from "#common/host/HostRpcInterf
 import type { HostStatus } from "#common/host/HostStatus.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { backendSocket } from "#product/ipc/backendSocket.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
@@ -19,6 +20,8 @@ export interface HostView {
   /** Why the root or the backend doesn't answer. */
   readonly rootFailure?: string;
   readonly backendFailure?: string;
+  /** It is connected, and has been busy for long. The code of an app may never come to an end there. */
+  readonly isBackendSilent?: boolean;
 }
 
 export interface LogRecord extends LogRecordProps {
@@ -30,6 +33,11 @@ type Change = Partial<HostView> | ((view: HostView) => Partial<HostView>);
 
 /** Older records are in the log file. */
 const shownRecords = 200;
+
+/** Large imports take the backend some seconds. */
+const silenceMs = 30_000;
+/** Between two questions whether the backend still answers. */
+const pauseMs = 10_000;
 
 const { callRoot, ipcCall, rootProcessEvents } = LumaroIpcApp;
 
@@ -43,6 +51,12 @@ export function useHost(): HostView {
 
 function applyChange(view: HostView, change: Change): HostView {
   return { ...view, ...(typeof change === "function" ? change(view) : change) };
+}
+
+/** Starts anew what doesn't answer. */
+export function reload({ isBackendSilent }: HostView): void {
+  if (isBackendSilent) void callRoot.restartProfile({ requestType: "silence" });
+  else location.reload();
 }
 
 /** Returns a function that ends it. */
@@ -64,6 +78,18 @@ function watchHost(update: (change: Change) => void): () => void {
     update({ backend, apps: [...(appConfig ? [appConfig.appId] : []), ...plugins.map(({ id }) => id)] });
   };
 
+  let isOver = false;
+  const watchBackend = async (): Promise<void> => {
+    if (isOver) return;
+    const answer = HostRpcInterface.getClient().getBackendStatus();
+    if ((await timeoutResolve(answer, silenceMs, undefined)) === undefined) {
+      update({ isBackendSilent: true });
+      await answer;
+      update({ isBackendSilent: false });
+    }
+    setTimeout(() => watchBackend().catch(failBackend), pauseMs);
+  };
+
   const failRoot = (error: unknown): void => update({ rootFailure: CorvaneError.getErrorMessage(error) });
   const failBackend = (error: unknown): void => update({ backendFailure: CorvaneError.getErrorMessage(error) });
 
@@ -78,8 +104,9 @@ function watchHost(update: (change: Change) => void): () => void {
     }),
   ];
   askRoot().catch(failRoot);
-  askBackend().catch(failBackend);
+  askBackend().then(watchBackend).catch(failBackend);
   return () => {
+    isOver = true;
     for (const remove of removers) remove();
   };
 }
