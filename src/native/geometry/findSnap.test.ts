@@ -144,6 +144,7 @@ describe("masses", () => {
   const { AccumulateLengths, AccumulateAreas, AccumulateVolumes } = MassPropertiesOperation;
   const cone = { cone: { start: [0, 0, 0], end: [0, 0, 3], startRadius: 1, endRadius: 0, capped: true } };
   const elbow = { torusPipe: { center: [0, 0, 0], majorRadius: 2, minorRadius: 0.5, sweepAngle: 90, capped: true } };
+  const dome = { sphere: { center: [0, 0, 0], radius: 2, latitudeStartEnd: [53.13010235415598, 90], capped: true } };
   const middle = (2 / Math.PI) * (2 + 0.5 ** 2 / (4 * 2));
   // The caps have theirs at 2 and 0.
   const surfaceMiddle = (2 * Math.PI * (2 + 0.5 ** 2 / (2 * 2)) + Math.PI / 2) / (Math.PI ** 2 + Math.PI / 2);
@@ -171,6 +172,7 @@ describe("masses", () => {
     ["the volume of a pipe", [pipe], AccumulateVolumes, { volume: 5 * Math.PI }, [0, 0, 2.5]],
     ["the volume of a cone", [cone], AccumulateVolumes, { volume: Math.PI }, [0, 0, 0.75]],
     ["the volume of a bent pipe", [elbow], AccumulateVolumes, { volume: Math.PI ** 2 / 4 }, [middle, middle, 0]],
+    ["the volume of a dome", [dome], AccumulateVolumes, { volume: (0.896 * Math.PI) / 3 }, [0, 0, 1.735714]],
     [
       "the surface of a bent pipe",
       [elbow],

@@ -15,6 +15,7 @@ import { Cone } from "#geometry/solids/Cone.ts";
 import { LinearSweep } from "#geometry/solids/LinearSweep.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
+import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { createStrokeOptions, facetGeometry } from "./facetGeometry.ts";
 import { type Mass, sumAreas, sumVolumes } from "./sumFacets.ts";
@@ -150,14 +151,47 @@ function isFlat(geometry: GeometryQuery): boolean {
   );
 }
 
-/** Returns the volume of a whole sphere, a cylinder or a cone by its formula. */
+/** Returns the volume of a sphere or a part of it, a cylinder, a cone or a bent pipe by its formula. */
 function measureRoundVolume(solid: GeometryQuery): Mass | undefined {
-  if (!(solid instanceof Cone || (solid instanceof Sphere && solid.latitudeSweepFraction === 1))) return undefined;
+  if (!(solid instanceof Cone || solid instanceof Sphere || solid instanceof TorusPipe)) return undefined;
+  const { amount, centroid } =
+    solid instanceof Cone
+      ? measureCone(solid)
+      : solid instanceof Sphere
+        ? measureSphere(solid)
+        : measureBentPipe(solid);
   const localToWorld = solid.cloneLocalToWorld();
-  const frame = Math.abs(localToWorld.matrix.determinant());
-  if (solid instanceof Sphere) return { amount: (4 / 3) * Math.PI * frame, centroid: localToWorld.getOrigin() };
-  const [a, b] = [solid.getRadiusA(), solid.getRadiusB()];
+  return {
+    amount: amount * Math.abs(localToWorld.matrix.determinant()),
+    centroid: localToWorld.multiplyPoint3d(centroid),
+  };
+}
+
+// Each of these is in the solid's own frame.
+
+function measureCone(cone: Cone): Mass {
+  const [a, b] = [cone.getRadiusA(), cone.getRadiusB()];
   const sum = a * a + a * b + b * b;
-  const height = (a * a + 2 * a * b + 3 * b * b) / (4 * sum);
-  return { amount: (Math.PI / 3) * sum * frame, centroid: localToWorld.multiplyXYZ(0, 0, height) };
+  return { amount: (Math.PI / 3) * sum, centroid: Point3d.create(0, 0, (a * a + 2 * a * b + 3 * b * b) / (4 * sum)) };
+}
+
+function measureSphere(sphere: Sphere): Mass {
+  const { startRadians, endRadians } = sphere.cloneLatitudeSweep();
+  const [low, high] = [Math.sin(startRadians), Math.sin(endRadians)];
+  const height = high - low;
+  const squares = high * high + low * low;
+  // The mean area of the sections, which are circles, and their first moment, both divided by pi.
+  const section = 1 - (squares + high * low) / 3;
+  const moment = ((high + low) * (2 - squares)) / 4;
+  return { amount: Math.PI * Math.abs(height) * section, centroid: Point3d.create(0, 0, moment / section) };
+}
+
+function measureBentPipe(pipe: TorusPipe): Mass {
+  const [bend, radius, angle] = [pipe.getMajorRadius(), pipe.getMinorRadius(), pipe.getSweepAngle().radians];
+  // The outer side of the bend has more volume than the inner one.
+  const distance = (bend + (radius * radius) / (4 * bend)) / angle;
+  return {
+    amount: Math.PI * radius * radius * bend * angle,
+    centroid: Point3d.create(distance * Math.sin(angle), distance * (1 - Math.cos(angle)), 0),
+  };
 }
