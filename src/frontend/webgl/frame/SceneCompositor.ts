@@ -281,7 +281,7 @@ export class SceneCompositor implements IDisposable {
     else this.drawer.draw(lines, frame);
     if (!hasOthers) return;
     this.joinLineDepths();
-    this.beginEdges(target);
+    this.beginEdges(target, frame);
     this.setBlending(true);
     // Edges lie on surfaces, whose depths are smooth where theirs aren't: light and shadow go by them.
     this.setDepth("test");
@@ -315,13 +315,21 @@ export class SceneCompositor implements IDisposable {
     }
     this.drawer.draw(lines, frame);
     if (edges.length === 0) return;
-    this.beginEdges(target);
-    if (isSingle) this.edgedLines.bind();
+    this.beginEdges(target, frame);
+    if (isSingle) (this.areEdgesApart ? this.edgedLines : this.lines).bind();
     this.drawer.draw(edges, frame);
   }
 
-  /** Draws into a copy of the scene's picture from then on, which `mixEdges` takes. */
-  private beginEdges(target: FrameBuffer): void {
+  /**
+   * Draws into a copy of the scene's picture from then on, which `mixEdges` takes. On coloured surfaces little bodies have no
+   * edges, so that these never cover most of it: there they are drawn at once.
+   */
+  private beginEdges(target: FrameBuffer, { plan }: FrameParams): void {
+    const { renderMode } = plan.viewFlags;
+    if (renderMode === RenderMode.SmoothShade || renderMode === RenderMode.SolidFill) {
+      target.bind();
+      return;
+    }
     const isSingle = target === this.scene;
     if (!this.areEdgesApart) {
       if (isSingle) this.scene.copyColorTo(this.edgedColor);
@@ -333,16 +341,14 @@ export class SceneCompositor implements IDisposable {
 
   /** Puts edges into the scene's picture. Where they would cover most of it, they are paler. */
   private mixEdges(commands: RenderCommands, frame: FrameParams): void {
-    const { renderMode } = frame.plan.viewFlags;
-    const hasColors = renderMode === RenderMode.SmoothShade || renderMode === RenderMode.SolidFill;
     this.setBlending(false);
     this.setDepth("ignore");
-    const lineWidth = Math.round(findEdgeWeight(commands, frame) * frame.pixelRatio);
+    const lineWidth = Math.max(Math.round(findEdgeWeight(commands, frame) * frame.pixelRatio), 1);
     const getSmall = (name: string) =>
       this.getTexture(`${name} ${lineWidth}`, texelFormats.r8, edgeCoverLines * lineWidth);
     const [cover, opacity] = [getSmall("edgeCover"), getSmall("edgeOpacity")];
     this.getFrameBuffer(`edgeCover ${lineWidth}`, () => [[cover]]).bind();
-    this.programs.draw("edgeCover", { color: this.sceneColor, second: this.edgedColor, hasColors, lineWidth });
+    this.programs.draw("edgeCover", { color: this.sceneColor, second: this.edgedColor, lineWidth });
     this.getFrameBuffer(`edgeOpacity ${lineWidth}`, () => [[opacity]]).bind();
     this.programs.draw("edgeOpacity", { color: cover });
     this.sceneWithoutDepth.bind();

@@ -17,8 +17,6 @@ export const edgeCover: ScreenSnippet = {
     ...u_color,
     ...u_second,
     ...u_lineWidth,
-    /** How much edges differ from what lies below: always, and by how bright that is. */
-    u_contrast: ["vec2", (uniform, { hasColors }) => (hasColors ? uniform.set2(0.05, 0.4) : uniform.set2(0.8, 0))],
   },
   vertex: cover,
   fragment: /* glsl */ `
@@ -27,6 +25,8 @@ export const edgeCover: ScreenSnippet = {
     float getGreatest(vec3 color) { return max(max(color.r, color.g), color.b); }
 
     void main() {
+      /* How much dark edges differ from white. */
+      const float kContrast = 0.8;
       const int kSize = ${edgeCoverLines};
       ivec2 first = ivec2(gl_FragCoord.xy) * kSize * u_lineWidth;
       ivec2 last = textureSize(u_color, 0) - 1;
@@ -37,7 +37,7 @@ export const edgeCover: ScreenSnippet = {
           ivec2 pixel = min(first + ivec2(x, y) * u_lineWidth, last);
           vec3 bare = texelFetch(u_color, pixel, 0).rgb;
           float difference = getGreatest(abs(texelFetch(u_second, pixel, 0).rgb - bare));
-          sum += min(difference / (u_contrast.x + u_contrast.y * getGreatest(bare)), 1.0);
+          sum += min(difference / kContrast, 1.0);
         }
       }
       fragColor = vec4(2.0 * sum / float(kSize * kSize));

@@ -17,8 +17,6 @@ export interface ScreenParams {
   readonly emphasis?: HiliteSettings;
   /** From 0 to 1; negative to take on the hilite colour in place of getting brighter. */
   readonly flashIntensity?: number;
-  /** Whether surfaces have colours of their own below their edges. */
-  readonly hasColors?: boolean;
   /** Of edges, in pixels. */
   readonly lineWidth?: number;
   readonly camera?: Camera;
