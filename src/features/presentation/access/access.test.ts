@@ -153,6 +153,13 @@ describe("values in queries", () => {
     expect(await format({ value: date, type: "DateTime", extendedType: "ShortDate" })).toBe(date.toLocaleDateString());
   });
 
+  test("a day without a time is the same day everywhere", async () => {
+    vi.stubEnv("TZ", "America/New_York");
+    const value = { value: "2024-03-01T00:00:00.000Z", type: "DateTime", extendedType: "ShortDate" } as const;
+    expect(await createDefaultValueFormatter()(value)).toBe(new Date(2024, 2, 1).toLocaleDateString());
+    vi.unstubAllEnvs();
+  });
+
   test("instances are called by their names where these are known, or by class and id", async () => {
     const classHierarchyInspector = createCachingEntoClassHierarchyInspector({
       schemaProvider: createEntoSchemaProvider(model.schemaContext),

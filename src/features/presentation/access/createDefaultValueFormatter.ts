@@ -1,5 +1,6 @@
 import { assert } from "#core/assert.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import { isDay } from "#ui/property/convert/DateTypeConverters.ts";
 import type { ValueFormatter } from "./ConcatenatedValue.ts";
 import { PrimitiveValue, type TypedPrimitiveValue } from "./PrimitiveValue.ts";
 
@@ -38,7 +39,8 @@ function formatBoolean({ value, type }: TypedPrimitiveValue): string | undefined
 function formatDate({ value, type, extendedType }: TypedPrimitiveValue): string | undefined {
   if (type !== "DateTime" || value === undefined || value === null) return undefined;
   const date = typeof value === "number" ? julianToDateTime(value) : new Date(value as string | Date);
-  return extendedType === "ShortDate" ? date.toLocaleDateString() : date.toLocaleString();
+  if (extendedType !== "ShortDate") return date.toLocaleString();
+  return date.toLocaleDateString(undefined, isDay(date) ? { timeZone: "UTC" } : undefined);
 }
 
 const millisecondsPerDay = 24 * 60 * 60 * 1000;

@@ -1,4 +1,5 @@
 import { presentationTexts } from "#features/presentation/presentationTexts.ts";
+import { isDay } from "#ui/property/convert/DateTypeConverters.ts";
 import { getUserLocale } from "#ui/property/text/userLocale.ts";
 
 const dateTimeFormat: Intl.DateTimeFormatOptions = {
@@ -14,12 +15,11 @@ const dateTimeFormat: Intl.DateTimeFormatOptions = {
 /** Returns how a value is offered for a property of a type. Dates come in ISO form. */
 export function formatOptionLabel(displayValue: string, type: string): string {
   if (displayValue === "") return presentationTexts.translate("unique-values-property-editor.empty-value");
-  switch (type.toLowerCase()) {
-    case "datetime":
-      return new Date(displayValue).toLocaleString(getUserLocale(), dateTimeFormat);
-    case "shortdate":
-      return new Date(displayValue).toLocaleDateString(getUserLocale());
-    default:
-      return displayValue;
-  }
+  const typeName = type.toLowerCase();
+  if (typeName !== "datetime" && typeName !== "shortdate") return displayValue;
+  const date = new Date(displayValue);
+  if (isDay(date)) return date.toLocaleDateString(getUserLocale(), { timeZone: "UTC" });
+  return typeName === "datetime"
+    ? date.toLocaleString(getUserLocale(), dateTimeFormat)
+    : date.toLocaleDateString(getUserLocale());
 }
