@@ -1,4 +1,5 @@
 import { AppServices } from "#frontend/AppServices.ts";
+import { HttpResponseError, request } from "#frontend/services/request.ts";
 import { realityServices } from "./realityServices.ts";
 
 const marker = "$OrreryIonAsset=";
@@ -42,9 +43,12 @@ export async function getOrreryAccessTokenAndEndpointUrl(assetId: number | strin
   const ownKey = key || AppServices.tileAdmin.orreryIonKey;
   if (!orreryUrl || !ownKey) return {};
   const query = new URLSearchParams({ access_token: ownKey });
-  const response = await fetch(`${orreryUrl}/v1/assets/${encodeURIComponent(assetId)}/endpoint?${query}`);
-  if (!response.ok) return {};
-  const { url, accessToken } = (await response.json()) as { url?: unknown; accessToken?: unknown };
+  const address = `${orreryUrl}/v1/assets/${encodeURIComponent(assetId)}/endpoint?${query}`;
+  const answer = await request(address, "json").catch((error: unknown) => {
+    if (error instanceof HttpResponseError) return {};
+    throw error;
+  });
+  const { url, accessToken } = answer as { url?: unknown; accessToken?: unknown };
   if (typeof url !== "string") return {};
   return { url, ...(typeof accessToken === "string" && { token: accessToken }) };
 }

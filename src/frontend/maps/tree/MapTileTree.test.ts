@@ -184,8 +184,12 @@ describe("terrain", () => {
     }
   });
 
-  test("has triangles for whoever lays something on it", async () => {
+  test("has triangles for whoever lays something on it, also when the first question got lost", async () => {
     const { view, viewport } = await openMap();
+    server.listener = (lost) => {
+      server.listener = undefined;
+      lost.destroy();
+    };
     view.displayStyle.changeBackgroundMapProps({ applyTerrain: true });
     const [map] = viewport.mapTileTreeRefs;
     const range = Range3d.create({ x: -300, y: -300, z: -1000 }, { x: 300, y: 300, z: 1000 });

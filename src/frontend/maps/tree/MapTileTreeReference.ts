@@ -153,7 +153,10 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
 
   /** What is laid on the ground, or over models, follows the same one. */
   override collectTileGeometry(collector: TileGeometryCollector): void {
-    if (this.isShown && this.role === "background") this._collectTileGeometry(collector);
+    if (!this.isShown || this.role !== "background") return;
+    // Until the height of the ground is found out, its triangles would lie elsewhere.
+    if (this.style.backgroundMapElevationBias === undefined) collector.markLoading();
+    else this._collectTileGeometry(collector);
   }
 
   private prepareTree(tree: MapTileTree, context: SceneContext): void {
