@@ -534,9 +534,15 @@ export class ServerBasedLocks implements LockControl {
 }
 
 function openLockDb(path: string): StateDb {
+  let db: StateDb | undefined;
   try {
-    return new StateDb(path, tables);
+    db = new StateDb(path, tables);
+    // Damage further back in the file would show only later, as if the briefcase itself were damaged.
+    const problem = db.readRow("PRAGMA quick_check(1)")?.[0];
+    if (problem === "ok") return db;
+    throw new VarnixError(DbResult.QO_SQLITE_CORRUPT, String(problem));
   } catch (error) {
+    db?.close();
     const isDamaged = [DbResult.QO_SQLITE_NOTADB, DbResult.QO_SQLITE_CORRUPT].some((result) =>
       VarnixError.isError(error, result),
     );

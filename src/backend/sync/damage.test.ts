@@ -196,10 +196,16 @@ test("a briefcase stays while the hub can't take its locks back", async () => {
 });
 
 test("the hub is right where its records of locks and those of a briefcase differ, or the latter are damaged", async () => {
+  const file = ServerBasedLocks.fileOf(ann.pathName);
   ann.close();
-  writeFileSync(ServerBasedLocks.fileOf(ann.pathName), rubbish);
+  const bytes = readFileSync(file);
+  for (const damaged of [rubbish, bytes.subarray(0, bytes.length / 2), Buffer.from(bytes).fill(255, 4096)]) {
+    writeFileSync(file, damaged);
+    ann = await shared.openBriefcase("Ann");
+    expect(ann.locks.holdsExclusiveLock(id)).toBe(true);
+    ann.close();
+  }
   ann = await shared.openBriefcase("Ann");
-  expect(ann.locks.holdsExclusiveLock(id)).toBe(true);
   // A process may end before it has noted what the hub did.
   await shared.hub.abandonAllLocks(ann);
   ann.close();
