@@ -7,6 +7,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { BoxIndex } from "./BoxIndex.ts";
 import type { TileModel } from "./readTileModel.ts";
 import { TileStore } from "./TileStore.ts";
+import { setMaxTileCacheSize } from "./tileCacheFolder.ts";
 
 const treeId = "4_0-E:5_0x1c";
 /** The lower and the upper half of the tree, which is twice as long along x. */
@@ -85,6 +86,13 @@ describe("TileStore", () => {
     const isThere = (id: string) => reopened.readTile(treeId, id, state) !== undefined;
     expect([tiles[0], lowerTile].map(isThere)).toEqual([false, true]);
     reopened.close();
+  });
+
+  test("models open also where no tiles can be kept", () => {
+    const file = join(folder, "file");
+    writeFileSync(file, "");
+    setMaxTileCacheSize(1e9, file);
+    setMaxTileCacheSize(0, file);
   });
 
   test("a damaged file is made anew", () => {

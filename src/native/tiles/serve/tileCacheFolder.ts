@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { ContentFlags } from "#common/tile/TileOptions.ts";
+import { Logger } from "#core/logging/Logger.ts";
 
 /** Where tiles of one model file are kept on the disk, and how many bytes they may take. */
 export interface TileStoreProps {
@@ -25,8 +26,13 @@ export function setMaxTileCacheSize(bytes: number, cacheFolder: string): void {
   folder = bytes > 0 ? cacheFolder : undefined;
   maxSize = bytes;
   if (!folder) return;
-  mkdirSync(folder, { recursive: true });
-  removeOldest(folder, bytes);
+  try {
+    mkdirSync(folder, { recursive: true });
+    removeOldest(folder, bytes);
+  } catch (error) {
+    // Without them, views only take longer to appear.
+    Logger.logWarning("VarnixNative.Tiles", `The tile caches in ${folder} can't be used`, { error: String(error) });
+  }
 }
 
 /** `undefined` when no tiles are kept. */
@@ -69,10 +75,11 @@ function removeOldest(folder: string, bytes: number): void {
     if (/\.tiles(-wal|-shm)?$/.test(name) && !name.includes(suffix)) rmSync(join(folder, name), { force: true });
   const files = names
     .filter((name) => name.endsWith(suffix))
-    .map((name) => {
+    .flatMap((name) => {
       const path = join(folder, name);
-      const { size, mtimeMs } = statSync(path);
-      return { path, size, time: mtimeMs };
+      // A host of another version may have removed it meanwhile.
+      const status = statSync(path, { throwIfNoEntry: false });
+      return status ? [{ path, size: status.size, time: status.mtimeMs }] : [];
     })
     .sort((a, b) => b.time - a.time);
   let sum = 0;
