@@ -1,7 +1,13 @@
 import { closeSync, openSync, readSync, realpathSync, statSync } from "node:fs";
 import { basename, delimiter, join } from "node:path";
 
-const isFile = (path: string): boolean => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
+function isFile(path: string): boolean {
+  try {
+    return statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
+  } catch {
+    return false; // Some folders on the PATH may be closed to this user.
+  }
+}
 
 /** The browser's binary: $CHROMIUM, the first one on the PATH, or one in the usual places of the system. */
 export function findChromium(environment: NodeJS.ProcessEnv = process.env): string | undefined {

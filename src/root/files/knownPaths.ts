@@ -74,9 +74,9 @@ export function getOSAppInstallDir(): string {
   });
 }
 
-/** The folder for log files, made when it is missing. */
+/** The folder for log files, made when it is missing and can be made. */
 export function getOSLogDir(): string {
-  return makePrivateFolder(
+  return tryMakingFolder(
     forPlatform({
       win32: () => join(getLocalAppData(), "Corvane", "Logs", "DaxelLumaro"),
       darwin: () => join(homedir(), "Library", "Logs", "DaxelLumaro"),
@@ -85,9 +85,9 @@ export function getOSLogDir(): string {
   );
 }
 
-/** The folder for crash dumps, made when it is missing. */
+/** The folder for crash dumps, made when it is missing and can be made. */
 export function getOSCrashDumpDir(): string {
-  return makePrivateFolder(
+  return tryMakingFolder(
     forPlatform({
       win32: () => join(getLocalAppData(), "Corvane", "Daxel Lumaro", "Crashpad"),
       darwin: () => join(homedir(), "Library", "Logs", "DiagnosticReports", "DaxelLumaro"),
@@ -103,6 +103,15 @@ export async function removeDirectoryIfContainsOnlyIgnorableEntries(directoryPat
   if ((await readdir(directoryPath)).length > 0) return false;
   await rmdir(directoryPath);
   return true;
+}
+
+/** The host also runs where it can't write reports, as in a folder that the administrator has made. */
+function tryMakingFolder(path: string): string {
+  try {
+    return makePrivateFolder(path);
+  } catch {
+    return path;
+  }
 }
 
 function forPlatform(folders: { win32(): string; darwin(): string; linux(): string }): string {

@@ -40,3 +40,14 @@ test("records of all processes go to the day's file, and a profile's oldest file
   expect(full).toMatch(/full for today\n$/);
   expect((await readdir(logs)).sort()).toEqual([...old.slice(2), "a-b-2020-01-01.log", basename(today)].sort());
 });
+
+test("a host that can't write to the folder of logs starts all the same", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  const file = join(folder.path, "file");
+  await writeFile(file, "");
+  vi.stubEnv("XDG_STATE_HOME", file);
+  vi.stubEnv("LOCALAPPDATA", file);
+  RootLogger.initialize("b");
+  Logger.logWarning("Root", "unwritten");
+  expect(RootLogger.recentRecords.at(-1)?.message).toBe("unwritten");
+});

@@ -77,7 +77,9 @@ function write(record: LogRecordProps, origin = "root"): void {
   try {
     const day = time.slice(0, 10);
     if (file?.day !== day) {
-      if (file) closeSync(file.descriptor);
+      const earlier = file;
+      file = undefined;
+      if (earlier) closeSync(earlier.descriptor);
       // Logs may name files and projects: they are the user's own.
       const descriptor = openSync(RootLogger.getLogPath(profile), "a", 0o600);
       file = { day, descriptor, size: fstatSync(descriptor).size };
@@ -112,6 +114,10 @@ function removeOldLogs(profileName: string): void {
 
 /** The names begin with the same text, and go on with the date. */
 function removeAllBut(count: number, folder: string, isMeant: (name: string) => boolean): void {
-  const names = readdirSync(folder).filter(isMeant).sort();
-  for (const name of names.slice(0, -count)) rmSync(join(folder, name), { force: true });
+  try {
+    const names = readdirSync(folder).filter(isMeant).sort();
+    for (const name of names.slice(0, -count)) rmSync(join(folder, name), { force: true });
+  } catch {
+    // The folder is somebody else's. This host writes nothing to it either.
+  }
 }

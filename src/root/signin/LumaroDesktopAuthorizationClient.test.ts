@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -164,6 +164,12 @@ test("profiles sign in and out with each other, and go on with whoever comes", a
   await first.trySigningIn();
   await expectUser("ben");
   expect(await second.getAccessToken()).toMatch(/^Bearer ben-/);
+});
+
+test("a host starts where the kept sign-in can't be watched", () => {
+  writeFileSync(join(folder, "tokens"), "no folder");
+  startProfile().authorization.followOtherProfiles()();
+  expect(logged).toContain("can't be watched");
 });
 
 test("the token comes before the user, for whom the services are asked at once, and goes after them", async () => {

@@ -67,14 +67,21 @@ export class RefreshTokenStore {
 
   /** Reports each change, by any profile. Returns a function that ends that. */
   watch(onChange: () => void): () => void {
-    const folder = dirname(this.file);
-    mkdirSync(folder, { recursive: true });
-    const watcher = watch(folder, { persistent: false }, (_, name) => {
-      if (name === basename(this.file)) onChange();
-    });
     // Without it, others' changes are only noticed when a token is renewed.
-    watcher.on("error", (error) => logProblem("The kept sign-in can't be watched", error));
-    return () => watcher.close();
+    const onError = (error: unknown) => logProblem("The kept sign-in can't be watched", error);
+    const folder = dirname(this.file);
+    try {
+      mkdirSync(folder, { recursive: true });
+      const watcher = watch(folder, { persistent: false }, (_, name) => {
+        if (name === basename(this.file)) onChange();
+      });
+      watcher.on("error", onError);
+      return () => watcher.close();
+    } catch (error) {
+      // The system may allow no more watchers.
+      onError(error);
+      return () => {};
+    }
   }
 
   /** Keeps other profiles from using the same token: it may be good only once. */
