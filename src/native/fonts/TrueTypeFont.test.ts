@@ -89,6 +89,7 @@ test("texts are as wide as their letters, and capitals as high as was asked for"
   expect(widthOf("AB")).toBeCloseTo(widthOf("A") + widthOf("B"), 9);
   expect(widthOf("AB", { widthFactor: 0.5 })).toBeCloseTo(widthOf("AB") / 2, 9);
   expect(widthOf("AB", { bold: true })).toBeGreaterThan(widthOf("AB"));
+  expect(widthOf("co\u00adop\u200b"), "as browsers show it").toBe(widthOf("coop"));
   const { layout, justification } = computeRangesForText(fonts, { chars: "A  ", fontId: 1, textHeight: 2 });
   expect(justification.xLength()).toBeCloseTo(widthOf("A"), 9);
   expect(layout.xLength()).toBeGreaterThan(justification.xLength());

@@ -30,7 +30,7 @@ export function computeRangesForText(fonts: TextFonts, args: TextRangesArgs): Te
   let inkedWidth = 0;
   for (const character of chars.normalize("NFC")) {
     const codePoint = character.codePointAt(0) ?? 0;
-    if (isControl(codePoint)) continue;
+    if (isInvisible(codePoint, character)) continue;
     width += font.getWidth(codePoint);
     if (character.trim() !== "") inkedWidth = width;
   }
@@ -39,9 +39,11 @@ export function computeRangesForText(fonts: TextFonts, args: TextRangesArgs): Te
   return { layout: rangeOf(width, chars === ""), justification: rangeOf(inkedWidth, inkedWidth === 0) };
 }
 
-/** Control characters have neither a look nor a width. */
-function isControl(codePoint: number): boolean {
-  return codePoint < 0x20 || codePoint === 0x7f;
+/** Control characters and what texts from documents have between letters, such as soft hyphens: no look, no width. */
+function isInvisible(codePoint: number, character: string): boolean {
+  return (
+    codePoint < 0x20 || codePoint === 0x7f || (codePoint > 0x7f && /\p{Default_Ignorable_Code_Point}/u.test(character))
+  );
 }
 
 export interface PlacedGlyph {
@@ -60,7 +62,7 @@ export function* placeGlyphs(font: TrueTypeFont, text: string): Generator<Placed
   let x = 0;
   for (const character of text.normalize("NFC")) {
     const codePoint = character.codePointAt(0) ?? 0;
-    if (isControl(codePoint)) continue;
+    if (isInvisible(codePoint, character)) continue;
     const own = font.findFont(codePoint);
     const end = x + font.getWidth(codePoint);
     yield { font: own, glyph: own.getGlyph(codePoint), scale: font.capHeight / own.capHeight, x, end };
