@@ -1,6 +1,6 @@
 import { type ChildProcess, fork } from "node:child_process";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { createServer, get, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -418,6 +418,15 @@ test("a killed browser closes its windows, leaves no lock and starts again", asy
   const requests = readFileSync(netLog, "utf8").matchAll(/"url":"https?:\/\/([^/"]+)/g);
   const hosts = new Set(Array.from(requests, ([, host]) => host)).add("127.0.0.1:1");
   expect(hosts).toEqual(new Set(["page.lumaro.localhost", "127.0.0.1:1"]));
+});
+
+test("a folder that was copied from another computer after a crash can be used", async () => {
+  const dataFolder = join(folder, "copied");
+  mkdirSync(dataFolder);
+  symlinkSync("another-computer-1", join(dataFolder, "SingletonLock"));
+  const copy = new ShellApp({ dataFolder, server, headless: true });
+  await copy.openWindow();
+  await copy.quit();
 });
 
 test("a browser that can't start is reported", async () => {

@@ -1,7 +1,8 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
-import { readlink, rm } from "node:fs/promises";
+import { readlink, rm, statfs } from "node:fs/promises";
+import { hostname } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { setTimeout as wait } from "node:timers/promises";
@@ -175,6 +176,7 @@ export class ShellApp {
   private async launch(address: string): Promise<Browser> {
     const { dataFolder } = this.options;
     mkdirSync(dataFolder, { recursive: true });
+    await removeLocksOfOtherComputer(dataFolder);
     forbidPasswordStore(dataFolder);
     const child = this.spawn(
       ["--remote-debugging-pipe", `--app=${address}`],
@@ -353,13 +355,38 @@ function rejectLater(message: string): Promise<never> {
 
 /** A killed browser leaves the links with which it guards its folder. */
 async function removeLocks(folder: string, pid: number | undefined): Promise<void> {
-  const lock = join(folder, "SingletonLock");
-  const owner = await readlink(lock).catch(() => "");
+  const owner = await readLock(folder);
   if (pid === undefined || !owner.endsWith(`-${pid}`)) return;
   const socket = await readlink(join(folder, "SingletonSocket")).catch(() => "");
   const socketFolder = dirname(socket);
   if (basename(socket) === "SingletonSocket" && socketFolder !== folder)
     await rm(socketFolder, { recursive: true, force: true });
+  await removeLinks(folder);
+}
+
+/** By the numbers that Linux gives them: ext2 to ext4, XFS, Btrfs, ZFS, F2FS, eCryptfs, tmpfs and overlays. */
+const localFileSystems = new Set([
+  0xef53, 0x58465342, 0x9123683e, 0x2fc12fc1, 0xf2f52010, 0xf15f, 0x01021994, 0x794c7630,
+]);
+
+/**
+ * The browser refuses a folder that it has locked on a computer of another name. On a disk of this one, that can only be a
+ * lock left by a killed browser: the folder was copied since, or the computer renamed.
+ */
+async function removeLocksOfOtherComputer(folder: string): Promise<void> {
+  if (process.platform !== "linux") return;
+  const owner = await readLock(folder);
+  if (owner === "" || owner.replace(/-\d+$/, "") === hostname()) return;
+  const { type } = await statfs(folder);
+  if (localFileSystems.has(type)) await removeLinks(folder);
+}
+
+/** The name of the computer and the id of the process that use the folder; empty when there are none. */
+function readLock(folder: string): Promise<string> {
+  return readlink(join(folder, "SingletonLock")).catch(() => "");
+}
+
+async function removeLinks(folder: string): Promise<void> {
   for (const name of ["SingletonSocket", "SingletonCookie", "SingletonLock"])
     await rm(join(folder, name), { force: true });
 }
