@@ -1,8 +1,10 @@
 import { Varnix } from "#common/element/Varnix.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { isRecord } from "#core/json/isRecord.ts";
+import type { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { AmbientOcclusionSettings } from "./AmbientOcclusionSettings.ts";
 import { ContourDisplay } from "./ContourDisplay.ts";
 import { calculateSolarDirection } from "./calculateSolarDirection.ts";
@@ -146,8 +148,10 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
 
   /** Puts the sun where it stands at a time, seen from a model or a place on the earth. */
   setSunTime(timePoint: number, location: Varnix | Cartographic): void {
-    const place = location instanceof Varnix ? getSunPlace(location) : location;
-    const direction = calculateSolarDirection(new Date(timePoint), place).toJSON();
+    const isModel = location instanceof Varnix;
+    const place = isModel ? getSunPlace(location) : location;
+    const seenThere = calculateSolarDirection(new Date(timePoint), place);
+    const direction = (isModel ? turnToModel(seenThere, location, place) : seenThere).toJSON();
     this.lights = this._lights.clone({ solar: this._lights.solar.clone({ direction, timePoint }).toJSON() });
   }
 
@@ -256,4 +260,14 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
 /** Returns where the sun is seen from in a model. */
 export function getSunPlace({ ecefLocation }: Varnix): Cartographic {
   return (ecefLocation && Cartographic.fromEcef(ecefLocation.origin)) ?? defaultLocation;
+}
+
+/** Turns a direction with x east and y north at a place into the axes of the model there: many have north elsewhere. */
+function turnToModel(direction: Vector3d, { ecefLocation }: Varnix, place: Cartographic): Vector3d {
+  if (!ecefLocation) return direction;
+  const { matrix } = ecefLocation.getTransform();
+  const axes = EcefLocation.createFromCartographicOrigin(place).getTransform().matrix;
+  // Records that only say where a model is have it lie on its side.
+  if (matrix.columnZ().angleTo(axes.columnZ()).degrees > 5) return direction;
+  return matrix.multiplyTransposeVector(axes.multiplyVector(direction)).normalize() ?? direction;
 }

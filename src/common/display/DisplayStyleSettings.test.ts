@@ -1,9 +1,12 @@
 import { describe, expect, test } from "vitest";
+import { Varnix } from "#common/element/Varnix.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SubCategoryOverride } from "#common/symbology/SubCategoryOverride.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { AmbientOcclusionSettings } from "./AmbientOcclusionSettings.ts";
 import { ClipStyle } from "./ClipStyle.ts";
 import { calculateSolarDirection } from "./calculateSolarDirection.ts";
@@ -162,6 +165,20 @@ describe("DisplayStyleSettings", () => {
     expect(direction.isAlmostEqual(calculateSolarDirection(new Date(time), place))).toBe(true);
     settings.clearSunTime();
     expect([settings.sunTime, settings.lights.solar.direction]).toEqual([undefined, direction]);
+  });
+
+  test("the sun stands where it does on the earth, in models whose north is elsewhere", () => {
+    class Site extends Varnix {
+      override getRpcProps = () => ({ key: "site" });
+    }
+    const place = Cartographic.fromDegrees({ latitude: 51.4779, longitude: 0 });
+    const site = new Site();
+    site.ecefLocation = EcefLocation.createFromCartographicOrigin(place, undefined, Angle.createDegrees(90));
+    const { settings } = createStyle();
+    // At noon it is in the south, which lies along -x there.
+    settings.setSunTime(Date.parse("2024-06-21T12:02:00Z"), site);
+    const { x, y, z } = settings.lights.solar.direction;
+    expect([x, y, z]).toEqual([0.47, 0, -0.88].map((value) => expect.closeTo(value, 2)));
   });
 
   test("plans that can't be read are removed", () => {
