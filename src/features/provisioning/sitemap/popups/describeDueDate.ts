@@ -1,9 +1,10 @@
 import type english from "#locales/en/SiteMap.json";
 import type { Translate } from "#ui/kit/foundation/PackageTexts.ts";
+import { getUserLocale } from "#ui/property/text/userLocale.ts";
 
 const millisecondsPerDay = 86_400_000;
 
-/** Says when something is due, in days if that is soon or has passed. Days are those of UTC, like the date. */
+/** Says when something is due, in days if that is soon or has passed. The date is a day in UTC; today is people's own. */
 export function describeDueDate(
   dueDate: string,
   isClosed: boolean,
@@ -12,9 +13,10 @@ export function describeDueDate(
 ): { readonly text: string; readonly isOverdue: boolean } {
   const time = Date.parse(dueDate);
   if (Number.isNaN(time)) return { text: "-", isOverdue: false };
-  const days = Math.floor(time / millisecondsPerDay) - Math.floor(now / millisecondsPerDay);
-  const language = document.documentElement.lang || undefined;
-  const date = () => new Intl.DateTimeFormat(language, { dateStyle: "medium", timeZone: "UTC" }).format(time);
+  const today = new Date(now);
+  const todayInUtc = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate());
+  const days = Math.floor((time - todayInUtc) / millisecondsPerDay);
+  const date = () => new Intl.DateTimeFormat(getUserLocale(), { dateStyle: "medium", timeZone: "UTC" }).format(time);
   if (isClosed || days > 7) return { text: date(), isOverdue: false };
   const text =
     days < -1
