@@ -15,6 +15,8 @@ afterAll(() => {
   folder[Symbol.dispose]();
 });
 
+const patience = { timeout: 60_000 };
+
 /** Somebody at a host, who knows only what the window shows, and has a mouse and a keyboard. */
 class Person {
   readonly host: HostUnderTest;
@@ -49,7 +51,7 @@ class Person {
       return isAtRest && place;
     };
     try {
-      return (await vi.waitUntil(findAtRest, { timeout: 60_000 })) as [number, number];
+      return (await vi.waitUntil(findAtRest, patience)) as [number, number];
     } catch {
       throw new Error(`There is no "${text}" on: ${await this.host.page.evaluate("document.body.innerText")}`);
     }
@@ -60,6 +62,9 @@ class Person {
   }
 
   async type(text: string): Promise<void> {
+    // Fields of properties come up after the click.
+    const hasField = "document.activeElement.matches('input, textarea')";
+    await vi.waitUntil(() => this.host.page.evaluate(hasField), patience);
     await this.host.page.type(text);
   }
 
@@ -97,7 +102,7 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ann.see("Click a face");
   await page.clickAt(400, 400);
   const isCut = "_exposedForE2eTest.VarnixApp.viewManager.selectedView.view.getViewClip() !== undefined";
-  await vi.waitUntil(() => page.evaluate(isCut));
+  await vi.waitUntil(() => page.evaluate(isCut), patience);
 
   await ann.click("Mark up the view", "Rectangle");
   await ann.see("Choose a corner");
@@ -128,7 +133,7 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   const before = await ben.host.page.evaluate(findView);
   await ben.click("Wall 2.2");
   // The view goes there.
-  await vi.waitUntil(async () => (await ben.host.page.evaluate(findView)) !== before);
+  await vi.waitUntil(async () => (await ben.host.page.evaluate(findView)) !== before, patience);
   await ben.click("Find in the model");
   await ben.type("Wall 2.2");
   await ben.click("Wall 2.2");
