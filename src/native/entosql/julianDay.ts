@@ -26,12 +26,15 @@ export function isoFromJulianDay(julianDay: number): string {
 
 const isoDate = /^([+-]\d\d)?\d{4}-\d\d-(\d\d)(?:[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:\d\d)?)?$/i;
 
-/** The Julian day of an ISO text, which is in UTC when it names no zone. NaN for any other text, and for 30 February. */
+/**
+ * The Julian day of an ISO text, rounded as SQLite's own `julianday` does, so that equal times are equal numbers.
+ * A text that names no zone is in UTC. NaN for any other text, and for 30 February.
+ */
 export function julianDayFromIso(text: string): number {
   const [, , day, zone] = isoDate.exec(text) ?? [];
   if (day === undefined) return Number.NaN;
   const [date] = text.split(/[T ]/i);
   // Days that the month doesn't have would count on into the next one.
   if (new Date(Date.parse(date)).getUTCDate() !== Number(day)) return Number.NaN;
-  return Date.parse(date === text || zone ? text : `${text}Z`) / dayLength + dayOfEpoch;
+  return (Date.parse(date === text || zone ? text : `${text}Z`) + dayOfEpoch * dayLength) / dayLength;
 }
