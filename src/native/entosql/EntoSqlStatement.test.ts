@@ -11,6 +11,7 @@ import { varnixChange } from "#native/builtin/builtInSchemas.ts";
 import { EntoDb } from "#native/EntoDb.ts";
 import type { QvfDb } from "#native/QvfDb.ts";
 import { EntoSqlStatement } from "./EntoSqlStatement.ts";
+import { julianDayFromIso } from "./julianDay.ts";
 import { searchLimit } from "./searchLimit.ts";
 import { readRows } from "./testing/readRows.ts";
 import { fillTinyModel, insertInstance, openModelFile, wall } from "./testing/tinyModel.ts";
@@ -101,10 +102,17 @@ describe("parameters and literals mean what they stand beside", () => {
     ["a number for LIMIT", "TRUE LIMIT ?", [1], 1],
     ["nothing bound", "EntoInstanceId=?", [], 0],
     ["text that tries to be SQL", "UserLabel=? OR CodeValue='''; DROP TABLE fundo_Element; --'", ["' OR 1=1 --"], 0],
+    ["IS beside a computed value, which is no class", "Model.Id IS (Model.Id+0)", [], 2],
     ["a class alone, not those below it", "EntoClassId IS (ONLY FundoCore.PhysicalElement)", [], 0],
   ])("%s", (_, where, params, count) => {
     expect(readRows(db, `SELECT 1 FROM Generic.PhysicalObject WHERE ${where}`, params)).toHaveLength(count);
   });
+});
+
+test("a time is the same number in rows, parameters and literals", () => {
+  // A quotient of another form differs in its last digit.
+  const time = "1996-03-19T11:59:27.097Z";
+  expect(readRows(db, `SELECT julianday('${time}')`)).toEqual([[julianDayFromIso(time)]]);
 });
 
 test("a query over any class gives its own instances and those of all classes below it", () => {

@@ -273,7 +273,11 @@ class Parser extends TokenReader {
   private isClassName(distance: number): boolean {
     const token = this.peek(distance);
     const behind = this.peek(distance + 1);
-    return this.isName(token) && (this.is(".", behind) || behind.text.startsWith(":") || this.isName(behind));
+    const isPath = this.isName(token) && (this.is(".", behind) || behind.text.startsWith(":") || this.isName(behind));
+    if (!isPath) return false;
+    let end = distance + 1;
+    while (/^[.:]/.test(this.peek(end).text) || /^(word|name)$/.test(this.peek(end).kind)) end++;
+    return this.is(",", this.peek(end)) || this.is(")", this.peek(end));
   }
 
   private readIn(operand: Expression, at: number, isNot: boolean): Expression {
