@@ -109,6 +109,16 @@ describe.each(systems)("editors, %s", (system) => {
     await userEvent.keyboard("{Escape}");
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: new Date("2026-12-24") }]));
   });
+
+  test.each(["shortdate", "datetime"])("a first day has no time, %s", async (type) => {
+    const reports = await edit(createRecord(type), system);
+    await userEvent.click(page.getByRole("button", { name: /^Property/ }));
+    await userEvent.click(page.getByRole("option", { name: / 24,/ }));
+    await userEvent.keyboard("{Escape}");
+    const now = new Date();
+    const value = new Date(Date.UTC(now.getFullYear(), now.getMonth(), 24));
+    await vi.waitFor(() => expect(reports).toMatchObject([{ value }]));
+  });
 });
 
 const writeMetres = (value: number) => `${value} m`;

@@ -10,20 +10,40 @@ import { getUserLocale } from "#ui/property/text/userLocale.ts";
 
 type DateEditorProps = EditorProps<EditorMetadata, DateEditorValue>;
 
-/** A day without a time is kept as its first moment in UTC, wherever people are. */
+/**
+ * A day without a time is kept as its first moment in UTC, wherever people are. Who chooses a first value chooses a day,
+ * until they give it a time.
+ */
 export function DateTimeEditor({ metadata, value, onChange, commit, cancel: _, ...props }: DateEditorProps) {
+  const [isNew] = useState(!value);
   const [hasNoTime] = useState(() => value && isDay(value.value));
+  const [today] = useState(() => startDay(new Date()));
+  const [chosen, setChosen] = useState(today);
   const wantsDay = hasNoTime || metadata.type === "date";
-  const toUtcDay = (date: Date) => new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()));
+  const toKept = (date: Date) =>
+    wantsDay || (isNew && date.getTime() === startDay(date).getTime())
+      ? new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()))
+      : date;
+  const toShown = (date: Date) => {
+    if (toKept(chosen).getTime() === date.getTime()) return chosen;
+    return wantsDay ? adjustDateToTimezone(date, 0) : date;
+  };
   return (
     <DateInput
       {...props}
-      value={value && wantsDay ? adjustDateToTimezone(value.value, 0) : value?.value}
-      onChange={(date) => onChange({ value: wantsDay ? toUtcDay(date) : date })}
+      value={value ? toShown(value.value) : today}
+      onChange={(date) => {
+        setChosen(date);
+        onChange({ value: toKept(date) });
+      }}
       onClose={commit}
       showTimePicker={!wantsDay}
     />
   );
+}
+
+function startDay(date: Date): Date {
+  return new Date(date.getFullYear(), date.getMonth(), date.getDate());
 }
 
 export interface DateInputProps {
