@@ -10,11 +10,15 @@ export const includesText: ColumnFilter = (value, filterValue) =>
     .toLowerCase()
     .includes(String(filterValue).toLowerCase());
 
+/** `Number` and `Date` would read them as 0. */
+const isMissing = (value: unknown) => value === undefined || value === null || value === "";
+
 /** Keeps numbers in a range [min, max], both included. What is no number leaves its side open. */
 export const between: ColumnFilter = (value, filterValue) => {
+  if (isMissing(value)) return false;
   const [from, to] = Array.isArray(filterValue) ? filterValue : [];
   const toBound = (bound: unknown, open: number) =>
-    bound === undefined || bound === null || bound === "" || Number.isNaN(Number(bound)) ? open : Number(bound);
+    isMissing(bound) || Number.isNaN(Number(bound)) ? open : Number(bound);
   const min = toBound(from, Number.NEGATIVE_INFINITY);
   const max = toBound(to, Number.POSITIVE_INFINITY);
   const number = Number(value);
@@ -26,6 +30,7 @@ const endOfTime = 8.64e15;
 
 /** Keeps dates in a range [from, to], both included. What is no date leaves its side open. */
 export const betweenDate: ColumnFilter = (value, filterValue) => {
+  if (isMissing(value)) return false;
   const [from, to] = Array.isArray(filterValue) ? filterValue : [];
   const toTime = (bound: unknown, open: number) => {
     const time = bound instanceof Date || typeof bound === "string" ? new Date(bound).getTime() : Number.NaN;

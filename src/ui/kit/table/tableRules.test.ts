@@ -102,6 +102,8 @@ test.each([
   ["an open end", between, -1e9, [undefined, 5], true],
   ["outside", between, 11, [5, 10], false],
   ["0 is an end, not an open one", between, -1, [0, undefined], false],
+  ["no number isn't 0", between, null, [-1, 1], false],
+  ["no date isn't the first day of 1970", betweenDate, null, [undefined, new Date(2021, 1, 1)], false],
   ["an unreadable first day", betweenDate, new Date(2020, 1, 1), ["soon", new Date(2021, 1, 1)], true],
   ["the last day is included", betweenDate, new Date(2021, 1, 1), [undefined, new Date(2021, 1, 1)], true],
   ["after the last day", betweenDate, new Date(2022, 1, 1), [undefined, new Date(2021, 1, 1)], false],
