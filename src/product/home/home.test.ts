@@ -171,6 +171,31 @@ test("a model whose file another program holds can be looked at", async () => {
   await vi.waitUntil(() => ann.page.evaluate(`${state}?.isReadonly === false && ${state}.varnixId === "${id}"`));
 }, 300_000);
 
+test("what a newer version has changed can be looked at if this one can read it, and changed after the update", async () => {
+  const [ann] = hosts;
+  const state = "globalThis._exposedForE2eTest?.VarnixApp.viewManager.selectedView?.varnix";
+  const id = (await ann.page.evaluate(`${state}.varnixId`)) as string;
+  await click(ann, "Sample Project");
+  await click(ann, "Second building");
+  await vi.waitUntil(async () => ![id, undefined].includes((await ann.page.evaluate(`${state}?.varnixId`)) as string));
+  await click(ann, "Sample Project");
+  const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${id}/*.qvf`));
+  const setVersion = (version: number) => {
+    using file = new DatabaseSync(copy);
+    file.exec(`PRAGMA user_version=${version}`);
+  };
+  setVersion(0x2_00_00);
+  await click(ann, "Sample Building");
+  await waitForText(ann, "Can’t be opened: A newer version of Lumaro has changed this model");
+  setVersion(0x1_01_00);
+  await click(ann, "Sample Building");
+  await vi.waitUntil(async () => (await ann.page.evaluate(`${state}?.isReadonly && ${state}.varnixId`)) === id);
+  await click(ann, "Sample Project");
+  setVersion(0x1_00_00);
+  await click(ann, "Sample Building");
+  await vi.waitUntil(() => ann.page.evaluate(`${state}?.isReadonly === false && ${state}.varnixId === "${id}"`));
+}, 300_000);
+
 test("a link to a project leads there in the host that runs already", async () => {
   const [, ben] = hosts;
   const daxelId = await vi.waitUntil(() =>

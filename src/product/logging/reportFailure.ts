@@ -3,6 +3,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { text } from "#product/texts.ts";
 
@@ -17,9 +18,11 @@ export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return text("diskFull");
   if (CorvaneError.isError(error, VarnixHubStatus.NoAnswer)) return text("noAnswer");
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY)) return text("fileReadonly");
+  if (CorvaneError.isError(error, VarnixStatus.VersionTooNew)) return text("fileTooNew");
   const message = (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
   // As the database says it, whatever number the failure has.
   if (message.includes("database disk image is malformed")) return text("fileDamaged");
+  if (message.includes("unable to open database file")) return text("fileClosed");
   const app = findFailedApp(error);
   return app ? `${app}: ${message}` : message;
 }

@@ -49,6 +49,8 @@ const viewOnlyReasons = [
   [VarnixHubStatus.NoAnswer, "noAnswer"],
   // No file can be made beside it.
   [DbResult.QO_SQLITE_CANTOPEN, "viewOnly.protected"],
+  // It may still be one that this version can read.
+  [VarnixStatus.VersionTooNew, "fileTooNew"],
 ] as const;
 
 /** Opens a file for reading when it can't be written to, and tells people. */
