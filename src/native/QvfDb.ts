@@ -15,7 +15,6 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SavedFile } from "#native/entosql/QueriedFile.ts";
 import type { RowOptions } from "#native/entosql/RowReader.ts";
@@ -42,7 +41,7 @@ import type { UnkeptChange } from "#native/txn/UnkeptChange.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
-import { computeEcefLocation, toGeoCoordinates, toVarnixCoordinates } from "./qvf/convertCoordinates.ts";
+import { findEcefLocation, toGeoCoordinates, toVarnixCoordinates } from "./qvf/convertCoordinates.ts";
 import { addLaterTables } from "./qvf/coreTables.ts";
 import {
   type ComputedProjectExtents,
@@ -295,16 +294,16 @@ export class QvfDb {
   // The model as a whole
 
   getVarnixProps(): VarnixProps {
-    return readModelProps(this.connection);
+    const props = readModelProps(this.connection);
+    const ecefLocation = findEcefLocation(props);
+    return ecefLocation ? { ...props, ecefLocation } : props;
   }
 
   updateVarnixProps(props: Partial<VarnixProps>): void {
     writeModelProps(this.connection, props);
-    const all = readModelProps(this.connection);
-    if (!props.geographicCoordinateSystem || all.ecefLocation) return;
-    // Maps and the sun need the place on the earth, and the surveyor's system says where that is.
-    const ecefLocation = computeEcefLocation(all, Range3d.fromJSON(all.projectExtents));
-    if (ecefLocation) writeModelProps(this.connection, { ecefLocation: ecefLocation.toJSON() });
+    if (!props.geographicCoordinateSystem || readModelProps(this.connection).ecefLocation) return;
+    const { ecefLocation } = this.getVarnixProps();
+    if (ecefLocation) writeModelProps(this.connection, { ecefLocation });
   }
 
   queryModelExtents(modelId: Id64String): { modelExtents: Range3dProps } {

@@ -60,6 +60,27 @@ describe("a surveyor's system", () => {
     close();
   });
 
+  test("says where a model lies if an older version knew it worse or not at all, unless people have set the place", () => {
+    const { db, close } = openModelFile();
+    db.updateVarnixProps({
+      globalOrigin: { x: -136687, y: -455782, z: 0 },
+      geographicCoordinateSystem: { horizontalCRS: { epsg: 28992 } },
+    });
+    const findPlace = () =>
+      new EcefLocation(db.getVarnixProps().ecefLocation ?? { origin: [0, 0, 0], orientation: {} });
+    const right = findPlace();
+    const { origin, orientation, xVector, yVector } = right.toJSON();
+    const wrong = { origin: right.origin.plus({ x: 100, y: 100, z: 100 }).toJSON(), orientation, xVector, yVector };
+    for (const ecefLocation of [{ origin, orientation, xVector, yVector }, wrong, undefined]) {
+      db.updateVarnixProps({ ecefLocation });
+      expect(findPlace().isAlmostEqual(right)).toBe(true);
+    }
+    const set = EcefLocation.createFromCartographicOrigin(Cartographic.fromDegrees({ longitude: 5, latitude: 52 }));
+    db.updateVarnixProps({ ecefLocation: set.toJSON() });
+    expect(findPlace().isAlmostEqual(set)).toBe(true);
+    close();
+  });
+
   test("refuses what lies outside, and what takes grids that aren't there", () => {
     const { db, close } = openModelFile();
     const statusOf = (epsg: number, geoCoords = [[11.58, 48.14, 0]], source = {}) => {

@@ -9,9 +9,10 @@ import type {
   VarnixCoordinatesResponseProps,
 } from "#common/geo/coordinateConversion.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CoordinateSystem } from "./CoordinateSystem.ts";
@@ -98,9 +99,26 @@ function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoor
   };
 }
 
-/** Where a model lies on the earth by its surveyor's system; `undefined` when that doesn't say it. */
-export function computeEcefLocation(props: Partial<VarnixProps>, extents: Range3d): EcefLocation | undefined {
+/**
+ * Returns the place of a model on the earth, which maps and the sun need: the one that somebody has set, or else where its
+ * surveyor's system says that it lies.
+ */
+export function findEcefLocation(props: VarnixProps): EcefLocationProps | undefined {
+  const { ecefLocation: stored } = props;
+  // Only places that were computed have axes and no origin.
+  const isComputed = stored?.xVector !== undefined && stored.cartographicOrigin === undefined;
+  if (!props.geographicCoordinateSystem || (stored && !isComputed)) return stored;
+  const extents = Range3d.fromJSON(props.projectExtents);
   const center = extents.isNull ? Point3d.createZero() : extents.center;
+  const location = computeEcefLocation(props, center);
+  if (!location || !stored) return location?.toJSON() ?? stored;
+  // Versions that convert worse may have computed it.
+  const [before, now] = [new EcefLocation(stored), location].map((it) => it.getTransform().multiplyPoint3d(center));
+  return before.distance(now) > 1 ? location.toJSON() : stored;
+}
+
+/** `undefined` when the surveyor's system doesn't say where `center` lies. */
+function computeEcefLocation(props: VarnixProps, center: Point3d): EcefLocation | undefined {
   const converter = createSystemConverter(props);
   if (!converter || typeof converter === "number") return undefined;
   const toEcef = (dx: number, dy: number) => {
