@@ -102,11 +102,22 @@ export class ChangedInstances {
     const classColumn = this.columnsOf(tableName).indexOf("EntoClassId");
     if (classColumn < 0) return undefined;
     const classId =
-      row.getNewValue(classColumn) ?? row.getOldValue(classColumn) ?? this.readStored(tableName, id, classColumn);
+      row.getNewValue(classColumn) ??
+      row.getOldValue(classColumn) ??
+      this.readStored(tableName, id, classColumn) ??
+      this.findOwner(tableName);
     if (typeof classId !== "bigint") return undefined;
     const key = `${tableName} ${classId}`;
     if (!this.layouts.has(key)) this.layouts.set(key, this.makeLayout(tableName, Number(classId)));
     return this.layouts.get(key);
+  }
+
+  /** The class that all instances in a table have in common: of one that was deleted since, a change says no more. */
+  private findOwner(table: string): bigint | undefined {
+    const classes = this.file.schemas.schemas.flatMap((schema) => [...schema.classes.values()]);
+    const stored = classes.filter(({ tables }) => tables.includes(table));
+    if (stored.length === 0) return undefined;
+    return BigInt(stored.reduce((a, b) => (b.descendants.size > a.descendants.size ? b : a)).id);
   }
 
   private makeLayout(table: string, classId: number): TableLayout | undefined {

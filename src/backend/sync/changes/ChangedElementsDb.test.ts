@@ -22,12 +22,16 @@ test("versions are compared by what the changesets between them have changed", a
   const push = () => db.pushChanges({ description: "Edit" });
   const wall = findPart(db, "Wall 0.1");
   const { placement } = db.elements.getElementProps<GeometricElement3dProps>(wall);
+  const gone = findPart(db, "Roof");
+  const { classFullName } = db.elements.getElementProps(gone);
+  withEditTxn(db, (txn) => txn.updateElement({ id: gone, userLabel: "Changed, then deleted" }));
   const kept = withEditTxn(db, (txn) => Subject.insert(txn, "0x1", "Kept"));
   const passing = withEditTxn(db, (txn) => Subject.insert(txn, "0x1", "Passing"));
   await push();
   withEditTxn(db, (txn) => {
     txn.updateElement({ id: wall, placement: { ...placement, origin: [9, 0, 0], angles: {} } } as object);
     txn.deleteElement(passing);
+    txn.deleteElement(gone);
   });
   await push();
   const targetDir = join(shared.folder, "changesets");
@@ -38,11 +42,14 @@ test("versions are compared by what the changesets between them have changed", a
   changed.createDb(join(shared.folder, "changed.db"));
   changed.processChangesets(db, [first, second]);
   const all = changed.getChangedElements("", second.id);
-  expect(new Set(all.elements)).toEqual(new Set([kept, wall]));
+  expect(new Set(all.elements)).toEqual(new Set([kept, wall, gone]));
   expect(all.opcodes[all.elements.indexOf(kept)]).toBe(DbOpcode.Insert);
   const later = changed.getChangedElements(first.id, second.id);
-  expect(new Set(later.elements)).toEqual(new Set([wall, passing]));
+  expect(new Set(later.elements)).toEqual(new Set([wall, passing, gone]));
   expect(later.type[later.elements.indexOf(wall)]).toBe(TypeOfChange.Placement);
+  const earlier = changed.getChangedElements("", first.id);
+  const place = earlier.elements.indexOf(gone);
+  expect([earlier.opcodes[place], earlier.classNames[place]]).toEqual([DbOpcode.Update, classFullName]);
   changed.closeDb();
 
   // Any open file with the schemas will do.

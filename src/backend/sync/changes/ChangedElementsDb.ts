@@ -47,6 +47,10 @@ export class ChangedElementsDb extends EntoDb {
         for (const instance of readChangedInstances(db, pathname, { classes: ["FundoCore:Element"] }))
           this.insertElement(db, index, instance);
       }
+      // Changes of elements that were deleted later don't say what these were.
+      this.insert(`UPDATE changed_Element AS e SET ClassName=d.ClassName, ModelId=d.ModelId
+        FROM (SELECT ElementId,ClassName,ModelId FROM changed_Element WHERE Opcode=${DbOpcode.Delete}) d
+        WHERE e.ModelId='0' AND d.ElementId=e.ElementId`);
       this.saveChanges();
     } catch (error) {
       this.abandonChanges();
@@ -60,7 +64,8 @@ export class ChangedElementsDb extends EntoDb {
     // An update only has the model when the element has moved to another one.
     const given = (instance.model as { readonly id: Id64String } | undefined)?.id;
     const modelId = given ?? db.elements.tryGetElementProps(id)?.model ?? "0";
-    const sql = "INSERT INTO changed_Element VALUES(?,?,?,?,?,?)";
+    const sql = `INSERT INTO changed_Element VALUES(?,?,?,?,?,?)
+      ON CONFLICT(ChangesetIndex,ElementId) DO UPDATE SET Type=Type|excluded.Type`;
     this.insert(sql, index, id, classFullName, op, typeOf(instance), modelId);
   }
 
