@@ -17,6 +17,7 @@ import { headersIncludeAuthMethod, setBasicAuthorization, ssoMethods } from "./b
 import { getHttpOrigin } from "./httpOrigin.ts";
 import type { ImageryFeatureInfoOptions, ImagerySource } from "./ImagerySource.ts";
 import type { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
+import { readText } from "./readText.ts";
 import { getTileExtent3857, getTileExtent4326, type TileExtent3857, type TileExtent4326 } from "./tileExtents.ts";
 
 export const MapLayerImageryProviderStatus = {
@@ -200,7 +201,7 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
   async toolTipFromUrl(strings: string[], url: string): Promise<void> {
     try {
       const response = await this.makeRequest(url);
-      const text = response.ok ? await response.text() : "";
+      const text = response.ok ? await readText(response) : "";
       if (text === "") return;
       const isTrusted = this.isCredentialsSharingAllowed(response.url || url);
       strings.push(isTrusted ? (await import("dompurify")).default.sanitize(text) : escapeHtml(text));

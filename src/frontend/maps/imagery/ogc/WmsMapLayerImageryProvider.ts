@@ -6,6 +6,7 @@ import { getFailureStatus, reportFailure } from "#frontend/maps/imagery/failures
 import { createMapLayerFormat } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
 import { MapLayerImageryProvider } from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
 import { MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
+import { readText } from "#frontend/maps/imagery/readText.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { toMercatorPicture } from "./toMercatorPicture.ts";
 import { isInSystem, rangeFromJSON, WmsCapabilities, type WmsLayerProps } from "./WmsCapabilities.ts";
@@ -98,7 +99,7 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
     if (!response?.ok || !/^text\/(html|plain)/i.test(response.headers.get("content-type") ?? "")) return;
     const { default: DOMPurify } = await import("dompurify");
     const subLayerInfos = document.createElement("div");
-    subLayerInfos.append(DOMPurify.sanitize(await response.text(), { RETURN_DOM_FRAGMENT: true }) ?? "");
+    subLayerInfos.append(DOMPurify.sanitize(await readText(response), { RETURN_DOM_FRAGMENT: true }) ?? "");
     if (subLayerInfos.textContent?.trim()) found.push({ layerName: this._settings.name, subLayerInfos });
   }
 

@@ -56,7 +56,10 @@ export class WmtsMapLayerImageryProvider extends MapLayerImageryProvider {
         `No layer of ${this.baseUrl} has tiles that the map can show`,
       );
     const set = this.getDisplayedTileMatrixSetAndLimits()?.tileMatrixSet;
-    if (set) this.maximumZoomLevel = set.tileMatrix.length - 1;
+    if (set) {
+      this.minimumZoomLevel = Math.min(...set.mapLevels);
+      this.maximumZoomLevel = Math.max(...set.mapLevels);
+    }
   }
 
   initPreferredTileMatrixSet(): void {
@@ -105,14 +108,14 @@ export class WmtsMapLayerImageryProvider extends MapLayerImageryProvider {
   override _generateChildIds(quadId: QuadId, resolveChildren: (ids: readonly QuadId[]) => void): void {
     const children = this.getPotentialChildIds(quadId);
     const displayed = this.getDisplayedTileMatrixSetAndLimits();
-    const matrix = displayed?.tileMatrixSet.tileMatrix.at(quadId.level + 1);
+    const matrix = displayed?.tileMatrixSet.findMatrix(quadId.level + 1);
     const range = matrix && displayed?.limits.find(({ tileMatrix }) => tileMatrix === matrix.identifier)?.limits;
     resolveChildren(range ? children.filter(({ column, row }) => range.containsXY(column, row)) : children);
   }
 
   override async constructUrl(row: number, column: number, zoomLevel: number): Promise<string> {
     const set = this.getDisplayedTileMatrixSetAndLimits()?.tileMatrixSet;
-    const matrix = set?.tileMatrix.at(zoomLevel)?.identifier;
+    const matrix = set?.findMatrix(zoomLevel)?.identifier;
     const style = this.preferredStyles.get(this.displayedLayerName)?.identifier;
     const dimensions = this.displayedLayer?.dimensions ?? [];
     if (this.resourceUrl !== undefined) {
