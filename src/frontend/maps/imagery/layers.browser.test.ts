@@ -14,6 +14,8 @@ import { getServiceDirectorySources } from "./arcgis/findArcGisSources.ts";
 import { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
 import type { MapLayerImageryProvider } from "./MapLayerImageryProvider.ts";
 import { MapLayerSourceStatus } from "./MapLayerSource.ts";
+import { rangeFromJSON } from "./ogc/WmsCapabilities.ts";
+import { TileMatrixSet } from "./ogc/WmtsCapabilities.ts";
 import { registerImageryFormats } from "./registerImageryFormats.ts";
 
 const registry = new MapLayerFormatRegistry();
@@ -89,6 +91,24 @@ describe("marks lie where they are", () => {
     for (const level of color === blue ? [1, 5] : [1, 5, 18])
       expect(await measure(provider, level, color), `level ${level}`).toBeLessThan(1);
   });
+});
+
+test("the tiles of a WMTS are found by their scale: sets may begin at a finer level, and list the finest first", () => {
+  const matrices = [17471320.75, 34942641.5].map(
+    (scale, i) =>
+      `<TileMatrix><Identifier>${"ba"[i]}</Identifier><ScaleDenominator>${scale}</ScaleDenominator></TileMatrix>`,
+  );
+  const xml = `<TileMatrixSet><Identifier>fine</Identifier><SupportedCRS>EPSG:3857</SupportedCRS>${matrices.join("")}</TileMatrixSet>`;
+  const set = new TileMatrixSet(new DOMParser().parseFromString(xml, "application/xml").documentElement);
+  expect([0, 4, 5].map((level) => set.findMatrix(level)?.identifier)).toEqual([undefined, "a", "b"]);
+});
+
+test.each([
+  ["1.3", { crs: "EPSG:4326", extent: [48, 11, 49, 12] }],
+  ["1.1", { srs: "EPSG:4326", extent: [11, 48, 12, 49] }],
+])("a WMS %s says where a layer lies", (_, box) => {
+  const range = rangeFromJSON({ BoundingBox: [box] });
+  expect(range && [range.west, range.south].map((angle) => Math.round((angle * 180) / Math.PI))).toEqual([11, 48]);
 });
 
 test("a WMS answers what is at a place, and no markup of it harms the page", async () => {

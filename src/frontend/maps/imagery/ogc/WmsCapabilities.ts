@@ -1,6 +1,7 @@
 import type { MapSubLayerProps } from "#common/display/MapSubLayerSettings.ts";
 import { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import type { Credentials } from "#frontend/maps/imagery/basicAuthorization.ts";
+import { readText } from "#frontend/maps/imagery/readText.ts";
 import { requestDocument } from "#frontend/maps/imagery/requestDocument.ts";
 
 /** West, south, east and north. */
@@ -42,7 +43,7 @@ export class WmsCapabilities {
       import("ol/format/WMSCapabilities.js"),
       requestDocument(url, credentials),
     ]);
-    const { version, Capability } = new Reader().read(await response.text()) ?? {};
+    const { version, Capability } = new Reader().read(await readText(response)) ?? {};
     if (!version || !Capability) throw new Error("The answer has no WMS capabilities");
     return new WmsCapabilities(String(version), Capability.Layer);
   }
@@ -83,11 +84,15 @@ export function isInSystem({ CRS = [] }: WmsLayerProps, code: "3857" | "4326"): 
 /** Returns where a layer lies; `undefined` when it doesn't say. */
 export function rangeFromJSON(layer: WmsLayerProps): MapCartoRectangle | undefined {
   const { LatLonBoundingBox: old, EX_GeographicBoundingBox: geographic, BoundingBox = [] } = layer;
-  const isByDegrees = (name?: string | null) => name === "CRS:84" || name === "EPSG:4326";
+  const findBox = (name: string) => BoundingBox.find(({ crs, srs }) => (crs ?? srs) === name);
+  const byDegrees = findBox("EPSG:4326");
+  const [a, b, c, d] = byDegrees?.extent ?? [];
   const box =
     (old && ("extent" in old ? old.extent : old)) ??
     geographic ??
-    BoundingBox.find(({ crs, srs }) => isByDegrees(crs ?? srs))?.extent;
+    findBox("CRS:84")?.extent ??
+    // Version 1.3, which alone speaks of a CRS, has the latitude first.
+    (byDegrees?.crs ? [b, a, d, c] : byDegrees?.extent);
   if (box?.length !== 4 || !box.every(Number.isFinite)) return undefined;
   return MapCartoRectangle.fromDegrees(box[0], box[1], box[2], box[3]);
 }

@@ -1,5 +1,6 @@
 import { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import type { Credentials } from "#frontend/maps/imagery/basicAuthorization.ts";
+import { readText } from "#frontend/maps/imagery/readText.ts";
 import { requestDocument } from "#frontend/maps/imagery/requestDocument.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 
@@ -198,11 +199,25 @@ export class TileMatrixSet {
     }));
     if (this.tileMatrix.length === 0) fail("No matrix set link found for WMTS layer");
   }
+
+  /** Returns the matrix for a level of the map. Sets may begin at a finer one, and list the finest first. */
+  findMatrix(level: number): TileMatrix | undefined {
+    return this.tileMatrix.find((matrix) => getMapLevel(matrix) === level);
+  }
+
+  /** The levels of the map that there are tiles for. */
+  get mapLevels(): number[] {
+    return this.tileMatrix.map(getMapLevel).filter(Number.isFinite);
+  }
 }
 
 /** Of the only set whose tiles are those of the map. */
 const googleMapsCompatibleName = "googlemapscompatible";
 const googleMapsCompatibleScale = 559_082_264.028_717_8;
+
+/** Each level has half the scale of the one before. */
+const getMapLevel = ({ scaleDenominator }: TileMatrix) =>
+  Math.round(Math.log2(googleMapsCompatibleScale / scaleDenominator));
 
 export class Contents {
   readonly layers: readonly WmtsLayer[];
@@ -217,9 +232,10 @@ export class Contents {
 
   getGoogleMapsCompatibleTileMatrixSet(): TileMatrixSet[] {
     return this.tileMatrixSets.filter(
-      ({ wellKnownScaleSet, supportedCrs, tileMatrix: [first] }) =>
+      ({ wellKnownScaleSet, supportedCrs, tileMatrix }) =>
         wellKnownScaleSet.toLowerCase().includes(googleMapsCompatibleName) ||
-        (Math.abs(first.scaleDenominator - googleMapsCompatibleScale) < 1 && /3857|900913/.test(supportedCrs)),
+        (/3857|900913/.test(supportedCrs) &&
+          tileMatrix.some(({ scaleDenominator: scale }) => Math.abs(scale - googleMapsCompatibleScale) < 1)),
     );
   }
 
@@ -250,7 +266,7 @@ export class WmtsCapabilities {
 
   static async create(url: string, credentials?: Credentials): Promise<WmtsCapabilities> {
     const response = await requestDocument(url, credentials);
-    return new WmtsCapabilities(new DOMParser().parseFromString(await response.text(), "application/xml"));
+    return new WmtsCapabilities(new DOMParser().parseFromString(await readText(response), "application/xml"));
   }
 }
 
