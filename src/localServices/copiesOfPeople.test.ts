@@ -1,5 +1,5 @@
 import { existsSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
@@ -62,7 +62,8 @@ test("people who sign in to one profile have a copy of a model each, and never s
     errorNumber: VarnixHubStatus.ForeignBriefcase,
   });
   const his = await BriefcaseManager.downloadBriefcase({ varnixId });
-  expect(his.fileName).not.toBe(hers.fileName);
+  // Older versions know one copy, and delete it with its folder.
+  expect(dirname(his.fileName)).not.toBe(dirname(hers.fileName));
   expect([await BriefcaseManager.getBriefcaseProps(varnixId), await countUnsent()]).toEqual([his, [0]]);
 
   user = "local-user";

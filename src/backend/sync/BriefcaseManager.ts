@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, renameSync, writeFileSync } from "node:fs";
+import { mkdirSync, renameSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { firstTiles } from "#backend/db/firstTiles.ts";
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
@@ -25,11 +25,13 @@ import { getHub } from "./getHub.ts";
 import { keepChangesets } from "./keptChangesets.ts";
 import {
   briefcaseExtension,
+  chooseFolder,
   deleteCopy,
   deleteUnusedFolder,
   findCopy,
   forgetRequest,
   listCopies,
+  listModels,
   noteOwner,
   noteRequest,
   readOwner,
@@ -65,8 +67,7 @@ const makeRestorePointKey = (name: string) => `restore_point/${name}`;
 const downloads = new Map<string, Promise<LocalBriefcaseProps>>();
 
 /**
- * Looks after the copies of shared models in this profile. Each model has a folder, and each person who signs in here a copy
- * in it.
+ * Looks after the copies of shared models in this profile. Each person who signs in here has a copy of their own.
  */
 export const BriefcaseManager = {
   /** The folder of a model's briefcases. */
@@ -88,8 +89,7 @@ export const BriefcaseManager = {
   /** What all briefcases of the person who is signed in say of themselves. One that can't be read is left out. */
   async readBriefcaseStates(): Promise<CopyState[]> {
     const userId = await hostState.getUserId();
-    const names = existsSync(hostState.modelDir) ? readdirSync(hostState.modelDir) : [];
-    return names.filter(Guid.isGuid).flatMap((varnixId) => {
+    return listModels(hostState.modelDir).flatMap((varnixId) => {
       const props = findBriefcase(varnixId, userId);
       try {
         return props ? readCopyState(props.fileName) : [];
@@ -227,9 +227,8 @@ async function createBriefcase(
 ): Promise<LocalBriefcaseProps> {
   const hub = getHub();
   const { daxelId, usesLocks } = await runCancellable(onProgress, () => hub.getVarnix({ varnixId }));
-  const folder = BriefcaseManager.getVarnixPath(varnixId);
-  mkdirSync(folder, { recursive: true });
-  const discard = async (briefcaseId: number) => {
+  const modelFolder = BriefcaseManager.getVarnixPath(varnixId);
+  const discard = async (briefcaseId: number, folder: string) => {
     try {
       await hub.releaseBriefcaseId({ varnixId, briefcaseId });
       deleteCopy(folder, briefcaseId);
@@ -239,7 +238,10 @@ async function createBriefcase(
     }
   };
   // A process may have ended during a download.
-  for (const copy of listCopies(folder, unfinishedExtension)) await discard(copy.briefcaseId);
+  for (const copy of listCopies(modelFolder, unfinishedExtension)) await discard(copy.briefcaseId, modelFolder);
+  const folder = chooseFolder(modelFolder, userId);
+  mkdirSync(folder, { recursive: true });
+  for (const copy of listCopies(folder, unfinishedExtension)) await discard(copy.briefcaseId, folder);
 
   const requestId = noteRequest(folder, userId);
   const briefcaseId = await hub.acquireNewBriefcaseId({ varnixId, alias, requestId });
@@ -258,7 +260,7 @@ async function createBriefcase(
     renameSync(localFile, fileName);
     firstTiles.prepareLater(fileName);
   } catch (error) {
-    await timeoutResolve(discard(briefcaseId), maxCleanupMs, undefined);
+    await timeoutResolve(discard(briefcaseId, folder), maxCleanupMs, undefined);
     throw error;
   }
   return { varnixId, fileName, briefcaseId };

@@ -1,9 +1,10 @@
 import { randomUUID } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
+import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { deleteFolderAndContents } from "./deleteFolders.ts";
 
-/** A briefcase in the folder of its model. */
+/** A briefcase of a person who signs in here. */
 export interface LocalCopy {
   readonly briefcaseId: number;
   readonly fileName: string;
@@ -31,12 +32,39 @@ export function listCopies(folder: string, extension = briefcaseExtension): Loca
  * last.
  */
 export function findCopy(folder: string, userId: string | undefined): LocalCopy | undefined {
-  const copies = listCopies(folder);
-  if (userId !== undefined)
+  if (userId !== undefined) {
+    const copies = [folderOfPerson(folder, userId), folder].flatMap((path) => listCopies(path));
     return copies.find((copy) => copy.userId === userId) ?? copies.find((copy) => copy.userId === undefined);
+  }
+  const copies = listFolders(folder).flatMap((path) => listCopies(path));
   if (copies.length < 2) return copies[0];
   const times = new Map(copies.map((copy) => [copy, statSync(copy.fileName).mtimeMs]));
   return copies.reduce((a, b) => ((times.get(b) ?? 0) > (times.get(a) ?? 0) ? b : a));
+}
+
+/**
+ * Returns where a person's next copy of a model belongs: in the folder of the model, or beside it when somebody else has a copy
+ * there. Older versions know one copy of each model, and delete it with the whole folder.
+ */
+export function chooseFolder(folder: string, userId: string | undefined): string {
+  return userId !== undefined && isUsed(folder) ? folderOfPerson(folder, userId) : folder;
+}
+
+function folderOfPerson(folder: string, userId: string): string {
+  return `${folder}.${encodeURIComponent(userId)}`;
+}
+
+/** The folder of a model, and those of further people beside it. */
+function listFolders(folder: string): string[] {
+  const [parent, name] = [dirname(folder), basename(folder)];
+  const names = existsSync(parent) ? readdirSync(parent) : [];
+  return names.filter((other) => other === name || other.startsWith(`${name}.`)).map((other) => join(parent, other));
+}
+
+/** The ids of all models of which people have copies in this folder. */
+export function listModels(modelDir: string): GuidString[] {
+  const names = existsSync(modelDir) ? readdirSync(modelDir) : [];
+  return [...new Set(names.map((name) => name.split(".")[0]))].filter(Guid.isGuid);
 }
 
 /** Notes whose a briefcase is, in a file beside it: the briefcase itself may get damaged. */
@@ -76,12 +104,13 @@ export function deleteCopy(folder: string, briefcaseId: number): void {
   }
 }
 
-/** Deletes the folder of a model in which nobody has a copy any more. */
+/** Deletes a folder in which nobody has a copy any more. */
 export function deleteUnusedFolder(folder: string): void {
-  const isUsed = [briefcaseExtension, unfinishedExtension].some(
-    (extension) => listCopies(folder, extension).length > 0,
-  );
-  if (!isUsed) deleteFolderAndContents(folder);
+  if (!isUsed(folder)) deleteFolderAndContents(folder);
+}
+
+function isUsed(folder: string): boolean {
+  return [briefcaseExtension, unfinishedExtension].some((extension) => listCopies(folder, extension).length > 0);
 }
 
 function ownerFileOf(folder: string, briefcaseId: number): string {
