@@ -100,6 +100,14 @@ interface PlacedMesh {
   readonly instances: InstancedGraphicParams | undefined;
 }
 
+/** Takes the numbers that colours can consist of to the range of a byte. */
+const colorFactors: ReadonlyMap<GltfDataType, number> = new Map([
+  [GltfDataType.Float, 255],
+  [GltfDataType.UnsignedByte, 1],
+  [GltfDataType.SignedByte, 1],
+  [GltfDataType.UnsignedShort, 255 / 65535],
+]);
+
 /** Reads the meshes of a glTF document of version 1 or 2. Serves one document, once. */
 export class GltfReader {
   protected readonly glTF: Gltf;
@@ -365,10 +373,9 @@ export class GltfReader {
     isTransparent = true,
   ): number[] | undefined {
     const view = this.getBufferView(attributes[name]);
-    const colorTypes: readonly number[] = [GltfDataType.Float, GltfDataType.UnsignedByte, GltfDataType.SignedByte];
-    const data = view && colorTypes.includes(view.type) ? view.toBufferData(view.type)?.buffer : undefined;
-    if (!view || !data) return undefined;
-    const factor = view.type === GltfDataType.Float ? 255 : 1;
+    const factor = view && colorFactors.get(view.type);
+    const data = view?.toBufferData(view.type)?.buffer;
+    if (!view || factor === undefined || !data) return undefined;
     const hasAlpha = isTransparent && view.accessor.type === "VEC4";
     const toByte = (at: number) => Math.trunc(data[at] * factor) & 0xff;
     const words = Array.from({ length: view.count }, (_, i) => {

@@ -97,6 +97,22 @@ test("bodies lie where their writer has them, also in turned groups and as insta
   expect(ranges).toEqual([new Box3().setFromObject(box, true), ...instances].map(toNumbers));
 });
 
+test.each([
+  ["two bytes", Uint16Array.of(65535, 32896, 0)],
+  ["a byte", Uint8Array.of(255, 128, 0)],
+])("vertices keep their colours of %s a part", async (_, color) => {
+  const geometry = new BoxGeometry(1, 1, 1);
+  const { count } = geometry.getAttribute("position");
+  const colors = new BufferAttribute(new (color.constructor as Uint16ArrayConstructor)(3 * count), 3, true);
+  for (let i = 0; i < count; i++) colors.array.set(color, 3 * i);
+  geometry.setAttribute("color", colors);
+  const props = expectDefined(createGltfReaderProps(await write(new Mesh(geometry, new MeshStandardMaterial()))));
+  const reader = new GltfReader({ props, varnix, system });
+  await reader.resolveResources();
+  const [{ colorMap }] = reader.readMeshes();
+  expect([colorMap.length, colorMap.hasColor(0x0080ff)]).toEqual([1, true]);
+});
+
 test("a batched tile has its batches as features, in their colours and at its centre", async () => {
   const geometry = new BoxGeometry(2, 2, 2);
   const { count } = geometry.getAttribute("position");
