@@ -1,6 +1,7 @@
 import type { FileSchemas } from "#native/schema/FileSchemas.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { createTextOrder, type TextOrder } from "./createTextOrder.ts";
 import { addSearchLimit } from "./searchLimit.ts";
 
 /**
@@ -20,7 +21,7 @@ const names: Readonly<Record<FunctionKind, string>> = {
     group_concat string_agg base36 typeof date time datetime strftime json json_group_array json_group_object
     json_insert json_replace json_set json_remove json_patch json_quote json_type`,
   plain: `count sum total avg abs round sign length octet_length instr unicode julianday unixepoch json_extract
-    json_valid json_array_length contains_text acos acosh asin asinh atan atan2 atanh ceil ceiling cos cosh degrees exp floor ln log
+    json_valid json_array_length contains_text text_order acos acosh asin asinh atan atan2 atanh ceil ceiling cos cosh degrees exp floor ln log
     log10 log2 mod pi pow power radians sin sinh sqrt tan tanh trunc`,
 };
 
@@ -55,6 +56,14 @@ export function addFunctions(
   connection.db.function("contains_text", { deterministic: true }, (text, part) =>
     text === null || part === null ? null : Number(foldCase(text).includes(foldCase(part))),
   );
+  // What to order texts by, in a language.
+  const orders = new Map<unknown, TextOrder>();
+  connection.db.function("text_order", { deterministic: true }, (text, locale) => {
+    if (typeof text !== "string") return text;
+    const order = orders.get(locale) ?? createTextOrder(locale ? String(locale) : undefined);
+    orders.set(locale, order);
+    return order(text);
+  });
   connection.db.function("ento_classname", { useBigIntArguments: true }, (id, format, space) => {
     const entoClass = isInteger(id) ? schemasOf(String(space))?.classById(Number(id)) : undefined;
     if (!entoClass) return null;

@@ -25,10 +25,10 @@ export function writeOrder({ context, sorting }: RequestedContent, { root }: Ins
   }
   let joins = entoSql``;
   const values = Array.from(owners.values(), ({ owner, property }, index) => {
-    if (root.is(owner)) return writeSortValue(entoSql`this`, property);
+    if (root.is(owner)) return writeSortValue(entoSql`this`, property, context.locale);
     const alias = new QueryText(`sorted${index}`);
     joins = entoSql`${joins} LEFT JOIN ${writeClass(owner)} ${alias} ON ${alias}.EntoInstanceId=this.EntoInstanceId`;
-    return writeSortValue(alias, property);
+    return writeSortValue(alias, property, context.locale);
   });
   const value = values.length === 1 ? values[0] : entoSql`COALESCE(${joinTexts(values, ", ")})`;
   const order = new QueryText(sorting.direction === "Descending" ? "DESC" : "ASC");
@@ -36,15 +36,16 @@ export function writeOrder({ context, sorting }: RequestedContent, { root }: Ins
 }
 
 /** Points go by their first coordinate, and what leads to an instance by its label. */
-function writeSortValue(owner: QueryText, property: SchemaViewProperty): QueryText {
+function writeSortValue(owner: QueryText, property: SchemaViewProperty, locale = ""): QueryText {
   const value = entoSql`${owner}.${writeName(property.name)}`;
   if (property instanceof SchemaViewNavigationProperty) {
     const target = findNavigationTarget(property);
     const root = target && findRoot(target);
     return root
-      ? entoSql`(SELECT ${writeLabel(root, "target")} FROM ${writeClass(root)} target WHERE target.EntoInstanceId=${value}.Id)`
+      ? entoSql`(SELECT text_order(${writeLabel(root, "target")}, ${locale}) FROM ${writeClass(root)} target WHERE target.EntoInstanceId=${value}.Id)`
       : value;
   }
   const type = property instanceof SchemaViewPrimitiveProperty ? property.primitiveType : undefined;
+  if (type === PrimitiveType.String) return entoSql`text_order(${value}, ${locale})`;
   return type === PrimitiveType.Point2d || type === PrimitiveType.Point3d ? entoSql`${value}.X` : value;
 }

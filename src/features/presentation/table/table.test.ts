@@ -79,6 +79,13 @@ test("the whole table is sorted and filtered, not only what is loaded", async ()
   if (!isFilterable(field)) return expect.unreachable();
   const sorted = await load({ sorting: { field: field.getFieldDescriptor(), direction: "Descending" } }, 0);
   expect(new Set(listTexts(sorted, name))).toEqual(new Set(["4"]));
+  const label = await findColumn("User label");
+  if (!isFilterable(label.field)) return expect.unreachable();
+  const sorting = { field: label.field.getFieldDescriptor(), direction: "Ascending" } as const;
+  const labels = listTexts(await load({ sorting }, 0), label.name).map((text) => text ?? "");
+  expect(labels, "by the numbers in texts").toEqual(
+    labels.toSorted(new Intl.Collator(undefined, { numeric: true }).compare),
+  );
   const values = await loadUniqueValues(field, { varnix, descriptor, descriptorInputKeys: keys });
   const chosen = values.filter(({ displayValue }) => displayValue === "1" || displayValue === "2");
   const filtered = await load({ fieldsFilterExpression: createValuesExpression(field, chosen) }, 0);
