@@ -68,10 +68,10 @@ export function ColumnValuesFilter<Row>({
   );
   const { value: values = [] } = useDebouncedAsyncValue(load);
   const offered = useMemo(() => {
-    const wanted = text.trim().toLowerCase();
+    const wanted = text.trim().normalize().toLowerCase();
     return values
       .map((value) => ({ value, label: formatOptionLabel(value.displayValue, field.type.typeName) }))
-      .filter(({ label }) => label.toLowerCase().includes(wanted))
+      .filter(({ label }) => label.normalize().toLowerCase().includes(wanted))
       .slice(0, maxOffered);
   }, [values, text, field]);
   const toggle = (value: UniqueValue, isChosen: boolean) => {

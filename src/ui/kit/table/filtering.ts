@@ -5,10 +5,10 @@ import type { FilterValue, TableInstance, TableState } from "./TableState.ts";
 /** Tells whether a value passes a filter. */
 export type ColumnFilter = (value: unknown, filterValue: unknown) => boolean;
 
-export const includesText: ColumnFilter = (value, filterValue) =>
-  String(value ?? "")
-    .toLowerCase()
-    .includes(String(filterValue).toLowerCase());
+export const includesText: ColumnFilter = (value, filterValue) => foldCase(value ?? "").includes(foldCase(filterValue));
+
+/** Accents may be signs of their own in one text, and not in the other. */
+const foldCase = (text: unknown) => String(text).normalize().toLowerCase();
 
 /** `Number` and `Date` would read them as 0. */
 const isMissing = (value: unknown) => value === undefined || value === null || value === "";

@@ -3,7 +3,10 @@ import type { TextMatch } from "#ui/kit/frame/FilteredText.tsx";
 /** Finds a text in another one, from left to right and without overlaps. An empty text is found nowhere. */
 export function findMatches(text: string, searchText: string, caseSensitive = false): TextMatch[] {
   if (searchText === "") return [];
-  const [target, wanted] = caseSensitive ? [text, searchText] : [foldCase(text), foldCase(searchText)];
+  const [target, typed] = caseSensitive ? [text, searchText] : [foldCase(text), foldCase(searchText)];
+  // Some programs write an accent as a sign of its own, which keyboards don't.
+  const wanted = ["NFC", "NFD"].map((form) => typed.normalize(form)).find((form) => target.includes(form));
+  if (wanted === undefined) return [];
   const matches: TextMatch[] = [];
   for (let start = target.indexOf(wanted); start >= 0; start = target.indexOf(wanted, start + wanted.length))
     matches.push({ start, end: start + wanted.length });

@@ -11,6 +11,7 @@ test.each<[marked: string, HighlightedTextProps]>([
   ["[*aa][aa]", { text: "aaaa", searchText: "aa", activeMatchIndex: 0 }],
   ["abc", { text: "abc", searchText: "ABC", caseSensitive: true }],
   ["abc", { text: "abc", searchText: "" }],
+  ["Caf[e\u0301]", { text: "Cafe\u0301", searchText: "\u00c9" }],
   ["İ[b]", { text: "İb", searchText: "B" }],
 ])("what is found is marked: %s", async (marked, props) => {
   const { container } = await render(<HighlightedText {...props} />);
