@@ -13,7 +13,7 @@ const defaultBias = 0.001;
 export class SolarShadowSettings {
   /** What the colour of a surface is multiplied with in the shadow. */
   readonly color: RgbColor;
-  /** How far behind a surface its shadow begins, as a part of the scene's depth: too little gives stripes. */
+  /** How far behind a surface its shadow begins, as a part of the width that a shadow map covers: too little gives stripes. */
   readonly bias: number;
 
   static readonly defaults: SolarShadowSettings = new SolarShadowSettings({});

@@ -128,7 +128,7 @@ export interface RenderPlan {
   readonly contours?: ContourDisplay;
   /** The colour of shadows. Surfaces in them get this much darker. */
   readonly shadowColor?: RgbProps;
-  /** How far behind a surface its shadow begins, as a part of the scene's depth. */
+  /** How far behind a surface its shadow begins, as a part of the width that a shadow map covers. */
   readonly shadowBias?: number;
   /** The volume that the view shows, in world coordinates. */
   readonly frustum: Frustum;

@@ -131,7 +131,8 @@ export class OnScreenTarget extends Target {
 
   /** Whether the scene is drawn in haste. Without a graphics card it is, and drawn again once the view is at rest. */
   protected override isHasty(): boolean {
-    const mayBeBetter = this.antialiasSamples > 1 || this.plan.viewFlags.ambientOcclusion;
+    const { ambientOcclusion, shadows } = this.plan.viewFlags;
+    const mayBeBetter = this.antialiasSamples > 1 || ambientOcclusion || shadows;
     this.isSceneHasty = mayBeBetter && this.system.isSoftware && !this.isAtRest;
     this.isAtRest = false;
     this.isSceneNew = true;

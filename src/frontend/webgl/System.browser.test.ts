@@ -1324,6 +1324,18 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test("casts fine shadows near the eye also in long models", () => {
+    using scene = createScene();
+    scene.changeFlags({ shadows: true });
+    const lights = LightSettings.fromJSON({ solar: { direction: [0, 0.5, -1] } });
+    scene.changePlan({ lights, shadowColor: { r: 0, g: 0, b: 0 } });
+    scene.lookFromFront({ x: -500, y: 0, z: -400 }, { x: 500, y: 1000, z: 400 }, 0.001);
+    // A handrail closely above a road of 900 metres.
+    const road = box("0x21", [-50, 0, -2], [50, 900, -1]);
+    scene.show(scene.createBoxes([road, box("0x22", [-50, 2, -0.7], [50, 2.4, -0.6], lime)]));
+    expect([70, 76].map((row) => scene.getColor(50, row)[0])).toEqual([0, 255]);
+  });
+
   test("fills the view with a sky and a grid that follow the camera", () => {
     const scene = createScene();
     const gradient = SkyGradient.fromJSON({ twoColor: true, skyColor: 0xff0000, groundColor: 0x0000ff });

@@ -23,7 +23,8 @@ import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { edgeCoverLines } from "#frontend/webgl/shaders/denseEdges.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
-import { ShadowMap } from "./ShadowMap.ts";
+import { ShadowMap, shadowMapSize } from "./ShadowMap.ts";
+import { createSunVolumes, createWholeSunVolume, type SunVolume } from "./sunVolumes.ts";
 import {
   areLinesHeld,
   drawInPlaneOrder,
@@ -70,7 +71,8 @@ export class SceneCompositor implements IDisposable {
   private areEdgesApart = false;
   /** Where in each pixel the scene's depths are, see `FrameBuffer`. */
   private depthPlace: readonly [x: number, y: number] = [0, 0];
-  private shadowMap: ShadowMap | undefined;
+  /** By the part of the view, from the nearest on; "whole" for views drawn in haste. */
+  private readonly shadowMaps = new Map<number | "whole", ShadowMap>();
   private pauseTimer: ReturnType<typeof setTimeout> | undefined;
 
   /** Sizes are in device pixels. */
@@ -117,7 +119,7 @@ export class SceneCompositor implements IDisposable {
     if (plainClouds.length < clouds.length) {
       steps.push(["Point clouds", () => this.drawPointClouds(clouds.filter(hasEyeDomeLight), frame)]);
     }
-    if (is3d && viewFlags.shadows) steps.push(["Shadows", () => this.drawShadows(commands, frame)]);
+    if (is3d && viewFlags.shadows) steps.push(["Shadows", () => this.drawShadows(commands, frame, isHasty)]);
     if (
       is3d &&
       viewFlags.ambientOcclusion &&
@@ -366,7 +368,7 @@ export class SceneCompositor implements IDisposable {
   }
 
   get shadowFrustum(): Frustum | undefined {
-    return this.shadowMap?.frustum;
+    return this.shadowMaps.values().next().value?.frustum;
   }
 
   collectStatistics(statistics: RenderMemoryStatistics): void {
@@ -375,7 +377,8 @@ export class SceneCompositor implements IDisposable {
     const { classifierBytesUsed, clipBytesUsed } = this.drawer;
     if (classifierBytesUsed > 0) statistics.addPlanarClassifier(classifierBytesUsed);
     if (clipBytesUsed > 0) statistics.addClipVolume(clipBytesUsed);
-    if (this.shadowMap) statistics.addShadowMap(this.shadowMap.texture.bytesUsed);
+    for (const { texture } of this.shadowMaps.values())
+      if (texture.isUploaded) statistics.addShadowMap(texture.bytesUsed);
   }
 
   /** Frees all but the scene and the finished picture. What the next frame needs of it is made anew. */
@@ -389,7 +392,7 @@ export class SceneCompositor implements IDisposable {
 
   dispose(): void {
     clearTimeout(this.pauseTimer);
-    this.shadowMap?.dispose();
+    for (const map of this.shadowMaps.values()) map.dispose();
     for (const frameBuffer of this.frameBuffers.values()) frameBuffer.dispose();
     for (const texture of this.textures.values()) texture.dispose();
   }
@@ -543,31 +546,56 @@ export class SceneCompositor implements IDisposable {
     });
   }
 
-  private drawShadows(commands: RenderCommands, frame: FrameParams): void {
+  /** In haste with one map for the whole scene, which holds while the view moves. */
+  private drawShadows(commands: RenderCommands, frame: FrameParams, isHasty: boolean): void {
+    const { camera, lights } = frame;
+    const scene = commands.getCommands(RenderPass.Opaque);
+    // The ground and scans cast none: maps would have to cover all of the earth that is seen.
+    const casters = scene.filter(({ branch }) => branch.viewFlags.shadows);
+    const { sunDirection } = lights;
+    if (isHasty) {
+      const volume = createWholeSunVolume(casters, camera, sunDirection);
+      if (volume) this.drawShadowsOf("whole", volume, scene, frame);
+      return;
+    }
+    const volumes = createSunVolumes(casters, camera, sunDirection, shadowMapSize);
+    for (const [part, volume] of volumes.entries()) this.drawShadowsOf(part, volume, scene, frame);
+  }
+
+  private drawShadowsOf(
+    part: number | "whole",
+    volume: SunVolume,
+    scene: readonly DrawCommand[],
+    frame: FrameParams,
+  ): void {
     const { camera, plan, lights } = frame;
-    this.shadowMap ??= new ShadowMap(this.context, this.drawer);
-    if (!this.shadowMap.update(commands.getCommands(RenderPass.Opaque), frame, lights.sunDirection)) return;
+    const { gl } = this.context;
+    const map = this.shadowMaps.get(part) ?? new ShadowMap(this.context, this.drawer);
+    this.shadowMaps.set(part, map);
+    map.update(volume, scene, frame);
     const { eyeToMap } = this;
-    this.shadowMap.writeEyeToMap(camera, eyeToMap);
+    map.writeEyeToMap(camera, eyeToMap);
     // Surfaces that gave way to edges and other models would lie in their own shadow: all points come nearer to the eye.
     const offset = getDeepestOffset(camera);
     if (camera.isPerspective) for (let i = 0; i < 12; i++) eyeToMap[i] *= 1 - offset;
     else for (let row = 0; row < 3; row++) eyeToMap[12 + row] += offset * eyeToMap[8 + row];
     this.sceneWithoutDepth.bind();
     this.setDepth("ignore");
-    this.context.gl.enable(this.context.gl.BLEND);
-    this.context.gl.blendFunc(this.context.gl.ZERO, this.context.gl.SRC_COLOR);
+    gl.enable(gl.BLEND);
+    gl.blendFunc(gl.ZERO, gl.SRC_COLOR);
     const [x, y, z] = lights.values;
     this.programs.draw("shadows", {
       color: this.sceneDepth,
       camera,
       shadow: {
-        map: this.shadowMap.texture,
+        map: map.texture,
         eyeToMap,
         toSun: { x, y, z },
-        texelSize: this.shadowMap.texelSize,
+        texelSize: map.texelSize,
         color: plan.shadowColor ?? { r: 128, g: 128, b: 128 },
-        bias: plan.shadowBias ?? 0,
+        bias: ((plan.shadowBias ?? 0) * map.texelSize * shadowMapSize) / map.depth,
+        from: volume.from,
+        to: volume.to,
       },
     });
   }

@@ -44,6 +44,9 @@ export interface ShadowParams {
   readonly color: RgbProps;
   /** How far behind a surface its shadow begins, as a part of the map's depth. */
   readonly bias: number;
+  /** Which part of the view the map is for, by distance. */
+  readonly from: number;
+  readonly to: number;
 }
 
 export type ScreenSnippet = Snippet<ScreenParams, never>;
@@ -339,6 +342,7 @@ export const shadows: ScreenSnippet = {
       "vec4",
       (uniform, { shadow }) => shadow && uniform.set4(shadow.toSun.x, shadow.toSun.y, shadow.toSun.z, shadow.texelSize),
     ],
+    u_reach: ["vec2", (uniform, { shadow }) => shadow && uniform.set2(shadow.from, shadow.to)],
     /** With the bias. */
     u_shadowColor: [
       "vec4",
@@ -358,6 +362,7 @@ export const shadows: ScreenSnippet = {
       fragColor = vec4(1.0);
       if (texelFetch(u_color, pixel, 0).r <= 0.0) return;
       vec3 point = getPoint(pixel);
+      if (-point.z < u_reach.x || -point.z >= u_reach.y) discard;
       vec3 normal = getNormal(pixel, point);
       float facing = dot(normal, u_sun.xyz);
       /* Sides that turn away are dark already. */
