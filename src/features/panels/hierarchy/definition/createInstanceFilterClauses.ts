@@ -4,6 +4,7 @@ import type { EntoSchemaProvider } from "#features/presentation/access/EntoSchem
 import { getClass } from "#features/presentation/access/getClass.ts";
 import { PrimitiveValue } from "#features/presentation/access/PrimitiveValue.ts";
 import { createRawPrimitiveValueSelector, createTextLiteral } from "#features/presentation/access/valueSelectors.ts";
+import { coverWholeDay } from "#features/presentation/filter/coverWholeDay.ts";
 import {
   GenericInstanceFilter,
   type GenericInstanceFilterRule,
@@ -129,10 +130,8 @@ function isComparison(operator: GenericInstanceFilterRuleOperator): operator is 
   return operator in operators;
 }
 
-function writeComparison(
-  alias: string,
-  { propertyName, propertyTypeName, operator, value }: GenericInstanceFilterRule,
-): string {
+function writeComparison(alias: string, rule: GenericInstanceFilterRule): string {
+  const { propertyName, propertyTypeName, operator, value } = coverWholeDay(rule);
   const property = `${alias}.${quoteName(propertyName)}`;
   if (operator === "is-true") return `${property} = TRUE`;
   if (operator === "is-false") return `${property} = FALSE`;

@@ -1,5 +1,6 @@
 import { quoteExpressionText } from "#common/presentation/quoteExpressionText.ts";
 import { PrimitiveValue } from "#features/presentation/access/PrimitiveValue.ts";
+import { coverWholeDay } from "#features/presentation/filter/coverWholeDay.ts";
 import {
   GenericInstanceFilter,
   type GenericInstanceFilterRule,
@@ -49,7 +50,8 @@ export function getRuleOperatorString(operator: GenericInstanceFilterRule["opera
 
 const unaryOperators: ReadonlySet<string> = new Set(["is-true", "is-false", "is-null", "is-not-null"]);
 
-function createComparison({ sourceAlias, propertyName, operator, value }: GenericInstanceFilterRule): string {
+function createComparison(rule: GenericInstanceFilterRule): string {
+  const { sourceAlias, propertyName, operator, value } = coverWholeDay(rule);
   const accessor = `${expectName(sourceAlias)}.${expectName(propertyName)}`;
   const operatorText = getRuleOperatorString(operator);
   if (unaryOperators.has(operator)) return `${accessor} ${operatorText}`;
