@@ -4,13 +4,13 @@ import type { EntoSchemaProvider } from "#features/presentation/access/EntoSchem
 import { getClass } from "#features/presentation/access/getClass.ts";
 import { PrimitiveValue } from "#features/presentation/access/PrimitiveValue.ts";
 import { createRawPrimitiveValueSelector, createTextLiteral } from "#features/presentation/access/valueSelectors.ts";
-import { coverWholeDay } from "#features/presentation/filter/coverWholeDay.ts";
 import {
   GenericInstanceFilter,
   type GenericInstanceFilterRule,
   type GenericInstanceFilterRuleGroup,
   type GenericInstanceFilterRuleOperator,
 } from "#features/presentation/filter/GenericInstanceFilter.ts";
+import { widenRule } from "#features/presentation/filter/widenRule.ts";
 import { quoteClassName, quoteName } from "./quoteClassName.ts";
 import { assignRelationshipPathAliases, createRelationshipPathJoinClause } from "./relationshipJoins.ts";
 import { specializeContentClass } from "./specializeContentClass.ts";
@@ -131,7 +131,7 @@ function isComparison(operator: GenericInstanceFilterRuleOperator): operator is 
 }
 
 function writeComparison(alias: string, rule: GenericInstanceFilterRule): string {
-  const { propertyName, propertyTypeName, operator, value } = coverWholeDay(rule);
+  const { propertyName, propertyTypeName, operator, value } = widenRule(rule);
   const property = `${alias}.${quoteName(propertyName)}`;
   if (operator === "is-true") return `${property} = TRUE`;
   if (operator === "is-false") return `${property} = FALSE`;

@@ -1,12 +1,12 @@
 import { quoteExpressionText } from "#common/presentation/quoteExpressionText.ts";
 import { PrimitiveValue } from "#features/presentation/access/PrimitiveValue.ts";
-import { coverWholeDay } from "#features/presentation/filter/coverWholeDay.ts";
 import {
   GenericInstanceFilter,
   type GenericInstanceFilterRule,
   type GenericInstanceFilterRuleGroup,
   type GenericInstanceFilterRuleValue,
 } from "#features/presentation/filter/GenericInstanceFilter.ts";
+import { widenRule } from "#features/presentation/filter/widenRule.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 
 /** Writes rules as an expression of the rules engine; see `Expression` in `Ruleset.ts`. */
@@ -51,7 +51,7 @@ export function getRuleOperatorString(operator: GenericInstanceFilterRule["opera
 const unaryOperators: ReadonlySet<string> = new Set(["is-true", "is-false", "is-null", "is-not-null"]);
 
 function createComparison(rule: GenericInstanceFilterRule): string {
-  const { sourceAlias, propertyName, operator, value } = coverWholeDay(rule);
+  const { sourceAlias, propertyName, operator, value } = widenRule(rule);
   const accessor = `${expectName(sourceAlias)}.${expectName(propertyName)}`;
   const operatorText = getRuleOperatorString(operator);
   if (unaryOperators.has(operator)) return `${accessor} ${operatorText}`;

@@ -12,3 +12,19 @@ test.each<[GenericInstanceFilterRule["operator"], rawValue: string | Date, expre
   const names = { sourceAlias: "this", propertyName: "Built", propertyTypeName: "dateTime" };
   expect(createComparisonExpression({ ...names, operator, value })).toBe(expression);
 });
+
+test.each<[GenericInstanceFilterRule["operator"], finds035: boolean]>([
+  ["greater-or-equal", true],
+  ["less-or-equal", true],
+  ["greater", false],
+  ["less", false],
+])("35 cm are 0.35 m: %s", (operator, isFound) => {
+  // As 35 cm and 350 mm are converted.
+  for (const rawValue of [35 * 0.01, 350 * 0.001, 0.35 - 1e-16]) {
+    const value = { rawValue, displayValue: "" };
+    const rule = { sourceAlias: "this", propertyName: "Width", propertyTypeName: "double", operator, value };
+    const [, sign, limit] = createComparisonExpression(rule).split(" ");
+    const isAbove = 0.35 > Number(limit);
+    expect(sign.startsWith(">") ? isAbove : !isAbove, `${rawValue}`).toBe(isFound);
+  }
+});
