@@ -50,8 +50,15 @@ export interface ClipDisplay {
 
 /** The lights of a view. Intensities are factors; 0 switches a light off. */
 export interface LightDisplay {
-  /** `direction` points from the sun towards the scene. */
-  readonly solar: { readonly direction: XYAndZ; readonly intensity: number; readonly alwaysEnabled?: boolean };
+  readonly solar: {
+    /** From the sun towards the scene. */
+    readonly direction: XYAndZ;
+    readonly intensity: number;
+    /** False if it only shines where it casts shadows. */
+    readonly alwaysEnabled?: boolean;
+    /** The time that the direction was computed for. */
+    readonly timePoint?: number | undefined;
+  };
   readonly ambient: { readonly color: RgbProps; readonly intensity: number };
   /** Comes from behind the eye. */
   readonly portrait: { readonly intensity: number };

@@ -3,7 +3,7 @@ import { AmbientOcclusionSettings } from "#common/display/AmbientOcclusionSettin
 import { AnalysisStyle } from "#common/display/AnalysisStyle.ts";
 import { AtmosphereSettings } from "#common/display/Atmosphere.ts";
 import { ContourDisplay } from "#common/display/ContourDisplay.ts";
-import { LightSettings } from "#common/display/LightSettings.ts";
+import { LightSettings, type SolarLightProps } from "#common/display/LightSettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
@@ -1334,6 +1334,23 @@ describe("System", () => {
     const road = box("0x21", [-50, 0, -2], [50, 900, -1]);
     scene.show(scene.createBoxes([road, box("0x22", [-50, 2, -0.7], [50, 2.4, -0.6], lime)]));
     expect([70, 76].map((row) => scene.getColor(50, row)[0])).toEqual([0, 255]);
+  });
+
+  test("has no sunlight at night, and with shadows alone if wanted", () => {
+    using scene = createScene();
+    scene.changeFlags({ lighting: true });
+    scene.show(scene.createBoxes([box("0x21", [0, 5, 0], [10, 6, 8])]));
+    const look = (solar: SolarLightProps) => {
+      const lights = { solar: { direction: [0, 1, 0.1], intensity: 1, ...solar }, ambient: { intensity: 0.2 } };
+      scene.changePlan({ lights: LightSettings.fromJSON(lights) });
+      return scene.getColor(50, 40)[0];
+    };
+    const [fromBelow, atNight, withShadows] = [look({}), look({ timePoint: 0 }), look({ alwaysEnabled: false })];
+    expect(fromBelow).toBe(255);
+    expect(atNight).toBeLessThan(200);
+    expect(withShadows).toBe(atNight);
+    scene.changeFlags({ shadows: true });
+    expect([look({ alwaysEnabled: false }), look({ timePoint: 0 })]).toEqual([fromBelow, atNight]);
   });
 
   test("fills the view with a sky and a grid that follow the camera", () => {

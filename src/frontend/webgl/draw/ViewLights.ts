@@ -16,6 +16,8 @@ export class ViewLights {
   readonly values = new Float32Array(16);
   /** From the sun towards the scene, in the world. */
   readonly sunDirection: XYAndZ;
+  /** From 0 at night to 1. */
+  readonly daylight: number;
 
   constructor(plan: RenderPlan, camera: Camera) {
     const { solar, ambient, portrait, hemisphere, specularIntensity } = plan.lights ?? LightSettings.defaults;
@@ -23,7 +25,10 @@ export class ViewLights {
     this.sunDirection = solar.direction;
     const toSun = Vector3d.create(-solar.direction.x, -solar.direction.y, -solar.direction.z);
     toSun.normalizeInPlace();
-    this.setRow(0, matrix.multiplyVector(toSun), solar.intensity);
+    // Only where the sun stands for a time, it can be below the horizon: others may want light from below.
+    this.daylight = solar.timePoint === undefined ? 1 : getDaylight(toSun.dotProduct(plan.upVector));
+    const isShining = solar.alwaysEnabled !== false || plan.viewFlags.shadows;
+    this.setRow(0, matrix.multiplyVector(toSun), isShining ? solar.intensity * this.daylight : 0);
     // A black ambient light is the default of display styles: it stands for a white one.
     const isBlack = ambient.color.r + ambient.color.g + ambient.color.b === 0;
     const base = toFactors(isBlack ? { r: 255, g: 255, b: 255 } : ambient.color, ambient.intensity * ambientStrength);
@@ -45,6 +50,11 @@ export class ViewLights {
   private setRow(row: number, { x, y, z }: XYAndZ, w: number): void {
     this.values.set([x, y, z, w], row * 4);
   }
+}
+
+/** The sun loses its light over the last three degrees. `height`: the sine of its angle above the horizon. */
+function getDaylight(height: number): number {
+  return Math.min(Math.max(height * 20, 0), 1);
 }
 
 function toFactors(color: RgbProps = { r: 0, g: 0, b: 0 }, intensity = 0): number[] {

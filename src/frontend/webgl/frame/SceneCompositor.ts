@@ -549,6 +549,7 @@ export class SceneCompositor implements IDisposable {
   /** In haste with one map for the whole scene, which holds while the view moves. */
   private drawShadows(commands: RenderCommands, frame: FrameParams, isHasty: boolean): void {
     const { camera, lights } = frame;
+    if (lights.daylight === 0) return;
     const scene = commands.getCommands(RenderPass.Opaque);
     // The ground and scans cast none: maps would have to cover all of the earth that is seen.
     const casters = scene.filter(({ branch }) => branch.viewFlags.shadows);
@@ -593,6 +594,7 @@ export class SceneCompositor implements IDisposable {
         toSun: { x, y, z },
         texelSize: map.texelSize,
         color: plan.shadowColor ?? { r: 128, g: 128, b: 128 },
+        strength: lights.daylight,
         bias: ((plan.shadowBias ?? 0) * map.texelSize * shadowMapSize) / map.depth,
         from: volume.from,
         to: volume.to,

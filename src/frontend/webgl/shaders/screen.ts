@@ -42,6 +42,8 @@ export interface ShadowParams {
   /** The size of the map's texels in the world. */
   readonly texelSize: number;
   readonly color: RgbProps;
+  /** From 0 for none to 1. */
+  readonly strength: number;
   /** How far behind a surface its shadow begins, as a part of the map's depth. */
   readonly bias: number;
   /** Which part of the view the map is for, by distance. */
@@ -346,8 +348,13 @@ export const shadows: ScreenSnippet = {
     /** With the bias. */
     u_shadowColor: [
       "vec4",
-      (uniform, { shadow }) =>
-        shadow && uniform.set4(shadow.color.r / 255, shadow.color.g / 255, shadow.color.b / 255, shadow.bias),
+      (uniform, { shadow }) => {
+        if (!shadow) return;
+        const [r, g, b] = [shadow.color.r, shadow.color.g, shadow.color.b].map(
+          (value) => 1 - (1 - value / 255) * shadow.strength,
+        );
+        uniform.set4(r, g, b, shadow.bias);
+      },
     ],
   },
   vertex: cover,
