@@ -1,4 +1,4 @@
-import { copyFileSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
@@ -113,6 +113,16 @@ test("the hub gets one new checkpoint when many changesets have come since the l
   // The next push looks again.
   await push("3");
   await vi.waitFor(async () => expect(await hub.queryCheckpoints({ varnixId })).toEqual([0, 1, 3]), 20_000);
+});
+
+test("versions that nobody has looked at for long don't stay on the disk", async () => {
+  for (const name of ["1", "2", "3"]) await push(name);
+  const open = async (index: number) => (await CheckpointManager.attach(await checkpointAt(index))).dbName;
+  const [first, second] = [await open(1), await open(2)];
+  const lastYear = new Date(Date.now() - 365 * 86_400_000);
+  for (const path of [first, second]) utimesSync(path, lastYear, lastYear);
+  await open(2);
+  expect([first, second, await open(3)].map(existsSync)).toEqual([false, true, true]);
 });
 
 test("checkpoints in cloud containers are opened there, or downloaded", async () => {

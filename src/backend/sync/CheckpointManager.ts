@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync, utimesSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
@@ -18,6 +18,7 @@ import { type NativeCloudContainer, VarnixNative } from "#native/VarnixNative.ts
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { bringToChangeset } from "./bringToChangeset.ts";
 import { getHub } from "./getHub.ts";
+import { deleteLeftovers } from "./hub/deleteLeftovers.ts";
 import { V2CheckpointManager } from "./V2CheckpointManager.ts";
 
 /** A model as it was after one changeset. */
@@ -43,6 +44,12 @@ export interface DownloadRequest {
 
 /** A checkpoint is made when so many changesets have come since the last one. */
 const changesetsBetweenCheckpoints = 500;
+
+/** Checkpoints that nobody has opened for so long are deleted from this computer. */
+const unusedDays = 30;
+
+/** Of the names of checkpoints that are on their way to the hub. */
+const uploadStart = "checkpoint-";
 
 const { logInfo } = Logger;
 const category = BackendLoggerCategory.Checkpoints;
@@ -109,10 +116,14 @@ export const CheckpointManager = {
     if (inCloud) return V2CheckpointManager.attach(checkpoint, inCloud);
     const own = hub.queryV2Checkpoint ? undefined : await hub.findCheckpointFile({ varnixId, changeset });
     if (own !== undefined) return { dbName: own };
-    const localFile = join(hostState.profileDir, "checkpoints", varnixId, `${changeset.id || "version0"}.qvf`);
-    const request = { checkpoint, localFile };
-    await CheckpointManager.downloadCheckpoint(request);
-    return { dbName: request.localFile };
+    const folder = join(hostState.profileDir, "checkpoints");
+    const localFile = join(folder, varnixId, `${changeset.id || "version0"}.qvf`);
+    await CheckpointManager.downloadCheckpoint({ checkpoint, localFile });
+    const now = new Date();
+    utimesSync(localFile, now, now);
+    // Each is as large as the model.
+    for (const path of [join(folder, varnixId), folder]) deleteLeftovers(path, () => true, unusedDays);
+    return { dbName: localFile };
   },
 
   /** Uploads a new checkpoint in the background when there are many changesets since the last one. */
@@ -133,7 +144,9 @@ async function uploadIfDue(checkpoint: CheckpointProps): Promise<void> {
   const { index = 0 } = changeset;
   const last = (await hub.queryCheckpoints({ varnixId, range: { end: index } })).at(-1) ?? 0;
   if (index - last < changesetsBetweenCheckpoints) return;
-  const localFile = join(hostState.profileDir, `checkpoint-${varnixId}-${index}.qvf`);
+  // A process may have ended during an upload.
+  deleteLeftovers(hostState.profileDir, (name) => name.startsWith(uploadStart));
+  const localFile = join(hostState.profileDir, `${uploadStart}${varnixId}-${index}.qvf`);
   try {
     await CheckpointManager.downloadCheckpoint({ checkpoint, localFile });
     await hub.uploadCheckpoint({ varnixId, changesetIndex: index, localFile });
