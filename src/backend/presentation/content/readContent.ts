@@ -38,7 +38,7 @@ async function readItems(
 ): Promise<ItemProps[]> {
   const { context, fields } = content;
   const { model } = context;
-  const instances = await readInstances(model, source.set, page, writeOrder(content, source.set));
+  const instances = await readInstances(model, source.set, page, writeOrder(content, source));
   const groups = Map.groupBy(instances, ({ className }) => className);
   const idsByClass = new Map(Array.from(groups, ([className, group]) => [className, group.map(({ id }) => id)]));
   const records = await readRecords(model, getValueWriters(context), { root: source.set.root, idsByClass }, fields);

@@ -3,7 +3,7 @@ import { writeLabel } from "#backend/presentation/labels/readLabels.ts";
 import { entoSql, joinTexts, QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
 import { findOwner } from "#backend/presentation/queries/findOwner.ts";
 import { findNavigationTarget } from "#backend/presentation/queries/followPath.ts";
-import { findRoot, type InstanceSet } from "#backend/presentation/queries/InstanceSet.ts";
+import { findRoot } from "#backend/presentation/queries/InstanceSet.ts";
 import { writeClass } from "#backend/presentation/queries/QueriedModel.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
@@ -12,11 +12,18 @@ import {
   SchemaViewPrimitiveProperty,
   type SchemaViewProperty,
 } from "#schema/view/SchemaViewProperty.ts";
-import type { RequestedContent } from "./RequestedContent.ts";
+import { type ContentSource, countInstances, type RequestedContent } from "./RequestedContent.ts";
 
-/** Orders by the field that the request names; `undefined` when it names none. */
-export function writeOrder({ context, sorting }: RequestedContent, { root }: InstanceSet): InstanceOrder | undefined {
-  if (!sorting) return undefined;
+/** Up to this number, "Wall 2" comes before "Wall 10" unasked. That takes about a millisecond for a thousand. */
+const maxSortedByLabel = 50_000;
+
+/** Orders by the field that the request names, else by label. `undefined` leaves the order to `readInstances`. */
+export function writeOrder({ context, sorting }: RequestedContent, source: ContentSource): InstanceOrder | undefined {
+  const { root } = source.set;
+  if (!sorting) {
+    if (countInstances(source) > maxSortedByLabel) return undefined;
+    return { joins: entoSql``, terms: entoSql`text_order(${writeLabel(root)}, ${context.locale ?? ""})` };
+  }
   const owners = new Map<number, { readonly owner: SchemaViewClass; readonly property: SchemaViewProperty }>();
   for (const [className, property] of sorting.field.properties) {
     const entoClass = context.model.schemas.findClass(className);

@@ -82,10 +82,11 @@ test("the whole table is sorted and filtered, not only what is loaded", async ()
   const label = await findColumn("User label");
   if (!isFilterable(label.field)) return expect.unreachable();
   const sorting = { field: label.field.getFieldDescriptor(), direction: "Ascending" } as const;
-  const labels = listTexts(await load({ sorting }, 0), label.name).map((text) => text ?? "");
-  expect(labels, "by the numbers in texts").toEqual(
-    labels.toSorted(new Intl.Collator(undefined, { numeric: true }).compare),
-  );
+  const { compare } = new Intl.Collator(undefined, { numeric: true });
+  for (const options of [{ sorting }, {}]) {
+    const labels = listTexts(await load(options, 0), label.name).map((text) => text ?? "");
+    expect(labels, "by the numbers in texts").toEqual(labels.toSorted(compare));
+  }
   const values = await loadUniqueValues(field, { varnix, descriptor, descriptorInputKeys: keys });
   const chosen = values.filter(({ displayValue }) => displayValue === "1" || displayValue === "2");
   const filtered = await load({ fieldsFilterExpression: createValuesExpression(field, chosen) }, 0);
