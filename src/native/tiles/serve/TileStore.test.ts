@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -93,6 +93,15 @@ describe("TileStore", () => {
     writeFileSync(file, "");
     setMaxTileCacheSize(1e9, file);
     setMaxTileCacheSize(0, file);
+  });
+
+  test("tiles of another version stay for a day", () => {
+    const [recent, old] = ["a.1.tiles", "b.1.tiles"].map((name) => join(folder, name));
+    for (const path of [recent, old]) writeFileSync(path, "");
+    utimesSync(old, 0, 0);
+    setMaxTileCacheSize(1e9, folder);
+    setMaxTileCacheSize(0, folder);
+    expect([recent, old].map((path) => existsSync(path))).toEqual([true, false]);
   });
 
   test("a damaged file is made anew", () => {

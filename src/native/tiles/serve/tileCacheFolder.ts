@@ -68,23 +68,25 @@ export function doPagesDrawInstances(): boolean {
 
 const flagsName = "pageFlags";
 
-/** Removes the files of other versions, then those that weren't written for longest, until the others are small enough together. */
+/**
+ * Removes the files that weren't written for longest, until the others are small enough together. Those of other versions go
+ * a day after they were written last: a host of such a version may run beside this one.
+ */
 function removeOldest(folder: string, bytes: number): void {
-  const names = readdirSync(folder);
-  for (const name of names)
-    if (/\.tiles(-wal|-shm)?$/.test(name) && !name.includes(suffix)) rmSync(join(folder, name), { force: true });
-  const files = names
-    .filter((name) => name.endsWith(suffix))
+  const files = readdirSync(folder)
+    .filter((name) => name.endsWith(".tiles"))
     .flatMap((name) => {
       const path = join(folder, name);
-      // A host of another version may have removed it meanwhile.
+      // Another host may have removed it meanwhile.
       const status = statSync(path, { throwIfNoEntry: false });
       return status ? [{ path, size: status.size, time: status.mtimeMs }] : [];
     })
     .sort((a, b) => b.time - a.time);
+  const yesterday = Date.now() - 86_400_000;
   let sum = 0;
-  for (const { path, size } of files) {
+  for (const { path, size, time } of files) {
     sum += size;
-    if (sum > bytes) for (const suffix of ["", "-wal", "-shm"]) rmSync(path + suffix, { force: true });
+    const isOutdated = !path.endsWith(suffix) && time < yesterday;
+    if (sum > bytes || isOutdated) for (const end of ["", "-wal", "-shm"]) rmSync(path + end, { force: true });
   }
 }
