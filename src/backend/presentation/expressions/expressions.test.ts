@@ -103,6 +103,19 @@ describe("a filter", () => {
     expect(await count(db, "this.Model = 9007199254740993")).toBe(0);
   });
 
+  test("finds a chosen date also where another program has stored a finer time", async () => {
+    const db = openSample();
+    const wall = findPart(db, "Wall 1.1");
+    const time = "2024-03-01T13:37:22.123Z";
+    withEditTxn(db, (txn) => txn.updateElement({ id: wall, installedOn: time } as object));
+    const [[table]] = db.nativeDb.connection.readRows(
+      "SELECT TableName FROM ento_Map WHERE Path='InstalledOn' LIMIT 1",
+    );
+    db.nativeDb.connection.write(`UPDATE ${table} SET InstalledOn=InstalledOn+3e-9 WHERE Id=?`, BigInt(wall));
+    db.nativeDb.connection.save();
+    expect(await count(db, `this.InstalledOn = ("${time}")`)).toBe(1);
+  });
+
   test.each(["ÜBER", "%", "_", "\\", '"', "' OR '1'='1"])("finds %s only in labels that have it", async (text) => {
     const db = openSample();
     withEditTxn(db, (txn) => txn.updateElement({ id: findPart(db, "Wall 1.1"), userLabel: `a über ${text} b` }));

@@ -3,6 +3,7 @@ import { createContainsPattern } from "#common/presentation/containsPattern.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { Id64 } from "#core/ids/Id64.ts";
+import { isoFromJulianDay, julianDayFromIso } from "#native/entosql/julianDay.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import {
   SchemaViewNavigationProperty,
@@ -19,6 +20,12 @@ export function writeComparison(
   constant: Comparand,
   property?: SchemaViewProperty,
 ): QueryText {
+  if (constant !== null && operator !== "~" && isDate(property)) {
+    // Other programs store finer times than the milliseconds that people and this program see.
+    const milliseconds = entoSql`strftime('%Y-%m-%dT%H:%M:%fZ', ${value})`;
+    const toText = (date: Constant) => (date === null ? null : toIsoDate(date, property));
+    return writeComparison(milliseconds, operator, isList(constant) ? constant.map(toText) : toText(constant));
+  }
   if (isList(constant)) {
     if (operator !== "=") throw new VarnixError(PresentationStatus.Error, `A list can't be compared by "${operator}"`);
     const items = constant.map((item) => entoSql`${toQueryValue(item, property)}`);
@@ -64,6 +71,16 @@ export function writeDoublesComparison(value: QueryText, number: number): QueryT
     WHEN ${value}<${number} THEN -1 ELSE 1 END)`;
 }
 
+function isDate(property: SchemaViewProperty | undefined): property is SchemaViewPrimitiveProperty {
+  return property instanceof SchemaViewPrimitiveProperty && property.primitiveType === PrimitiveType.DateTime;
+}
+
+function toIsoDate(constant: Constant, { name }: SchemaViewProperty): string {
+  const day = julianDayFromIso(String(constant));
+  if (!Number.isNaN(day)) return isoFromJulianDay(day);
+  throw new VarnixError(PresentationStatus.Error, `"${constant}" is no date, but "${name}" is one`);
+}
+
 /** Checks a constant against the property that it is compared with, so that a wrong one is named. */
 function toQueryValue(constant: Constant, property: SchemaViewProperty | undefined): string | number | boolean {
   if (constant === null) return "";
@@ -71,10 +88,6 @@ function toQueryValue(constant: Constant, property: SchemaViewProperty | undefin
     const id = typeof constant === "string" ? constant : `0x${BigInt(constant).toString(16)}`;
     if (Id64.isId64(id) || id === "0x0") return id;
     throw new VarnixError(PresentationStatus.Error, `"${constant}" is no id: "${property.name}" leads to an instance`);
-  }
-  if (property instanceof SchemaViewPrimitiveProperty && property.primitiveType === PrimitiveType.DateTime) {
-    if (typeof constant === "string" && !Number.isNaN(Date.parse(constant))) return constant;
-    throw new VarnixError(PresentationStatus.Error, `"${constant}" is no date, but "${property.name}" is one`);
   }
   // An integer that a number can't hold is compared by its digits.
   return typeof constant === "bigint" ? String(constant) : constant;

@@ -150,6 +150,9 @@ function writeComparison(alias: string, rule: GenericInstanceFilterRule): string
     const range = `BETWEEN ${rawValue - roundingError} AND ${rawValue + roundingError}`;
     return `${property} ${operator === "is-equal" ? "" : "NOT "}${range}`;
   }
+  // Other programs store finer times than the milliseconds that people see.
+  if (rawValue instanceof Date)
+    return `strftime('%Y-%m-%dT%H:%M:%fZ', ${property}) ${sign} '${rawValue.toISOString()}'`;
   if (typeof rawValue === "object" && "id" in rawValue)
     return `${property} ${sign} ${createRawPrimitiveValueSelector(rawValue.id)}`;
   if (PrimitiveValue.isPoint2d(rawValue) || PrimitiveValue.isPoint3d(rawValue)) {
