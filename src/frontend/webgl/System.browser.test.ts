@@ -1726,6 +1726,25 @@ describe("System", () => {
     expect(Math.abs(look(500) - small)).toBeLessThan(4);
   });
 
+  test("shows highlights in the middle of large shiny walls", () => {
+    using scene = createScene();
+    scene.system.setGraphicBuilder(GraphicAssembler);
+    scene.changeFlags({ lighting: true });
+    scene.changePlan({ lights: LightSettings.fromJSON({ solar: { direction: [0, 1, 0] }, specularIntensity: 1 }) });
+    scene.lookFromFront(viewLow, viewHigh, 0.1);
+    const specular = { weight: 0.9, exponent: 300 };
+    const material = scene.system.createRenderMaterial({ diffuse: { color: ColorDef.black }, specular });
+    const builder = scene.system.createGraphic({ type: GraphicType.Scene, wantNormals: true });
+    builder?.activateGraphicParams({ lineColor: ColorDef.black, fillColor: ColorDef.black, material });
+    const corners = [-40, 50].flatMap((x) => [-40, 50].map((z) => Point3d.create(x, 5, z)));
+    builder?.addShape([corners[0], corners[2], corners[3], corners[1]]);
+    const wall = builder?.finish();
+    scene.show(...(wall ? [wall] : []));
+    expect(scene.getColor(50, 40)[0]).toBeGreaterThan(200);
+    expect(scene.getColor(2, 2)[0]).toBeLessThan(100);
+    wall?.dispose();
+  });
+
   test("keeps level ground bright in strong light from everywhere, and shows edges and lines in one colour", () => {
     using scene = createScene();
     const lights = LightSettings.fromJSON({

@@ -12,7 +12,7 @@ import { layers } from "./layers.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { pointCloud } from "./pointCloud.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
-import { isPlain, surface, viewColors } from "./surface.ts";
+import { isPlain, isShiny, surface, viewColors } from "./surface.ts";
 import { thematic } from "./thematic.ts";
 import { clips, type DrawSnippet, features, instances, outputs, vertexTable, view } from "./vertices.ts";
 
@@ -65,8 +65,10 @@ const ProgramSwitch = {
   Plain: 4096,
   /** Lines that surfaces hide only where these lie above them, see `isBelowSurface`. */
   Held: 8192,
+  /** Surfaces whose highlights are worked out for each pixel, see `isShiny`. */
+  Shiny: 16384,
 } as const;
-const allSwitches = 16383;
+const allSwitches = 32767;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 type Variant = readonly [TechniqueId, ProgramOutput, switches: number];
@@ -126,7 +128,9 @@ export class Techniques implements IDisposable {
       (isThin ? ProgramSwitch.Thin : 0) |
       (isCulled && !this.drawsBodiesAsOpen ? ProgramSwitch.Culled : 0) |
       (isPlain(draw) ? ProgramSwitch.Plain : 0) |
-      (frame.sceneDepth ? ProgramSwitch.Held : 0);
+      (frame.sceneDepth ? ProgramSwitch.Held : 0) |
+      // Until the first picture is there, it takes no program of its own either.
+      (!isNormalMapped && !this.drawsBodiesAsOpen && isShiny(draw) ? ProgramSwitch.Shiny : 0);
     return this.getProgram(geometry.technique, frame.output, switches);
   }
 
@@ -210,6 +214,7 @@ export class Techniques implements IDisposable {
         NORMAL_MAPPED: isOn(ProgramSwitch.NormalMapped),
         PLAIN: isOn(ProgramSwitch.Plain),
         HELD: isOn(ProgramSwitch.Held),
+        SHINY: isOn(ProgramSwitch.Shiny),
         SUBPIXELS: 2 ** this.context.capabilities.subpixelBits,
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
@@ -236,6 +241,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     NormalMapped,
     Plain,
     Held,
+    Shiny,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
@@ -248,7 +254,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Clip |
     Animated |
     (technique === "surface" && output === ProgramOutput.Color ? Plain : 0) |
-    (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured | NormalMapped : 0) |
+    (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured | NormalMapped | Shiny : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
     ((technique === "edge" || technique === "polyline") && output <= ProgramOutput.Pick ? Thin : 0) |

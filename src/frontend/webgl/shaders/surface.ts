@@ -1,3 +1,4 @@
+import { LightSettings } from "#common/display/LightSettings.ts";
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { MonochromeMode } from "#common/render/MonochromeMode.ts";
 import { RenderTextureType } from "#common/render/RenderTexture.ts";
@@ -85,7 +86,20 @@ export function isPlain(draw: DrawParams): boolean {
   );
 }
 
-/** Triangles. Light is worked out at their corners, except how the viewer's changes over them. */
+/** Surfaces that shine less have highlights at the corners of their triangles alone, which takes less time. */
+const leastShine = 0.25;
+
+/** Whether a surface shines so strongly that highlights in the middle of large triangles would be missed. */
+export function isShiny(draw: DrawParams): boolean {
+  const { viewFlags } = draw.command.branch;
+  const surface = getSurface(draw);
+  const isLit = surface?.isLit && viewFlags.lighting && viewFlags.renderMode === RenderMode.SmoothShade;
+  if (!isLit || !viewFlags.materials) return false;
+  const { specularIntensity } = draw.frame.plan.lights ?? LightSettings.defaults;
+  return (surface.material?.specularWeight ?? 0) * specularIntensity >= leastShine;
+}
+
+/** Triangles. Light is worked out at their corners, except how the viewer's changes over them, and strong highlights. */
 export const surface: DrawSnippet = {
   name: "surface",
   frameUniforms: {
@@ -301,7 +315,7 @@ export const surface: DrawSnippet = {
       /* The colour below the texture, and how much of the texture is seen; -1 to colour the texture. */
       out vec4 v_ground;
     #endif
-    #if NORMAL_MAPPED
+    #if NORMAL_MAPPED || SHINY
       out vec3 v_normal;
     #endif
 
@@ -406,10 +420,14 @@ export const surface: DrawSnippet = {
           float distance = abs(dot(normal, u_projection[3].w == 0.0 ? eyePosition : toEye));
           float viewerLight = u_lighting == 0 ? 0.0 : distance * u_lights[1].w * u_material.x * u_meanCosine;
           v_viewerLight = viewerLight / getStrongest(frontLight);
-          if (u_material.y > 0.0) {
-            front += getHighlight(normal, toEye);
-            back += getHighlight(-normal, toEye);
-          }
+          #if SHINY
+            v_normal = normal;
+          #else
+            if (u_material.y > 0.0) {
+              front += getHighlight(normal, toEye);
+              back += getHighlight(-normal, toEye);
+            }
+          #endif
           #if !CULLED
             v_backViewerLight = viewerLight / getStrongest(backLight);
             v_backColor = u_lighting == 0 ? color.rgb : back;
@@ -497,9 +515,20 @@ export const surface: DrawSnippet = {
       }
     #endif
 
-    #if NORMAL_MAPPED
+    #if NORMAL_MAPPED || SHINY
       in vec3 v_normal;
+    #endif
 
+    #if SHINY
+      vec3 addHighlight(vec3 rgb) {
+        if (u_lighting == 0) return rgb;
+        vec3 normal = normalize(gl_FrontFacing ? v_normal : -v_normal);
+        vec3 toEye = u_lighting == 2 ? vec3(0.0, 0.0, 1.0) : getToEye(v_eyePosition);
+        return min(rgb + getHighlight(normal, toEye), 1.0);
+      }
+    #endif
+
+    #if NORMAL_MAPPED
       /* Lights a surface that is as uneven as its normal map says. */
       vec3 lightUneven(vec3 rgb, vec2 uv) {
         vec3 toRight = dFdx(v_eyePosition);
@@ -558,6 +587,9 @@ export const surface: DrawSnippet = {
           vec3 rgb = applyMonochrome(texel.rgb / texel.a);
           color.rgb *= v_ground.a < 0.0 ? v_ground.rgb * rgb : mix(v_ground.rgb, rgb, v_ground.a);
           if (!u_isOpaque) color.a *= mix(1.0, texel.a, abs(v_ground.a));
+        #endif
+        #if SHINY
+          color.rgb = addHighlight(color.rgb);
         #endif
         #if TEXTURED || THEMATIC && !LAYERED
           bool isOpaque = color.a >= 0.99;

@@ -430,7 +430,7 @@ export const outputs: DrawSnippet = {
     #if OUTPUT == 3 || OUTPUT == 5
       flat out vec3 v_emphasis;
     #endif
-    #if CLIP || CLASSIFIED || TEXTURED
+    #if CLIP || CLASSIFIED || TEXTURED || SHINY
       out vec3 v_eyePosition;
     #endif
 
@@ -446,7 +446,7 @@ export const outputs: DrawSnippet = {
         uint flags = feature.flags;
         v_emphasis = vec3((flags & kHilited) != 0u, (flags & kFlashed) != 0u, (flags & kEmphasized) != 0u);
       #endif
-      #if CLIP || CLASSIFIED || TEXTURED
+      #if CLIP || CLASSIFIED || TEXTURED || SHINY
         v_eyePosition = eyePosition;
       #endif
     }`,
@@ -454,7 +454,7 @@ export const outputs: DrawSnippet = {
     #if OUTPUT == 1 || OUTPUT == 2
       in float v_depthFraction;
     #endif
-    #if CLIP || CLASSIFIED || TEXTURED
+    #if CLIP || CLASSIFIED || TEXTURED || SHINY
       in vec3 v_eyePosition;
     #endif
 
