@@ -20,24 +20,25 @@ export function DateTimeEditor({ metadata, value, onChange, commit, cancel: _, .
   const [today] = useState(() => startDay(new Date()));
   const [chosen, setChosen] = useState(today);
   const wantsDay = hasNoTime || metadata.type === "date";
+  const isWholeDay = (date: Date) => wantsDay || (isNew && date.getTime() === startDay(date).getTime());
   const toKept = (date: Date) =>
-    wantsDay || (isNew && date.getTime() === startDay(date).getTime())
-      ? new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()))
-      : date;
+    isWholeDay(date) ? new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())) : date;
   const toShown = (date: Date) => {
     if (toKept(chosen).getTime() === date.getTime()) return chosen;
     return wantsDay ? adjustDateToTimezone(date, 0) : date;
   };
+  const shown = value ? toShown(value.value) : today;
   return (
     <DateInput
       {...props}
-      value={value ? toShown(value.value) : today}
+      value={shown}
       onChange={(date) => {
         setChosen(date);
         onChange({ value: toKept(date) });
       }}
       onClose={commit}
       showTimePicker={!wantsDay}
+      showTime={!isWholeDay(shown)}
     />
   );
 }
@@ -53,6 +54,8 @@ export interface DateInputProps {
   /** Called when the calendar closes. */
   readonly onClose?: () => void;
   readonly showTimePicker?: boolean;
+  /** Whether the button has the time too. As `showTimePicker` when absent. */
+  readonly showTime?: boolean;
   readonly size?: "small";
   readonly disabled?: boolean;
   readonly id?: string;
@@ -65,6 +68,7 @@ export function DateInput({
   onChange,
   onClose,
   showTimePicker = false,
+  showTime = showTimePicker,
   size,
   disabled,
   id,
@@ -72,7 +76,7 @@ export function DateInput({
 }: DateInputProps) {
   const [now] = useState(() => new Date());
   const date = value ?? now;
-  const text = showTimePicker ? date.toLocaleString(getUserLocale()) : date.toLocaleDateString(getUserLocale());
+  const text = showTime ? date.toLocaleString(getUserLocale()) : date.toLocaleDateString(getUserLocale());
   return (
     <Popover
       aria-label={label}
