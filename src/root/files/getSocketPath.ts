@@ -13,16 +13,21 @@ export function getSocketPath(name: string): string {
   // Hashed, because a socket's path may have some 100 characters only, and a name any.
   const key = createHash("sha256").update(`${baseLumaroDataDir}\0${name}`).digest("hex").slice(0, 32);
   if (process.platform === "win32") return `\\\\.\\pipe\\lumaro-${key}`;
-  return join(getSocketFolder(), `lumaro-${key}.sock`);
+  const file = `lumaro-${key}.sock`;
+  const path = join(getSocketFolder(tmpdir()), file);
+  return Buffer.byteLength(path) > longestPath ? join(getSocketFolder("/tmp"), file) : path;
 }
 
-/** A folder that only this user can put a socket into. */
-function getSocketFolder(): string {
+/** In bytes. Systems refuse longer ones, or cut them. */
+const longestPath = process.platform === "linux" ? 107 : 103;
+
+/** A folder that only this user can put a socket into, in `parent` if the session has none. */
+function getSocketFolder(parent: string): string {
   const runtimeFolder = process.env.XDG_RUNTIME_DIR;
   if (process.platform === "linux" && runtimeFolder && isAbsolute(runtimeFolder) && isPrivate(runtimeFolder)) {
     return runtimeFolder;
   }
-  const folder = join(tmpdir(), `lumaro-${userInfo().uid}`);
+  const folder = join(parent, `lumaro-${userInfo().uid}`);
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   if (!isPrivate(folder)) throw new Error(`Folder ${folder} must belong to you and be closed to others (mode 700)`);
   return folder;

@@ -42,6 +42,13 @@ test.each([
 });
 
 describe("getSocketPath", () => {
+  test("fits into a socket address although the folder for temporary files has a long path", async () => {
+    await using folder = await mkdtempDisposable(join(tmpdir(), "long".repeat(20)));
+    vi.stubEnv("XDG_RUNTIME_DIR", undefined);
+    vi.stubEnv("TMPDIR", folder.path);
+    expect(Buffer.byteLength(getSocketPath("name"))).toBeLessThan(104);
+  });
+
   test("fits into a socket address whatever the profile's name, and differs by name and data folder", () => {
     const name = "../a profile/".repeat(20);
     const path = getSocketPath(name);
