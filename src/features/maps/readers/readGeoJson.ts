@@ -14,6 +14,9 @@ export interface GeoJsonFeature extends ReadFeature {
   readonly bounds: readonly [number, number, number, number];
 }
 
+/** Far beyond the edge of the map, in degrees. */
+const maxLatitude = 89;
+
 /** Reads the features of a collection that have a geometry. A collection of geometries becomes several features. */
 export function readGeoJson(json: Readonly<Record<string, unknown>>): GeoJsonFeature[] {
   return readJsonList(json.features).flatMap(({ id, properties, geometry }) => {
@@ -46,8 +49,11 @@ function collect(value: unknown, lengths: number[], coordinates: number[]): void
   if (!Array.isArray(value) || value.length === 0) return;
   const isPosition = (item: unknown): item is number[] => Array.isArray(item) && typeof item[0] === "number";
   const positions = isPosition(value) ? [value] : value.filter(isPosition);
-  for (const [longitude, latitude] of positions)
-    coordinates.push(WebMercator.getEPSG3857X(longitude), WebMercator.getEPSG3857Y(latitude));
+  for (const [longitude, latitude] of positions) {
+    // The poles are infinitely far away on the map, and areas that cover the earth reach them.
+    const shown = Math.min(Math.max(latitude, -maxLatitude), maxLatitude);
+    coordinates.push(WebMercator.getEPSG3857X(longitude), WebMercator.getEPSG3857Y(shown));
+  }
   if (positions.length > 0) lengths.push(positions.length);
   else for (const item of value) collect(item, lengths, coordinates);
 }
