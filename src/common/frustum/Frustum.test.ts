@@ -105,4 +105,13 @@ describe("FrustumPlanes", () => {
     expect(cube.intersectsRay(origin, Vector3d.unitX())).toBe(false);
     expect(cube.intersectsRay(origin, Vector3d.create(1, 0, -1))).toBe(false);
   });
+
+  test("know what comes into a view when it moves", () => {
+    const frustum = Frustum.fromRange({ low: { x: 0, y: 0, z: 0 }, high: { x: 1, y: 1, z: 1 } });
+    const planes = FrustumPlanes.fromFrustum(frustum);
+    const above = Range3d.createXYZXYZOrCorrectToNull(0.2, 0.2, 5, 0.8, 0.8, 6).corners();
+    const down = Vector3d.create(0, 0, -1);
+    expect([planes.mayEnter(above, down, 10), planes.mayEnter(above, down, 3)]).toEqual([true, false]);
+    expect(planes.mayEnter(above, Vector3d.unitX(), 10)).toBe(false);
+  });
 });

@@ -88,4 +88,15 @@ export class FrustumPlanes {
     }
     return near <= far;
   }
+
+  /** Whether a convex body may enter the frustum when it moves that far in a direction. In doubt it may. */
+  mayEnter(points: readonly XYAndZ[], direction: XYAndZ, reach: number): boolean {
+    const { planes } = this;
+    for (let i = 0; i < planes.length; i += 4) {
+      const [x, y, z, distance] = [planes[i], planes[i + 1], planes[i + 2], planes[i + 3]];
+      const altitude = Math.max(...points.map((point) => point.x * x + point.y * y + point.z * z - distance));
+      if (altitude + reach * Math.max(direction.x * x + direction.y * y + direction.z * z, 0) < 0) return false;
+    }
+    return true;
+  }
 }

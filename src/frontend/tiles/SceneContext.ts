@@ -77,6 +77,11 @@ export class SceneContext {
     return this.motionModifier > maxModifier;
   }
 
+  /** Whether the view also draws what only casts shadows into it. While it moves, software has no time for that. */
+  get wantsAllShadows(): boolean {
+    return this.viewport.viewFlags.shadows && !this.isDetailLowered;
+  }
+
   /** Notes that the scene can't be complete, as the children of a tile are still being found out. */
   markChildrenLoading(): void {
     this.areChildrenLoading = true;

@@ -81,6 +81,8 @@ export class TileDrawArgs {
   /** Up to here, what a moving view shows keeps its detail, in metres. */
   private readonly nearDistance: number;
   private readonly planes: FrustumPlanes;
+  /** Of unit length, in the world; only where what lies outside of the view casts shadows into it. */
+  private readonly sunDirection: Vector3d | undefined;
   /** By how much lengths in the tree grow in the world. */
   private readonly scale: number;
 
@@ -114,6 +116,10 @@ export class TileDrawArgs {
       this.eye = frustum.getEyePoint();
       this.eyeInTree = this.eye && location.inverse()?.multiplyPoint3d(this.eye);
       this.frontDistance = this.eye?.distance(frustum.frontCenter) ?? 0;
+    }
+    if (context.wantsAllShadows && params.viewFlagOverrides.shadows !== false) {
+      const direction = viewport.view.displayStyle?.renderSettings?.lights?.solar.direction;
+      this.sunDirection = direction && Vector3d.createFrom(direction).normalize();
     }
     this.viewpointInTree = this.eyeInTree ?? this.findFarViewpoint();
     this.planarClassifier = context.getPlanarClassifierForModel(tree.modelId);
@@ -238,6 +244,16 @@ export class TileDrawArgs {
     return isCutBy(this.clip) || isCutBy(this.viewClip);
   }
 
+  /** Whether a box in the coordinates of the tree may cast a shadow into the view, which doesn't show it itself. */
+  mayShade(range: Range3d): boolean {
+    const { location, sunDirection } = this;
+    if (!sunDirection || this.intersectionClip || this.boundingRange) return false;
+    const corners = location.multiplyPoint3dArray(range.corners());
+    // Shadows end at the lowest place of the model.
+    const height = Math.max(...corners.map(({ z }) => z)) - location.multiplyRange(this.tree.range).low.z;
+    return this.planes.mayEnter(corners, sunDirection, height / Math.max(-sunDirection.z, lowestSun));
+  }
+
   /** Notes that the tile was used, so that it stays loaded. */
   markUsed(tile: Tile): void {
     tile.usageMarker.mark(this.context.viewport, this.now);
@@ -339,6 +355,8 @@ export class TileDrawArgs {
 /** In metres. */
 const maxNearDistance = 20;
 
+/** The sine of the least angle of the sun whose shadows are followed to their end. */
+const lowestSun = 0.1;
 /** What a tile counts for that has no size to speak of. */
 const smallestPixelSize = 0.001;
 

@@ -2,6 +2,7 @@ import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import type { RenderPlan } from "#frontend/render/RenderPlan.ts";
 import type { RenderTarget } from "#frontend/render/RenderTarget.ts";
 import type { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import type { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
@@ -38,6 +39,7 @@ export interface SceneView {
   is3d(): boolean;
   /** The clip that the view applies to all models, in world coordinates. */
   getViewClip(): TileClip | undefined;
+  readonly displayStyle?: { readonly renderSettings?: Pick<Partial<RenderPlan>, "lights"> };
   readonly modelDisplayTransformProvider?: {
     /** The transform that a model is shown under; `undefined` to show it where it is. */
     getModelDisplayTransform(modelId: string): Transform | undefined;

@@ -7,7 +7,7 @@ import type { SceneView } from "#frontend/tiles/TileUser.ts";
 
 /** What the references of models' tile trees read of a view. */
 export interface ModelTreeView extends SceneView {
-  readonly displayStyle: {
+  readonly displayStyle: NonNullable<SceneView["displayStyle"]> & {
     readonly viewFlags: ViewFlags;
     readonly scheduleScriptReference?: RenderScheduleScriptReference;
     readonly settings: {

@@ -293,6 +293,7 @@ export class VarnixTile extends Tile {
     if (visibility === TileVisibility.OutsideFrustum) {
       // When the view turns, its neighbours needn't become coarser until this one is there.
       if (!this.isEmpty && args.hasSurroundings) args.preloadLater(this);
+      this.selectCasters(selected, args);
       return true;
     }
     args.markUsed(this);
@@ -308,6 +309,17 @@ export class VarnixTile extends Tile {
     }
     if (this.hasGraphics) selected.push(this);
     return true;
+  }
+
+  /** Adds what is loaded of a tile outside of the view, if it may cast shadows into it. */
+  private selectCasters(selected: Tile[], args: TileDrawArgs): void {
+    if (this.isEmpty || !args.mayShade(this.contentRange)) return;
+    if (this.isReady) {
+      args.markUsed(this);
+      if (this.hasGraphics) selected.push(this);
+    } else if (this.hasLoadedChildren) {
+      for (const child of this.children ?? []) child.selectCasters(selected, args);
+    } else args.preloadLater(this);
   }
 
   /** While this tile isn't ready. */

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { LightSettings } from "#common/display/LightSettings.ts";
 import { SpatialClassifier } from "#common/display/SpatialClassifiers.ts";
 import type { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
@@ -325,6 +326,22 @@ describe("the tiles of a model", () => {
       overrides.ignoreSubCategory = false;
     };
     expect([() => {}, hideAll].map((change) => tree.isTransparentIn(show(change)))).toEqual([false, true]);
+  });
+
+  test("are drawn outside of the view where they cast shadows into it", async () => {
+    const reference = createReference();
+    const shine = (z: number) => ({
+      ...createViewport(...firstOctant),
+      viewFlags: new ViewFlags({ shadows: true }),
+      view: {
+        ...view,
+        displayStyle: { renderSettings: { lights: LightSettings.fromJSON({ solar: { direction: [0, 0, z] } }) } },
+      },
+    });
+    const fromAbove = shine(-1);
+    await vi.waitUntil(() => drawFrame(fromAbove, reference).length > 1);
+    expect(drawFrame(fromAbove, reference).sort()).toEqual(["-1-1-0-0-0-1", "-1-1-1-0-0-1"]);
+    expect(drawFrame(shine(1), reference)).toEqual(["-1-1-0-0-0-1"]);
   });
 
   test("are drawn where an animation has moved their elements to", async () => {

@@ -1,4 +1,5 @@
 import { Frustum } from "#common/frustum/Frustum.ts";
+import { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
 import type { Camera } from "#frontend/webgl/draw/Camera.ts";
 import type { DrawCommand } from "#frontend/webgl/graphics/RenderCommands.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
@@ -64,11 +65,15 @@ export function createSunVolumes(
   mapSize: number,
 ): SunVolume[] {
   const axes = createSunAxes(direction);
-  const bounds = casters.map((command) => findBounds(command, camera, axes)).filter((found) => found !== undefined);
+  const planes = FrustumPlanes.fromFrustum(camera.frustum);
+  const bounds = casters
+    .map((command) => findBounds(command, camera, planes, axes))
+    .filter((found) => found !== undefined);
+  const seenBounds = bounds.filter(({ isSeen }) => isSeen);
   const boundless = casters.filter(({ batch }) => !batch || batch.range.isNull);
   const { isPerspective } = camera;
-  const nearest = Math.min(...bounds.map((bound) => bound.nearest));
-  const farthest = Math.max(...bounds.map((bound) => bound.farthest));
+  const nearest = Math.min(...seenBounds.map(({ nearest }) => nearest));
+  const farthest = Math.max(...seenBounds.map(({ farthest }) => farthest));
   const near = Math.max(nearest, camera.near);
   const far = Math.min(farthest, camera.far);
   if (!(near < far)) return [];
@@ -111,23 +116,32 @@ export function createSunVolumes(
 interface Bounds {
   readonly command: DrawCommand;
   readonly box: Range3d;
+  /** Others only cast shadows into the view. */
+  readonly isSeen: boolean;
   readonly nearest: number;
   readonly farthest: number;
 }
 
-function findBounds(command: DrawCommand, { worldToEye }: Camera, axes: Matrix3d): Bounds | undefined {
+function findBounds(
+  command: DrawCommand,
+  { worldToEye }: Camera,
+  planes: FrustumPlanes,
+  axes: Matrix3d,
+): Bounds | undefined {
   const { batch, branch } = command;
   if (!batch || batch.range.isNull) return undefined;
   const box = Range3d.createNull();
   let nearest = Number.POSITIVE_INFINITY;
   let farthest = Number.NEGATIVE_INFINITY;
-  for (const corner of branch.transform.multiplyPoint3dArray(batch.range.corners())) {
+  const corners = branch.transform.multiplyPoint3dArray(batch.range.corners());
+  for (const corner of corners) {
     box.extend(axes.multiplyTransposeXYZ(corner.x, corner.y, corner.z));
     const distance = -worldToEye.multiplyPoint3d(corner).z;
     nearest = Math.min(nearest, distance);
     farthest = Math.max(farthest, distance);
   }
-  return { command, box, nearest, farthest };
+  const isSeen = planes.computeContainment(corners) !== FrustumPlanes.Containment.Outside;
+  return { command, box, isSeen, nearest, farthest };
 }
 
 /** Returns the smallest ball around what a view shows between two distances. */
