@@ -128,6 +128,12 @@ test.each<Case>([
   ["a chosen number", walls, (level) => chooseValues(level, "Storey", "is-equal", (text) => text === "1"), 11],
   ["several chosen values", walls, (level) => chooseValues(level, "Storey", "is-equal", (text) => text > "1"), 26],
   ["none of the chosen values", walls, (level) => chooseValues(level, "Fire rating", "is-not-equal", () => true), 0],
+  [
+    "no value is none of the chosen",
+    walls,
+    (level) => chooseValues(level, "Fire rating", "is-not-equal", (text) => text !== ""),
+    4,
+  ],
   ["a chosen date", walls, (level) => chooseValues(level, "Installed on", "is-equal", (_, index) => index === 0), 11],
   ["a day before another", walls, (level) => createRule(level, "Installed on", "less", new Date("2024-03-01")), 11],
   ["a chosen place", walls, (level) => chooseValues(level, "Origin", "is-equal", (_, index) => index === 0), 1],

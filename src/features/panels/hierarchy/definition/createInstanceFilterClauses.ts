@@ -131,6 +131,13 @@ function isComparison(operator: GenericInstanceFilterRuleOperator): operator is 
 }
 
 function writeComparison(alias: string, rule: GenericInstanceFilterRule): string {
+  const comparison = writeValueComparison(alias, rule);
+  // What has no value has another one than the given: people choose "empty" among the values to leave that out.
+  if (rule.operator !== "is-not-equal" || !rule.value) return comparison;
+  return `(${comparison} OR ${alias}.${quoteName(rule.propertyName)} IS NULL)`;
+}
+
+function writeValueComparison(alias: string, rule: GenericInstanceFilterRule): string {
   const { propertyName, propertyTypeName, operator, value } = widenRule(rule);
   const property = `${alias}.${quoteName(propertyName)}`;
   if (operator === "is-true") return `${property} = TRUE`;

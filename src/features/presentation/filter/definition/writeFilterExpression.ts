@@ -51,6 +51,13 @@ export function getRuleOperatorString(operator: GenericInstanceFilterRule["opera
 const unaryOperators: ReadonlySet<string> = new Set(["is-true", "is-false", "is-null", "is-not-null"]);
 
 function createComparison(rule: GenericInstanceFilterRule): string {
+  const comparison = createValueComparison(rule);
+  // What has no value has another one than the given: people choose "empty" among the values to leave that out.
+  if (rule.operator !== "is-not-equal" || !rule.value) return comparison;
+  return `${comparison} OR ${expectName(rule.sourceAlias)}.${expectName(rule.propertyName)} = NULL`;
+}
+
+function createValueComparison(rule: GenericInstanceFilterRule): string {
   const { sourceAlias, propertyName, operator, value } = widenRule(rule);
   const accessor = `${expectName(sourceAlias)}.${expectName(propertyName)}`;
   const operatorText = getRuleOperatorString(operator);
