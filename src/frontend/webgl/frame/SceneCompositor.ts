@@ -388,6 +388,8 @@ export class SceneCompositor implements IDisposable {
     // Frame buffers keep what they draw into.
     for (const frameBuffer of this.frameBuffers.values()) frameBuffer.release();
     for (const [name, texture] of this.textures) if (!kept.has(name)) texture.release();
+    // The one for the whole scene is needed as soon as the view moves.
+    for (const [part, map] of this.shadowMaps) if (part !== "whole") map.release();
   }
 
   dispose(): void {

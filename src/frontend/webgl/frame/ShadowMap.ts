@@ -19,7 +19,7 @@ export class ShadowMap implements IDisposable {
   private readonly drawer: CommandDrawer;
   private readonly frameBuffer: FrameBuffer;
   private drawn:
-    | { readonly sun: Camera; readonly scene: readonly DrawCommand[]; readonly generation: number }
+    | { readonly sun: Camera; readonly scene: readonly DrawCommand[] | undefined; readonly generation: number }
     | undefined;
 
   constructor(context: GlContext, drawer: CommandDrawer) {
@@ -73,6 +73,13 @@ export class ShadowMap implements IDisposable {
   writeEyeToMap(camera: Camera, result: Float32Array): void {
     const isZeroToOne = this.context.capabilities.clipControl !== undefined;
     if (this.drawn) writeEyeToMap(camera, this.drawn.sun, isZeroToOne, result);
+  }
+
+  /** Frees the map. The next `update` draws it anew. */
+  release(): void {
+    if (this.drawn) this.drawn = { ...this.drawn, scene: undefined };
+    this.frameBuffer.release();
+    this.texture.release();
   }
 
   dispose(): void {
