@@ -561,7 +561,8 @@ export class SceneCompositor implements IDisposable {
       if (volume) this.drawShadowsOf("whole", volume, scene, frame);
       return;
     }
-    const volumes = createSunVolumes(casters, camera, sunDirection, shadowMapSize);
+    const { isSoftware } = this.context.capabilities;
+    const volumes = createSunVolumes(casters, camera, sunDirection, shadowMapSize, isSoftware);
     for (const [part, volume] of volumes.entries()) this.drawShadowsOf(part, volume, scene, frame);
   }
 

@@ -19,10 +19,13 @@ export interface SunVolume {
   readonly casters: readonly DrawCommand[];
 }
 
-/** A view is cut into at most so many parts by distance, with a map for each. */
-const maxParts = 4;
-/** In perspective views, each part ends at most so many times as far away as it begins, if that many parts do. */
-const maxGrowth = 5;
+/**
+ * A view is cut into at most so many parts by distance, with a map for each. In perspective views, each ends at most
+ * `growth` times as far away as it begins, if that many parts do.
+ */
+const finely = { maxParts: 4, growth: 5 };
+/** Where software draws, each map takes long. */
+const coarsely = { maxParts: 3, growth: 8 };
 /** Maps of perspective views become finer towards the eye down to this distance, in metres. */
 const minDistance = 1;
 /** A model this many times larger than what a view shows gets shadows only where the view is. */
@@ -63,7 +66,9 @@ export function createSunVolumes(
   camera: Camera,
   direction: XYAndZ,
   mapSize: number,
+  isSoftware: boolean,
 ): SunVolume[] {
+  const { maxParts, growth } = isSoftware ? coarsely : finely;
   const axes = createSunAxes(direction);
   const planes = FrustumPlanes.fromFrustum(camera.frustum);
   const bounds = casters
@@ -78,7 +83,7 @@ export function createSunVolumes(
   const far = Math.min(farthest, camera.far);
   if (!(near < far)) return [];
   const base = Math.max(near, minDistance);
-  const spread = isPerspective ? Math.log(far / base) / Math.log(maxGrowth) : ((far - near) * camera.projection[0]) / 2;
+  const spread = isPerspective ? Math.log(far / base) / Math.log(growth) : ((far - near) * camera.projection[0]) / 2;
   const numParts = Geometry.clamp(Math.ceil(spread), 1, maxParts);
   /** Where a part ends, and the next one begins. */
   const getEnd = (part: number) =>
