@@ -57,6 +57,7 @@ test("people sign in, open the sample of their project, send a change, and other
 
   const ben = await start("ben");
   await click(ben, "Sample Building");
+  await waitForText(ben, "Envelope");
   await waitForText(ben, "All sent");
 
   await vi.waitUntil(() => ann.page.evaluate("_exposedForE2eTest.VarnixApp.viewManager.selectedView !== undefined"));

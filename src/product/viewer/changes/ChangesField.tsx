@@ -10,20 +10,27 @@ import { SvgAllSent, SvgGet, SvgSend } from "./icons.tsx";
 import { type ChangesState, ModelChanges } from "./ModelChanges.ts";
 import { text } from "./texts.ts";
 
+/** Screens have a status bar each: what is sent or fetched goes on when people go to another one. */
+const changesOfModels = new WeakMap<BriefcaseConnection, ModelChanges>();
+
 /** Says what others don't have yet of a shared model, and the other way round. It opens the way to exchange that. */
 export function ChangesField() {
   const connection = useActiveVarnixConnection();
   const [changes, setChanges] = useState<ModelChanges>();
   useEffect(() => {
-    if (!(connection instanceof BriefcaseConnection) || !isShared(connection)) return;
-    const created = new ModelChanges(connection);
-    setChanges(created);
-    return () => {
-      created[Symbol.dispose]();
-      setChanges(undefined);
-    };
+    const canShare = connection instanceof BriefcaseConnection && isShared(connection);
+    setChanges(canShare ? followChanges(connection) : undefined);
   }, [connection]);
   return changes && <Field changes={changes} />;
+}
+
+function followChanges(connection: BriefcaseConnection): ModelChanges {
+  const known = changesOfModels.get(connection);
+  if (known) return known;
+  const changes = new ModelChanges(connection);
+  changesOfModels.set(connection, changes);
+  connection.onClose.addOnce(() => changes[Symbol.dispose]());
+  return changes;
 }
 
 function Field({ changes }: { readonly changes: ModelChanges }) {
