@@ -1800,7 +1800,11 @@ describe("System", () => {
     using scene = createScene();
     scene.changeFlags({ lighting: true, visibleEdges: true, ambientOcclusion: true });
     const glass = box("0x22", [5, 1, 2], [9, 2, 7], ColorDef.from(0, 0, 255, 100));
-    scene.show(scene.createBoxes([box("0x21", [2, 3, 1], [6, 4, 6])]), scene.createBoxes([glass]));
+    // Without the same depths, surfaces would hide the line in front of them.
+    const line = scene.createBatch(createBlueLine(scene, [Point3d.create(3, 2.99, 2), Point3d.create(5, 2.99, 5)]), [
+      "0x23",
+    ]);
+    scene.show(scene.createBoxes([box("0x21", [2, 3, 1], [6, 4, 6])]), scene.createBoxes([glass]), line);
     scene.hilite("0x21");
     const before = getImage(scene);
     const { context } = scene.system;

@@ -43,8 +43,6 @@ export class Capabilities {
   readonly features: ReadonlySet<WebGLFeature>;
   /** The name of what draws: a graphics card and its driver, or a program. */
   readonly renderer: string;
-  /** Present when depth can go from 0 to 1, which lets near and far things be drawn together. */
-  readonly clipControl: ClipControl | undefined;
   private readonly gl: WebGL2RenderingContext;
   private readonly disabledExtensions: readonly string[];
   /** Those in use. */
@@ -58,7 +56,6 @@ export class Capabilities {
     this.maxSamples = gl.getParameter(gl.MAX_SAMPLES);
     this.subpixelBits = gl.getParameter(gl.SUBPIXEL_BITS);
     this.renderer = String(gl.getParameter(this.has("WEBGL_debug_renderer_info") ? 0x9246 : gl.RENDERER));
-    this.clipControl = this.queryExtensionObject<ClipControl>("EXT_clip_control");
     const mayBeFloat = this.has("EXT_color_buffer_float");
     const mayBeHalf = mayBeFloat || this.has("EXT_color_buffer_half_float");
     if (mayBeFloat && this.has("EXT_float_blend") && isTextureRenderable(gl, gl.FLOAT)) {
@@ -71,7 +68,7 @@ export class Capabilities {
     if (gl.getParameter(gl.MAX_VERTEX_TEXTURE_IMAGE_UNITS) >= 4) features.add("VertexTextures");
     if (gl.getParameter(gl.MAX_DRAW_BUFFERS) >= 2) features.add("MrtTransparency");
     if (this.maxSamples > 1) features.add("AntiAliasing");
-    if (this.clipControl) features.add("ClipControl");
+    if (this.has("EXT_clip_control")) features.add("ClipControl");
     if (this.maxRenderType !== RenderType.TextureUnsignedByte) features.add("FloatRendering");
     if (this.has("EXT_float_blend")) features.add("FloatBlending");
     this.features = features;
@@ -102,6 +99,11 @@ export class Capabilities {
     return WebGLRenderCompatibilityStatus.AllOkay;
   }
 
+  /** Present when depth can go from 0 to 1, which lets near and far things be drawn together. */
+  get clipControl(): ClipControl | undefined {
+    return this.extensions.get("EXT_clip_control") as ClipControl | undefined;
+  }
+
   /** Whether a program draws in place of a graphics card. */
   get isSoftware(): boolean {
     return /swiftshader|llvmpipe|software|basic render/i.test(this.renderer);
@@ -116,9 +118,12 @@ export class Capabilities {
     return (extension as T | null) ?? undefined;
   }
 
-  /** Asks for the extensions in use again: a context that was lost comes back without them. */
+  /** Asks for the extensions in use again: a context that was lost comes back without them, and the old ones do nothing. */
   restoreExtensions(): void {
-    for (const name of this.extensions.keys()) this.gl.getExtension(name);
+    for (const name of this.extensions.keys()) {
+      const extension: object | null = this.gl.getExtension(name);
+      if (extension) this.extensions.set(name, extension);
+    }
   }
 
   private has(extension: string): boolean {
