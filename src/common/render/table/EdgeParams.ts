@@ -32,8 +32,8 @@ export interface SilhouetteParams extends SegmentEdgeParams {
 }
 
 /**
- * Bodies that are little broader than a line. "thin" ones are hardly as broad: where surfaces have no colours, only their
- * edges are drawn. They may lie closely below a surface, as reinforcement does.
+ * Bodies that are little broader than a line. "thin" ones are hardly as broad, or no broader than reinforcement,
+ * which lies closely below a surface. Where surfaces have no colours, only their edges are drawn.
  */
 export type LittleBodies = "little" | "thin";
 

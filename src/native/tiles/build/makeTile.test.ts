@@ -699,6 +699,16 @@ describe("bodies of tiles", () => {
       expected,
     );
   });
+
+  test("bars of reinforcement count as thin also where they are some pixels broad", () => {
+    const classify = (radius: number) => {
+      const bar = createElement(1, [{ cylinder: { start: [0, 0, 0], end: [0, 0, 2], radius, capped: true } }]);
+      const { document } = decodeTile(makeContent([bar], new Range3d(-8, -8, -8, 8, 8, 8), { tolerance: 0.01 }));
+      const [{ primitives }] = Object.values(document.meshes);
+      return (primitives[0] as VxtlSurfacePrimitiveProps).edges?.bodies;
+    };
+    expect([0.016, 0.028].map(classify)).toEqual(["thin", "little"]);
+  });
 });
 
 test("a line with a pattern knows how far it has come before it enters a tile", () => {

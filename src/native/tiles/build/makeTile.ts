@@ -93,6 +93,8 @@ const rangeSlack = 1e-3;
 const minEdgePixels = 6;
 /** Those that are less broad count as thin, as bars do, in pixels: see `LittleBodies`. */
 const thinPixels = 1;
+/** So do those that are no broader than bars of reinforcement, in metres. */
+const thinBreadth = 0.05;
 
 /** One pixel of a tile in metres. */
 export function computePixelSize(range: Range3d, multiplier: number, is2d: boolean): number {
@@ -418,8 +420,8 @@ class ElementAdder {
         this.isCoarse ||= wantsEdges && !hasEdges;
         const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
         // The outlines of hills would take as much as the ground itself.
-        const littleBodies = shape.isBar || body.breadth < thinPixels * tolerance ? "thin" : "little";
-        const edges = hasEdges || (wantsEdges && littleBodies);
+        const isThin = shape.isBar || body.breadth < Math.max(thinPixels * tolerance, thinBreadth);
+        const edges = hasEdges || (wantsEdges && (isThin ? "thin" : "little"));
         const isOutlined = edges !== false && !body.getNearShapes && !shape.analysis;
         builder.addShape(
           isOutlined ? findOutlines(shape) : shape,
