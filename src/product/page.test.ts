@@ -112,6 +112,10 @@ test("a filtered table selects what it has found, and shows also what lacks the 
   await filterByMedium();
   await click("Interior");
   await waitForFirstRows(["Desk 1.1"]);
+  // A handle, which exists in views alone.
+  await host.page.evaluate(`_exposedForE2eTest.VarnixApp.viewManager.selectedView.varnix.selectionSet
+    .replace("0xffffff0000000001")`);
+  await waitForText("to compare them here");
 });
 
 test("it marks the view that is shown, and none after a step back from it", async () => {

@@ -7,7 +7,6 @@ import { createVarnixKey } from "#features/presentation/access/createVarnixKey.t
 import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
-import { stripTransientElementKeys } from "#features/presentation/requests/PresentationManager.ts";
 import { Selectables } from "#features/presentation/selection/Selectables.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
 import {
@@ -65,8 +64,8 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
   const access = useMemo(() => createVarnixAccess({ varnix, hierarchyLevelSizeLimit: "unbounded" }), [varnix]);
   const selection = useMemo(
     () => ({
-      getSelection: async ({ level }: { readonly level: number }) =>
-        stripTransientElementKeys(await loadElementKeys(access, selectionStorage.getSelection({ varnixKey, level }))),
+      getSelection: ({ level }: { readonly level: number }) =>
+        loadElementKeys(access, selectionStorage.getSelection({ varnixKey, level })),
       selectionChange: {
         addListener: (listener: () => void) =>
           selectionStorage.selectionChangeEvent.addListener((args) => {

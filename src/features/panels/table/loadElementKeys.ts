@@ -6,6 +6,7 @@ import { genericExecuteQuery } from "#features/presentation/access/genericExecut
 import type { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { loadKeys } from "#features/presentation/properties/followSelection.ts";
 import type { Selectables } from "#features/presentation/selection/Selectables.ts";
+import { TRANSIENT_ELEMENT_CLASSNAME } from "#features/presentation/selection/transientElements.ts";
 
 /** What holds elements, and the property by which these name it. */
 const containers = [
@@ -13,10 +14,14 @@ const containers = [
   ["FundoCore.Model", "Model.Id"],
 ] as const;
 
-/** Returns the keys of what is selected. Categories and models stand for the elements in them, as they do in views. */
+/**
+ * Returns the keys of what is selected in the model. Categories and models stand for the elements in them, as they do in
+ * views. Elements that exist in views alone, such as the handles of a cut, are left out.
+ */
 export async function loadElementKeys(access: VarnixAccess, { instanceKeys, custom }: Selectables): Promise<KeySet> {
   const keys = await loadKeys({ instanceKeys: new Map(), custom });
   for (const [className, ids] of instanceKeys) {
+    if (className === TRANSIENT_ELEMENT_CLASSNAME) continue;
     const isContainer = await Promise.all(containers.map(([base]) => access.classDerivesFrom(className, base)));
     const [, property] = containers[isContainer.indexOf(true)] ?? [];
     if (property) keys.addIds("FundoCore.Element", await queryElements(access, property, ids));
