@@ -148,6 +148,8 @@ export class AppUpdater {
       Logger.logInfo(LogCategory.Common, `Updated '${appId}'`, { previousVersion, version });
       return previousVersion;
     } catch (error) {
+      // Another profile was quicker, and has removed the archive.
+      if ((await findLocalVersion(appId)) === version) return undefined;
       logFailure(`Failed to update '${appId}' to ${version}`, error);
       await recordFailedAppUpdate(appId, version, CorvaneError.getErrorMessage(error));
       throw error;
