@@ -4,6 +4,7 @@ import type { PropertyValue } from "#frontend/property/PropertyValue.ts";
 import type { PropertyFilterRuleGroupOperator } from "./PropertyFilter.ts";
 import {
   createEmptyRule,
+  isEqualityOperator,
   isPropertyFilterBuilderRuleGroup,
   isRangeOperator,
   type PropertyFilterBuilderPath,
@@ -62,14 +63,12 @@ export class PropertyFilterBuilderActions {
     }));
   }
 
-  /** A value and a range don't stand for each other. */
+  /** A value, a range and several chosen values don't stand for each other. */
   setRuleOperator(path: PropertyFilterBuilderPath, operator: PropertyFilterBuilderRuleOperator): void {
-    this.changeRule(path, (rule) => ({
-      ...rule,
-      operator,
-      value: isRangeOperator(operator) === isRangeOperator(rule.operator) ? rule.value : undefined,
-      errorMessage: undefined,
-    }));
+    this.changeRule(path, (rule) => {
+      const staysAlike = [isRangeOperator, isEqualityOperator].every((is) => is(operator) === is(rule.operator));
+      return { ...rule, operator, value: staysAlike ? rule.value : undefined, errorMessage: undefined };
+    });
   }
 
   setRuleValue(path: PropertyFilterBuilderPath, value: PropertyValue | undefined): void {

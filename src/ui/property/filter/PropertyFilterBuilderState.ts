@@ -53,6 +53,11 @@ export function isRangeOperator(operator: PropertyFilterBuilderRuleOperator | un
   return operator === "between" || operator === "not-between";
 }
 
+/** Whether a rule compares with values that people may choose several of. */
+export function isEqualityOperator(operator: PropertyFilterBuilderRuleOperator | undefined): boolean {
+  return operator === "is-equal" || operator === "is-not-equal";
+}
+
 export function createEmptyRule(groupId: GuidString): PropertyFilterBuilderRule {
   return { id: Guid.createValue(), groupId };
 }

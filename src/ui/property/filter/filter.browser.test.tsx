@@ -73,6 +73,11 @@ describe("rules", () => {
     expect(getRule()?.errorMessage).toBeUndefined();
     await act(() => actions.setRuleOperator(path, "is-equal"));
     expect(getRule()?.value, "a range is no value").toBeUndefined();
+    await act(() => {
+      actions.setRuleValue(path, toValue(1));
+      actions.setRuleOperator(path, "less");
+    });
+    expect(getRule()?.value, "several chosen values are no single one").toBeUndefined();
   });
 
   test("groups that are left empty go, and the last rule of all is emptied", async () => {

@@ -1,4 +1,5 @@
 import { PropertyFilterBuilderRuleValue } from "#ui/property/filter/PropertyFilterBuilderRuleValue.tsx";
+import { isEqualityOperator } from "#ui/property/filter/PropertyFilterBuilderState.ts";
 import {
   UniquePropertyValuesSelector,
   type UniquePropertyValuesSelectorProps,
@@ -7,6 +8,9 @@ import {
 /** Edits what a rule compares with. What it has to be equal to is chosen among the values that there are. */
 export function PresentationFilterBuilderValueRenderer(props: UniquePropertyValuesSelectorProps) {
   const { varnix, descriptor, descriptorInputKeys, selectedClasses, ...valueProps } = props;
-  const isChosen = props.operator === "is-equal" || props.operator === "is-not-equal";
-  return isChosen ? <UniquePropertyValuesSelector {...props} /> : <PropertyFilterBuilderRuleValue {...valueProps} />;
+  return isEqualityOperator(props.operator) ? (
+    <UniquePropertyValuesSelector {...props} />
+  ) : (
+    <PropertyFilterBuilderRuleValue {...valueProps} />
+  );
 }

@@ -3,6 +3,7 @@ import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
 import { isPrimitiveValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
 import { PropertyFilterBuilderRuleRangeValue } from "#ui/property/filter/PropertyFilterBuilderRuleRangeValue.ts";
 import {
+  isEqualityOperator,
   isRangeOperator,
   isUnaryPropertyFilterBuilderOperator,
   type PropertyFilterBuilderRule,
@@ -33,7 +34,7 @@ export function numericPropertyValidator({
   value,
 }: Pick<PropertyFilterBuilderRule, "property" | "operator" | "value">): string | undefined {
   if (!property || !numericTypes.has(property.typename) || !value) return undefined;
-  if (operator === "is-equal" || operator === "is-not-equal") return undefined;
+  if (isEqualityOperator(operator)) return undefined;
   const range = PropertyFilterBuilderRuleRangeValue.parse(value);
   const values = isRangeOperator(operator) ? [range.from, range.to] : [value];
   if (!values.some(isInvalidNumericValue)) return undefined;
