@@ -1336,6 +1336,17 @@ describe("System", () => {
     expect([70, 76].map((row) => scene.getColor(50, row)[0])).toEqual([0, 255]);
   });
 
+  test("lights ground that reaches from the eye into the distance, also with edges", () => {
+    using scene = createScene();
+    scene.changeFlags({ shadows: true, visibleEdges: true });
+    const lights = LightSettings.fromJSON({ solar: { direction: [0, 0.5, -1] } });
+    scene.changePlan({ lights, shadowColor: { r: 0, g: 0, b: 0 } });
+    scene.lookFromFront({ x: -500, y: 0, z: -400 }, { x: 500, y: 1000, z: 400 }, 0.00001);
+    scene.show(scene.createBoxes([box("0x21", [-50, -50, -2], [50, 900, -1.5])]));
+    const rows = Array.from({ length: 30 }, (_, i) => scene.getColor(50, 45 + i)[0]);
+    expect(Math.min(...rows)).toBe(255);
+  });
+
   test("has no sunlight at night, and with shadows alone if wanted", () => {
     using scene = createScene();
     scene.changeFlags({ lighting: true });

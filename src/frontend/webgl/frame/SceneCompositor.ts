@@ -31,6 +31,7 @@ import {
   findEdgeWeight,
   findLines,
   getDeepestOffset,
+  getFrontOffset,
   hasLinesOnSurfaces,
 } from "./surfaceOrder.ts";
 
@@ -558,25 +559,20 @@ export class SceneCompositor implements IDisposable {
     const { sunDirection } = lights;
     if (isHasty) {
       const volume = createWholeSunVolume(casters, camera, sunDirection);
-      if (volume) this.drawShadowsOf("whole", volume, scene, frame);
+      if (volume) this.drawShadowsOf("whole", volume, commands, frame);
       return;
     }
     const { isSoftware } = this.context.capabilities;
     const volumes = createSunVolumes(casters, camera, sunDirection, shadowMapSize, isSoftware);
-    for (const [part, volume] of volumes.entries()) this.drawShadowsOf(part, volume, scene, frame);
+    for (const [part, volume] of volumes.entries()) this.drawShadowsOf(part, volume, commands, frame);
   }
 
-  private drawShadowsOf(
-    part: number | "whole",
-    volume: SunVolume,
-    scene: readonly DrawCommand[],
-    frame: FrameParams,
-  ): void {
+  private drawShadowsOf(part: number | "whole", volume: SunVolume, commands: RenderCommands, frame: FrameParams): void {
     const { camera, plan, lights } = frame;
     const { gl } = this.context;
     const map = this.shadowMaps.get(part) ?? new ShadowMap(this.context, this.drawer);
     this.shadowMaps.set(part, map);
-    map.update(volume, scene, frame);
+    map.update(volume, commands.getCommands(RenderPass.Opaque), frame);
     const { eyeToMap } = this;
     map.writeEyeToMap(camera, eyeToMap);
     // Surfaces that gave way to edges and other models would lie in their own shadow: all points come nearer to the eye.
@@ -598,6 +594,7 @@ export class SceneCompositor implements IDisposable {
         texelSize: map.texelSize,
         color: plan.shadowColor ?? { r: 128, g: 128, b: 128 },
         strength: lights.daylight,
+        frontOffset: hasLinesOnSurfaces(this.context, commands, frame) ? getFrontOffset(camera) : 0,
         bias: ((plan.shadowBias ?? 0) * map.texelSize * shadowMapSize) / map.depth,
         from: volume.from,
         to: volume.to,

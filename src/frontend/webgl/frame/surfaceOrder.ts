@@ -60,6 +60,15 @@ export function getDeepestOffset(camera: Camera): number {
   return (1 + maxModelSteps / 2) * (countOffsetSteps(camera) * step + 0.5 * pixelSize);
 }
 
+/**
+ * Returns how far behind their place triangles that reach up to the front of a perspective view may be drawn, in parts of
+ * the square of their distance: there, steps are coarse, and all of a triangle is offset by the same.
+ */
+export function getFrontOffset(camera: Camera): number {
+  const { isPerspective, near, far } = camera;
+  return isPerspective ? (countOffsetSteps(camera) * 2 ** -24 * (far - near)) / (near * far) : 0;
+}
+
 /** Whether free lines are held against the surfaces that they lie on. Without that extension, depths are too coarse. */
 export function areLinesHeld({ capabilities }: GlContext, { plan }: Pick<FrameParams, "plan">): boolean {
   return plan.is3d && capabilities.clipControl !== undefined;

@@ -46,6 +46,8 @@ export interface ShadowParams {
   readonly strength: number;
   /** How far behind a surface its shadow begins, as a part of the map's depth. */
   readonly bias: number;
+  /** See `getFrontOffset`. */
+  readonly frontOffset: number;
   /** Which part of the view the map is for, by distance. */
   readonly from: number;
   readonly to: number;
@@ -344,7 +346,8 @@ export const shadows: ScreenSnippet = {
       "vec4",
       (uniform, { shadow }) => shadow && uniform.set4(shadow.toSun.x, shadow.toSun.y, shadow.toSun.z, shadow.texelSize),
     ],
-    u_reach: ["vec2", (uniform, { shadow }) => shadow && uniform.set2(shadow.from, shadow.to)],
+    /** Which distances the map is for, and `frontOffset`. */
+    u_reach: ["vec3", (uniform, { shadow }) => shadow && uniform.set3(shadow.from, shadow.to, shadow.frontOffset)],
     /** With the bias. */
     u_shadowColor: [
       "vec4",
@@ -374,8 +377,12 @@ export const shadows: ScreenSnippet = {
       float facing = dot(normal, u_sun.xyz);
       /* Sides that turn away are dark already. */
       if (facing <= 0.0) return;
-      /* A little outside of the surface, or it would shade itself. */
-      vec3 map = (u_eyeToMap * vec4(point + normal * u_sun.w * 2.0, 1.0)).xyz;
+      /*
+       * A little outside of the surface, or it would shade itself: also where it was drawn behind its place. What reaches up
+       * to the front is seen at flat angles.
+       */
+      float outside = u_sun.w * 2.0 - u_reach.z * point.z * min(abs(dot(point, normal)), -0.2 * point.z);
+      vec3 map = (u_eyeToMap * vec4(point + normal * outside, 1.0)).xyz;
       /* All shadows fall within the map. Beyond it, the ground of the earth may lie lower than anything in it. */
       if (clamp(map.xy, 0.0, 1.0) != map.xy) return;
       vec2 at = map.xy * vec2(textureSize(u_shadowMap, 0)) - 0.5;
