@@ -594,7 +594,8 @@ export class SceneCompositor implements IDisposable {
         texelSize: map.texelSize,
         color: plan.shadowColor ?? { r: 128, g: 128, b: 128 },
         strength: lights.daylight,
-        frontOffset: hasLinesOnSurfaces(this.context, commands, frame) ? getFrontOffset(camera) : 0,
+        // Farther away, maps are coarse enough.
+        frontOffset: part === 0 && hasLinesOnSurfaces(this.context, commands, frame) ? getFrontOffset(camera) : 0,
         bias: ((plan.shadowBias ?? 0) * map.texelSize * shadowMapSize) / map.depth,
         from: volume.from,
         to: volume.to,

@@ -381,7 +381,8 @@ export const shadows: ScreenSnippet = {
        * A little outside of the surface, or it would shade itself: also where it was drawn behind its place. What reaches up
        * to the front is seen at flat angles.
        */
-      float outside = u_sun.w * 2.0 - u_reach.z * point.z * min(abs(dot(point, normal)), -0.2 * point.z);
+      float behind = -u_reach.z * point.z * min(abs(dot(point, normal)), -0.2 * point.z);
+      float outside = u_sun.w * 2.0 + min(behind, u_sun.w * 8.0);
       vec3 map = (u_eyeToMap * vec4(point + normal * outside, 1.0)).xyz;
       /* All shadows fall within the map. Beyond it, the ground of the earth may lie lower than anything in it. */
       if (clamp(map.xy, 0.0, 1.0) != map.xy) return;
