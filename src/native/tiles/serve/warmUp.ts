@@ -24,7 +24,7 @@ const firstPart = elementCount + 1;
 /** How many points the large mesh has along each side. */
 const groundSize = 75;
 /** How many boxes are sorted, and how often. */
-const boxCount = 20_000;
+const boxCount = 5000;
 const sortCount = 2;
 
 /**
@@ -36,9 +36,7 @@ export function* warmUp(encoder: TableEncoder): Generator<void> {
   const model = createModel(connection);
   yield;
   const reader = new TileReader(connection, encoder);
-  recordTile(reader, model);
-  yield;
-  for (const contentId of ["-0-1-0-0-0-1", "-0-1-1-0-0-1", "-0-1-0-1-0-1", "-0-1-1-1-0-1"]) {
+  for (const contentId of ["-0-0-0-0-0-1", "-0-1-0-0-0-1", "-0-1-1-0-0-1", "-0-1-0-1-0-1", "-0-1-1-1-0-1"]) {
     reader.makeContent(model, treeId, contentId);
     yield;
   }
@@ -48,22 +46,6 @@ export function* warmUp(encoder: TableEncoder): Generator<void> {
     yield;
   }
   readLargeStream({ owner: "", version: 0, store: new MeshMemory(), readBytes: createGround });
-}
-
-/** Makes a tile as if several threads did. */
-function recordTile(reader: TileReader, model: TileModel): void {
-  const contentId = "-0-0-0-0-0-1";
-  const selection = reader.selectElements(model, treeId, contentId);
-  const record = reader.recordPieces(
-    model,
-    treeId,
-    contentId,
-    selection,
-    new Int32Array(1),
-    () => true,
-    () => false,
-  );
-  reader.makeContent(model, treeId, contentId, { selection, records: record && [record] });
 }
 
 /** Sorts the boxes of a larger model, chooses some, and finds out where its tiles are. */
