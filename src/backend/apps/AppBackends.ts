@@ -88,7 +88,7 @@ export class AppBackends {
   }
 }
 
-/** The ending stands in the stacks of the app's errors, so that `findFailedApp` can tell whose they are. */
+/** The ending stands in the stacks of the app's errors, so that `nameFailedApp` can tell whose they are. */
 function getModuleAddress(appId: string, bundle: string): string {
   return `${pathToFileURL(bundle).href}#${lumaroAppPath}/${encodeURIComponent(appId)}/`;
 }

@@ -1,4 +1,4 @@
-import { constants, copyFileSync, existsSync, linkSync, mkdirSync, rmSync, statSync } from "node:fs";
+import { constants, copyFileSync, existsSync, linkSync, mkdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -37,10 +37,6 @@ export function keepChangesets(briefcasePath: string, files: readonly ChangesetF
 export function findKeptChangeset(briefcasePath: string, id: string): string | undefined {
   const path = join(folderOf(briefcasePath), id);
   return existsSync(path) ? path : undefined;
-}
-
-export function forgetChangesets(briefcasePath: string): void {
-  rmSync(folderOf(briefcasePath), { recursive: true, force: true });
 }
 
 function folderOf(briefcasePath: string): string {

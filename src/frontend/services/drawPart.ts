@@ -1,4 +1,4 @@
-import { findFailedApp } from "#common/host/findFailedApp.ts";
+import { nameFailedApp } from "#common/host/nameFailedApp.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "./NotificationManager.ts";
@@ -16,9 +16,7 @@ export function drawPart(part: object, draw: () => void): void {
     UnexpectedErrors.handle(error);
     const { localization, notifications } = AppServices;
     const brief = localization.getLocalizedString("VarnixJs:Errors.PartNotDrawn");
-    const message = error instanceof Error ? error.message : String(error);
-    const app = findFailedApp(error);
-    const details = app ? `${app}: ${message}` : message;
+    const details = nameFailedApp(error, error instanceof Error ? error.message : String(error));
     notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Warning, brief, details));
   }
 }

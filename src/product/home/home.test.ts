@@ -151,13 +151,20 @@ test("a local copy that is damaged is downloaded again when people say so", asyn
   await vi.waitUntil(async () => (await ann.page.evaluate(getId)) === varnixId);
 }, 300_000);
 
+const state = "globalThis._exposedForE2eTest?.VarnixApp.viewManager.selectedView?.varnix";
+
+/** Returns the id of the model that was open before. */
+async function goToSecondBuilding(host: HostUnderTest): Promise<string> {
+  const id = (await host.page.evaluate(`${state}.varnixId`)) as string;
+  await click(host, "Sample Project");
+  await click(host, "Second building");
+  await vi.waitUntil(async () => ![id, undefined].includes((await host.page.evaluate(`${state}?.varnixId`)) as string));
+  return id;
+}
+
 test("a model whose file another program holds can be looked at", async () => {
   const [ann] = hosts;
-  const state = "globalThis._exposedForE2eTest?.VarnixApp.viewManager.selectedView?.varnix";
-  const id = (await ann.page.evaluate(`${state}.varnixId`)) as string;
-  await click(ann, "Sample Project");
-  await click(ann, "Second building");
-  await vi.waitUntil(async () => ![id, undefined].includes((await ann.page.evaluate(`${state}?.varnixId`)) as string));
+  const id = await goToSecondBuilding(ann);
   const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${id}/*.qvf`));
   const holder = new DatabaseSync(copy);
   holder.exec("BEGIN; SELECT * FROM sqlite_schema");
@@ -174,11 +181,7 @@ test("a model whose file another program holds can be looked at", async () => {
 
 test("what a newer version has changed can be looked at if this one can read it, and changed after the update", async () => {
   const [ann] = hosts;
-  const state = "globalThis._exposedForE2eTest?.VarnixApp.viewManager.selectedView?.varnix";
-  const id = (await ann.page.evaluate(`${state}.varnixId`)) as string;
-  await click(ann, "Sample Project");
-  await click(ann, "Second building");
-  await vi.waitUntil(async () => ![id, undefined].includes((await ann.page.evaluate(`${state}?.varnixId`)) as string));
+  const id = await goToSecondBuilding(ann);
   await click(ann, "Sample Project");
   const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${id}/*.qvf`));
   const setVersion = (version: number) => {

@@ -1,5 +1,5 @@
-import { findFailedApp } from "#common/host/findFailedApp.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
+import { nameFailedApp } from "#common/host/nameFailedApp.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
@@ -23,8 +23,7 @@ export function describeFailure(error: unknown): string {
   // As the database says it, whatever number the failure has.
   if (message.includes("database disk image is malformed")) return text("fileDamaged");
   if (message.includes("unable to open database file")) return text("fileClosed");
-  const app = findFailedApp(error);
-  return app ? `${app}: ${message}` : message;
+  return nameFailedApp(error, message);
 }
 
 function isDiskFull(error: unknown): boolean {

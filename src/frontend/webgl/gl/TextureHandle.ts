@@ -38,7 +38,6 @@ export const texelFormats = {
   rg32f: { internalFormat: 0x8230, format: GL.RG, type: GL.FLOAT, bytes: 8 },
   r16f: { internalFormat: 0x822d, format: GL.RED, type: GL.HALF_FLOAT, bytes: 2 },
   r32f: { internalFormat: 0x822e, format: GL.RED, type: GL.FLOAT, bytes: 4 },
-  depth16: { internalFormat: 0x81a5, format: GL.DEPTH_COMPONENT, type: GL.UNSIGNED_SHORT, bytes: 2 },
   depth32f: { internalFormat: 0x8cac, format: GL.DEPTH_COMPONENT, type: GL.FLOAT, bytes: 4 },
 } as const satisfies Record<string, TexelFormat>;
 

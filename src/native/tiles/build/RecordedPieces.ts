@@ -6,6 +6,7 @@ import type { Appearances } from "./Appearances.ts";
 import {
   Call,
   ElementFlag,
+  type ElementNotes,
   type ElementPlace,
   edgeCodes,
   numbersPerElement,
@@ -35,11 +36,10 @@ export class RecordedPieces {
   }
 }
 
-export class RecordedElement {
+export class RecordedElement implements ElementNotes {
   readonly id: IdPair;
   readonly range: Range3d;
   readonly place: ElementPlace;
-  /** The rest is as in `ElementAdder`. */
   readonly isCoarse: boolean;
   readonly hasLargeMesh: boolean;
   readonly isIncomplete: boolean;

@@ -1,0 +1,9 @@
+import { lumaroAppPath } from "./appFiles.ts";
+
+const appAddress = new RegExp(`${lumaroAppPath}/([^/\\s]+)/`);
+
+/** Returns the message of an error. It begins with the id of the app in whose code that has come up, if it was one. */
+export function nameFailedApp(error: unknown, message: string): string {
+  const id = error instanceof Error ? error.stack?.match(appAddress)?.[1] : undefined;
+  return id ? `${decodeURIComponent(id)}: ${message}` : message;
+}
