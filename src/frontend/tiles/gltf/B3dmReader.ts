@@ -137,11 +137,11 @@ export class B3dmReader extends GltfReader {
   }
 
   /** Sets the feature and the colour of each vertex. Vertices without a batch that is known belong to the first. */
-  protected override readBatchTable(mesh: GltfMeshData, { attributes }: GltfMeshPrimitive): void {
+  protected override readBatchTable(mesh: GltfMeshData, primitive: GltfMeshPrimitive): void {
     const { features, colorMap, texture } = mesh;
     features.type = FeatureIndexType.Uniform;
-    if (this.featureOfBatch.length === 0 || !attributes) return;
-    const view = this.getBufferView(attributes._BATCHID);
+    if (this.featureOfBatch.length === 0) return;
+    const view = this.getAttribute(primitive, "_BATCHID");
     const data = view?.toBufferData(GltfDataType.UInt32) ?? view?.toBufferData(GltfDataType.Float);
     if (!view || !data) return;
     features.type = FeatureIndexType.NonUniform;

@@ -1,20 +1,25 @@
 // Apps that use the page's library have no other way to it.
 /// <reference path="./draco3d.d.ts" />
-import type { GltfNumbers } from "./GltfBufferView.ts";
-import type { DracoExtension } from "./gltfSchema.ts";
+import { GltfBufferView, getBytesPerNumber } from "./GltfBufferView.ts";
+import { type DracoExtension, type GltfAccessor, GltfDataType } from "./gltfSchema.ts";
 
 /** A mesh that was compressed. */
 export interface DracoMesh {
   readonly indices: Uint32Array;
-  /** The numbers of each attribute, by its name in the document. */
-  readonly attributes: ReadonlyMap<string, { readonly data: GltfNumbers; readonly numComponents: number }>;
+  /** The data of each attribute, by its name in the document. */
+  readonly attributes: ReadonlyMap<string, GltfBufferView>;
 }
 
 /** What is used of the decoder's module. */
 interface DracoModule {
+  readonly DT_INT8: number;
+  readonly DT_UINT8: number;
+  readonly DT_INT16: number;
+  readonly DT_UINT16: number;
+  readonly DT_UINT32: number;
   readonly DT_FLOAT32: number;
   readonly TRIANGULAR_MESH: number;
-  readonly HEAPF32: Float32Array;
+  readonly HEAPU8: Uint8Array;
   readonly HEAPU32: Uint32Array;
   readonly Decoder: new () => DracoDecoderObject;
   readonly DecoderBuffer: new () => object & { Init(data: Int8Array, length: number): void };
@@ -63,8 +68,12 @@ function loadDracoModule(): Promise<DracoModule> {
   return loading;
 }
 
-/** Unpacks a compressed mesh. Throws for damaged data. */
-export async function decodeDracoMesh(bytes: Uint8Array, { attributes }: DracoExtension): Promise<DracoMesh> {
+/** Unpacks a compressed mesh. Each attribute has the type of its accessor. Throws for damaged data. */
+export async function decodeDracoMesh(
+  bytes: Uint8Array,
+  { attributes }: DracoExtension,
+  getAccessor: (name: string) => GltfAccessor | undefined,
+): Promise<DracoMesh> {
   const draco = await loadDracoModule();
   const decoder = new draco.Decoder();
   const buffer = new draco.DecoderBuffer();
@@ -91,18 +100,31 @@ export async function decodeDracoMesh(bytes: Uint8Array, { attributes }: DracoEx
       (pointer) => decoder.GetTrianglesUInt32Array(mesh, numIndices * 4, pointer),
       (pointer) => draco.HEAPU32.slice(pointer / 4, pointer / 4 + numIndices),
     );
-    const decoded = Object.entries(attributes).map(([name, id]) => {
+    const types = new Map<GltfDataType, number>([
+      [GltfDataType.SignedByte, draco.DT_INT8],
+      [GltfDataType.UnsignedByte, draco.DT_UINT8],
+      [GltfDataType.SignedShort, draco.DT_INT16],
+      [GltfDataType.UnsignedShort, draco.DT_UINT16],
+      [GltfDataType.UInt32, draco.DT_UINT32],
+      [GltfDataType.Float, draco.DT_FLOAT32],
+    ]);
+    const decoded = new Map<string, GltfBufferView>();
+    for (const [name, id] of Object.entries(attributes)) {
+      const accessor = getAccessor(name);
+      const type = types.get(accessor?.componentType ?? GltfDataType.Float);
+      if (!accessor || type === undefined) continue;
       const attribute = decoder.GetAttributeByUniqueId(mesh, id);
       const numComponents = attribute.num_components();
-      const count = mesh.num_points() * numComponents;
+      const numVertices = mesh.num_points();
+      const size = numVertices * numComponents * getBytesPerNumber(accessor.componentType);
       const data = read(
-        count * 4,
-        (pointer) => decoder.GetAttributeDataArrayForAllPoints(mesh, attribute, draco.DT_FLOAT32, count * 4, pointer),
-        (pointer) => draco.HEAPF32.slice(pointer / 4, pointer / 4 + count),
+        size,
+        (pointer) => decoder.GetAttributeDataArrayForAllPoints(mesh, attribute, type, size, pointer),
+        (pointer) => draco.HEAPU8.slice(pointer, pointer + size) as Uint8Array<ArrayBuffer>,
       );
-      return [name, { data, numComponents }] as const;
-    });
-    return { indices, attributes: new Map(decoded) };
+      decoded.set(name, new GltfBufferView(data, numVertices, accessor.componentType, accessor, numComponents));
+    }
+    return { indices, attributes: decoded };
   } finally {
     for (const object of [mesh, buffer, decoder]) draco.destroy(object);
   }

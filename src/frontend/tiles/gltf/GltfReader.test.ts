@@ -10,7 +10,7 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { B3dmReader, parseB3dm } from "./B3dmReader.ts";
 import { GltfReader } from "./GltfReader.ts";
 import { createGltfReaderProps, type GltfReaderProps } from "./GltfReaderProps.ts";
-import { type Gltf, type GltfNode, getGltfObject } from "./gltfSchema.ts";
+import { type Gltf, type GltfAccessor, type GltfNode, getGltfObject } from "./gltfSchema.ts";
 import { readPnts, readPntsColors } from "./readPnts.ts";
 import { resolveUrl } from "./resolveGltfResources.ts";
 
@@ -91,6 +91,13 @@ describe("GltfReader", () => {
       false,
       [[10, 0, 0, 12, 2, 0]],
     ],
+    [
+      "children once, in a document that names no scene",
+      [{ children: [1], scale: [2, 2, 2] }, { mesh: 0 }],
+      {},
+      false,
+      [[0, 0, 0, 2, 2, 0]],
+    ],
     ["what is turned, counterclockwise", [{ mesh: 0, rotation: [0, 0, half, half] }], {}, false, [[-1, 0, 0, 0, 1, 0]]],
     ["y as up", [{ mesh: 0 }], {}, true, [[0, 0, 0, 1, 0, 1]]],
     [
@@ -130,6 +137,37 @@ describe("GltfReader", () => {
     expect(displayParams.fillColor.colors).toMatchObject({ r: 255, g: 0, b: 0, t: 204 });
   });
 
+  test("keeps instances exact that lie far away", async () => {
+    const extensions = { EXT_mesh_gpu_instancing: { attributes: { TRANSLATION: 0 } } };
+    const reader = createReader([{ mesh: 0, translation: [4e6 + 0.125, 0, 0], extensions }]);
+    const ranges = [0, 1, 0].map((x, i) => [
+      4e6 + 0.125 + x,
+      Number(i === 2),
+      0,
+      4e6 + 1.125 + x,
+      1 + Number(i === 2),
+      0,
+    ]);
+    expect(await readRanges(reader)).toEqual(ranges);
+  });
+
+  test("reads vertices of which only those are stored that differ from others, or from zero", async () => {
+    const sparse: GltfAccessor["sparse"] = {
+      count: 1,
+      indices: { bufferView: 0, componentType: 5121 },
+      values: { bufferView: 0, byteOffset: 36 },
+    };
+    const accessor = { componentType: 5126, count: 3, type: "VEC3", sparse } as const;
+    const reader = createReader([{ mesh: 0 }, { mesh: 1 }], {
+      accessors: [accessor, { ...accessor, bufferView: 0 }],
+      meshes: [0, 1].map((POSITION) => ({ primitives: [{ attributes: { POSITION } }] })),
+    });
+    expect(await readRanges(reader)).toEqual([
+      [0, 0, 0, 1, 0.5, 0],
+      [0, 0, 0, 1, 1, 0],
+    ]);
+  });
+
   test.each([
     ["a negative stride", { count: 1000, byteStride: -12 }],
     ["more than there is", { count: 1000 }],
@@ -162,7 +200,10 @@ describe("GltfReader", () => {
     const props = createProps([{ mesh: 0 }], {
       meshes: [
         {
-          primitives: [0, 0, 1, 2].map((material) => ({ attributes: { POSITION: 0, TEXCOORD_0: 2 }, material })),
+          primitives: [0, 0, 1, 2].map((material) => ({
+            attributes: { POSITION: 0, [material === 2 ? "TEXCOORD_1" : "TEXCOORD_0"]: 2 },
+            material,
+          })),
         },
       ],
       accessors: [
@@ -173,7 +214,7 @@ describe("GltfReader", () => {
       materials: [
         { pbrMetallicRoughness: { baseColorTexture: { index: 0 } } },
         { pbrMetallicRoughness: { baseColorTexture: { index: 0 } }, alphaMode: "BLEND" },
-        { emissiveTexture: { index: 0 } },
+        { emissiveTexture: { index: 0, texCoord: 1 } },
       ],
       textures: [{ source: 0 }],
       images: [{}],
@@ -190,7 +231,7 @@ describe("GltfReader", () => {
   test("reads the colours of vertices", async () => {
     const reader = createReader([{ mesh: 0 }]);
     const colors = new ColorMap();
-    expect(reader.readColors({ COLOR_0: 1 }, "COLOR_0", colors)).toEqual([0, 1, 1]);
+    expect(reader.readColors({ attributes: { COLOR_0: 1 } }, "COLOR_0", colors)).toEqual([0, 1, 1]);
     expect(colors.hasColor(((191 << 24) | (127 << 8) | 255) >>> 0)).toBe(true);
   });
 });

@@ -32,6 +32,7 @@ import {
   compareTextureKeys,
   extractTextureId,
   getMaterialLineStyle,
+  getTexCoordName,
   getTextureType,
   isMaterialTransparent,
   type TextureKey,
@@ -40,7 +41,9 @@ import { getMeshPrimitives, setTransform, TransformStack, traverseGltfNodes, trs
 import {
   type DracoExtension,
   type Gltf,
+  type GltfAccessor,
   GltfDataType,
+  type GltfDictionary,
   type GltfId,
   type GltfMesh,
   GltfMeshMode,
@@ -129,7 +132,7 @@ export class GltfReader {
     const binaryBuffer = getGltfObject(glTF.buffers, version === 2 ? 0 : "binary_glTF");
     if (binaryData && binaryBuffer && binaryBuffer.uri === undefined) binaryBuffer.resolvedBuffer = binaryData;
     const scene = getGltfObject(glTF.scenes, glTF.scene);
-    this.sceneNodes = scene ? (scene.nodes ?? []) : getGltfIds(glTF.nodes);
+    this.sceneNodes = scene ? (scene.nodes ?? []) : findRootNodes(glTF.nodes);
   }
 
   protected get isAborted(): boolean {
@@ -150,15 +153,16 @@ export class GltfReader {
   async resolveResources(): Promise<void> {
     await resolveGltfResources(this.glTF, this.args.props.baseUrl, () => this.isAborted);
     if (this.isAborted) return;
-    const extensions = getGltfIds(this.glTF.meshes)
-      .flatMap((id) => getGltfObject(this.glTF.meshes, id)?.primitives ?? [])
-      .map((primitive) => primitive.extensions?.KHR_draco_mesh_compression)
-      .filter((extension) => extension !== undefined);
-    for (const extension of extensions) {
-      const bytes = findBufferView(this.glTF, extension.bufferView)?.data;
+    const primitives = getGltfIds(this.glTF.meshes).flatMap(
+      (id) => getGltfObject(this.glTF.meshes, id)?.primitives ?? [],
+    );
+    for (const { extensions, attributes } of primitives) {
+      const extension = extensions?.KHR_draco_mesh_compression;
+      const bytes = extension && findBufferView(this.glTF, extension.bufferView)?.data;
       if (!bytes) continue;
+      const getAccessor = (name: string) => getGltfObject(this.glTF.accessors, attributes?.[name]);
       try {
-        this.dracoMeshes.set(extension, await decodeDracoMesh(bytes, extension));
+        this.dracoMeshes.set(extension, await decodeDracoMesh(bytes, extension, getAccessor));
       } catch {
         // The mesh is left out.
       }
@@ -240,7 +244,7 @@ export class GltfReader {
     transform: Transform | undefined,
     instances: InstancedGraphicParams | undefined,
   ): GltfMeshData | undefined {
-    const { attributes = {}, mode = GltfMeshMode.Triangles } = primitive;
+    const { mode = GltfMeshMode.Triangles } = primitive;
     const positions = this.readFloats(primitive, "POSITION", 3);
     if (!positions || positions.length < 3) return undefined;
     // Instances place the mesh as the node's children: they come before its own transform.
@@ -255,7 +259,7 @@ export class GltfReader {
     const color = material ? colorFromMaterial(material, isTransparent) : ColorDef.white;
     const lineStyle = material && getMaterialLineStyle(material);
     const normals = isMesh ? this.readNormals(primitive, placement) : undefined;
-    const uvs = isMesh ? this.readFloats(primitive, "TEXCOORD_0", 2) : undefined;
+    const uvs = isMesh ? this.readFloats(primitive, getTexCoordName(material), 2) : undefined;
     const texture = uvs && this.resolveTexture(extractTextureId(this.glTF, material), isTransparent);
     const colorMap = new ColorMap();
     const mesh: GltfMeshData = {
@@ -280,7 +284,7 @@ export class GltfReader {
       lines,
       colorMap,
       // A surface has colours of its own only without a texture.
-      colors: texture ? [] : (this.readColors(attributes, "COLOR_0", colorMap, isTransparent) ?? []),
+      colors: texture ? [] : (this.readColors(primitive, "COLOR_0", colorMap, isTransparent) ?? []),
       features: new FeatureIndex(),
       instances: instances && applyNodeTransform(instances, transform),
     };
@@ -295,10 +299,28 @@ export class GltfReader {
     mesh.features.type = FeatureIndexType.Uniform;
   }
 
-  /** Returns the data of an accessor, without copying it; `undefined` if it is missing or cut short. */
-  protected getBufferView(id: GltfId | undefined): GltfBufferView | undefined {
+  /** Returns the data of an attribute; `undefined` if it is missing or cut short. */
+  protected getAttribute({ attributes, extensions }: GltfMeshPrimitive, name: string): GltfBufferView | undefined {
+    const extension = extensions?.KHR_draco_mesh_compression;
+    const compressed = extension && this.dracoMeshes.get(extension)?.attributes.get(name);
+    return compressed ?? this.getBufferView(attributes?.[name]);
+  }
+
+  /** Returns the data of an accessor, in place where that can be; `undefined` if it is missing or cut short. */
+  private getBufferView(id: GltfId | undefined): GltfBufferView | undefined {
     const accessor = getGltfObject(this.glTF.accessors, id);
-    const found = accessor && findBufferView(this.glTF, accessor.bufferView);
+    if (!accessor?.sparse) return accessor && this.readAccessor(accessor);
+    const { count, indices, values } = accessor.sparse;
+    const places = this.readAccessor({ ...indices, count, type: "SCALAR" })?.toBufferData(
+      indices.componentType,
+    )?.buffer;
+    const changes = this.readAccessor({ ...accessor, ...values, count, byteStride: undefined });
+    const base = accessor.bufferView === undefined ? createZeros(accessor) : this.readAccessor(accessor);
+    return places && changes && base && replaceElements(base, places, changes);
+  }
+
+  private readAccessor(accessor: GltfAccessor): GltfBufferView | undefined {
+    const found = findBufferView(this.glTF, accessor.bufferView);
     if (!found) return undefined;
     const size = getBytesPerNumber(accessor.componentType);
     const numComponents = componentsByType[accessor.type] ?? 1;
@@ -314,10 +336,7 @@ export class GltfReader {
 
   /** Returns the numbers of an attribute, tightly packed; normalized whole numbers become what they stand for. */
   protected readFloats(primitive: GltfMeshPrimitive, name: string, numComponents: number): Float32Array | undefined {
-    const extension = primitive.extensions?.KHR_draco_mesh_compression;
-    const compressed = extension && this.dracoMeshes.get(extension)?.attributes.get(name);
-    if (compressed?.numComponents === numComponents) return Float32Array.from(compressed.data);
-    const view = this.getBufferView(primitive.attributes?.[name]);
+    const view = this.getAttribute(primitive, name);
     const data = view?.toBufferData(GltfDataType.Float);
     if (!view || !data || componentsByType[view.accessor.type] < numComponents) return undefined;
     const scale = view.accessor.normalized ? (normalizedScales.get(view.type) ?? 1) : 1;
@@ -367,12 +386,12 @@ export class GltfReader {
 
   /** Enters the colours of vertices in the map, and returns their indices there; `undefined` without colours. */
   readColors(
-    attributes: Readonly<Record<string, GltfId>>,
+    primitive: GltfMeshPrimitive,
     name: string,
     colorMap: ColorMap,
     isTransparent = true,
   ): number[] | undefined {
-    const view = this.getBufferView(attributes[name]);
+    const view = this.getAttribute(primitive, name);
     const factor = view && colorFactors.get(view.type);
     const data = view?.toBufferData(view.type)?.buffer;
     if (!view || factor === undefined || !data) return undefined;
@@ -470,11 +489,41 @@ export class GltfReader {
   }
 }
 
+/** Returns the nodes that lie in no other one; all of them if there is none, so that the cycle is found. */
+function findRootNodes(nodes: GltfDictionary<GltfNode> | undefined): readonly GltfId[] {
+  const ids = getGltfIds(nodes);
+  const children = new Set(ids.flatMap((id) => getGltfObject(nodes, id)?.children ?? []));
+  const roots = ids.filter((id) => !children.has(id));
+  return roots.length > 0 ? roots : ids;
+}
+
 function toList<T>(value: T | undefined): T[] {
   return value === undefined ? [] : [value];
 }
 
 const componentsByType = { SCALAR: 1, VEC2: 2, VEC3: 3, VEC4: 4, MAT2: 4, MAT3: 9, MAT4: 16 };
+
+/** More zeros than any mesh has vertices: nothing in the document holds them, and it may claim any number. */
+const maxZeros = 2 ** 26;
+
+function createZeros(accessor: GltfAccessor): GltfBufferView | undefined {
+  const { count, componentType, type } = accessor;
+  const numComponents = componentsByType[type] ?? 1;
+  if (!Number.isInteger(count) || count < 1 || count > maxZeros) return undefined;
+  const data = new Uint8Array(count * numComponents * getBytesPerNumber(componentType));
+  return new GltfBufferView(data, count, componentType, accessor, numComponents);
+}
+
+/** Copies data, with other elements at some places. */
+function replaceElements(base: GltfBufferView, places: GltfNumbers, changes: GltfBufferView): GltfBufferView {
+  const { count, type, accessor, stride } = base;
+  const data = base.data.slice();
+  const size = getBytesPerNumber(type);
+  const length = changes.byteLength / changes.count;
+  for (const [i, place] of places.entries())
+    if (place < count) data.set(changes.data.subarray(i * length, (i + 1) * length), place * stride * size);
+  return new GltfBufferView(data, count, type, accessor, stride);
+}
 
 const normalizedScales = new Map<GltfDataType, number>([
   [GltfDataType.SignedByte, 1 / 127],
@@ -588,13 +637,9 @@ function applyNodeTransform(
   transform: Transform | undefined,
 ): InstancedGraphicParams {
   if (!transform) return instances;
-  const transforms = new Float32Array(instances.transforms.length);
-  let i = 0;
-  for (const own of getInstanceTransforms(instances)) {
-    const placed = own ? transform.multiplyTransformTransform(own) : transform;
-    setTransform(transforms, i++, placed.matrix, placed.origin);
-  }
-  return { ...instances, transforms };
+  return createInstances(
+    Array.from(getInstanceTransforms(instances), (own) => own && transform.multiplyTransformTransform(own)),
+  );
 }
 
 /** Gives each corner of a triangle a vertex of its own. */

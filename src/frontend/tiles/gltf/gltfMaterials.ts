@@ -55,6 +55,11 @@ export function extractTextureId(glTF: Gltf, material: unknown): GltfId | undefi
   );
 }
 
+/** Returns the name of the attribute that places the texture of a material. */
+export function getTexCoordName({ pbrMetallicRoughness, emissiveTexture }: GltfMaterial = {}): string {
+  return `TEXCOORD_${(pbrMetallicRoughness?.baseColorTexture ?? emissiveTexture)?.texCoord ?? 0}`;
+}
+
 function findWebglTexture(
   glTF: Gltf,
   own: NonNullable<GltfMaterial["extensions"]>["KHR_techniques_webgl"],

@@ -51,6 +51,12 @@ export interface GltfAccessor {
   readonly byteStride?: number;
   readonly min?: readonly number[];
   readonly max?: readonly number[];
+  /** Elements that differ from those in the buffer view; without one from zeros. */
+  readonly sparse?: {
+    readonly count: number;
+    readonly indices: Pick<GltfAccessor, "bufferView" | "byteOffset" | "componentType">;
+    readonly values: Pick<GltfAccessor, "bufferView" | "byteOffset">;
+  };
 }
 
 export interface GltfBufferViewProps {
@@ -125,6 +131,8 @@ export interface GltfNode {
 
 interface TextureInfo {
   readonly index: GltfId;
+  /** The number of the set of texture coordinates; 0 when absent. */
+  readonly texCoord?: number;
 }
 
 /** A material of either version. */
