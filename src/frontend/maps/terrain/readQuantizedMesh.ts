@@ -45,6 +45,11 @@ export function readQuantizedMesh(bytes: ArrayBuffer): TerrainMesh & { readonly 
   while (lists.length < 5) lists.push(readList());
   const [indices, ...edges] = lists;
   decodeHighWaterMarks(indices);
+  // Writers may list them in any order.
+  for (const [side, edge] of edges.entries()) {
+    const along = side % 2 === 0 ? v : u;
+    edge.sort((a, b) => along[a] - along[b]);
+  }
   const extensions = readExtensions(bytes, position);
   const normals = extensions.get(normalsExtension);
   const metadata = extensions.get(metadataExtension);
