@@ -19,6 +19,7 @@ import type { BatchedTileIdMap } from "./BatchedTileIdMap.ts";
 import { type GltfMeshData, GltfReader, getMeshRange } from "./GltfReader.ts";
 import { createGltfReaderProps, type GltfReaderProps } from "./GltfReaderProps.ts";
 import { GltfDataType, type GltfMeshPrimitive } from "./gltfSchema.ts";
+import { readBatchTable } from "./tileTables.ts";
 
 export interface B3dmArgs {
   readonly varnix: VarnixConnection;
@@ -56,17 +57,18 @@ export function parseB3dm(bytes: Bytes): B3dmParts | undefined {
   const length = stream.readUint32();
   const lengths = [stream.readUint32(), stream.readUint32(), stream.readUint32(), stream.readUint32()];
   if (format !== TileFormat.B3dm || length > bytes.length) return undefined;
-  const [features, , batchTable] = lengths.map((size) => stream.nextBytes(size));
+  const [features, , batchTable, batchData] = lengths.map((size) => stream.nextBytes(size));
   if (stream.isPastTheEnd) return undefined;
   const featureProps = parseJson(features);
   const { BATCH_LENGTH: batchLength, RTC_CENTER: center } = featureProps ?? {};
   const count = typeof batchLength === "number" ? batchLength : 0;
   // Each batch has vertices, which take more than a byte.
   if (!Number.isInteger(count) || count < 0 || count > length) return undefined;
+  const table = parseJson(batchTable);
   const isCenter = Array.isArray(center) && center.length === 3 && center.every(Number.isFinite);
   return {
     gltf: bytes.subarray(stream.curPos, length),
-    batches: { length: count, table: parseJson(batchTable) },
+    batches: { length: count, table: table && readBatchTable(table, batchData, count) },
     rtcCenter: isCenter ? Vector3d.create(center[0], center[1], center[2]) : undefined,
   };
 }

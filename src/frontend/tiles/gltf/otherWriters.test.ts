@@ -124,13 +124,20 @@ test("a batched tile has its batches as features, in their colours and at its ce
     ),
   );
   const features = encodeTable({ BATCH_LENGTH: 2, RTC_CENTER: [1e6, 0, 0] });
-  const batches = encodeTable({ name: ["door", "wall"], color: ["red", "#0000ff"] });
+  const batches = encodeTable({
+    name: ["door", "wall"],
+    color: ["red", "#0000ff"],
+    height: { byteOffset: 8, componentType: "DOUBLE", type: "SCALAR" },
+  });
+  const numbers = new Uint8Array(Float64Array.of(0, 2.1, 3.5).buffer);
   const gltf = await write(new Mesh(geometry, new MeshStandardMaterial()));
-  const length = 28 + features.length + batches.length + gltf.length;
-  const header = new Uint8Array(Uint32Array.of(0x6d643362, 1, length, features.length, 0, batches.length, 0).buffer);
+  const length = 28 + features.length + batches.length + numbers.length + gltf.length;
+  const header = new Uint8Array(
+    Uint32Array.of(0x6d643362, 1, length, features.length, 0, batches.length, numbers.length).buffer,
+  );
   const idMap = new BatchedTileIdMap(varnix);
   const { graphic, contentRange } = await readB3dmContent(
-    Uint8Array.from([...header, ...features, ...batches, ...gltf]),
+    Uint8Array.from([...header, ...features, ...batches, ...numbers, ...gltf]),
     { varnix, modelId: "0x1", system, isLeaf: true, idMap },
   );
   expect(contentRange?.low.x).toBeCloseTo(1e6 - 1, 2);
@@ -143,11 +150,12 @@ test("a batched tile has its batches as features, in their colours and at its ce
     const color = new Uint32Array(vertices.data.buffer)[
       vertices.numVertices * vertices.numRgbaPerVertex + words[at + 3]
     ];
-    return [idMap.getFeatureProperties(batch.features.findElementId(words[at + 4]))?.name, color];
+    const { name, height } = expectDefined(idMap.getFeatureProperties(batch.features.findElementId(words[at + 4])));
+    return [name, height, color];
   });
   expect([first, second]).toEqual([
-    ["door", 0xff0000ff],
-    ["wall", 0xffff0000],
+    ["door", 2.1, 0xff0000ff],
+    ["wall", 3.5, 0xffff0000],
   ]);
 });
 

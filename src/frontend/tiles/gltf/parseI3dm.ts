@@ -10,6 +10,7 @@ import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { type B3dmBatches, parseJson } from "./B3dmReader.ts";
+import { numberReaders, readBatchTable } from "./tileTables.ts";
 
 /** What an i3dm tile consists of: a glTF model, and where it stands. */
 export interface I3dmParts {
@@ -37,24 +38,20 @@ export function parseI3dm(bytes: Bytes): I3dmParts | undefined {
   if (!table || !placements) return undefined;
   const body = bytes.subarray(stream.curPos, length);
   const batchIds = table.readBatchIds();
+  const batchData = bytes.subarray(stream.curPos - header.batchTableBinaryLength, stream.curPos);
   return {
     gltf: header.gltfVersion === 0 ? (utf8ToString(body) ?? "").replace(/[\0\s]+$/, "") : body,
     placements,
     batchIds,
     batches: {
       length: placements.length,
-      table: isRecord(header.batchTableJson) ? header.batchTableJson : undefined,
+      table: isRecord(header.batchTableJson)
+        ? readBatchTable(header.batchTableJson, batchData, placements.length)
+        : undefined,
     },
     rtcCenter: table.rtcCenter,
   };
 }
-
-const readers = {
-  float: { size: 4, read: (view: DataView, at: number) => view.getFloat32(at, true) },
-  UNSIGNED_BYTE: { size: 1, read: (view: DataView, at: number) => view.getUint8(at) },
-  UNSIGNED_SHORT: { size: 2, read: (view: DataView, at: number) => view.getUint16(at, true) },
-  UNSIGNED_INT: { size: 4, read: (view: DataView, at: number) => view.getUint32(at, true) },
-} as const;
 
 /** The feature table, by the names of its format. */
 class InstanceTable {
@@ -100,10 +97,10 @@ class InstanceTable {
   }
 
   /** The numbers of all instances; `undefined` when they are missing or cut short. */
-  private read(name: string, size: number, type: keyof typeof readers = "float"): Float64Array | undefined {
+  private read(name: string, size: number, type: keyof typeof numberReaders = "FLOAT"): Float64Array | undefined {
     const property = this.json[name];
     const offset = isRecord(property) ? property.byteOffset : undefined;
-    const { size: byteSize, read } = readers[type];
+    const { size: byteSize, read } = numberReaders[type];
     const length = this.count * size;
     if (typeof offset !== "number" || offset < 0 || offset + length * byteSize > this.view.byteLength) return undefined;
     return Float64Array.from({ length }, (_, i) => read(this.view, offset + i * byteSize));
