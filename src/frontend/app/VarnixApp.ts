@@ -54,6 +54,7 @@ import { System } from "#frontend/webgl/System.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import type { Localization } from "#localization/Localization.ts";
 import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import type { Separators } from "#quantity/format/Separators.ts";
 import { EventLoop } from "./EventLoop.ts";
 import { ExtensionAdmin } from "./ExtensionAdmin.ts";
 import { createExtensionHost } from "./ExtensionHost.ts";
@@ -78,6 +79,8 @@ export interface VarnixAppOptions extends ToolOptions {
   readonly localization?: Localization;
   /** In which people read and enter quantities; "imperial" unless given. */
   readonly unitSystem?: UnitSystemKey;
+  /** Those of the user's language. They count where people have chosen no format. */
+  readonly localSeparators?: Separators;
   readonly authorizationClient?: AuthorizationClient;
   /** The client of the hub that shares models. The app only keeps it, for what needs it. */
   readonly hubAccess?: object;
@@ -183,7 +186,7 @@ export const VarnixApp = {
     // Frees unused memory even when nothing moves.
     eventLoop.animationInterval = QoDuration.fromSeconds(1);
     const { publicPath = "", authorizationClient, hubAccess, uiAdmin = new UiAdmin() } = options;
-    const { quantityFormatter, formatsProvider } = parts.startQuantities(options.unitSystem);
+    const { quantityFormatter, formatsProvider } = parts.startQuantities(options.unitSystem, options.localSeparators);
     const mapLayerFormatRegistry = new MapLayerFormatRegistry(options.mapLayerOptions);
     parts.registerImageryFormats(mapLayerFormatRegistry);
     const { realityDataAccess, orreryUrl, findCoordinateSystem } = options;

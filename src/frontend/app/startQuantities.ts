@@ -3,6 +3,7 @@ import { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManage
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
 import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import type { Separators } from "#quantity/format/Separators.ts";
 
 export interface RunningQuantities {
   readonly quantityFormatter: QuantityFormatter;
@@ -10,10 +11,10 @@ export interface RunningQuantities {
 }
 
 /** Starts what writes and reads quantities. Call `quantityFormatter.onInitialized` once the app runs. */
-export function startQuantities(unitSystem: UnitSystemKey | undefined): RunningQuantities {
+export function startQuantities(unitSystem?: UnitSystemKey, localSeparators?: Separators): RunningQuantities {
   // Each of the two needs the other: the manager begins without formats.
   const formatsProvider = new FormatsProviderManager(noFormats);
-  const quantityFormatter = new QuantityFormatter(unitSystem, formatsProvider);
+  const quantityFormatter = new QuantityFormatter(unitSystem, formatsProvider, localSeparators);
   formatsProvider.formatsProvider = new QuantityTypeFormatsProvider(quantityFormatter);
   return { quantityFormatter, formatsProvider };
 }

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import { findSeparators, getLocalSeparators } from "#quantity/format/Separators.ts";
 import { FormatsProviderManager } from "./FormatsProviderManager.ts";
 import { QuantityFormatter } from "./QuantityFormatter.ts";
 import { QuantityType } from "./QuantityType.ts";
@@ -38,6 +39,20 @@ test("lengths read right in all unit systems, and what is typed comes back", asy
   }
   expect(new Set(texts).size).toBeGreaterThan(2);
   expect(texts[0]).toBe("12.5 m");
+});
+
+test("lengths have the separators of the user's language, and so have formats of models, until people choose others", async () => {
+  const german = new QuantityFormatter("metric", undefined, getLocalSeparators("de"));
+  await german.onInitialized();
+  const write = () => [
+    german.findFormatterSpecByQuantityType(QuantityType.Length)?.applyFormatting(12.5),
+    findSeparators(german.getFormatSet())?.decimalSeparator,
+  ];
+  expect(write()).toEqual(["12,5 m", ","]);
+  await german.setOverrideFormat(QuantityType.Length, centimetres);
+  expect(write()).toEqual(["1250 cm", "."]);
+  await german.clearAllOverrideFormats();
+  expect(write()).toEqual(["12,5 m", ","]);
 });
 
 describe("another unit system", () => {

@@ -13,6 +13,7 @@ import type {
 } from "#quantity/format/FormatsProvider.ts";
 import { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
 import { FormattingReadyCollector } from "#quantity/format/FormattingReadyCollector.ts";
+import { replaceSeparators, type Separators } from "#quantity/format/Separators.ts";
 import { ParseError, type ParseResult } from "#quantity/parse/ParseResult.ts";
 import { ParserSpec } from "#quantity/parse/ParserSpec.ts";
 import { BasicUnitsProvider } from "#quantity/units/BasicUnitsProvider.ts";
@@ -21,7 +22,7 @@ import type { UnitProps } from "#quantity/units/UnitProps.ts";
 import type { UnitsProvider } from "#quantity/units/UnitsProvider.ts";
 import { AlternateUnitLabelsRegistry, getDefaultAlternateUnitLabels } from "./AlternateUnitLabelsRegistry.ts";
 import { FormatSpecRegistry, type FormattingSpecEntry } from "./FormatSpecRegistry.ts";
-import { getQuantityTypeKey, type QuantityTypeArg, type QuantityTypeKey } from "./QuantityType.ts";
+import { getQuantityTypeKey, QuantityType, type QuantityTypeArg, type QuantityTypeKey } from "./QuantityType.ts";
 import { findKindsOfQuantityType, type QuantityTypeDefinition, unitSystemKeys } from "./QuantityTypeDefinition.ts";
 
 const loggerCategory = `${FrontendLoggerCategory.Package}.quantityFormatter`;
@@ -101,6 +102,7 @@ export class QuantityFormatter implements IDisposable {
   settingsProvider: UnitFormattingSettingsProvider | undefined;
   private readonly resolveInitialized: () => void;
   private readonly formatsProvider: FormatsProvider | undefined;
+  private readonly localSeparators: Separators | undefined;
   private readonly removeFormatsListener: (() => void) | undefined;
   private readonly formatterSpecs = new Map<QuantityTypeKey, FormatterSpec>();
   private readonly parserSpecs = new Map<QuantityTypeKey, ParserSpec>();
@@ -121,8 +123,12 @@ export class QuantityFormatter implements IDisposable {
   private lastReload: Promise<void> = Promise.resolve();
   private pendingReloads = 0;
 
-  /** True stands for "metric", false for "imperial". */
-  constructor(showMetricOrUnitSystem?: boolean | UnitSystemKey, formatsProvider?: FormatsProvider) {
+  /** True stands for "metric", false for "imperial". `localSeparators` count where people have chosen no format. */
+  constructor(
+    showMetricOrUnitSystem?: boolean | UnitSystemKey,
+    formatsProvider?: FormatsProvider,
+    localSeparators?: Separators,
+  ) {
     if (typeof showMetricOrUnitSystem === "boolean")
       this._activeUnitSystem = showMetricOrUnitSystem ? "metric" : "imperial";
     else if (showMetricOrUnitSystem) this._activeUnitSystem = showMetricOrUnitSystem;
@@ -130,6 +136,7 @@ export class QuantityFormatter implements IDisposable {
     this.whenInitialized = promise;
     this.resolveInitialized = resolve;
     this.formatsProvider = formatsProvider;
+    this.localSeparators = localSeparators;
     this.removeFormatsListener = formatsProvider?.onFormatsChanged.addListener((formatsChanged) => {
       this.scheduleReload({ formatsChanged }).catch((error: unknown) => Logger.logError(loggerCategory, error));
     });
@@ -206,7 +213,9 @@ export class QuantityFormatter implements IDisposable {
     ignoreOverrides = false,
   ): FormatProps {
     const override = ignoreOverrides ? undefined : this.overrides.get(system)?.get(definition.key);
-    return override ?? definition.getDefaultFormatPropsBySystem(system);
+    if (override) return override;
+    const props = definition.getDefaultFormatPropsBySystem(system);
+    return this.localSeparators ? replaceSeparators(props, this.localSeparators) : props;
   }
 
   // Specs
@@ -406,15 +415,22 @@ export class QuantityFormatter implements IDisposable {
     await Promise.all(
       typeKeys.map(async (typeKey) => {
         const definition = this.quantityTypesRegistry.get(typeKey);
-        if (definition) await this.loadSpecs(definition, definition.getDefaultFormatPropsBySystem(unitSystem));
+        if (definition) await this.loadSpecs(definition, this.getEffectiveProps(definition, unitSystem));
       }),
     );
     this.onQuantityFormatsChanged.emit({ quantityType: typeKeys.join("|") });
   }
 
-  /** The formats that people have chosen themselves in the active unit system, by kind of quantity. */
+  /**
+   * The formats that people have chosen themselves in the active unit system, by kind of quantity. That of lengths is there
+   * too where the user's language has separators of its own: they count for all formats of models.
+   */
   getFormatSet(): FormatSet {
     const formats: FormatSet["formats"] = {};
+    const length = this.localSeparators && this.getFormatPropsByQuantityType(QuantityType.Length);
+    if (length)
+      for (const kindOfQuantity of findKindsOfQuantityType(getQuantityTypeKey(QuantityType.Length)))
+        formats[kindOfQuantity] = length;
     for (const [typeKey, props] of this.overrides.get(this._activeUnitSystem) ?? [])
       for (const kindOfQuantity of findKindsOfQuantityType(typeKey)) formats[kindOfQuantity] = props;
     return { formats, unitSystem: this._activeUnitSystem };

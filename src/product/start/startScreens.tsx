@@ -29,6 +29,7 @@ import { rememberFormats, shareFormats } from "#product/settings/rememberFormats
 import { startPage } from "#product/start/startPage.ts";
 import { followColorTheme } from "#product/theme/followColorTheme.ts";
 import { HostUiAdmin } from "#product/viewer/HostUiAdmin.ts";
+import { getLocalSeparators } from "#quantity/format/Separators.ts";
 import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
 import { FrameworkToolAdmin } from "#ui/bars/tools/FrameworkToolAdmin.ts";
 import { FrameworkFerrix } from "#ui/bars/tools/snapModes.ts";
@@ -52,6 +53,7 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
     ferrix: new FrameworkFerrix(),
     trivec: new FrameworkTrivec(),
     unitSystem: unitSystems[windowSettings.unitSystem],
+    localSeparators: getLocalSeparators(windowSettings.language),
     authorizationClient: getAuthorizationClient(),
     hubAccess: getCloudClients()?.hubAccess,
     realityDataAccess: getCloudClients()?.realityData,

@@ -17,6 +17,13 @@ export function findSeparators({ formats }: FormatSet): Separators | undefined {
   return typeof format === "object" ? getSeparators(format) : undefined;
 }
 
+/** Returns the separators of a language; `undefined` where formats have them anyway. */
+export function getLocalSeparators(language: string | undefined): Separators | undefined {
+  const parts = new Intl.NumberFormat(language).formatToParts(0.5);
+  const hasComma = parts.some(({ type, value }) => type === "decimal" && value === ",");
+  return hasComma ? { decimalSeparator: ",", thousandSeparator: ".", groupsDigits: false } : undefined;
+}
+
 export function getSeparators(props: FormatProps): Separators {
   const format = loadFormat(props);
   const { decimalSeparator, thousandSeparator } = format;
