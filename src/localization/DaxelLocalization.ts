@@ -61,6 +61,11 @@ export class DaxelLocalization implements Localization {
     return this.engine.language;
   }
 
+  /** The language that the texts are in: that of the fallback if the current one has none. `undefined` until they are loaded. */
+  get textLanguage(): string | undefined {
+    return this.engine.resolvedLanguage;
+  }
+
   initialize(namespaces: string[]): Promise<void> {
     const { ns = [], defaultNS } = this.settings;
     const all = new Set([...namespaces, ...(typeof ns === "string" ? [ns] : ns)]);

@@ -2,6 +2,7 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import type { TranslationOptions } from "#localization/Localization.ts";
 import type { ReadNamespace } from "#localization/NamespaceLoader.ts";
+import { setTextLanguage } from "#ui/kit/foundation/textLocale.ts";
 
 const namespace = "Workspace";
 
@@ -13,7 +14,10 @@ export async function loadTexts(language: string, readNamespace: ReadNamespace):
     interpolation: { escapeValue: false },
   });
   // Without its texts a screen shows their keys, which is better than no screen.
-  await localization.initialize([namespace, "Home", "Changes"]).catch(UnexpectedErrors.handle);
+  await localization
+    .initialize([namespace, "Home", "Changes"])
+    .then(() => setTextLanguage(localization.textLanguage ?? "en"))
+    .catch(UnexpectedErrors.handle);
   DaxelLumaroLocalization.instance = localization;
 }
 

@@ -1,5 +1,6 @@
 import { create } from "zustand";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { LoadingIndicator } from "#ui/kit/progress/Loading.tsx";
 import "./AppsActivating.css";
 
@@ -13,7 +14,7 @@ const patienceMs = 750;
 export function AppsActivating() {
   const { titles } = useActivatingApps();
   if (titles.length === 0) return null;
-  const appName = new Intl.ListFormat(document.documentElement.lang || undefined).format(titles);
+  const appName = new Intl.ListFormat(getTextLocale()).format(titles);
   return (
     <LoadingIndicator
       className="apps-activating"

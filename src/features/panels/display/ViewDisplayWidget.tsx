@@ -2,6 +2,7 @@ import { useSyncExternalStore } from "react";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { StatusBarDialog, StatusBarIndicator } from "#ui/bars/statusBar/StatusBarField.tsx";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { SvgSun } from "#ui/kit/icons/icons.tsx";
 import { ToggleSwitch } from "#ui/kit/input/Checkbox.tsx";
 import { useActiveViewport } from "#ui/stage/state/activeViewport.ts";
@@ -79,7 +80,7 @@ function Sky({ display: { skyBox, sunTime, isOn } }: { readonly display: ViewDis
     ColorDef.fromJSON(color).toHexString(),
   );
   const format = { dateStyle: "medium", timeStyle: "short" } as const;
-  const time = sunTime && new Intl.DateTimeFormat(document.documentElement.lang || undefined, format).format(sunTime);
+  const time = sunTime && new Intl.DateTimeFormat(getTextLocale(), format).format(sunTime);
   return (
     <footer className="vdSky">
       <span style={{ background: `linear-gradient(${colors[0]}, ${colors[1]} 50%, ${colors[2]} 50%, ${colors[3]})` }} />

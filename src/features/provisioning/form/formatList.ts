@@ -1,4 +1,6 @@
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
+
 /** Joins names as people do: "A, B and C". */
 export function formatList(items: readonly string[]): string {
-  return new Intl.ListFormat(document.documentElement.lang || undefined).format(items);
+  return new Intl.ListFormat(getTextLocale()).format(items);
 }

@@ -6,6 +6,7 @@ import { LabeledComboBox } from "#features/provisioning/form/LabeledComboBox.tsx
 import { TextField } from "#features/provisioning/form/TextField.tsx";
 import { getTimeZones } from "#features/provisioning/form/timeZones.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
 import type { ProjectForm, ProjectFormErrors, ProvisioningFeatureFlags } from "./projectForm.ts";
 
@@ -26,7 +27,7 @@ export function ProjectFields({ form, errors, flags, isEdit = false, disabled, o
     [],
   );
   const countries = useMemo(
-    () => getCountries(document.documentElement.lang || "en").map(({ code, name }) => ({ value: code, label: name })),
+    () => getCountries(getTextLocale() ?? "en").map(({ code, name }) => ({ value: code, label: name })),
     [],
   );
   const renderText = (field: "name" | "number") => (

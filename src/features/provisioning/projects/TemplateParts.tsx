@@ -7,6 +7,7 @@ import { formatList } from "#features/provisioning/form/formatList.ts";
 import { getConfigurationName } from "#features/provisioning/form/getConfigurationName.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { useLatestProvision, useProvisioning } from "#features/provisioning/queries/useQueries.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { type ProvisioningFeatureFlags, toReprovision } from "./projectForm.ts";
@@ -77,7 +78,7 @@ function describeLatest(latest: ProvisionStatus | null): string {
   const { state, endTime, copyStatuses } = latest ?? {};
   if (!copyStatuses || !endTime || (state !== "Succeeded" && state !== "Failed" && state !== "Terminated"))
     return text("settings.lastCopy.none");
-  const format = new Intl.DateTimeFormat(document.documentElement.lang || undefined, { dateStyle: "medium" });
+  const format = new Intl.DateTimeFormat(getTextLocale(), { dateStyle: "medium" });
   const failed = copyStatuses.filter(({ status }) => status === "Failed");
   const parts = failed.map(({ copyConfigurationId: id }) => getConfigurationName({ id, name: id }));
   return text(`settings.lastCopy.${state}`, { time: format.format(new Date(endTime)), parts: formatList(parts) });

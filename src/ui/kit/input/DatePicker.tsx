@@ -8,6 +8,7 @@ import {
   useState,
 } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { SvgChevronLeft, SvgChevronLeftDouble, SvgChevronRight, SvgChevronRightDouble } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "./Button.tsx";
@@ -70,7 +71,7 @@ export function DatePicker({
     return () => clearTimeout(timer);
   }, [focused]);
 
-  const language = document.documentElement.lang || undefined;
+  const language = getTextLocale();
   const month = focused.getMonth();
   const firstOfMonth = new Date(focused.getFullYear(), month, 1);
   const offset = (firstOfMonth.getDay() - getFirstWeekday(language) + 7) % 7;

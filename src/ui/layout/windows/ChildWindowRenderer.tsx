@@ -98,6 +98,7 @@ function useWindowFrame(view: Window & typeof globalThis, title: string): void {
   useLayoutEffect(() => {
     const { document: child } = view;
     child.documentElement.lang = document.documentElement.lang;
+    child.body.lang = document.body.lang;
     for (const icon of document.querySelectorAll("link[rel~=icon]")) child.head.append(child.importNode(icon));
     if (VarnixApp.initialized) return VarnixApp.toolAdmin.listenToWindow(view);
   }, [view]);

@@ -4,6 +4,7 @@ import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 import { parseLatLong } from "#features/provisioning/geo/parseLatLong.ts";
 import { useSiteMap } from "#features/provisioning/sitemap/SiteMapContext.ts";
 import { useSiteMapTranslation } from "#features/provisioning/sitemap/siteMapTexts.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { SvgSearch } from "#ui/kit/icons/icons.tsx";
 import { AutoSuggest, type AutoSuggestData } from "#ui/kit/input/AutoSuggest.tsx";
 
@@ -33,7 +34,7 @@ export function FindPlace() {
     if (lastText.current !== text) return [];
     const places = await site.searchPlaces(text.trim());
     found.current = new Map(places.map(({ location }, index) => [`${index}`, location]));
-    const countries = new Intl.DisplayNames(document.documentElement.lang || "en", { type: "region" });
+    const countries = new Intl.DisplayNames(getTextLocale() ?? "en", { type: "region" });
     return places.map(({ name, country }, index) => ({
       value: `${index}`,
       label: `${name}, ${countries.of(country)}`,

@@ -2,6 +2,7 @@ import type { ExpressionSpecification, StyleSpecification } from "maplibre-gl";
 import { loadWorldOutlines } from "#common/geo/worldOutlines.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { ExtendedMap } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { createGrid } from "./createGrid.ts";
 import type { MapColors } from "./readMapColors.ts";
 
@@ -55,7 +56,7 @@ export class Ground {
       control.addSource(id, { type: "geojson", data: { type: "FeatureCollection", features: [...features] }, maxzoom });
     add("land", [toFeature({ type: "MultiPolygon", coordinates: land.map(copyRings) })], 6);
     add("borders", [toFeature({ type: "MultiLineString", coordinates: copyRings(borders) })], 6);
-    const names = new Intl.DisplayNames(document.documentElement.lang || "en", { type: "region" });
+    const names = new Intl.DisplayNames(getTextLocale() ?? "en", { type: "region" });
     add(
       "countries",
       countries.map(({ name, code, place }, rank) =>

@@ -1,6 +1,6 @@
 import type english from "#locales/en/SiteMap.json";
 import type { Translate } from "#ui/kit/foundation/PackageTexts.ts";
-import { getUserLocale } from "#ui/property/text/userLocale.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 
 const millisecondsPerDay = 86_400_000;
 
@@ -16,7 +16,7 @@ export function describeDueDate(
   const today = new Date(now);
   const todayInUtc = Date.UTC(today.getFullYear(), today.getMonth(), today.getDate());
   const days = Math.floor((time - todayInUtc) / millisecondsPerDay);
-  const date = () => new Intl.DateTimeFormat(getUserLocale(), { dateStyle: "medium", timeZone: "UTC" }).format(time);
+  const date = () => new Intl.DateTimeFormat(getTextLocale(), { dateStyle: "medium", timeZone: "UTC" }).format(time);
   if (isClosed || days > 7) return { text: date(), isOverdue: false };
   const text =
     days < -1

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import type { WeatherOptions } from "#clients/site/siteRecords.ts";
 import { useMapSelector, useSiteMap } from "#features/provisioning/sitemap/SiteMapContext.ts";
 import { useSiteMapTranslation } from "#features/provisioning/sitemap/siteMapTexts.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { SvgPause, SvgPlay } from "#ui/kit/icons/icons.tsx";
 import { IconButton } from "#ui/kit/input/Button.tsx";
 import { Select } from "#ui/kit/input/Select.tsx";
@@ -55,7 +56,7 @@ function Player({ weather, unitSystem, timeZone }: WeatherControlsProps & { read
     return () => clearInterval(timer);
   }, [isPlaying, start, end]);
   const format = (value: number) =>
-    new Intl.DateTimeFormat(document.documentElement.lang || undefined, {
+    new Intl.DateTimeFormat(getTextLocale(), {
       hour: "numeric",
       minute: "2-digit",
       timeZone,
