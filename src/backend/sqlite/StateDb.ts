@@ -13,6 +13,7 @@ type Failure = string | ((result: DbResult, cause: Error) => Error);
 /** A small SQLite file with records of the program's own. What is written together is kept as a whole or not at all. */
 export class StateDb {
   private readonly db = new VarnixNative.SQLiteDb();
+  private hasLog = false;
 
   /** Opens a file for reading and writing; makes it when it isn't there. `tables` are those that it needs, as SQL. */
   constructor(path: string, tables = "", openMode: OpenMode = OpenMode.ReadWrite) {
@@ -38,6 +39,7 @@ export class StateDb {
    */
   keepLog(synchronous: "FULL" | "NORMAL"): void {
     this.db.connection.execute(`PRAGMA journal_mode=WAL; PRAGMA synchronous=${synchronous}`);
+    this.hasLog = true;
   }
 
   close(): void {
@@ -76,8 +78,8 @@ export class StateDb {
     try {
       return connection.readRows(sql, ...values);
     } finally {
-      // An open read keeps others from saving.
-      if (!connection.isInTransaction) connection.endSharedReads();
+      // Without a log, an open read keeps others from saving.
+      if (!this.hasLog && !connection.isInTransaction) connection.endSharedReads();
     }
   }
 }
