@@ -27,9 +27,9 @@ test("glyphs, widths and boxes are those that another reader finds", () => {
 });
 
 /** Noto Sans with few letters, whose outlines are cubic curves. */
-function createOpenTypeFont(letters: string): Uint8Array {
+function createOpenTypeFont(letters: string, others: ReturnType<typeof peer.charToGlyph>[] = []): Uint8Array {
   const { glyphs, unitsPerEm, ascender, descender } = peer;
-  const chosen = [glyphs.get(0), ...Array.from(letters, (letter) => peer.charToGlyph(letter))];
+  const chosen = [glyphs.get(0), ...Array.from(letters, (letter) => peer.charToGlyph(letter)), ...others];
   const props = { familyName: "Cubic", styleName: "Regular", unitsPerEm, ascender, descender, glyphs: chosen };
   return new Uint8Array(new opentype.Font(props).toArrayBuffer());
 }
@@ -48,6 +48,17 @@ test("cubic outlines are as large as quadratic ones, and holes go the other way 
     // Those who wrote the font left the directions as they were, and so they are turned round.
     expect(second.areas.map(Math.sign), letter).toEqual(first.areas.map((area) => -Math.sign(area)));
   }
+});
+
+test("letters in a font of symbols show these", () => {
+  const { path, advanceWidth } = peer.charToGlyph("→");
+  const symbol = new opentype.Glyph({ name: "check", unicode: 0xf0fc, advanceWidth, path });
+  const bytes = Buffer.from(createOpenTypeFont("", [symbol]));
+  const map = bytes.readUInt32BE(bytes.indexOf("cmap") + 8);
+  // The encoding of the map: 1 is Unicode.
+  bytes.writeUInt16BE(0, map + 6);
+  const font = new TrueTypeFont(bytes);
+  expect([..."üA"].map((letter) => font.getGlyph(letter.charCodeAt(0)))).toEqual([1, 0]);
 });
 
 function getSignedArea({ xy }: GlyphContour): number {

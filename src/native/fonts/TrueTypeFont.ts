@@ -87,7 +87,7 @@ export class TrueTypeFont {
     this.lineHeight = this.ascender - this.descender + Math.max(0, view.getInt16(hhea + 8));
     this.characters = findCharacterMap(view, this.tables.cmap);
     this.familyName = this.readFamilyName();
-    const capital = this.getBox(this.getGlyph(0x48));
+    const capital = this.characters.areSymbols ? undefined : this.getBox(this.getGlyph(0x48));
     this.capHeight = capital && capital[3] > 0 ? capital[3] : 0.7 * this.unitsPerEm;
   }
 
@@ -103,7 +103,7 @@ export class TrueTypeFont {
   getGlyph(codePoint: number): number {
     let glyph = this.glyphs.get(codePoint);
     if (glyph === undefined) {
-      glyph = tryRead(() => this.characters(codePoint)) ?? 0;
+      glyph = tryRead(() => this.characters.findGlyph(codePoint)) ?? 0;
       this.glyphs.set(codePoint, glyph);
     }
     return glyph;
@@ -291,7 +291,9 @@ export class TrueTypeFont {
           const at = table + 6 + 12 * i;
           const isUnicode = view.getUint16(at) === 3 || view.getUint16(at) === 0;
           const nameId = view.getUint16(at + 6);
-          if (!isUnicode || (nameId !== 1 && nameId !== 16) || names.has(nameId)) continue;
+          // People know the English name, also of fonts from elsewhere.
+          const isKnown = names.has(nameId) && view.getUint16(at + 4) !== english;
+          if (!isUnicode || (nameId !== 1 && nameId !== 16) || isKnown) continue;
           const [length, start] = [view.getUint16(at + 8), texts + view.getUint16(at + 10)];
           const units = Array.from({ length: length / 2 }, (_, unit) => view.getUint16(start + 2 * unit));
           names.set(nameId, String.fromCharCode(...units));
@@ -303,6 +305,8 @@ export class TrueTypeFont {
 }
 
 const moreComponents = 0x20;
+/** As names have it. */
+const english = 0x409;
 
 /** How font files begin: most TrueType fonts, some older ones with "true", and those with other outlines with "OTTO". */
 const fontKinds: ReadonlySet<number> = new Set([0x00010000, 0x74727565, 0x4f54544f]);
@@ -330,22 +334,37 @@ function readDirectory(view: DataView, start: number): Map<string, number> {
   return tables;
 }
 
-type CharacterMap = (codePoint: number) => number;
+interface CharacterMap {
+  /** Whether letters show symbols, as in Wingdings. */
+  readonly areSymbols: boolean;
+  findGlyph(codePoint: number): number;
+}
+
+/** Where fonts of symbols have those for the characters up to 255. */
+const firstSymbol = 0xf000;
 
 /** The map with the most characters that the font has. */
 function findCharacterMap(view: DataView, cmap: number): CharacterMap {
   const maps = new Map<number, number>();
+  let symbols: number | undefined;
   for (let i = 0; i < view.getUint16(cmap + 2); i++) {
     const at = cmap + 4 + 8 * i;
-    const isUnicode = view.getUint16(at) === 0 || view.getUint16(at) === 3;
+    const [platform, encoding] = [view.getUint16(at), view.getUint16(at + 2)];
     const start = cmap + view.getUint32(at + 4);
     const format = tryRead(() => view.getUint16(start));
-    if (isUnicode && format !== undefined) maps.set(format, start);
+    if (platform === 3 && encoding === 0 && format === 4) symbols = start;
+    else if ((platform === 0 || platform === 3) && format !== undefined) maps.set(format, start);
   }
   const [full, basic] = [maps.get(12), maps.get(4)];
-  if (full !== undefined) return (codePoint) => findInGroups(view, full, codePoint);
-  if (basic !== undefined) return (codePoint) => findInSegments(view, basic, codePoint);
-  throw new Error("The font doesn't say which glyphs its characters have");
+  if (full !== undefined) return { areSymbols: false, findGlyph: (codePoint) => findInGroups(view, full, codePoint) };
+  if (basic !== undefined)
+    return { areSymbols: false, findGlyph: (codePoint) => findInSegments(view, basic, codePoint) };
+  if (symbols === undefined) throw new Error("The font doesn't say which glyphs its characters have");
+  const start = symbols;
+  const findGlyph = (codePoint: number) =>
+    findInSegments(view, start, codePoint) ||
+    (codePoint <= 0xff ? findInSegments(view, start, firstSymbol + codePoint) : 0);
+  return { areSymbols: true, findGlyph };
 }
 
 function findInGroups(view: DataView, start: number, codePoint: number): number {

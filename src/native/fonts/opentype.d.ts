@@ -1,5 +1,6 @@
 declare module "opentype.js" {
-  interface Glyph {
+  class Glyph {
+    constructor(props: Pick<Glyph, "advanceWidth" | "path"> & { name: string; unicode: number });
     readonly index: number;
     readonly advanceWidth: number;
     readonly path: { getBoundingBox(): { x1: number; y1: number; x2: number; y2: number } };
@@ -19,6 +20,7 @@ declare module "opentype.js" {
   }
   const opentype: {
     readonly Font: typeof Font;
+    readonly Glyph: typeof Glyph;
     parse(bytes: ArrayBuffer): ParsedFont;
   };
   export default opentype;
