@@ -7,6 +7,7 @@ import { getPropertyFilterBuilderOperators } from "./operators.ts";
 import type { PropertyFilter, PropertyFilterRuleOperator } from "./PropertyFilter.ts";
 import { PropertyFilterBuilder } from "./PropertyFilterBuilder.tsx";
 import { getSerializedRangeValue, PropertyFilterBuilderRuleRangeValue } from "./PropertyFilterBuilderRuleRangeValue.ts";
+import { PropertyFilterBuilderRuleValue } from "./PropertyFilterBuilderRuleValue.tsx";
 import { findRule, isPropertyFilterBuilderRuleGroup } from "./PropertyFilterBuilderState.ts";
 import { usePropertyFilterBuilder } from "./usePropertyFilterBuilder.ts";
 
@@ -153,4 +154,20 @@ test.each(["new", "legacy"] as const)("people build a filter without a pointer, 
       ],
     }),
   );
+});
+
+test("the date that a new rule shows counts, without being chosen", async () => {
+  const property = describeProperty("Built", "dateTime");
+  const now = new Date();
+  const today = new Date(Date.UTC(now.getFullYear(), now.getMonth(), now.getDate()));
+  for (const [operator, last] of [
+    ["less", undefined],
+    ["between", { from: toValue(today), to: toValue(today) }],
+  ] as const) {
+    const onChange = vi.fn();
+    await render(<PropertyFilterBuilderRuleValue property={property} operator={operator} onChange={onChange} />);
+    expect(onChange.mock.calls).toEqual([
+      [last ? PropertyFilterBuilderRuleRangeValue.serialize(last) : toValue(today)],
+    ]);
+  }
 });
