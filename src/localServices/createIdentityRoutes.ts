@@ -8,6 +8,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { escapeHtml } from "#core/escapeHtml.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { logCategory, type PublicCall, type Routes, ServiceError } from "./createRequestListener.ts";
+import { damagedRecords } from "./openStore.ts";
 import type { TokenStore } from "./TokenStore.ts";
 
 /** The texts of the page on which people sign in. */
@@ -15,6 +16,8 @@ export interface SignInTexts extends Pick<SignInPage, "language" | "title" | "me
   /** With "{{name}}" where the user's name goes. */
   readonly continueAs: string;
   readonly note: string;
+  /** Says that records were damaged, with "{{path}}" where they lie now. */
+  readonly damaged: string;
   /** For a sign-in that has ended. */
   readonly failedTitle: string;
   readonly failedMessage: string;
@@ -67,6 +70,8 @@ export function createIdentityRoutes(options: IdentityOptions): Routes<PublicCal
     const grant = new known.Grant({ accountId, clientId: String(asked.client_id) });
     grant.addOIDCScope(String(asked.scope));
     const consent = { grantId: await grant.save() };
+    // Who signs in has read of it.
+    options.db.write("can't remove a note", "DELETE FROM state WHERE name=?", damagedRecords);
     await known.interactionFinished(request, response, { login: { accountId }, consent });
   };
   const forward = async ({ request, response }: PublicCall) => {
@@ -180,10 +185,14 @@ function createPage({ db, texts }: IdentityOptions, uid: string): string {
     const label = texts.continueAs.replace("{{name}}", () => String(name));
     return `<button name="user" value="${escapeHtml(String(id))}">${escapeHtml(label)}</button>`;
   });
+  const [aside] = db.readRow("SELECT value FROM state WHERE name=?", damagedRecords) ?? [];
+  const damage = aside
+    ? `<p role="alert">${escapeHtml(texts.damaged.replace("{{path}}", () => String(aside)))}</p>`
+    : "";
   const key = `<input type="hidden" name="key" value="${getFormKey(db, uid)}">`;
   return createSignInPage({
     ...texts,
-    form: `<form method="post">${key}${buttons.join("")}</form><p class="note">${escapeHtml(texts.note)}</p>`,
+    form: `${damage}<form method="post">${key}${buttons.join("")}</form><p class="note">${escapeHtml(texts.note)}</p>`,
   });
 }
 

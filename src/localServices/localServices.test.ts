@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -31,6 +31,7 @@ import { Guid } from "#core/ids/Guid.ts";
 import { writeChangesetFile } from "#native/changeset/changesetFile.ts";
 import { PersonalBrowser } from "#testing/PersonalBrowser.ts";
 import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
+import { damagedRecords, openStore } from "./openStore.ts";
 import { Rights } from "./Rights.ts";
 import { pageOrigin, ServicesUnderTest } from "./testing/ServicesUnderTest.ts";
 
@@ -364,4 +365,17 @@ test("nobody else on the machine signs in as its user", async () => {
   const browser = new PersonalBrowser();
   expect(await browser.open(`${issuer}/auth?${query}`)).toBe(400);
   expect(browser.html).toContain("Not signed in");
+});
+
+test("damaged records are set aside, and begin anew with a note of where they are", () => {
+  const folder = mkdtempSync(join(tmpdir(), "services-"));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const rubbish = Buffer.alloc(8192, "rubbish");
+  writeFileSync(join(folder, "services.db"), rubbish);
+  for (const opening of ["the damaged ones", "the new ones"]) {
+    const db = openStore(folder);
+    const [aside] = db.readRow("SELECT value FROM state WHERE name=?", damagedRecords) ?? [];
+    db.close();
+    expect(readFileSync(String(aside)).equals(rubbish), opening).toBe(true);
+  }
 });

@@ -1,6 +1,10 @@
-import { chmodSync, closeSync, mkdirSync, openSync } from "node:fs";
+import { chmodSync, closeSync, existsSync, mkdirSync, openSync, renameSync } from "node:fs";
 import { join } from "node:path";
-import { StateDb } from "#backend/sqlite/StateDb.ts";
+import { openReplaceableDb } from "#backend/sqlite/openReplaceableDb.ts";
+import type { StateDb } from "#backend/sqlite/StateDb.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { logCategory } from "./createRequestListener.ts";
 
 const tables = `
 CREATE TABLE IF NOT EXISTS state(name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;
@@ -28,14 +32,33 @@ CREATE TABLE IF NOT EXISTS sites(daxelId TEXT NOT NULL, name TEXT NOT NULL, valu
   PRIMARY KEY(daxelId,name)) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS deprecated(appId TEXT NOT NULL, version TEXT NOT NULL, PRIMARY KEY(appId,version)) WITHOUT ROWID;`;
 
-/** Opens the records of the local services, which the processes of all profiles share. Only their owner can read the file. */
+/** By this name, the state has where records lie that were set aside. */
+export const damagedRecords = "damagedRecords";
+
+/**
+ * Opens the records of the local services, which the processes of all profiles share. Only their owner can read the file. A
+ * damaged one is set aside, and a new one begun.
+ */
 export function openStore(folder: string): StateDb {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const path = join(folder, "services.db");
-  // Made first, so that nobody else can open it before its rights are narrowed.
+  makePrivateFile(path);
+  let aside: string | undefined;
+  const db = openReplaceableDb(path, tables, (error) => {
+    aside = join(folder, `services-${new Date().toISOString().replace(/\D/g, "")}.db`);
+    const details = { aside, error: CorvaneError.getErrorMessage(error) };
+    Logger.logError(logCategory, "The records of the local services are damaged, and begin anew", details);
+    for (const end of ["", "-wal", "-shm"]) if (existsSync(path + end)) renameSync(path + end, aside + end);
+    makePrivateFile(path);
+  });
+  db.keepLog("NORMAL");
+  if (aside)
+    db.write("can't keep a note", "INSERT OR REPLACE INTO state(name,value) VALUES(?,?)", damagedRecords, aside);
+  return db;
+}
+
+/** Made before anything is written to it, so that nobody else can open it before its rights are narrowed. */
+function makePrivateFile(path: string): void {
   closeSync(openSync(path, "a", 0o600));
   chmodSync(path, 0o600);
-  const db = new StateDb(path, tables);
-  db.keepLog("NORMAL");
-  return db;
 }

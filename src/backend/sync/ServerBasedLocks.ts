@@ -6,7 +6,8 @@ import {
   schemaLockId,
 } from "#backend/db/access/LockControl.ts";
 import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
-import { type SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
+import { openReplaceableDb } from "#backend/sqlite/openReplaceableDb.ts";
+import type { SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { Turns } from "#backend/state/Turns.ts";
@@ -534,24 +535,11 @@ export class ServerBasedLocks implements LockControl {
 }
 
 function openLockDb(path: string): StateDb {
-  let db: StateDb | undefined;
-  try {
-    db = new StateDb(path, tables);
-    // Damage further back in the file would show only later, as if the briefcase itself were damaged.
-    const problem = db.readRow("PRAGMA quick_check(1)")?.[0];
-    if (problem === "ok") return db;
-    throw new VarnixError(DbResult.QO_SQLITE_CORRUPT, String(problem));
-  } catch (error) {
-    db?.close();
-    const isDamaged = [DbResult.QO_SQLITE_NOTADB, DbResult.QO_SQLITE_CORRUPT].some((result) =>
-      VarnixError.isError(error, result),
-    );
-    if (!isDamaged) throw error;
+  return openReplaceableDb(path, tables, (error) => {
     // The hub has the same records, and the briefcase may have changes that are nowhere else.
     Logger.logWarning(BackendLoggerCategory.VarnixDb, `${path} is damaged, and is made anew`, { error });
     deleteDbFile(path);
-    return new StateDb(path, tables);
-  }
+  });
 }
 
 function toLockRecord([id, state, origin]: SqlRow): LockRecord {

@@ -77,6 +77,7 @@ button { background: var(--accent); border: 0; border-radius: 4px; color: var(--
   height: 2.5rem; margin-top: 1.25rem; width: 100%; }
 button + button { margin-top: .5rem; }
 button:hover { filter: brightness(1.08); }
+[role=alert] { color: var(--ink); margin-top: .875rem; overflow-wrap: anywhere; }
 .note { font-size: .75rem; margin-top: .875rem; }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
 footer { background: var(--paper); border-top: 1px solid var(--line); color: var(--pale); display: flex; flex-wrap: wrap; font-size: .75rem; gap: .25rem 1rem;

@@ -26,7 +26,16 @@ export class ServicesUnderTest {
     const legalTexts = { terms: "", privacy: "", use: "", cookies: "", legal: "" };
     const title = "Sign in";
     const failed = { failedTitle: "Not signed in", failedMessage: "" };
-    const signInTexts = { language: "en", title, message: "", continueAs: "{{name}}", note: "", legalTexts, ...failed };
+    const signInTexts = {
+      language: "en",
+      title,
+      message: "",
+      continueAs: "{{name}}",
+      note: "",
+      damaged: "{{path}}",
+      legalTexts,
+      ...failed,
+    };
     const { folder, origin } = this;
     server.on(
       "request",

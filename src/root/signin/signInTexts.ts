@@ -15,13 +15,15 @@ export function getLegalTexts(): SignInPage["legalTexts"] {
 
 /** The texts of the page on which people sign in to the local services. */
 export function getLocalSignInTexts() {
-  const translate = (name: string) => RootLocalization.safeTranslate(`signIn.page.${name}`, { name: "{{name}}" });
+  const translate = (name: string) =>
+    RootLocalization.safeTranslate(`signIn.page.${name}`, { name: "{{name}}", path: "{{path}}" });
   return {
     language: getPageLanguage(),
     title: translate("title"),
     message: translate("message"),
     continueAs: translate("continueAs"),
     note: translate("note"),
+    damaged: translate("damaged"),
     failedTitle: RootLocalization.safeTranslate("signIn.failed.title"),
     failedMessage: RootLocalization.safeTranslate("signIn.failed.tooLate"),
     legalTexts: getLegalTexts(),
@@ -29,5 +31,5 @@ export function getLocalSignInTexts() {
 }
 
 export function getPageLanguage(): string {
-  return RootLocalization.instance?.language ?? "en";
+  return RootLocalization.instance?.textLanguage ?? "en";
 }
