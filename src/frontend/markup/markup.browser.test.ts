@@ -5,7 +5,7 @@ import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { Markup } from "./Markup.ts";
 import { MarkupApp } from "./MarkupApp.ts";
-import { createMarkupFile, readMarkupFile } from "./markupFile.ts";
+import { createMarkupFile, loadDrawing, readMarkupFile } from "./markupFile.ts";
 
 type Point = readonly [number, number];
 
@@ -219,7 +219,9 @@ test("a view stands still until markup ends, and the result goes on elsewhere", 
   expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
   expect(data.image).toMatch(/^data:image\/png;base64,.{100}/);
 
-  const file = readMarkupFile(await createMarkupFile(data));
+  const text = await createMarkupFile(data);
+  expect(text, "where Inkscape finds the picture").toContain(' xlink:href="data:');
+  const file = readMarkupFile(text);
   expect(file).toMatchObject({ rect: { width: 400, height: 200 }, image: data.image });
   // The largest size with these proportions.
   await MarkupApp.start(viewport, { ...file, rect: { width: 400, height: 400 } });
@@ -241,6 +243,17 @@ test("nothing of a file runs or loads anything", async () => {
   expect(svgMarkup.querySelector("line")?.getAttribute("x2")).toBe("9");
   await MarkupApp.stop();
   expect(() => readMarkupFile("a text")).toThrow("no drawing");
+});
+
+test("a drawing that another program has changed keeps its picture, lines and colours", () => {
+  const image = "data:image/png;base64,iVBORw0KGgo=";
+  const drawing = loadDrawing(`<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">
+    <image xlink:href="${image}"/>
+    <g class="markup-drawing" id="g1"><path style="fill:none;stroke:#ff0000;stroke-width:2" d="M 1,2 9,9"/></g></svg>`);
+  expect(drawing.image).toBe(image);
+  const [path] = drawing.elements;
+  const looks = ["d", "fill", "stroke", "stroke-width"].map((name) => path.getAttribute(name));
+  expect(looks).toEqual(["M 1,2 9,9", "none", "rgb(255, 0, 0)", "2"]);
 });
 
 test("a view that closes takes its drawing along", async () => {

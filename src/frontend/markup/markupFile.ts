@@ -4,12 +4,22 @@ import type { MarkupData } from "./Markup.ts";
 import { type MarkupElement, setAttributes } from "./svgElements.ts";
 
 /** All that a drawing is made of. Nothing of it runs, or loads anything. */
-const tags = ["svg", "g", "line", "rect", "circle", "ellipse", "text", "tspan", "image"];
-const attributes = [
-  "class viewbox transform x y dx dy x1 y1 x2 y2 width height cx cy r rx ry href",
+const tags = [
+  ...["svg", "g", "line", "rect", "circle", "ellipse", "text", "tspan", "image"],
+  // Only other programs draw these.
+  ...["path", "polyline", "polygon"],
+];
+const looks = [
   "fill fill-opacity stroke stroke-width stroke-opacity stroke-linecap stroke-linejoin stroke-dasharray opacity",
   "font-family font-size font-weight",
 ].flatMap((names) => names.split(" "));
+const attributes = [
+  ..."class viewbox transform x y dx dy x1 y1 x2 y2 width height cx cy r rx ry d points href xlink:href style".split(
+    " ",
+  ),
+  ...looks,
+];
+const xlink = "http://www.w3.org/1999/xlink";
 const picturePattern = /^data:image\/(?:png|jpeg|webp);base64,/;
 
 export interface LoadedDrawing {
@@ -25,10 +35,19 @@ export function loadDrawing(text: string): LoadedDrawing {
   const svg = body?.querySelector("svg");
   if (!svg) throw new Error("The file has no drawing in it");
   const pictures = [...svg.querySelectorAll("image")];
-  const image = pictures.map((picture) => picture.getAttribute("href") ?? "").find((href) => picturePattern.test(href));
+  const image = pictures
+    .map((picture) => picture.getAttribute("href") ?? picture.getAttribute("xlink:href") ?? "")
+    .find((href) => picturePattern.test(href));
   for (const picture of pictures) picture.remove();
-  for (const element of svg.querySelectorAll("*"))
+  for (const element of svg.querySelectorAll<SVGElement>("*")) {
+    // Other programs write colours and widths as styles.
+    for (const name of looks) {
+      const value = element.style.getPropertyValue(name);
+      if (value !== "") element.setAttribute(name, value);
+    }
+    element.removeAttribute("style");
     for (const { name, value } of [...element.attributes]) if (/url\(/i.test(value)) element.removeAttribute(name);
+  }
   const [, , width, height] = (svg.getAttribute("viewBox") ?? "").split(/[\s,]+/).map(Number);
   const rect = width > 0 && height > 0 ? { width, height } : undefined;
   // A file of this app has the drawing in a layer, others have it at the top.
@@ -49,7 +68,12 @@ export async function createMarkupFile({ svg = "", image, rect }: MarkupData): P
     root.prepend(element);
     return element;
   };
-  if (image !== undefined) setAttributes(add("image"), { ...rect, href: image });
+  if (image !== undefined) {
+    const picture = add("image");
+    setAttributes(picture, { ...rect });
+    // The older name of the attribute: Inkscape shows no picture by the newer one.
+    picture.setAttributeNS(xlink, "xlink:href", image);
+  }
   const fonts = await collectFonts([...root.querySelectorAll("text")]);
   if (fonts !== "") add("style").textContent = fonts;
   return new XMLSerializer().serializeToString(file);
