@@ -170,6 +170,8 @@ export interface VxtlEdgesProps {
   /** For "non-indexed" edges: six vertices an edge, two triangles that become a line as wide as it should be. */
   readonly segments?: VxtlSegmentEdgesProps;
   readonly silhouettes?: VxtlSegmentEdgesProps & { readonly normalPairs: string };
+  /** See `EdgeParams`. Bit i mod 8 of byte i / 8 is set for an edge of the net that begins at index i of the surface. */
+  readonly net?: string;
   /** See `EdgeParams`. */
   readonly bodies?: LittleBodies;
 }

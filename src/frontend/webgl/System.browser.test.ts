@@ -688,6 +688,26 @@ describe("System", () => {
     expect([Wireframe, HiddenLine, SolidFill, SmoothShade].map(hasEdges)).toEqual([true, true, false, false]);
   });
 
+  test("draws the net of a ground only where no surfaces are seen", () => {
+    using scene = createScene();
+    const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 2], [8, 1, 6], ColorDef.white)]), 2048);
+    const edges = params?.edges && {
+      weight: 1,
+      linePixels: LinePixels.Solid,
+      color: ColorDef.blue,
+      net: params.edges.indexed,
+    };
+    const mesh = params && scene.system.createMesh({ ...params, edges });
+    if (!mesh) throw new Error("The box makes no mesh");
+    scene.show(scene.createBatch(mesh, ["0x21"]));
+    const hasEdges = (renderMode: RenderMode) => {
+      scene.changeFlags({ renderMode, visibleEdges: true });
+      return [18, 19, 20, 21, 22].some((y) => String(scene.getColor(50, y)) === String(blue));
+    };
+    const { Wireframe, HiddenLine, SolidFill, SmoothShade } = RenderMode;
+    expect([Wireframe, HiddenLine, SolidFill, SmoothShade].map(hasEdges)).toEqual([true, false, false, false]);
+  });
+
   test("lets edges fade where they would cover all, wide ones alone on a side not", () => {
     using scene = createScene();
     const count = 30;

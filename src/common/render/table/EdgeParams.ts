@@ -48,6 +48,8 @@ export interface EdgeParams {
   readonly segments?: SegmentEdgeParams;
   readonly silhouettes?: SilhouetteParams;
   readonly polylines?: readonly PolylineStrip[];
+  /** Between the triangles of grounds and the like, of which little else is seen where surfaces aren't. Wireframe views show it. */
+  readonly net?: EdgeTable;
   /** Set when all bodies are little. They have no edges where views show the colours of surfaces. */
   readonly bodies?: LittleBodies;
 }

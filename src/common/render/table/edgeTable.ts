@@ -130,6 +130,22 @@ export function edgeTableFromCompactEdges(
   return writer.table;
 }
 
+/**
+ * Returns the table of the edges whose bits are set, see `VxtlEdgesProps.net`; `undefined` when there are none, or too many for a
+ * texture.
+ */
+export function edgeTableFromNet(bits: Uint8Array, indices: VertexIndices, maxSize: number): EdgeTable | undefined {
+  const numIndices = Math.min(indices.length, 8 * bits.length);
+  const isSet = (i: number) => ((bits[i >> 3] >> (i & 7)) & 1) === 1;
+  let count = 0;
+  for (let i = 0; i < numIndices; i++) if (isSet(i)) count++;
+  const writer = EdgeTableWriter.create(count, 0, maxSize);
+  if (!writer) return undefined;
+  for (let i = 0; i < numIndices; i++)
+    if (isSet(i)) writer.addSegment(indices.decodeIndex(i), indices.decodeIndex(i % 3 === 2 ? i - 2 : i + 1));
+  return writer.table;
+}
+
 class EdgeTableWriter {
   readonly table: EdgeTable;
   private segmentAt = 0;

@@ -11,6 +11,7 @@ import {
   CompactEdgeCode,
   calculateEdgeTableParams,
   edgeTableFromCompactEdges,
+  edgeTableFromNet,
   edgeTableFromSegments,
 } from "./edgeTable.ts";
 import { PolylineVertex } from "./PolylineVertex.ts";
@@ -114,6 +115,9 @@ describe("edge tables", () => {
     const compact = edgeTableFromCompactEdges(visibility, indices, [0xfedc1234], 2048);
     const lists = { segments: [0, 1, 1, 3], silhouettes: [2, 0], normalPairs: [0xfedc1234] };
     expect(compact).toEqual(buildEdgeTable(lists, 2048));
+    expect(edgeTableFromNet(Uint8Array.of(0b10001), indices, 2048)).toEqual(
+      buildEdgeTable({ segments: [0, 1, 1, 3] }, 2048),
+    );
     const corners = (start: number, end: number) => ({
       indices: VertexIndices.fromArray(Array.from({ length: 6 }, () => start)),
       endPointAndQuadIndices: Uint8Array.from({ length: 24 }, (_, i) => (i % 4 === 0 ? end : 0)),

@@ -1,7 +1,7 @@
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import { computePolylineCumulativeDistances } from "#common/render/table/createPolylineParams.ts";
-import { edgeTableFromCompactEdges } from "#common/render/table/edgeTable.ts";
+import { edgeTableFromCompactEdges, edgeTableFromNet } from "#common/render/table/edgeTable.ts";
 import { SurfaceType } from "#common/render/table/MeshParams.ts";
 import { sortTriangles } from "#common/render/table/sortTriangles.ts";
 import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
@@ -257,9 +257,11 @@ export class Parser {
     const silhouettes = silhouetteSegments && normalPairs && { ...silhouetteSegments, normalPairs };
     const polylines = this.parseTesselatedPolyline(props.polylines);
     const indexed = this.parseIndexedEdges(props.indexed) ?? this.parseCompactEdges(props.compact, surface);
-    if (!segments && !silhouettes && !polylines && !indexed) return undefined;
+    const netBits = this.findBuffer(props.net);
+    const net = netBits && edgeTableFromNet(netBits, new VertexIndices(surface), this.options.maxVertexTableSize);
+    if (!segments && !silhouettes && !polylines && !indexed && !net) return undefined;
     const { width: weight = 1, linePixels = LinePixels.Solid } = displayParams;
-    return { segments, silhouettes, polylines, indexed, weight, linePixels, bodies: props.bodies };
+    return { segments, silhouettes, polylines, indexed, net, weight, linePixels, bodies: props.bodies };
   }
 
   private parseSegments(props: VxtlSegmentEdgesProps | undefined): VxtlSegmentEdges | undefined {

@@ -119,6 +119,7 @@ export interface VxtlEdgeParams {
   readonly silhouettes?: VxtlSegmentEdges & { readonly normalPairs: Bytes };
   readonly polylines?: VxtlPolyline;
   readonly indexed?: VxtlEdgeTable;
+  readonly net?: VxtlEdgeTable;
   readonly weight: number;
   readonly linePixels: number;
   readonly bodies?: LittleBodies;

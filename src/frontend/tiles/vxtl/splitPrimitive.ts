@@ -140,7 +140,7 @@ function pickPolyline({ indices, prevIndices, nextIndicesAndParams }: VxtlPolyli
 }
 
 function pickEdges(edges: VxtlEdgeParams, group: VertexGroup, maxTableSize: number): VxtlEdgeParams {
-  const { segments, silhouettes, polylines, indexed } = edges;
+  const { segments, silhouettes, polylines, indexed, net } = edges;
   return {
     ...edges,
     segments: segments && pickSegments(segments, group),
@@ -150,6 +150,7 @@ function pickEdges(edges: VxtlEdgeParams, group: VertexGroup, maxTableSize: numb
     },
     polylines: polylines && pickPolyline(polylines, group),
     indexed: indexed && pickEdgeTable(indexed, group, maxTableSize),
+    net: net && pickEdgeTable(net, group, maxTableSize),
   };
 }
 

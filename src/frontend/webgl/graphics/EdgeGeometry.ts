@@ -60,3 +60,10 @@ export class EdgeGeometry extends CachedGeometry {
     this.texture.dispose();
   }
 }
+
+/** See `EdgeParams.net`. */
+export class NetGeometry extends EdgeGeometry {
+  override getPass({ renderMode }: ViewFlags): GeometryPass {
+    return renderMode === RenderMode.Wireframe ? "linear" : "none";
+  }
+}

@@ -7,7 +7,7 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { CachedGeometry } from "./CachedGeometry.ts";
-import { EdgeGeometry } from "./EdgeGeometry.ts";
+import { EdgeGeometry, NetGeometry } from "./EdgeGeometry.ts";
 import { PolylineGeometry } from "./LinearGeometry.ts";
 import { SurfaceGeometry } from "./SurfaceGeometry.ts";
 import { VertexLookup } from "./VertexLookup.ts";
@@ -77,5 +77,9 @@ function createEdges(
     const params = { vertices: vertices.table, polyline, isPlanar, type: PolylineTypeFlags.Edge, weight, linePixels };
     return new PolylineGeometry(context, vertices, params, viewIndependentOrigin, style);
   });
-  return hasEdges ? [new EdgeGeometry(context, vertices, style, table, viewIndependentOrigin), ...lines] : lines;
+  return [
+    ...(hasEdges ? [new EdgeGeometry(context, vertices, style, table, viewIndependentOrigin)] : []),
+    ...(edges.net ? [new NetGeometry(context, vertices, style, edges.net, viewIndependentOrigin)] : []),
+    ...lines,
+  ];
 }

@@ -65,6 +65,8 @@ export interface Body {
   readonly isOnLine?: boolean;
   /** What the facets of a mesh are made of. */
   readonly surface?: Surface;
+  /** Whether it is a mesh that says nothing of its edges. Wireframe views show the net of its triangles, see `EdgeParams`. */
+  readonly hasNet?: boolean;
   /** They give it a share of their colours. */
   readonly overlays?: readonly BodyOverlay[];
   /** Of a mesh: all of its facets, however small. */

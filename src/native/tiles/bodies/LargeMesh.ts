@@ -149,13 +149,14 @@ export class LargeMesh {
   }
 
   private createShape(surface: Surface, tolerance: number): Shape {
-    const { isSmooth, grain } = this.description;
-    if (surface.deviation !== undefined) return createSurfaceShape(surface, smoothAngle);
+    const { isSmooth, grain, hasNet } = this.description;
+    if (surface.deviation !== undefined) return createSurfaceShape(surface, smoothAngle, { hasNet });
     const isPlain = grain < minGrain * tolerance;
-    if (!isPlain) return createSurfaceShape(surface, isSmooth ? smoothAngle : 0);
+    if (!isPlain) return createSurfaceShape(surface, isSmooth ? smoothAngle : 0, { hasNet });
     return {
       ...createSurfaceShape(surface, smoothAngle, {
         hasCreasesOnly: true,
+        hasNet,
         thinHeight: surface.isClosed ? 0 : tolerance,
       }),
       isPlain,

@@ -27,6 +27,8 @@ export interface MeshDescription {
   readonly breadth: number;
   readonly isSmooth: boolean;
   readonly isClosed: boolean;
+  /** See `Body`. */
+  readonly hasNet: boolean;
   /** The side of a square as large as a facet is on average, in metres. */
   readonly grain: number;
   /** The whole mesh first. Those that are coarser than the last one are made of it when they are needed. */
@@ -64,10 +66,11 @@ export function readStream(bytes: Uint8Array, version: number): ReadStream | und
     if (!surface) throw new Error("A mesh has indices that lead nowhere");
     return surface;
   });
-  const meshes = surfaces.map(({ points, triangles, isClosed }, part) => ({
+  const meshes = surfaces.map(({ points, triangles, isClosed, shownEdges }, part) => ({
     breadth: measureBreadth(points),
     isSmooth: divided.meshes[part].hasNormals,
     isClosed,
+    hasNet: !shownEdges,
     grain: Math.sqrt((1.5 * measureArea(points, triangles)) / triangles.length),
     levels: [],
   }));

@@ -38,7 +38,7 @@ export function readIndexedMesh(value: unknown, look: Look): Body | undefined {
     return shape && createShapeBody(shape, look);
   }
   const surface = readSurface(points, value.pointIndex);
-  return surface && createSurfaceBody(surface, look, () => createSurfaceShape(surface, 0));
+  return surface && createSurfaceBody(surface, look, () => createSurfaceShape(surface, 0), !surface.shownEdges);
 }
 
 /** A body that has its facets already. They get fewer as the tolerance grows. */
@@ -53,7 +53,7 @@ export function createShapeBody(shape: Shape, look: Look): Body {
   };
 }
 
-function createSurfaceBody(surface: Surface, look: Look, createFull: () => Shape): Body {
+function createSurfaceBody(surface: Surface, look: Look, createFull: () => Shape, hasNet = false): Body {
   const size = measureSize(surface.points);
   const breadth = measureBreadth(surface.points);
   let ownBreadth: number | undefined;
@@ -72,6 +72,7 @@ function createSurfaceBody(surface: Surface, look: Look, createFull: () => Shape
     },
     cover: size * breadth,
     surface,
+    hasNet,
     isCurved: false,
     getFullShape,
     getShape: keepByTolerance((tolerance) => {

@@ -10,7 +10,14 @@ import {
   type VxtlPrimitiveProps,
   type VxtlVertexTableProps,
 } from "#common/tile/VxtlDocumentProps.ts";
-import { cofactorsOf, type LineShape, type LineStart, type Matrix3x4, type Shape } from "#native/tiles/shapes/Shape.ts";
+import {
+  cofactorsOf,
+  type LineShape,
+  type LineStart,
+  type Matrix3x4,
+  netEdge,
+  type Shape,
+} from "#native/tiles/shapes/Shape.ts";
 import type { BinaryBody } from "./BinaryBody.ts";
 import { minPackedVertices, type TableEncoder } from "./TableEncoder.ts";
 
@@ -54,6 +61,8 @@ export class TileMesh {
   /** Two bits an index. */
   private visibility = new Uint8Array(256);
   private visibleEdgeCount = 0;
+  /** See `VxtlEdgesProps`; absent without such edges. */
+  private net: Uint8Array<ArrayBuffer> | undefined;
   private normalPairs = new Uint32Array(64);
   private normalPairCount = 0;
   private readonly colorIndices = new Map<number, number>();
@@ -106,12 +115,23 @@ export class TileMesh {
       const edge = edges[i];
       if (edge === VxtlEdgeVisibility.Hidden) continue;
       const at = start + i;
+      if (edge === netEdge) {
+        this.addToNet(at);
+        continue;
+      }
       visibility[at >>> 2] |= edge << (2 * (at & 3));
       if (edge !== VxtlEdgeVisibility.VisibleDuplicate) this.visibleEdgeCount++;
     }
     this.reserveNormalPairs(silhouettes.length / 2);
     for (let i = 0; i < silhouettes.length; i += 2)
       this.normalPairs[this.normalPairCount++] = (encoded[silhouettes[i]] | (encoded[silhouettes[i + 1]] << 16)) >>> 0;
+  }
+
+  private addToNet(corner: number): void {
+    const at = corner >>> 3;
+    this.net ??= new Uint8Array(at + 256);
+    if (at >= this.net.length) this.net = grow(this.net, at + 1, Uint8Array);
+    this.net[at] |= 1 << (corner & 7);
   }
 
   addLines({ points, lines, starts = [] }: LineShape, matrix: Matrix3x4, color: number, feature: number): void {
@@ -354,15 +374,18 @@ export class TileMesh {
   }
 
   private writeEdges(body: BinaryBody): VxtlEdgesProps | undefined {
-    if (this.visibleEdgeCount === 0) return undefined;
-    const visibility = body.add(this.visibility.subarray(0, Math.ceil(this.indexCount / 4)));
+    const { visibleEdgeCount: numVisible, net } = this;
+    if (numVisible === 0 && !net) return undefined;
     const pairs = this.normalPairs.subarray(0, this.normalPairCount);
     return {
-      compact: {
-        visibility,
-        ...(pairs.length > 0 && { normalPairs: body.add(new Uint8Array(pairs.buffer, 0, 4 * pairs.length)) }),
-        numVisible: this.visibleEdgeCount,
-      },
+      ...(numVisible > 0 && {
+        compact: {
+          visibility: body.add(this.visibility.subarray(0, Math.ceil(this.indexCount / 4))),
+          ...(pairs.length > 0 && { normalPairs: body.add(new Uint8Array(pairs.buffer, 0, 4 * pairs.length)) }),
+          numVisible,
+        },
+      }),
+      ...(net && { net: body.add(net.subarray(0, Math.ceil(this.indexCount / 8))) }),
       ...(this.bodies && { bodies: this.bodies }),
     };
   }

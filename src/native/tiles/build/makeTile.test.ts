@@ -739,6 +739,26 @@ test("triangles that all show their edges have none across the flat sides of a b
   expect(edges?.compact?.numVisible).toBe(12);
 });
 
+test.each([
+  ["a hill shows all edges within it", (x: number, y: number) => [x, y, 0.1 * Math.cos(x) * Math.cos(y)], 96],
+  ["a floor shows none", (x: number, y: number) => [x, y, x / 2], 0],
+  ["a tube shows none", (x: number, y: number) => [Math.cos(x), y, Math.sin(x)], 0],
+])("of the net of a mesh, %s", (_, toPoint, expected) => {
+  const side = 6;
+  const point = Array.from({ length: (side + 1) ** 2 }, (_, i) =>
+    toPoint(((i % (side + 1)) * 2 * Math.PI) / side - 3, Math.floor(i / (side + 1)) - 3),
+  );
+  const pointIndex = Array.from({ length: side ** 2 }, (_, i) => {
+    const first = i + Math.floor(i / side) + 1;
+    return [first, first + 1, first + side + 1, 0, first + 1, first + side + 2, first + side + 1, 0];
+  }).flat();
+  const mesh = createElement(1, [{ indexedMesh: { point, pointIndex } }]);
+  const { document, viewBytes } = decodeTile(makeContent([mesh], new Range3d(-4, -4, -4, 4, 4, 4)));
+  const { edges } = document.meshes.mesh0.primitives[0] as VxtlSurfacePrimitiveProps;
+  const bits = edges?.net === undefined ? [] : [...viewBytes(edges.net)];
+  expect(bits.reduce((sum, byte) => sum + byte.toString(2).replaceAll("0", "").length, 0)).toBe(expected);
+});
+
 /** Edges that don't have a triangle on each side, after points in one place are taken for one. */
 function countOpenEdges({ triangles }: DecodedElement): number {
   const balance = new Map<string, number>();

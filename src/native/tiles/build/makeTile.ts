@@ -424,7 +424,7 @@ class ElementAdder {
         const edges = hasEdges || (wantsEdges && (isThin ? "thin" : "little"));
         const isOutlined = edges !== false && !body.getNearShapes && !shape.analysis;
         builder.addShape(
-          isOutlined ? findOutlines(shape) : shape,
+          isOutlined ? findOutlines(shape, body.hasNet) : shape,
           matrix,
           symbology,
           feature,

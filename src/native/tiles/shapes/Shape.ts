@@ -16,7 +16,9 @@ export interface Shape {
   readonly normalOfVertex: Uint32Array;
   /** Three vertices each, counterclockwise as seen from outside. */
   readonly triangles: Uint32Array;
-  /** A `VxtlEdgeVisibility` for each entry of `triangles`: the edge from its vertex to the next of the triangle. */
+  /**
+   * A `VxtlEdgeVisibility` or `netEdge` for each entry of `triangles`: the edge from its vertex to the next of the triangle.
+   */
   readonly edges: Uint8Array;
   /** For each edge that is a silhouette, in the order of `edges`: indices in `normals` of its two facets. */
   readonly silhouettes: Uint32Array;
@@ -31,6 +33,11 @@ export interface Shape {
   /** Whether it stands for a straight body that is hardly broader than a line. It has one edge, along its middle. */
   readonly isBar?: boolean;
 }
+
+/**
+ * An edge of the net that wireframe views show, see `EdgeParams`. In the other triangle at the edge it may be a silhouette.
+ */
+export const netEdge = 4;
 
 export interface ShapeAnalysis {
   readonly channels: readonly AuxChannel[];

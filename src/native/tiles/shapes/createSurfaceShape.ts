@@ -1,6 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { computeFacetNormals } from "./computeFacetNormals.ts";
-import type { Shape } from "./Shape.ts";
+import { netEdge, type Shape } from "./Shape.ts";
 import { briefArrays, keptArrays } from "./ShortArrays.ts";
 import type { Surface } from "./Surface.ts";
 
@@ -10,6 +10,8 @@ const noSilhouettes = new Uint32Array();
 const flatAngle = 0.7;
 /** The cosine of the angle from which on an edge is shown, where a surface doesn't say which ones are. */
 const creaseCosine = Math.cos((40 * Math.PI) / 180);
+/** The same for an angle of a hundredth of a degree: facets that turn less belong to one flat side of a body. */
+const planeCosine = 1 - 1.5e-8;
 /** A facet of a simplified surface is thin if it is lower than this many times the surface's deviation. */
 const thinDeviations = 4;
 /** Where more facets meet in a point, such as the middle of a fan, each is flat: all pairs would take too long. */
@@ -18,6 +20,8 @@ const maxFacetsOfPoint = 64;
 export interface SurfaceShapeOptions {
   /** Whether edges between facets that hardly turn are left out, although the surface shows them. */
   readonly hasCreasesOnly?: boolean;
+  /** Whether the edges that are left out make up a net, see `netEdge`. */
+  readonly hasNet?: boolean;
   /** Facets that are thinner look like their neighbours, in metres. */
   readonly thinHeight?: number;
 }
@@ -49,7 +53,7 @@ export function createSurfaceShape(surface: Surface, angle: number, options: Sur
     normals,
     normalOfVertex,
     triangles: vertexOfCorner,
-    edges: findEdges(surface, corners, facets, hasCreasesOnly, areThin),
+    edges: findEdges(surface, corners, facets, { ...options, hasCreasesOnly }, areThin),
     silhouettes: noSilhouettes,
     ...(isClosed && { isClosed }),
     ...(deviation && { deviation }),
@@ -199,7 +203,7 @@ function findEdges(
   { triangles, shownEdges, firstBareCorner = triangles.length }: Surface,
   corners: Corners,
   facets: Float64Array,
-  hasCreasesOnly: boolean,
+  { hasCreasesOnly, hasNet }: SurfaceShapeOptions,
   areThin: Uint8Array | undefined,
 ): Uint8Array {
   const edges = keptArrays.createBytes(triangles.length);
@@ -208,11 +212,13 @@ function findEdges(
     const facet = Math.floor(i / 3);
     const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);
     if (neighbour >= 0 && hasCreasesOnly) {
-      if (areThin && areThin[facet] + areThin[neighbour] > 0) continue;
       const a = 4 * facet;
       const b = 4 * neighbour;
-      if (facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] > creaseCosine)
+      const cosine = facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2];
+      if (cosine > creaseCosine || (areThin && areThin[facet] + areThin[neighbour] > 0)) {
+        if (hasNet && neighbour > facet && cosine < planeCosine) edges[i] = netEdge;
         continue;
+      }
     }
     edges[i] = neighbour >= 0 && neighbour < facet ? VxtlEdgeVisibility.VisibleDuplicate : VxtlEdgeVisibility.Visible;
   }

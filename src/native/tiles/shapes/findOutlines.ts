@@ -1,10 +1,18 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { computeFacetNormals } from "./computeFacetNormals.ts";
-import type { Shape } from "./Shape.ts";
+import { netEdge, type Shape } from "./Shape.ts";
 import { joinPoints } from "./Surface.ts";
 
 /** The cosine of the angle below which facets lie in one plane. */
 const flatCosine = Math.cos((0.7 * Math.PI) / 180);
+
+/**
+ * What covers at least so much of its area, seen from where it covers the most, is like a ground: its outline tells little of it.
+ * That of a vault tells enough.
+ */
+const minLevelness = 0.7;
+/** From here on it is a plane. */
+const planeLevelness = 1 - 1e-7;
 
 /** Tiles at several distances have the same shapes. */
 const outlined = new WeakMap<Shape, Shape>();
@@ -12,22 +20,24 @@ const outlined = new WeakMap<Shape, Shape>();
 /**
  * The same shape, where the edges that round surfaces hide are silhouettes. Views that show only edges would lack round
  * bodies otherwise.
+ * @param wantsNet whether those on grounds and the like make up a net, see `netEdge`
  */
-export function findOutlines(shape: Shape): Shape {
+export function findOutlines(shape: Shape, wantsNet = false): Shape {
   const known = outlined.get(shape);
   if (known) return known;
-  const result = addSilhouettes(shape);
+  const result = addSilhouettes(shape, wantsNet);
   outlined.set(shape, result);
   return result;
 }
 
-function addSilhouettes(shape: Shape): Shape {
+function addSilhouettes(shape: Shape, wantsNet: boolean): Shape {
   const { points, edges, normals } = shape;
   // Facets that meet at an edge have vertices of their own.
   const triangles = joinPoints(points, shape.triangles);
   const facets = computeFacetNormals(points, shape.triangles);
   const corners = new Map<number, number>();
   const pairs = new Map<number, number>();
+  const smooth: number[] = [];
   for (let corner = 0; corner < edges.length; corner++) {
     if (edges[corner] !== VxtlEdgeVisibility.Hidden) continue;
     const key = findEdgeKey(triangles, corner, points.length / 3);
@@ -36,13 +46,16 @@ function addSilhouettes(shape: Shape): Shape {
       corners.set(key, corner);
       continue;
     }
+    smooth.push(corner, other);
     const [a, b] = [4 * Math.floor(corner / 3), 4 * Math.floor(other / 3)];
     if (facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] < flatCosine)
       pairs.set(other, corner);
   }
-  if (pairs.size === 0) return shape;
+  const net = wantsNet ? findNet(triangles, edges, facets, smooth) : [];
+  if (pairs.size + net.length === 0) return shape;
 
   const allEdges = edges.slice();
+  for (const corner of net) allEdges[corner] = netEdge;
   const allNormals = [...normals];
   const silhouettes: number[] = [];
   let old = 0;
@@ -65,6 +78,49 @@ function addSilhouettes(shape: Shape): Shape {
     normals: Float64Array.from(allNormals),
     silhouettes: Uint32Array.from(silhouettes),
   };
+}
+
+/**
+ * Returns those of the smooth edges that lie on grounds and the like, by their first corners.
+ * @param smooth two corners for each edge
+ */
+function findNet(
+  triangles: Uint32Array,
+  edges: Uint8Array,
+  facets: Float64Array,
+  smooth: readonly number[],
+): readonly number[] {
+  const isOnBorder = new Uint8Array(triangles.length);
+  for (let i = 0; i < edges.length; i++)
+    if (edges[i] !== VxtlEdgeVisibility.Hidden)
+      isOnBorder[triangles[i]] = isOnBorder[triangles[i % 3 === 2 ? i - 2 : i + 1]] = 1;
+  // Borders tell enough of strips, such as the sides of a curb.
+  if (triangles.every((point) => isOnBorder[point])) return [];
+  const patches = Uint32Array.from({ length: triangles.length / 3 }, (_, facet) => facet);
+  const findPatch = (corner: number) => {
+    let patch = Math.floor(corner / 3);
+    while (patches[patch] !== patch) patch = patches[patch] = patches[patches[patch]];
+    return patch;
+  };
+  for (let i = 0; i < smooth.length; i += 2) patches[findPatch(smooth[i])] = findPatch(smooth[i + 1]);
+  // Of each patch: the sum of its normals, and its area.
+  const sums = new Float64Array(facets.length);
+  const hasMiddle = new Uint8Array(patches.length);
+  for (let corner = 0; corner < triangles.length; corner++) {
+    const patch = findPatch(corner);
+    if (!isOnBorder[triangles[corner]]) hasMiddle[patch] = 1;
+    if (corner % 3 !== 0) continue;
+    const at = (4 * corner) / 3;
+    const area = facets[at + 3];
+    for (let axis = 0; axis < 3; axis++) sums[4 * patch + axis] += area * facets[at + axis];
+    sums[4 * patch + 3] += area;
+  }
+  const isGround = (patch: number) => {
+    const [x, y, z, area] = sums.subarray(4 * patch, 4 * patch + 4);
+    const levelness = Math.hypot(x, y, z) / area;
+    return hasMiddle[patch] === 1 && levelness > minLevelness && levelness < planeLevelness;
+  };
+  return smooth.filter((corner, i) => i % 2 === 0 && isGround(findPatch(corner)));
 }
 
 /** The same shape without the edges within smooth surfaces, where the facets on both sides share their vertices. */
