@@ -23,6 +23,9 @@ import { box, createScene, lime, shownColors, type TestBox } from "./TestScene.t
 
 const { red, green, blue, white } = shownColors;
 
+/** In metres. Many tiles have their places from the earth's centre on. */
+const earthRadius = 6_371_000.3;
+
 /** Returns a tile of points: three numbers each, of which 65,536 stand for `size` metres. */
 function createPnts(points: Uint16Array, colors: Uint8Array, size: number): Uint8Array<ArrayBuffer> {
   const table = {
@@ -30,6 +33,7 @@ function createPnts(points: Uint16Array, colors: Uint8Array, size: number): Uint
     POSITION_QUANTIZED: { byteOffset: 0 },
     QUANTIZED_VOLUME_OFFSET: [0, 0, 0],
     QUANTIZED_VOLUME_SCALE: [size, size, size],
+    RTC_CENTER: [earthRadius, 0, 0],
     RGB: { byteOffset: points.byteLength },
   };
   const json = new TextEncoder().encode(JSON.stringify(table).padEnd(256));
@@ -48,7 +52,7 @@ test("draws measured points as large as their space, darker where others lie bef
     modelId: "0x21",
     system: scene.system,
     isLeaf: true,
-    transformToRoot: Transform.createTranslationXYZ(0.05, 0, 0.05),
+    transformToRoot: Transform.createTranslationXYZ(0.05 - earthRadius, 0, 0.05),
   });
   if (!batch) throw new Error("There is no point cloud");
   const show = (settings?: PointCloudDisplayProps) => {

@@ -8,7 +8,7 @@ import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { type TestGraphic, TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { B3dmReader, parseB3dm } from "./B3dmReader.ts";
-import { GltfReader } from "./GltfReader.ts";
+import { GltfReader, getMeshRange } from "./GltfReader.ts";
 import { createGltfReaderProps, type GltfReaderProps } from "./GltfReaderProps.ts";
 import { type Gltf, type GltfAccessor, type GltfNode, getGltfObject } from "./gltfSchema.ts";
 import { readPnts, readPntsColors } from "./readPnts.ts";
@@ -137,19 +137,22 @@ describe("GltfReader", () => {
     expect(displayParams.fillColor.colors).toMatchObject({ r: 255, g: 0, b: 0, t: 204 });
   });
 
-  test("keeps instances exact that lie far away", async () => {
-    const extensions = { EXT_mesh_gpu_instancing: { attributes: { TRANSLATION: 0 } } };
-    const reader = createReader([{ mesh: 0, translation: [4e6 + 0.125, 0, 0], extensions }]);
-    const ranges = [0, 1, 0].map((x, i) => [
-      4e6 + 0.125 + x,
-      Number(i === 2),
-      0,
-      4e6 + 1.125 + x,
-      1 + Number(i === 2),
-      0,
-    ]);
-    expect(await readRanges(reader)).toEqual(ranges);
-  });
+  test.each<[string, number[], GltfNode["extensions"]]>([
+    ["a mesh", [0], undefined],
+    ["instances", [0, 1, 0], { EXT_mesh_gpu_instancing: { attributes: { TRANSLATION: 0 } } }],
+  ])(
+    "places %s exactly on the other side of the earth, for cards that are exact only near 0",
+    async (_, xs, extensions) => {
+      const far = 6e6 + 0.125;
+      const reader = createReader([
+        { children: [1], translation: [far, 0, 0] },
+        { mesh: 0, extensions },
+      ]);
+      const ranges = xs.map((x, i) => [far + x, Number(i === 2), 0, far + 1 + x, 1 + Number(i === 2), 0]);
+      expect(await readRanges(reader)).toEqual(ranges);
+      for (const mesh of reader.readMeshes()) expect(getMeshRange(mesh).low.x).toBe(0);
+    },
+  );
 
   test("reads vertices of which only those are stored that differ from others, or from zero", async () => {
     const sparse: GltfAccessor["sparse"] = {

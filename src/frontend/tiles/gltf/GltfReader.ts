@@ -118,6 +118,8 @@ export class GltfReader {
   protected readonly args: GltfReaderArgs;
   /** What the document's coordinates are relative to. */
   private readonly rtcCenter: Point3d | undefined;
+  /** A place near the meshes, if they lie far away. Meshes are read relative to it, as graphics are precise only near 0. */
+  protected readonly farOrigin: Point3d | undefined;
   private readonly sceneNodes: readonly GltfId[];
   private readonly dracoMeshes = new Map<DracoExtension, DracoMesh>();
   private readonly textures = new Dictionary<TextureKey, RenderTexture>(compareTextureKeys);
@@ -133,20 +135,24 @@ export class GltfReader {
     if (binaryData && binaryBuffer && binaryBuffer.uri === undefined) binaryBuffer.resolvedBuffer = binaryData;
     const scene = getGltfObject(glTF.scenes, glTF.scene);
     this.sceneNodes = scene ? (scene.nodes ?? []) : findRootNodes(glTF.nodes);
+    this.farOrigin = findFarOrigin(glTF.nodes, this.sceneNodes);
   }
 
   protected get isAborted(): boolean {
     return this.args.shouldAbort?.() === true;
   }
 
-  /** Returns the transform from the document's coordinates to the tree's; `undefined` for the identity. */
+  /** Returns the transform from the coordinates of what is read to the tree's; `undefined` for the identity. */
   getTileTransform(transformToRoot?: Transform, bias?: Vector3d): Transform | undefined {
     const { yAxisUp } = this.args.props;
-    if (!this.rtcCenter && !bias && !yAxisUp && !transformToRoot) return undefined;
+    if (!this.rtcCenter && !bias && !yAxisUp && !transformToRoot && !this.farOrigin) return undefined;
     const translation = this.rtcCenter ?? bias;
     const transform = translation ? Transform.createTranslation(translation) : Transform.createIdentity();
     const upright = yAxisUp ? transform.multiplyTransformTransform(createYToZ()) : transform;
-    return transformToRoot ? transformToRoot.multiplyTransformTransform(upright) : upright;
+    const placed = this.farOrigin
+      ? upright.multiplyTransformTransform(Transform.createTranslation(this.farOrigin))
+      : upright;
+    return transformToRoot ? transformToRoot.multiplyTransformTransform(placed) : placed;
   }
 
   /** Fetches and decodes all that the document refers to. What fails is left out of the result. */
@@ -196,7 +202,8 @@ export class GltfReader {
     // Before anything is read, as a cycle would never end.
     for (const _ of traverseGltfNodes(this.sceneNodes, this.glTF.nodes));
     const placements = new Map<GltfMesh, (Transform | undefined)[]>();
-    for (const { mesh, transform, instances } of this.findMeshes(this.sceneNodes, new TransformStack())) {
+    const stack = new TransformStack(this.farOrigin && Transform.createTranslation(this.farOrigin).inverse());
+    for (const { mesh, transform, instances } of this.findMeshes(this.sceneNodes, stack)) {
       if (!sharesMeshes || instances) {
         yield* this.readMesh(mesh, transform, instances);
         continue;
@@ -495,6 +502,25 @@ function findRootNodes(nodes: GltfDictionary<GltfNode> | undefined): readonly Gl
   const children = new Set(ids.flatMap((id) => getGltfObject(nodes, id)?.children ?? []));
   const roots = ids.filter((id) => !children.has(id));
   return roots.length > 0 ? roots : ids;
+}
+
+/** In metres: 32-bit numbers are precise to half a millimetre up to there. */
+const farDistance = 8192;
+
+/** Returns where the first node lies, else its first child and so on; `undefined` when all of them are near. */
+function findFarOrigin(nodes: GltfDictionary<GltfNode> | undefined, [first]: readonly GltfId[]): Point3d | undefined {
+  const stack = new TransformStack();
+  const visited = new Set<GltfId>();
+  for (let id: GltfId | undefined = first; id !== undefined && !visited.has(id); ) {
+    visited.add(id);
+    const node: GltfNode | undefined = getGltfObject(nodes, id);
+    if (!node) return undefined;
+    stack.push(node);
+    const { origin } = stack.transform ?? {};
+    if (origin && origin.magnitude() > farDistance) return Point3d.createFrom(origin);
+    id = node.children?.[0];
+  }
+  return undefined;
 }
 
 function toList<T>(value: T | undefined): T[] {

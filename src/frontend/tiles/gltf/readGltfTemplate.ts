@@ -66,7 +66,12 @@ class GltfGraphicsReader extends GltfReader {
       branch: { transform },
       noDispose,
     });
-    return { template, localBoundingBox, boundingBox: transform.multiplyRange(localBoundingBox) };
+    const toDocument = this.farOrigin && Transform.createTranslation(this.farOrigin);
+    return {
+      template,
+      localBoundingBox: toDocument?.multiplyRange(localBoundingBox) ?? localBoundingBox,
+      boundingBox: transform.multiplyRange(localBoundingBox),
+    };
   }
 
   async readGraphic(): Promise<RenderGraphic | undefined> {

@@ -1,5 +1,6 @@
 import { Feature } from "#common/render/Feature.ts";
 import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { QParams3d } from "#common/render/QPoint3d.ts";
 import { PntsHeader } from "#common/tile/TileHeader.ts";
 import { ByteStream } from "#core/bytes/ByteStream.ts";
 import { utf8ToString } from "#core/bytes/utf8ToString.ts";
@@ -28,15 +29,19 @@ export function readPntsContent(bytes: Bytes, { modelId, system, isLeaf, transfo
   const dataOffset = stream.curPos;
   const isWhole = dataOffset + header.featureTableBinaryLength <= bytes.length;
   if (!header.isValid || !isWhole) throw new Error("A pnts tile is damaged");
-  const cloud = readPnts(stream, dataOffset, JSON.parse(utf8ToString(json) ?? "") as PntsFeatureTable);
-  if (!cloud) throw new Error("A pnts tile is cut short");
+  const read = readPnts(stream, dataOffset, JSON.parse(utf8ToString(json) ?? "") as PntsFeatureTable);
+  if (!read) throw new Error("A pnts tile is cut short");
+  // Graphics are precise only near 0, and the origin may be a place on the earth.
+  const { origin, scale } = read.params;
+  const cloud = { ...read, params: QParams3d.fromOriginAndScale(Point3d.createZero(), scale) };
 
   const range = getRange(cloud);
   const graphic = system.createPointCloud({ ...cloud, voxelSize: getVoxelSize(range, cloud.points.length / 3) });
   if (!graphic) return { isLeaf };
   const features = new FeatureTable(1, modelId);
   features.insert(new Feature(modelId));
-  const transform = transformToRoot ?? Transform.createIdentity();
+  const move = Transform.createTranslation(origin);
+  const transform = transformToRoot?.multiplyTransformTransform(move) ?? move;
   const branch = new GraphicBranch(true);
   branch.add(system.createBatch(graphic, PackedFeatureTable.pack(features), range) ?? graphic);
   return { isLeaf, graphic: system.createBranch(branch, transform), contentRange: transform.multiplyRange(range) };
