@@ -5,7 +5,6 @@ import type { QuadId } from "#common/geo/QuadId.ts";
 import { WebMercator } from "#common/geo/WebMercator.ts";
 import { ImageSource } from "#common/render/ImageSource.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
-import { escapeHtml } from "#core/escapeHtml.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -17,7 +16,7 @@ import { headersIncludeAuthMethod, setBasicAuthorization, ssoMethods } from "./b
 import { getHttpOrigin } from "./httpOrigin.ts";
 import type { ImageryFeatureInfoOptions, ImagerySource } from "./ImagerySource.ts";
 import type { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
-import { readText } from "./readText.ts";
+import { readHtml } from "./readText.ts";
 import { getTileExtent3857, getTileExtent4326, type TileExtent3857, type TileExtent4326 } from "./tileExtents.ts";
 
 export const MapLayerImageryProviderStatus = {
@@ -201,10 +200,9 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
   async toolTipFromUrl(strings: string[], url: string): Promise<void> {
     try {
       const response = await this.makeRequest(url);
-      const text = response.ok ? await readText(response) : "";
-      if (text === "") return;
       const isTrusted = this.isCredentialsSharingAllowed(response.url || url);
-      strings.push(isTrusted ? (await import("dompurify")).default.sanitize(text) : escapeHtml(text));
+      const html = await readHtml(response, isTrusted);
+      if (html !== "") strings.push(isTrusted ? (await import("dompurify")).default.sanitize(html) : html);
     } catch (error) {
       Logger.logTrace(logCategory, "No tooltip", { error: String(error) });
     }

@@ -1,4 +1,5 @@
 import { utf8ToString } from "#core/bytes/utf8ToString.ts";
+import { escapeHtml } from "#core/escapeHtml.ts";
 
 /**
  * Reads an answer in the encoding that it names, in its header or at its beginning. `Response.text` takes all for UTF-8,
@@ -19,4 +20,22 @@ export async function readText(response: Response): Promise<string> {
     }
   }
   return western;
+}
+
+/** What the two most common servers write in plain text when there is nothing at a place. */
+const emptyAnswer = /^(?:GetFeatureInfo results:\s+Search returned no results\.|no features were found)$/;
+
+const errorTypes = /^(?:text\/xml|application\/(?:xml|vnd\.ogc\.se_xml))/i;
+
+/**
+ * Reads an answer for people as HTML; empty if it has nothing for them. Plain text keeps its lines. Markup is shown as text
+ * unless the server is trusted, and else has to be sanitized.
+ */
+export async function readHtml(response: Response, isTrusted: boolean): Promise<string> {
+  const type = response.headers.get("content-type") ?? "";
+  // Errors come as XML, with a status as if there were none.
+  if (!response.ok || errorTypes.test(type)) return "";
+  const text = await readText(response);
+  if (!/^text\/plain/i.test(type)) return isTrusted ? text : escapeHtml(text);
+  return emptyAnswer.test(text.trim()) ? "" : escapeHtml(text.trim()).replace(/\r?\n/g, "<br>");
 }

@@ -31,10 +31,13 @@ export class WmsCapabilities {
   readonly layer: WmsLayerProps | undefined;
   /** All layers and groups. Their `CRS` lists the systems in every version. */
   readonly layers: readonly WmsLayerProps[];
+  /** How the server can answer what is at a place, as MIME types. */
+  readonly infoFormats: readonly string[];
 
-  constructor(version: string, layer: WmsLayerProps | undefined) {
+  constructor(version: string, layer: WmsLayerProps | undefined, infoFormats: readonly string[] = []) {
     this.version = version;
     this.layer = layer;
+    this.infoFormats = infoFormats;
     this.layers = layer ? flatten(layer) : [];
   }
 
@@ -45,7 +48,7 @@ export class WmsCapabilities {
     ]);
     const { version, Capability } = new Reader().read(await readText(response)) ?? {};
     if (!version || !Capability) throw new Error("The answer has no WMS capabilities");
-    return new WmsCapabilities(String(version), Capability.Layer);
+    return new WmsCapabilities(String(version), Capability.Layer, Capability.Request?.GetFeatureInfo?.Format);
   }
 
   /** Whether boxes have the order of their system, as in version 1.3. */

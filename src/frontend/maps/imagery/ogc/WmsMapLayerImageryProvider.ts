@@ -6,7 +6,7 @@ import { getFailureStatus, reportFailure } from "#frontend/maps/imagery/failures
 import { createMapLayerFormat } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
 import { MapLayerImageryProvider } from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
 import { MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
-import { readText } from "#frontend/maps/imagery/readText.ts";
+import { readHtml } from "#frontend/maps/imagery/readText.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { toMercatorPicture } from "./toMercatorPicture.ts";
 import { isInSystem, rangeFromJSON, WmsCapabilities, type WmsLayerProps } from "./WmsCapabilities.ts";
@@ -99,7 +99,8 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
     if (!response?.ok || !/^text\/(html|plain)/i.test(response.headers.get("content-type") ?? "")) return;
     const { default: DOMPurify } = await import("dompurify");
     const subLayerInfos = document.createElement("div");
-    subLayerInfos.append(DOMPurify.sanitize(await readText(response), { RETURN_DOM_FRAGMENT: true }) ?? "");
+    const html = await readHtml(response, true);
+    subLayerInfos.append(DOMPurify.sanitize(html, { RETURN_DOM_FRAGMENT: true }) ?? "");
     if (subLayerInfos.textContent?.trim()) found.push({ layerName: this._settings.name, subLayerInfos });
   }
 
@@ -119,7 +120,7 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
     return this.appendCustomParams(
       WmsUtilities.joinQuery(
         this.baseUrl,
-        `SERVICE=WMS&VERSION=${this.version}&REQUEST=GetFeatureInfo&INFO_FORMAT=text%2Fhtml` +
+        `SERVICE=WMS&VERSION=${this.version}&REQUEST=GetFeatureInfo&INFO_FORMAT=${encodeURIComponent(this.infoFormat)}` +
           `&LAYERS=${layers}&QUERY_LAYERS=${layers}&${place}&${columnName}=${x}&${rowName}=${y}`,
       ),
     );
@@ -142,6 +143,12 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
 
   private get version(): string {
     return this.capabilities?.version ?? "1.3.0";
+  }
+
+  /** Of what is at a place. Some servers have only plain text. */
+  private get infoFormat(): string {
+    const offered = this.capabilities?.infoFormats ?? [];
+    return ["text/html", "text/plain"].find((format) => offered.includes(format)) ?? "text/html";
   }
 
   private getVisibleNames(): string[] {
