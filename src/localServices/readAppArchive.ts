@@ -1,6 +1,7 @@
 import { createHash } from "node:crypto";
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
+import { text } from "node:stream/consumers";
 import { pipeline } from "node:stream/promises";
 import { openPromise } from "yauzl";
 
@@ -41,9 +42,7 @@ async function readEntries(path: string, names: readonly string[]): Promise<Map<
     for await (const entry of zip.eachEntry()) {
       if (!names.includes(entry.fileName)) continue;
       if (entry.uncompressedSize > maxDescription) throw new Error(`${entry.fileName} in ${path} is too long`);
-      let text = "";
-      for await (const piece of await zip.openReadStreamPromise(entry)) text += piece;
-      texts.set(entry.fileName, text);
+      texts.set(entry.fileName, await text(await zip.openReadStreamPromise(entry)));
     }
   } finally {
     zip.close();

@@ -32,7 +32,8 @@ export function readJsonCached(filePath: string): Readonly<Record<string, unknow
   const cached = jsonCache.get(filePath);
   if (cached) return cached;
   try {
-    const json: unknown = JSON.parse(readFileSync(filePath, "utf8"));
+    // Without the byte order mark that some editors write.
+    const json: unknown = JSON.parse(readFileSync(filePath, "utf8").trim());
     if (!isRecord(json)) return undefined;
     jsonCache.set(filePath, json);
     return json;

@@ -4,6 +4,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { knownPaths } from "#root/files/knownPaths.ts";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { describeApp, packArchive } from "#testing/packArchive.ts";
+import { getAppDetailsFromZip } from "./appDetails.ts";
 import { InstalledApps } from "./InstalledApps.ts";
 import { unpackArchive } from "./unpackArchive.ts";
 
@@ -67,6 +68,18 @@ test.each<[name: string, pack: () => Promise<string>, reason: RegExp]>([
   expect(readInstalled("dist/a.js")).toBe("old");
   expect(readdirSync(join(versions, "notes"))).toEqual(left);
   expect(readdirSync(knownPaths.appInstallDir).filter((name) => !name.startsWith("."))).toEqual(["notes"]);
+});
+
+test("archives that macOS has packed keep their umlauts, and files their byte order mark", async () => {
+  const about = describeApp("notes", "1.0.0");
+  const marked = { "package.json": `\ufeff${about["package.json"]}` };
+  const archive = await pack("mac", { ...about, ...marked, "dist/Größe.js": "large" });
+  // The flag for UTF-8 isn't set.
+  replaceBytes(archive, "PK\x01\x02?\x03\x14\0\0\x08", "PK\x01\x02?\x03\x14\0\0\0");
+  const to = join(folder.path, "unpacked");
+  await unpackArchive(archive, to);
+  expect(readdirSync(join(to, "dist"))).toEqual(["Größe.js"]);
+  expect(await getAppDetailsFromZip(archive)).toMatchObject({ appId: "notes", version: "1.0.0" });
 });
 
 test("what grows too large leaves nothing", async () => {

@@ -37,17 +37,22 @@ export function assertValidAppId(appId: unknown): asserts appId is string {
 
 export async function getAppDetailsFromZip(from: string): Promise<AppDetails> {
   const zip = await readZip(from);
-  return toAppDetails(JSON.parse(await zip.read(appFiles.config)), JSON.parse(await zip.read(appFiles.manifest)));
+  return toAppDetails(parseJson(await zip.read(appFiles.config)), parseJson(await zip.read(appFiles.manifest)));
 }
 
 /** `from` is the folder of an installed app, or that in which somebody develops it. */
 export async function getAppDetailsFromDirectory(from: string): Promise<AppDetails> {
   const configPath = join(from, appFiles.config);
   if (!(await fileExists(configPath))) throw new Error(`No app.config.json found in the directory: ${from}`);
-  const config: unknown = JSON.parse(await readFile(configPath, "utf8"));
+  const config: unknown = parseJson(await readFile(configPath, "utf8"));
   const manifestPath = join(from, appFiles.manifest);
   if (!(await fileExists(manifestPath))) throw new Error("No package.json found in the given directory.");
-  return toAppDetails(config, JSON.parse(await readFile(manifestPath, "utf8")));
+  return toAppDetails(config, parseJson(await readFile(manifestPath, "utf8")));
+}
+
+/** Some editors put a byte order mark in front; trimming takes it away. */
+function parseJson(text: string): unknown {
+  return JSON.parse(text.trim());
 }
 
 function toAppDetails(config: unknown, manifest: unknown): AppDetails {

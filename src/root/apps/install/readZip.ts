@@ -1,5 +1,6 @@
 import { readFile } from "node:fs/promises";
 import { type Entry, fromBufferPromise } from "yauzl";
+import { getEntryName } from "./getEntryName.ts";
 
 export interface ZipReader {
   /** The paths of all files in the archive. */
@@ -18,7 +19,7 @@ export async function readZip(zipPath: string): Promise<ZipReader> {
   const archive = await readFile(zipPath);
   const zip = await fromBufferPromise(archive, { strictFileNames: true });
   const entries = new Map<string, Entry>();
-  for await (const entry of zip.eachEntry()) if (!entry.fileName.endsWith("/")) entries.set(entry.fileName, entry);
+  for await (const entry of zip.eachEntry()) if (!entry.fileName.endsWith("/")) entries.set(getEntryName(entry), entry);
 
   const readAsBuffer = async (entryPath: string): Promise<Buffer> => {
     const entry = entries.get(entryPath);

@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { Transform } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { type Entry, openPromise } from "yauzl";
+import { getEntryName } from "./getEntryName.ts";
 
 const maxUnpackedBytes = 2 ** 31;
 
@@ -19,9 +20,10 @@ export async function unpackArchive(archive: string, folder: string, maxBytes = 
   try {
     await mkdir(folder, { recursive: true });
     for await (const entry of zip.eachEntry()) {
-      checkEntry(entry, names);
-      const path = join(folder, entry.fileName);
-      if (entry.fileName.endsWith("/")) {
+      const fileName = getEntryName(entry);
+      checkEntry(entry, fileName, names);
+      const path = join(folder, fileName);
+      if (fileName.endsWith("/")) {
         await mkdir(path, { recursive: true });
         continue;
       }
@@ -46,7 +48,7 @@ export async function unpackArchive(archive: string, folder: string, maxBytes = 
 const fileKindMask = 0o170000;
 const plainKinds = [0, 0o100000, 0o040000];
 
-function checkEntry({ fileName, externalFileAttributes, versionMadeBy }: Entry, names: Set<string>): void {
+function checkEntry({ externalFileAttributes, versionMadeBy }: Entry, fileName: string, names: Set<string>): void {
   const isFromUnix = versionMadeBy >> 8 === 3;
   const kind = isFromUnix ? (externalFileAttributes >>> 16) & fileKindMask : 0;
   if (!plainKinds.includes(kind)) throw new Error(`"${fileName}" in the archive is neither a file nor a folder`);
