@@ -42,8 +42,10 @@ export class ObliqueMercator extends OperationMethod {
     this.H = F * getConformalTangent(phiC, e) ** this.B;
     const G = (F - 1 / F) / 2;
     this.gamma0 = Math.asin(Math.sin(alphaC) / D);
-    this.lambda0 = this.lambdaC - Math.asin(G * Math.tan(this.gamma0)) / this.B;
+    // Where the initial line leads due east, as in Switzerland, the sine is 1, and may come out as more.
     const isDueEast = Math.abs(Math.cos(alphaC)) < 1e-12;
+    const sine = isDueEast ? Math.sign(G * Math.sin(alphaC)) : G * Math.tan(this.gamma0);
+    this.lambda0 = this.lambdaC - Math.asin(sine) / this.B;
     const uC = isDueEast
       ? this.A * (this.lambdaC - this.lambda0)
       : (this.A / this.B) * Math.atan2(root, Math.cos(alphaC));

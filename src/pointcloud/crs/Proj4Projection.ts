@@ -4,7 +4,7 @@ import type { Coordinate } from "#pointcloud/space/Coordinate.ts";
 import type { CRS } from "./CRS.ts";
 import { getEllipsoid, type MethodUser, OperationMethod } from "./OperationMethod.ts";
 
-/** A projection that `proj4` computes. */
+/** A projection that `proj4` computes. Its axes are those that the definition has. */
 export class Proj4Projection extends OperationMethod {
   private readonly definition: string;
   private readonly geographic: string | undefined;
@@ -32,12 +32,12 @@ export class Proj4Projection extends OperationMethod {
 
   override forward(_sourceCRS: CRS, source: Coordinate, _targetCRS: CRS, target: Coordinate): void {
     const degrees = [source.x * Angle.degreesPerRadian, source.y * Angle.degreesPerRadian];
-    const [x, y] = this.getConverter().forward(degrees);
+    const [x, y] = this.getConverter().forward(degrees, true);
     target.setXYZ(x, y, source.z);
   }
 
   override reverse(_sourceCRS: CRS, source: Coordinate, _targetCRS: CRS, target: Coordinate): void {
-    const [longitude, latitude] = this.getConverter().inverse([target.x, target.y]);
+    const [longitude, latitude] = this.getConverter().inverse([target.x, target.y], true);
     source.setXYZ(longitude / Angle.degreesPerRadian, latitude / Angle.degreesPerRadian, target.z);
   }
 

@@ -146,14 +146,19 @@ function parseGeodetic(crsCode: number, node: WellKnownTextNode, dialect: WellKn
 }
 
 function parseProjectionMethod(node: WellKnownTextNode, angle: TarsiUnit, length: TarsiUnit): OperationMethod {
+  // Some programs have no better name for the projection of maps in the web than that of another one.
+  if (node.getArgumentByName("EXTENSION")?.getArgument(1).getName().includes("+nadgrids=@null"))
+    return createProjectionMethod("Mercator_Auxiliary_Sphere", [], Number, Number);
   const given = node
     .getArgumentsByName("PARAMETER")
     .map((parameter) => ({ name: getText(parameter), value: getNumber(parameter, 1) }));
+  const axes = node.getArgumentsByName("AXIS").map((axis) => axis.getArgument(1).getName().toUpperCase());
   return createProjectionMethod(
     getText(getNode(node, "PROJECTION")),
     given,
     (value) => angle.toStandard(value),
     (value) => length.toStandard(value),
+    axes.join() === "SOUTH,WEST" || undefined,
   );
 }
 

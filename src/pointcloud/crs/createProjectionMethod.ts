@@ -16,14 +16,19 @@ const parameters: Readonly<
   standardparallel2: { proj4: "lat_2", kind: "angle", codes: [] },
   azimuth: { proj4: "alpha", kind: "angle", codes: [8813] },
   rectifiedgridangle: { proj4: "gamma", kind: "angle", codes: [8814] },
+  xyplanerotation: { proj4: "gamma", kind: "angle", codes: [8814] },
   scalefactor: { proj4: "k_0", kind: "scale", codes: [8805, 8815] },
   falseeasting: { proj4: "x_0", kind: "length", codes: [8806, 8816] },
   falsenorthing: { proj4: "y_0", kind: "length", codes: [8807, 8817] },
 };
 
+/** These say nothing but what is in the name of the projection. */
+const needlessParameters = new Set(["pseudostandardparallel1", "xscale", "yscale", "auxiliaryspheretype"]);
+
 /** The projections that `proj4` computes, by their names in well-known text. */
 const projections: Readonly<Record<string, string>> = {
   transversemercator: "tmerc",
+  transversemercatorsouthorientated: "tmerc +axis=wsu",
   gausskruger: "tmerc",
   mercator: "merc",
   mercator1sp: "merc",
@@ -34,16 +39,28 @@ const projections: Readonly<Record<string, string>> = {
   albersconicequalarea: "aea",
   albers: "aea",
   lambertazimuthalequalarea: "laea",
-  polarstereographic: "stere",
   stereographic: "stere",
   cassinisoldner: "cass",
   cassini: "cass",
   krovak: "krovak",
   azimuthalequidistant: "aeqd",
   equidistantconic: "eqdc",
+  polyconic: "poly",
+  cylindricalequalarea: "cea",
+  newzealandmapgrid: "nzmg",
+  equalearth: "eqearth",
   hotineobliquemercator: "omerc +no_uoff",
+  hotineobliquemercatorazimuthnaturalorigin: "omerc +no_uoff",
+  rectifiedskeworthomorphicnaturalorigin: "omerc +no_uoff",
   swissobliquecylindrical: "somerc",
 };
+
+const obliqueMercators = new Set([
+  "hotineobliquemercatorazimuthcenter",
+  "rectifiedskeworthomorphiccenter",
+  "obliquemercator",
+]);
+const polarStereographics = new Set(["polarstereographic", "stereographicnorthpole", "stereographicsouthpole"]);
 
 /** Letter case, underscores and blanks don't count. */
 const normalize = (name: string) => name.toLowerCase().replace(/[\s_-]/g, "");
@@ -56,14 +73,17 @@ export interface ProjectionParameter {
 /**
  * Finds how a projection is computed.
  * @param toRadians and `toMetres` convert from the units of the text
+ * @param countsFromNorth whether the first coordinate leads to the south, and the second one to the west
  */
 export function createProjectionMethod(
   projectionName: string,
   given: readonly ProjectionParameter[],
   toRadians: (value: number) => number,
   toMetres: (value: number) => number,
+  countsFromNorth = given.some(({ name, value }) => normalize(name) === "xscale" && value === 1),
 ): OperationMethod {
-  const found = given.map(({ name, value }) => {
+  const needed = given.filter((parameter) => !needlessParameters.has(normalize(parameter.name)));
+  const found = needed.map(({ name, value }) => {
     const known = parameters[normalize(name)];
     if (!known) throw new Error(`Unknown parameter "${name}" of projection "${projectionName}"`);
     const standard = known.kind === "angle" ? toRadians(value) : known.kind === "length" ? toMetres(value) : value;
@@ -74,25 +94,32 @@ export function createProjectionMethod(
   if (name === "obliquestereographic" || name === "doublestereographic") {
     return new ObliqueStereographic(ObliqueStereographic.CODE, "Oblique Stereographic", byCode);
   }
-  if (name === "hotineobliquemercatorazimuthcenter" || name === "obliquemercator") {
+  if (obliqueMercators.has(name)) {
     const azimuth = byCode.find(({ code }) => code === 8813)?.value ?? 0;
     // Texts without the angle of the grid mean that of the initial line.
     const hasGridAngle = byCode.some(({ code }) => code === 8814);
     const all = hasGridAngle ? byCode : [...byCode, { code: 8814, value: azimuth }];
     return new ObliqueMercator(ObliqueMercator.CODE, "Oblique Mercator", all);
   }
-  const projection = projections[name];
+  // A map of the web treats the earth as a ball.
+  if (name === "mercatorauxiliarysphere") return new Proj4Projection(projectionName, "EPSG:3857", "EPSG:4326");
+  const isPolar = polarStereographics.has(name);
+  const projection = isPolar ? "stere" : projections[name];
   if (!projection) throw new Error(`Unknown projection "${projectionName}"`);
   const texts = found.map(({ proj4, kind, standard }) => {
-    const key = renameParameter(projection, proj4);
-    return `+${key}=${kind === "angle" ? (standard * 180) / Math.PI : standard}`;
+    const text = String(kind === "angle" ? (standard * 180) / Math.PI : standard);
+    // The latitude is that of the true scale: the origin is the pole.
+    if (isPolar && kind === "angle" && proj4.startsWith("lat"))
+      return `+lat_0=${Math.sign(standard) * 90} +lat_ts=${text}`;
+    return `+${renameParameter(projection, proj4)}=${text}`;
   });
+  if (countsFromNorth) texts.push("+axis=swu");
   return new Proj4Projection(projectionName, [`+proj=${projection}`, ...texts].join(" "));
 }
 
 /** Some projections have other names for the same. */
 function renameParameter(projection: string, name: string): string {
-  if (projection === "merc" && name === "lat_1") return "lat_ts";
+  if (["merc", "cea"].includes(projection) && name === "lat_1") return "lat_ts";
   if (projection.startsWith("omerc") && name === "lon_0") return "lonc";
   return name;
 }

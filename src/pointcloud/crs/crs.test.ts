@@ -26,6 +26,22 @@ const feet = `PROJCS["Somewhere in feet",GEOGCS["GCS",DATUM["D",SPHEROID["GRS 19
   PROJECTION["Transverse_Mercator"],PARAMETER["central_meridian",11],PARAMETER["latitude_of_origin",48],
   PARAMETER["scale_factor",0.9999],PARAMETER["false_easting",1000],UNIT["US survey foot",0.3048006096012192]]`;
 
+const wgs = 'SPHEROID["WGS 84",6378137,298.257223563]';
+/** As GDAL writes a projected system. */
+const write = (spheroid: string, projection: string, values: Readonly<Record<string, number>>, end = "") =>
+  `PROJCS["p",GEOGCS["g",DATUM["d",${spheroid}],${greenwich}],PROJECTION["${projection}"],${Object.entries(values)
+    .map(([name, value]) => `PARAMETER["${name}",${value}],`)
+    .join("")}UNIT["metre",1]${end}]`;
+const swiss = write(bessel, "Hotine_Oblique_Mercator_Azimuth_Center", {
+  ...{ latitude_of_center: 46.9524055555556, longitude_of_center: 7.43958333333333, azimuth: 90 },
+  ...{ rectified_grid_angle: 90, scale_factor: 1, false_easting: 2600000, false_northing: 1200000 },
+});
+const czech = {
+  ...{ latitude_of_center: 49.5, longitude_of_center: 24.8333333333333, azimuth: 30.2881397527778 },
+  ...{ pseudo_standard_parallel_1: 78.5, scale_factor: 0.9999, false_easting: 0, false_northing: 0 },
+};
+const south = { latitude_of_origin: 0, central_meridian: 15, scale_factor: 1, false_easting: 0, false_northing: 0 };
+
 function parse(text: string): CRS {
   const crs = WellKnownText.parseSpatialReferenceSystem(77, text);
   if (!crs) throw new Error("Not a known kind of system");
@@ -43,6 +59,33 @@ describe("projections", () => {
   test.each([
     ["oblique stereographic", dutch, [6, 53], [196105.283, 557057.739]],
     ["oblique Mercator", borneo, [115.80550544, 5.38725359], [679245.73, 596562.78]],
+    // What PROJ computes for texts of GDAL.
+    ["Switzerland", swiss, [8.225, 46.815], [2659933.419, 1185026.714]],
+    ["Czechia", write(bessel, "Krovak", czech), [17.325, 49.395], [-544115.474, -1144058.331]],
+    [
+      "Czechia, counted from the north",
+      write(bessel, "Krovak", czech, ',AXIS["X",SOUTH],AXIS["Y",WEST]'),
+      [17.325, 49.395],
+      [1144058.331, 544115.474],
+    ],
+    [
+      "South Africa",
+      write(wgs, "Transverse_Mercator_South_Orientated", south),
+      [14.475, -22.915],
+      [53858.503, 2535220.467],
+    ],
+    [
+      "the Antarctic",
+      write(wgs, "Polar_Stereographic", { latitude_of_origin: -71, central_meridian: 0 }),
+      [0, -75],
+      [0, 1638783.238],
+    ],
+    [
+      "maps in the web",
+      write(wgs, "Mercator_1SP", { central_meridian: 0 }, ',EXTENSION["PROJ4","+proj=merc +nadgrids=@null"]'),
+      [10, 50],
+      [1113194.908, 6446275.841],
+    ],
   ])("%s", (_, text, [longitude, latitude], [x, y]) => {
     const crs = parse(text);
     const projected = crs.toProjected(new Coordinate(longitude, latitude, 7));
