@@ -6,6 +6,7 @@ import type { CRS } from "./CRS.ts";
 import { createKnownCRS } from "./createKnownCRS.ts";
 import { Operation } from "./Operation.ts";
 import { Registry } from "./Registry.ts";
+import { findNeededCode, readCRSText } from "./readCRSText.ts";
 import { TarsiCrsTransform } from "./TarsiCrsTransform.ts";
 import { TarsiUnit } from "./TarsiUnit.ts";
 import { WellKnownText } from "./WellKnownText.ts";
@@ -159,6 +160,22 @@ describe("from one system to another", () => {
     const [x, y] = convert(paris, wgs84, 3, 50, 0);
     expect([x, y]).toEqual([expect.closeTo(longitude, 8), expect.closeTo(latitude, 8)]);
   });
+});
+
+test.each([
+  ["version 1", (text: string) => text],
+  ["version 2", () => 'PROJCRS["p",BASEGEOGCRS["g"],CONVERSION["c"],ID["EPSG",990001]]'],
+  ["version 1 with heights", (text: string) => `COMPD_CS["c",${text},VERT_CS["v",UNIT["metre",1]]]`],
+])("text of %s that doesn't say how its datum lies has its places from the registry", (_, change) => {
+  const projection = "+proj=utm +zone=32 +ellps=bessel +towgs84=598.1,73.7,418.2,0.202,0.045,-2.455,6.7 +units=m";
+  createKnownCRS(990_001, { name: "registered", proj4: projection });
+  const values = { central_meridian: 9, scale_factor: 0.9996, false_easting: 500000 };
+  const text = write(bessel, "Transverse_Mercator", values, ',AUTHORITY["EPSG","990001"]');
+  expect(findNeededCode(change(text))).toBe(990_001);
+  expect(findNeededCode(text.replace(`${bessel}]`, `${bessel},TOWGS84[1,2,3]]`))).toBeUndefined();
+  const [x, y] = proj4(projection).forward([10, 50]);
+  const [longitude, latitude] = convert(readCRSText(change(text)), Registry.getCRS(4326), x, y, 0);
+  expect([longitude, latitude]).toEqual([expect.closeTo(10, 7), expect.closeTo(50, 7)]);
 });
 
 test.each([

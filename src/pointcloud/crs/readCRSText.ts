@@ -1,7 +1,7 @@
 import { ASystem } from "#pointcloud/base/ASystem.ts";
 import { CoordinateSystem } from "./CoordinateSystem.ts";
 import { CRS } from "./CRS.ts";
-import { Registry } from "./Registry.ts";
+import { parseCRSCode, Registry } from "./Registry.ts";
 import { WellKnownText } from "./WellKnownText.ts";
 import { WellKnownTextNode } from "./WellKnownTextNode.ts";
 
@@ -10,28 +10,58 @@ import { WellKnownTextNode } from "./WellKnownTextNode.ts";
  * text, which may also join a system of places with one of heights. Throws if it can't be had.
  */
 export function readCRSText(text: string): CRS {
-  if (!/[[(]/.test(text)) return Registry.getCRS2(text);
+  if (!isWellKnownText(text)) return Registry.getCRS2(text);
   const node = WellKnownTextNode.parse(text);
-  const crs =
-    node.getName().toUpperCase() === "COMPD_CS"
-      ? readCompound(node)
-      : WellKnownText.parseSpatialReferenceSystem(1, text);
+  const crs = isCompound(node)
+    ? readCompound(node)
+    : (findRegistered(node) ?? WellKnownText.parseSpatialReferenceSystem(1, text));
   ASystem.assert0(crs !== undefined, `${node.getName()} is no known kind of coordinate system`);
   return crs;
 }
 
+/**
+ * Returns the code of the system in the registry that a text needs; `undefined` if it needs none. Most texts of projected
+ * systems don't say how to get to WGS 84, which makes hundreds of metres: the registry knows.
+ */
+export function findNeededCode(text: string): number | undefined {
+  if (!isWellKnownText(text)) return parseCRSCode(text);
+  const node = WellKnownTextNode.parse(text);
+  return getProjectedCode(isCompound(node) ? node.getArgument(1) : node);
+}
+
+const isWellKnownText = (text: string) => /[[(]/.test(text);
+const isCompound = (node: WellKnownTextNode) => /^COMP(D_CS|OUNDCRS)$/i.test(node.getName());
+
+/** Text of version 2 has other keywords. */
+function getProjectedCode(node: WellKnownTextNode): number | undefined {
+  if (!/^PROJ(CS|CRS)$/i.test(node.getName())) return undefined;
+  const datum = node.getArgumentByName("GEOGCS")?.getArgumentByName("DATUM");
+  if (datum?.getArgumentByName("TOWGS84")) return undefined;
+  return WellKnownText.getEPSGCode(node.getArgumentByName("AUTHORITY") ?? node.getArgumentByName("ID")) || undefined;
+}
+
+function findRegistered(node: WellKnownTextNode): CRS | undefined {
+  const code = getProjectedCode(node);
+  return code !== undefined && Registry.hasCRS(code) ? Registry.getCRS(code) : undefined;
+}
+
 function readCompound(node: WellKnownTextNode): CRS {
   const [places, heights] = [node.getArgument(1), node.getArgument(2)];
+  const name = WellKnownText.unquote(node.getArgument(0).getName());
+  const vertical = WellKnownText.parseVertical(3, heights, "OGC");
+  const [unit, heightUnit] = [places, heights].map((part) => part.getArgumentByName("UNIT"));
+  const isInMetres = [unit, heightUnit].every((own) => !own || Number(own.getArgument(1).getName()) === 1);
+  const registered = isInMetres ? findRegistered(places) : undefined;
+  if (registered) return CRS.createCompound(2, name, 0, registered, vertical);
+
   const isProjected = places.getName().toUpperCase() === "PROJCS";
   const horizontal = isProjected
     ? WellKnownText.parseProjection(1, places, "OGC")
     : WellKnownText.parseGeographic(1, places, "OGC");
-  const [unit, heightUnit] = [places.getArgumentByName("UNIT"), heights.getArgumentByName("UNIT")];
   if (unit && heightUnit) {
     const own = isProjected ? WellKnownText.parseLinearUnit(unit, "OGC") : WellKnownText.parseAngularUnit(unit, "OGC");
     const { parseLinearUnit } = WellKnownText;
     horizontal.coordinateSystem = CoordinateSystem.createWithUnits(own, parseLinearUnit(heightUnit, "OGC"));
   }
-  const name = WellKnownText.unquote(node.getArgument(0).getName());
-  return CRS.createCompound(2, name, 0, horizontal, WellKnownText.parseVertical(3, heights, "OGC"));
+  return CRS.createCompound(2, name, 0, horizontal, vertical);
 }

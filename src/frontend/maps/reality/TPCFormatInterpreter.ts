@@ -1,7 +1,8 @@
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { createKnownCRS } from "#pointcloud/crs/createKnownCRS.ts";
-import { parseCRSCode, Registry } from "#pointcloud/crs/Registry.ts";
+import { Registry } from "#pointcloud/crs/Registry.ts";
+import { findNeededCode } from "#pointcloud/crs/readCRSText.ts";
 import { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
 import { FileReader } from "#pointcloud/file/FileReader.ts";
 import { TPCReader } from "#pointcloud/file/TPCReader.ts";
@@ -32,9 +33,9 @@ export const TPCFormatInterpreter = {
   },
 };
 
-/** Loads the coordinate system of a file, if the file names it by its code. */
+/** Loads the coordinate system of a file, if the file needs more of it than it says. */
 async function loadCoordinateSystem(text: string): Promise<void> {
-  const code = parseCRSCode(text);
+  const code = findNeededCode(text);
   if (code === undefined || Registry.hasCRS(code)) return;
   const definition = await realityServices.findCoordinateSystem?.(code);
   if (definition) createKnownCRS(code, definition);
