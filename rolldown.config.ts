@@ -10,7 +10,7 @@ export const entries = {
   "localServices/main": "src/localServices/main.ts",
   "threads/tiles": "src/native/tiles/serve/tileThread.ts",
   "threads/queries": "src/native/query/queryThread.ts",
-  "threads/merges": "src/native/txn/mergeThread.ts",
+  "threads/changes": "src/native/txn/changeThread.ts",
   "threads/clouds": "src/localServices/maps/cloudThread.ts",
 };
 

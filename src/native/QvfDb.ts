@@ -34,7 +34,7 @@ import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { TileGenerator } from "#native/tiles/serve/TileGenerator.ts";
 import { ChangedInstances } from "#native/txn/ChangedInstances.ts";
 import { Changesets } from "#native/txn/Changesets.ts";
-import { mergeThreads } from "#native/txn/mergeThreads.ts";
+import { changeThreads } from "#native/txn/changeThreads.ts";
 import type { TxnDatabase } from "#native/txn/TxnListener.ts";
 import { type TxnMode, Txns } from "#native/txn/Txns.ts";
 import type { UnkeptChange } from "#native/txn/UnkeptChange.ts";
@@ -55,6 +55,7 @@ import { Aspects } from "./qvf/instances/Aspects.ts";
 import { CloneContext } from "./qvf/instances/CloneContext.ts";
 import { CodeSpecs } from "./qvf/instances/CodeSpecs.ts";
 import { Elements } from "./qvf/instances/Elements.ts";
+import { ElementUpdates } from "./qvf/instances/ElementUpdates.ts";
 import { InstanceStore } from "./qvf/instances/InstanceStore.ts";
 import { Instances } from "./qvf/instances/Instances.ts";
 import type { ModelDatabase } from "./qvf/instances/ModelDatabase.ts";
@@ -103,7 +104,7 @@ export class QvfDb {
     const { connection } = parts.file;
     // Threads that read the file would keep its log alive.
     parts.tiles.close();
-    for (const threads of [queryThreads, mergeThreads]) threads.closeFile(connection.path);
+    for (const threads of [queryThreads, changeThreads]) threads.closeFile(connection.path);
     try {
       parts.txns.close();
     } finally {
@@ -343,6 +344,11 @@ export class QvfDb {
 
   isLinkTableRelationship(classFullName: string): boolean {
     return this.relationships.isLinkTableRelationship(classFullName);
+  }
+
+  /** Creates what collects updates of elements for `changeInThread`. */
+  createElementUpdates(): ElementUpdates {
+    return new ElementUpdates(this.open.store);
   }
 
   // Transactions and changesets

@@ -94,11 +94,18 @@ export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./sqlite/ids.ts";
 export type { SqliteStatement, SqlValue } from "./sqlite/SqliteStatement.ts";
+export { CancelToken } from "./threads/CancelToken.ts";
 export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
 export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
+export type { ChangedEntity, EntityKind } from "./txn/changedEntities.ts";
+export {
+  changeInThread,
+  mergeInThread,
+  type ThreadChange,
+  type ThreadChangeReport,
+} from "./txn/changeThreads.ts";
 export { findChangedElements } from "./txn/findNeededLocks.ts";
 export type { InstancePatch, PatchValue } from "./txn/InstancePatch.ts";
-export { mergeInThread } from "./txn/mergeThreads.ts";
 export { type CopyState, readCopyState } from "./txn/readCopyState.ts";
 export { copyTxnsToStash, hasNewTxns, withStashFile } from "./txn/stashedTxns.ts";
 export { TxnArchive } from "./txn/TxnArchive.ts";

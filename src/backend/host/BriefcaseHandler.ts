@@ -3,10 +3,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { saveSamplePicture } from "#backend/sample/saveSamplePicture.ts";
+import { runCancellable } from "#backend/state/cancellation.ts";
 import { hostState } from "#backend/state/hostState.ts";
+import { visitInSteps } from "#backend/state/visitInSteps.ts";
+import type { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
 import { createFirstVersion } from "#backend/sync/hub/createFirstVersion.ts";
+import type { ChangeActivity } from "#backend/sync/LargeChanges.ts";
 import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
 import { LockState } from "#common/element/LockState.ts";
 import type { SchemaState } from "#common/element/SchemaState.ts";
@@ -23,6 +27,7 @@ import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunc
 import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
@@ -111,22 +116,15 @@ export class BriefcaseHandler implements BriefcaseMethods {
 
   async updateElements(key: string, changes: readonly ElementChange[]): Promise<void> {
     const db = findBriefcase(key);
-    const { locks } = db;
-    const ids = changes.map(({ id }) => id);
-    const missing = ids.filter((id) => !locks.holdsExclusiveLock(id));
-    const before = new Map(missing.map((id) => [id, locks.holdsSharedLock(id) ? LockState.Shared : LockState.None]));
-    await locks.acquireLocks({ exclusive: ids });
-    try {
-      withEditTxn(db, "Change properties", (txn) => {
-        for (const change of changes) txn.updateElement(change);
-      });
-    } catch (error) {
-      // Others needn't wait for what has come to nothing.
-      await locks.abandonLocks(before).catch((cause: unknown) => {
-        Logger.logWarning(LogCategory.Backend, `Locks are kept until the next push: ${cause}`);
-      });
-      throw error;
-    }
+    const { largeChanges } = db;
+    await largeChanges.requests.run(() =>
+      // Each is looked up, checked and written.
+      largeChanges.follow(3 * changes.length, (activity) => updateElements(db, changes, activity)),
+    );
+  }
+
+  async cancelChange(key: string): Promise<void> {
+    findBriefcase(key).largeChanges.cancel();
   }
 
   releaseAllLocks(key: string): Promise<void> {
@@ -135,5 +133,36 @@ export class BriefcaseHandler implements BriefcaseMethods {
 
   revokeLocks(varnixId: GuidString, briefcaseId: number): Promise<void> {
     return getHub().revokeLocks({ varnixId, briefcaseId });
+  }
+}
+
+async function updateElements(
+  db: BriefcaseDb,
+  changes: readonly ElementChange[],
+  activity: ChangeActivity,
+): Promise<void> {
+  const { largeChanges, locks } = db;
+  const before = new Map<Id64String, LockState>();
+  await visitInSteps(changes, ({ id }) => {
+    activity.step();
+    if (!locks.holdsExclusiveLock(id)) before.set(id, locks.holdsSharedLock(id) ? LockState.Shared : LockState.None);
+  });
+  const description = "Change properties";
+  let hasLocks = false;
+  try {
+    await locks.acquireLocks({ exclusive: changes.map(({ id }) => id) });
+    hasLocks = true;
+    if (await largeChanges.updateElements(changes, description, activity)) return;
+    await largeChanges.whenIdle();
+    withEditTxn(db, description, (txn) => {
+      for (const change of changes) txn.updateElement(change);
+    });
+  } catch (error) {
+    // Others needn't wait for what has come to nothing. The hub may have given the locks while people cancelled the change.
+    if (hasLocks || activity.token.isCanceled)
+      await runCancellable(undefined, () => locks.abandonLocks(before)).catch((cause: unknown) => {
+        Logger.logWarning(LogCategory.Backend, `Locks are kept until the next push: ${cause}`);
+      });
+    throw error;
   }
 }

@@ -82,37 +82,43 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   }
 
   async reverseTxns(key: string, count: number): Promise<void> {
-    await expectDone(findBriefcase(key).txns.reverseTxns(count), "The last changes could not be undone");
+    await changeInOrder(key, ({ txns }) => expectDone(txns.reverseTxns(count), "The last changes could not be undone"));
   }
 
   async reinstateTxn(key: string): Promise<void> {
-    await expectDone(findBriefcase(key).txns.reinstateTxn(), "The last changes could not be redone");
+    await changeInOrder(key, ({ txns }) => expectDone(txns.reinstateTxn(), "The last changes could not be redone"));
   }
 
   async reverseAllTxn(key: string): Promise<void> {
-    await expectDone(findBriefcase(key).txns.reverseAll(), "The local changes could not be undone");
+    await changeInOrder(key, ({ txns }) => expectDone(txns.reverseAll(), "The local changes could not be undone"));
   }
 
   async updateLocation(key: string, { ecefLocation, projectExtents }: LocationChange): Promise<void> {
     const db = findBriefcase(key);
     const location = ecefLocation && new EcefLocation(ecefLocation);
     if (location && !location.isValid) throw new VarnixError(VarnixStatus.BadRequest, "No place on the earth");
-    await db.locks.acquireLocks({ exclusive: rootSubjectId });
-    withEditTxn(db, "Change location", (txn) => {
-      if (location) {
-        db.ecefLocation = location;
-        // It says where the model was.
-        db.geographicCoordinateSystem = undefined;
-      }
-      if (projectExtents) txn.updateProjectExtents(projectExtents);
-      else txn.updateVarnixProps();
+    await changeInOrder(key, async () => {
+      await db.locks.acquireLocks({ exclusive: rootSubjectId });
+      await db.largeChanges.whenIdle();
+      withEditTxn(db, "Change location", (txn) => {
+        if (location) {
+          db.ecefLocation = location;
+          // It says where the model was.
+          db.geographicCoordinateSystem = undefined;
+        }
+        if (projectExtents) txn.updateProjectExtents(projectExtents);
+        else txn.updateVarnixProps();
+      });
     });
   }
 
   async pullChanges(key: string, toIndex?: number, options: PullOptions = {}): Promise<ChangesetIdWithIndex> {
     const db = findBriefcase(key);
     const { keepsTheirs } = options;
-    await this.pulls.run(key, options, (onProgress) => db.pullChanges({ toIndex, keepsTheirs, onProgress }));
+    await this.pulls.run(key, options, async (onProgress) => {
+      await finishChanges(db);
+      await db.pullChanges({ toIndex, keepsTheirs, onProgress });
+    });
     return db.changeset;
   }
 
@@ -122,7 +128,10 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     await this.pushes.run(
       key,
       { reportProgress: reportDownloadProgress, progressInterval: downloadProgressInterval, enableCancellation },
-      (onProgress) => db.pushChanges({ description, onProgress }),
+      async (onProgress) => {
+        await finishChanges(db);
+        await db.pushChanges({ description, onProgress });
+      },
     );
     return db.changeset;
   }
@@ -142,6 +151,17 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   async cancelElementGraphicsRequests(key: string, requestIds: readonly string[]): Promise<void> {
     VarnixDb.findByKey(key).tiles.cancelElementGraphicsRequests(requestIds);
   }
+}
+
+/** Runs a change of a model after those that were asked for before. */
+function changeInOrder(key: string, change: (db: BriefcaseDb) => Promise<void>): Promise<void> {
+  const db = findBriefcase(key);
+  return db.largeChanges.requests.run(() => change(db));
+}
+
+/** What people have changed before they exchange changes is a part of these. */
+function finishChanges(db: BriefcaseDb): Promise<void> {
+  return db.largeChanges.requests.run(async () => {});
 }
 
 /** Nothing to undo or redo is no error. */

@@ -16,6 +16,7 @@ import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { type ChangesetConflict, idToInteger, type NativeQvfDb, type TxnDatabase } from "#native/VarnixNative.ts";
+import { LargeChanges } from "./LargeChanges.ts";
 import { type PullChangesArgs, pullAndApplyChangesets } from "./pullChanges.ts";
 import { type PushChangesArgs, pushChanges } from "./pushChanges.ts";
 import type { RebaseConflict } from "./RebaseManager.ts";
@@ -52,6 +53,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   /** Identifies this copy of the model. */
   readonly briefcaseId: number;
   readonly txns = new TxnManager(this);
+  readonly largeChanges = new LargeChanges(this);
   private readonly transfers = new Turns();
   /** Whether the pull that runs gives up what clashes with others' changes of the same element. */
   private keepsTheirs = false;

@@ -1,8 +1,10 @@
 import { pageConnection } from "#backend/state/pageConnection.ts";
+import { visitInSteps } from "#backend/state/visitInSteps.ts";
 import { EntityChanges, type EntityChangesProps, type EntityChangeType } from "#common/element/EntityChanges.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { ChangedEntity, EntityKind, ThreadChangeReport } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import type { TxnManager } from "./TxnManager.ts";
 
@@ -11,6 +13,13 @@ const changeTypes = new Map<DbOpcode, EntityChangeType>([
   [DbOpcode.Update, "updated"],
   [DbOpcode.Delete, "deleted"],
 ]);
+
+function eventOf(
+  { onElementsChanged, onModelsChanged }: TxnManager,
+  kind: EntityKind,
+): TxnManager["onElementsChanged"] {
+  return kind === "Element" ? onElementsChanged : onModelsChanged;
+}
 
 /** Gathers changed elements or models for the listeners of a briefcase, and for its page. */
 export class ChangedEntitiesProc {
@@ -30,28 +39,44 @@ export class ChangedEntitiesProc {
 
   /** Tells of what has just been changed: elements first, then models. */
   static process(varnix: BriefcaseDb, txns: TxnManager): void {
-    const { onElementsChanged, onModelsChanged } = txns;
-    for (const [kind, event, methodName] of [
-      ["Element", onElementsChanged, "notifyElementsChanged"],
-      ["Model", onModelsChanged, "notifyModelsChanged"],
-    ] as const) {
-      // No statement may be prepared while the model closes.
-      if (!varnix.isOpen || (event.numberOfListeners === 0 && !pageConnection.isValid)) continue;
+    for (const kind of ["Element", "Model"] as const) {
+      if (!ChangedEntitiesProc.hasListeners(varnix, txns, kind)) continue;
       const changed = varnix.nativeDb.txns.readChangedEntities(kind);
-      for (let first = 0; first < changed.length; first += ChangedEntitiesProc.maxPerEvent) {
-        const batch = new ChangedEntitiesProc(varnix);
-        for (const { id, opcode, classFullName, label } of changed.slice(
-          first,
-          first + ChangedEntitiesProc.maxPerEvent,
-        )) {
-          batch.entities[changeTypes.get(opcode) ?? "updated"].set(id, batch.addClass(classFullName));
-          if (label) batch.labels.set(id, label);
-        }
-        const props = batch.toProps();
-        event.raiseEvent(new EntityChanges(props));
-        pageConnection.notifyTxns(varnix, methodName, props);
-      }
+      for (let first = 0; first < changed.length; first += ChangedEntitiesProc.maxPerEvent)
+        ChangedEntitiesProc.tell(varnix, txns, kind, changed.slice(first, first + ChangedEntitiesProc.maxPerEvent));
     }
+  }
+
+  /** Tells of what a thread has changed, and lets the process answer others in between. */
+  static async processReport(varnix: BriefcaseDb, txns: TxnManager, report: ThreadChangeReport): Promise<void> {
+    const tell = (kind: EntityKind) => (piece: string) => {
+      if (ChangedEntitiesProc.hasListeners(varnix, txns, kind))
+        ChangedEntitiesProc.tell(varnix, txns, kind, JSON.parse(piece));
+    };
+    await visitInSteps(report.elements, tell("Element"));
+    await visitInSteps(report.models, tell("Model"));
+  }
+
+  private static hasListeners(varnix: BriefcaseDb, txns: TxnManager, kind: EntityKind): boolean {
+    // No statement may be prepared while the model closes.
+    return varnix.isOpen && (eventOf(txns, kind).numberOfListeners > 0 || pageConnection.isValid);
+  }
+
+  /** Tells of at most `maxPerEvent` entities. */
+  private static tell(
+    varnix: BriefcaseDb,
+    txns: TxnManager,
+    kind: EntityKind,
+    changed: readonly ChangedEntity[],
+  ): void {
+    const batch = new ChangedEntitiesProc(varnix);
+    for (const { id, opcode, classFullName, label } of changed) {
+      batch.entities[changeTypes.get(opcode) ?? "updated"].set(id, batch.addClass(classFullName));
+      if (label) batch.labels.set(id, label);
+    }
+    const props = batch.toProps();
+    eventOf(txns, kind).raiseEvent(new EntityChanges(props));
+    pageConnection.notifyTxns(varnix, kind === "Element" ? "notifyElementsChanged" : "notifyModelsChanged", props);
   }
 
   /** Returns the index of a class. Its bases are listed before it. */

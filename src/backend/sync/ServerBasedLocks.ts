@@ -11,6 +11,7 @@ import type { SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { Turns } from "#backend/state/Turns.ts";
+import { visitInSteps } from "#backend/state/visitInSteps.ts";
 import type { HubAccess, LockingBriefcase, LockStates } from "#backend/sync/hub/HubAccess.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { Varnix } from "#common/element/Varnix.ts";
@@ -19,7 +20,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { idFromInteger, idToInteger } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
@@ -40,6 +41,9 @@ const highWaterLocalId = "highWaterLocalId";
 const changesetKey = "changeset:";
 /** For locks that were acquired for no known transaction. The ids of transactions have eight digits, so texts compare like numbers. */
 const beforeAllTxns = "0x0";
+
+/** How many locks are written at once. */
+const stepSize = 1000;
 
 const { None, Shared, Exclusive } = LockState;
 
@@ -184,9 +188,17 @@ export class ServerBasedLocks implements LockControl {
   acquireLocks({ shared = [], exclusive = [] }: LocksToAcquire): Promise<void> {
     return this.requests.run(async () => {
       const locks = new Map<Id64String, LockState>();
-      for (const id of Id64.iterable(shared)) if (!this.holdsSharedLock(id)) locks.set(id, Shared);
-      for (const id of Id64.iterable(exclusive)) if (!this.holdsExclusiveLock(id)) locks.set(id, Exclusive);
+      await this.addMissing(locks, shared, exclusive);
       await this.acquireAllLocks(locks);
+    });
+  }
+
+  private async addMissing(locks: Map<Id64String, LockState>, shared: Id64Arg, exclusive: Id64Arg): Promise<void> {
+    await visitInSteps(Id64.iterable(shared), (id) => {
+      if (!this.holdsSharedLock(id)) locks.set(id, Shared);
+    });
+    await visitInSteps(Id64.iterable(exclusive), (id) => {
+      if (!this.holdsExclusiveLock(id)) locks.set(id, Exclusive);
     });
   }
 
@@ -205,11 +217,21 @@ export class ServerBasedLocks implements LockControl {
     });
   }
 
+  /** Writes to the lock database for each item, some of them at a time. */
+  private async transactInSteps<T>(items: readonly T[], write: (item: T) => void): Promise<void> {
+    const firsts = Array.from({ length: Math.ceil(items.length / stepSize) }, (_, i) => i * stepSize);
+    await visitInSteps(firsts, (first) =>
+      this.lockDb.transact(() => {
+        for (const item of items.slice(first, first + stepSize)) write(item);
+      }),
+    );
+  }
+
   /** Also gets shared locks on all owners, which keeps others from deleting them. */
   private async acquireAllLocks(locks: Map<Id64String, LockState>, txnId?: Id64String): Promise<void> {
     if (locks.size === 0) return;
     const owners = new Set<Id64String>();
-    for (const id of locks.keys()) this.addOwnerSharedLocks(id, owners);
+    await visitInSteps(locks.keys(), (id) => this.addOwnerSharedLocks(id, owners));
     for (const id of owners) if (!locks.has(id)) locks.set(id, Shared);
     await this.request(locks, txnId);
   }
@@ -231,9 +253,8 @@ export class ServerBasedLocks implements LockControl {
   /** `txnId` is the transaction that needs the locks. */
   private async request(locks: LockStates, txnId?: Id64String): Promise<void> {
     await this.requestFromHub(locks);
-    this.lockDb.transact(() => {
-      for (const [id, state] of locks) this.noteLock(id, state, LockOrigin.Acquired, txnId);
-    });
+    // If the process ends in between, the next one takes over what the hub has.
+    await this.transactInSteps([...locks], ([id, state]) => this.noteLock(id, state, LockOrigin.Acquired, txnId));
   }
 
   /** Requests locks, except those that the hub still holds for this briefcase. */
@@ -410,8 +431,7 @@ export class ServerBasedLocks implements LockControl {
     const { txns } = this.briefcase.nativeDb;
     const { exclusive, shared, hasFonts } = txns.findNeededLocks(txnId);
     const locks = new Map<Id64String, LockState>();
-    for (const id of shared) if (!this.holdsSharedLock(id)) locks.set(id, Shared);
-    for (const id of exclusive) if (!this.holdsExclusiveLock(id)) locks.set(id, Exclusive);
+    await this.addMissing(locks, shared, exclusive);
     await this.acquireAllLocks(locks, txnId);
     const needsSchemaLock = hasFonts || txns.getTxnProps(txnId)?.type === "Schema";
     if (needsSchemaLock && this.getLockState(schemaLockId) !== Exclusive)

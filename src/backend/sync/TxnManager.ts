@@ -10,7 +10,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { TxnListener, TxnProps } from "#native/VarnixNative.ts";
+import type { NativeQvfDb, ThreadChangeReport, TxnListener, TxnProps } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { ChangedEntitiesProc } from "./ChangedEntitiesProc.ts";
 import { IndirectTxn } from "./IndirectTxn.ts";
@@ -85,27 +85,30 @@ export class TxnManager implements TxnListener {
 
   /** Undoes the last transactions, as many as wanted or as there are. */
   reverseTxns(count: number, args?: ReverseTxnArgs): Promise<void> {
-    return this.withLockAbandonment(args, () => this.varnix.nativeDb.txns.reverseTxns(count));
+    return this.withLockAbandonment(args, () => this.replay((txns) => txns.findLast(count), true));
   }
 
   /** Undoes a transaction and all after it. */
   reverseTo(txnId: Id64String, args?: ReverseTxnArgs): Promise<void> {
-    return this.withLockAbandonment(args, () => this.varnix.nativeDb.txns.reverseTo(txnId));
+    return this.withLockAbandonment(args, () => this.replay((txns) => txns.findFrom(txnId), true));
   }
 
   /** Undoes all that no changeset has yet. */
   reverseAll(args?: ReverseTxnArgs): Promise<void> {
-    return this.withLockAbandonment(args, () => this.varnix.nativeDb.txns.reverseAll());
+    return this.withLockAbandonment(args, () => this.replay((txns) => txns.findAll(), true));
   }
 
   /**
    * Runs an operation that undoes transactions, and gives the locks back that these have brought. What is undone stays
    * undone, also when the hub gets the locks only later.
    */
-  async withLockAbandonment({ retainLocks = false }: ReverseTxnArgs = {}, reverse: () => VarnixStatus): Promise<void> {
+  async withLockAbandonment(
+    { retainLocks = false }: ReverseTxnArgs = {},
+    reverse: () => VarnixStatus | Promise<VarnixStatus>,
+  ): Promise<void> {
     // Schemas may go too.
     this.varnix.clearCaches();
-    expectSuccess(reverse());
+    expectSuccess(await reverse());
     if (!retainLocks) await this.varnix.locks.abandonLocksForReversedTxn(this.varnix.nativeDb.txns.currentTxnId);
   }
 
@@ -116,7 +119,19 @@ export class TxnManager implements TxnListener {
     if (!nativeDb.txns.getTxnProps(txnId)?.isReversed) expectSuccess(VarnixStatus.NotFound);
     await locks.reacquireLocksForTxn(txnId);
     this.varnix.clearCaches();
-    expectSuccess(nativeDb.txns.reinstateTxn());
+    expectSuccess(await this.replay((txns) => txns.findReversed(), false));
+  }
+
+  /** Undoes or redoes transactions: few changes at once, many in a thread. */
+  private replay(
+    find: (txns: NativeQvfDb["txns"]) => readonly TxnProps[],
+    isUndo: boolean,
+  ): VarnixStatus | Promise<VarnixStatus> {
+    const { largeChanges, nativeDb } = this.varnix;
+    if (largeChanges.isRunning) return largeChanges.whenIdle().then(() => this.replay(find, isUndo));
+    const txns = find(nativeDb.txns);
+    if (!largeChanges.isWorthThread(txns)) return nativeDb.txns.replayTxns(txns, isUndo);
+    return largeChanges.run(() => largeChanges.replay(txns, isUndo)).then(() => VarnixStatus.Success);
   }
 
   // What the file tells
@@ -130,15 +145,37 @@ export class TxnManager implements TxnListener {
   _onCommitted(): void {
     const { savedTxnId, varnix } = this;
     this.savedTxnId = undefined;
+    if (savedTxnId !== undefined) this.assignLocks(savedTxnId);
+    ChangedEntitiesProc.process(varnix, this);
+    this.onCommitted.raiseEvent();
+    pageConnection.notifyTxns(varnix, "notifyCommitted");
+  }
+
+  private assignLocks(txnId: Id64String): void {
     try {
-      if (savedTxnId !== undefined) varnix.locks._txnWasSaved(savedTxnId);
+      this.varnix.locks._txnWasSaved(txnId);
     } catch (error) {
       // The changes are saved, so the save must not fail. The lock records are assigned to the next transaction.
       Logger.logException(BackendLoggerCategory.VarnixDb, error);
     }
-    ChangedEntitiesProc.process(varnix, this);
-    this.onCommitted.raiseEvent();
-    pageConnection.notifyTxns(varnix, "notifyCommitted");
+  }
+
+  /** Tells of what a thread has saved, undone or redone. */
+  async _onThreadChange(report: ThreadChangeReport): Promise<void> {
+    const { varnix } = this;
+    const { txnId, geometry } = report;
+    varnix.clearCaches({ instanceCachesOnly: true });
+    if (txnId === undefined) varnix.initializeVarnixDb();
+    else {
+      this.assignLocks(txnId);
+      pageConnection.notifyTxns(varnix, "notifyCommit");
+    }
+    await ChangedEntitiesProc.processReport(varnix, this, report);
+    const [event, notice] =
+      txnId === undefined ? [this.onChangesApplied, "notifyChangesApplied"] : [this.onCommitted, "notifyCommitted"];
+    event.raiseEvent();
+    pageConnection.notifyTxns(varnix, notice);
+    if (geometry && geometry.length > 0) this._onGeometryChanged(geometry);
   }
 
   _onBeforeUndoRedo(isUndo: boolean): void {

@@ -47,8 +47,9 @@ export async function pushChanges(briefcase: BriefcaseDb, { description, onProgr
  * Returns whether the briefcase has noted that its changes are in the history. If not, it learns that from the next pull.
  */
 async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Promise<boolean> {
-  const { nativeDb, locks, varnixId } = briefcase;
+  const { nativeDb, largeChanges, locks, varnixId } = briefcase;
   const readTxns = () => nativeDb.txns.store.readAll(false);
+  await largeChanges.whenIdle();
   const pushed = readTxns();
   const changeset = await withTransferFolder(briefcase, async (folder) => {
     const created = nativeDb.changesets.createChangeset(join(folder, "new"), description);
@@ -66,6 +67,7 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
   if (!canNote()) return false;
   // Release the locks first: if the process ends here, the next pull brings the changeset and completes the push.
   await locks.releaseForChangeset(changeset, readTxns().length > pushed.length);
+  await largeChanges.whenIdle();
   if (!canNote()) return false;
   nativeDb.changesets.changesetPushed(changeset.index);
   briefcase.changeset = nativeDb.getCurrentChangeset();

@@ -65,6 +65,8 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
    * or none. Fails with a `ConflictingLocksError` while somebody else is changing one of them.
    */
   updateElements(key: string, changes: readonly ElementChange[]): Promise<void>;
+  /** Cancels the large change, undo or redo of an open model that is under way. The model stays as it was before. */
+  cancelChange(key: string): Promise<void>;
   /** Gives back all locks that an open model holds. Refused while it has local changes. */
   releaseAllLocks(key: string): Promise<void>;
   /**

@@ -5,7 +5,7 @@ export const ChangeSetStatus = {
   HasUncommittedChanges: 0x14001,
   /** The model holds saved changes that were never pushed. */
   HasLocalChanges: 0x14002,
-  /** The download of changesets or of a checkpoint was cancelled. */
+  /** The download of changesets or of a checkpoint was cancelled, or a large change of the model. */
   DownloadCancelled: 0x14003,
 } as const;
 export type ChangeSetStatus = (typeof ChangeSetStatus)[keyof typeof ChangeSetStatus];

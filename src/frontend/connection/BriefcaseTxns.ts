@@ -3,7 +3,7 @@ import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryCha
 import type { VarnixProps } from "#common/element/VarnixProps.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
-import type { TxnState } from "#common/ipc/IpcAppFunctions.ts";
+import type { DownloadProgress, TxnState } from "#common/ipc/IpcAppFunctions.ts";
 import type { IpcListener } from "#common/ipc/IpcSocket.ts";
 import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
@@ -50,6 +50,11 @@ export class BriefcaseTxns implements IDisposable {
   readonly onChangesApplied = new QoEvent();
   /** The hub had lost what was pushed before. It counts as local changes now. */
   readonly onChangesRecovered = new QoEvent();
+  /**
+   * Raised now and then while a change, an undo or a redo takes more than a second, with how much of it is done. At its end,
+   * there is nothing to tell.
+   */
+  readonly onChangeProgress = new QoEvent<(progress?: DownloadProgress) => void>();
   readonly onChangesPulled = new QoEvent<(parentChangeset: ChangesetStep) => void>();
   readonly onChangesPushed = new QoEvent<(parentChangeset: ChangesetStep) => void>();
   /** While changes are being saved. */
@@ -164,6 +169,7 @@ export class BriefcaseTxns implements IDisposable {
       notifyApplyIncomingChangesBegin: forward(this.onApplyIncomingChangesBegin),
       notifyApplyIncomingChangesEnd: forward(this.onApplyIncomingChangesEnd),
       notifyBeforeUndoRedo: forward(this.onBeforeUndoRedo),
+      notifyChangeProgress: forward(this.onChangeProgress),
       notifyChangesApplied: update(this.onChangesApplied),
       notifyChangesRecovered: forward(this.onChangesRecovered),
       notifyChangesPulled: update(this.onChangesPulled),

@@ -1,4 +1,5 @@
 import { VarnixError } from "#common/VarnixError.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -37,6 +38,7 @@ export async function changeTxns(
     await change(varnix as BriefcaseConnection);
     return true;
   } catch (error) {
+    if (VarnixError.isError(error, ChangeSetStatus.DownloadCancelled)) return false;
     Logger.logError(FrontendLoggerCategory.Package, error);
     // Others may have locked what a redo changes.
     const { localization, notifications } = ToolServices;

@@ -27,6 +27,8 @@ interface WaitingChange {
 
 /** How conflicts are dealt with while changes are made. */
 export interface ConflictRules {
+  /** Called before each row. Throwing ends it all. */
+  readonly onRow?: ((cursor: ChangesetCursor) => void) | undefined;
   /** Also gets the cursor at the row, which is valid during the call. */
   readonly onConflict?: (conflict: ChangesetConflict, cursor: ChangesetCursor) => DbConflictResolution | undefined;
   /** Called for each row that stays as it is because of a conflict. */
@@ -60,7 +62,7 @@ export class ChangeApplier {
 
   /** Returns `false` when `onRefused` has ended it; the caller then takes back what was changed. */
   apply(changeset: Uint8Array): boolean {
-    const { isLeftOut } = this.rules;
+    const { isLeftOut, onRow } = this.rules;
     this.waiting = [];
     return withDbErrors(() => {
       const cursor = new ChangesetCursor(changeset);
@@ -69,6 +71,7 @@ export class ChangeApplier {
       while (cursor.next()) {
         if (!writer || cursor.table !== table) writer = this.findWriter(cursor.table);
         table = cursor.table;
+        onRow?.(cursor);
         if (!isLeftOut?.(cursor)) this.applyRow(cursor, writer);
       }
       return this.waiting.length === 0 || this.applyWaiting(cursor);

@@ -167,6 +167,12 @@ export class TxnStore {
     return this.connection.readRows(sql, isReversed ? 1 : 0).map(toProps);
   }
 
+  /** The bytes that the changes of a transaction take up. */
+  readSize(id: Id64String): number {
+    const sql = `SELECT length(Change)+(SELECT total(length(Change)) FROM qvf_TxnPiece WHERE TxnId=Id) FROM qvf_Txn WHERE Id=?`;
+    return Number(this.connection.readRow(sql, idToInteger(id))?.[0] ?? 0);
+  }
+
   readChanges(id: Id64String): TxnChanges {
     const [tableChanges, changes] =
       this.connection.readRow("SELECT Ddl,Change FROM qvf_Txn WHERE Id=?", idToInteger(id)) ?? [];

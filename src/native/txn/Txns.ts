@@ -4,6 +4,7 @@ import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
 import { readChangesetFile } from "#native/changeset/changesetFile.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
@@ -20,7 +21,7 @@ import { readGeometryChanges } from "./readGeometryChanges.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnDatabase } from "./TxnListener.ts";
 import { type TxnProps, TxnStore } from "./TxnStore.ts";
-import { updateDrivenElements } from "./updateDrivenElements.ts";
+import { hasDrivenElements, updateDrivenElements } from "./updateDrivenElements.ts";
 
 /** Whether changes are made by a caller, or follow from other changes. */
 export type TxnMode = "direct" | "indirect";
@@ -140,6 +141,11 @@ export class Txns implements TransactionListener {
     return this.store.hasAny;
   }
 
+  /** Whether changes of some elements have others follow. */
+  get hasDrivenElements(): boolean {
+    return hasDrivenElements(this.file);
+  }
+
   /** The elements that these have changed, in sum, as people know them. */
   listPendingElements(): PendingElementProps[] {
     return listPendingElements(this.file, this.pendingElements.read());
@@ -165,48 +171,76 @@ export class Txns implements TransactionListener {
    * model goes on with the schemas that it knows. So does what was recovered: others may have made it.
    */
   reverseTxns(count: number): VarnixStatus {
+    return this.replayTxns(this.findLast(count), true);
+  }
+
+  /** The transactions that `reverseTxns` undoes, in this order. */
+  findLast(count: number): TxnProps[] {
     const txns = this.store.readAll(false);
     const isEnd = ({ id, type }: TxnProps) => type === "Schema" || this.store.isRecovered(id);
     const data = txns.slice(txns.findLastIndex(isEnd) + 1);
-    return this.undo(data.slice(Math.max(data.length - count, 0)));
+    return data.slice(Math.max(data.length - count, 0)).toReversed();
   }
 
   /** Undoes a transaction and all that came after it. Schemas may go with them, and what is known of these is old then. */
   reverseTo(id: Id64String): VarnixStatus {
+    return this.replayTxns(this.findFrom(id), true);
+  }
+
+  /** The transactions that `reverseTo` undoes, in this order. */
+  findFrom(id: Id64String): TxnProps[] {
     const txns = this.store.readAll(false);
     const first = txns.findIndex((txn) => txn.id === id);
-    return first < 0 ? VarnixStatus.NotFound : this.undo(txns.slice(first));
+    return first < 0 ? [] : txns.slice(first).toReversed();
   }
 
   /** Undoes all transactions that no changeset has yet, like `reverseTo`, except what was recovered. */
   reverseAll(): VarnixStatus {
-    return this.undo(this.store.readAll(false).filter(({ id }) => !this.store.isRecovered(id)));
+    return this.replayTxns(this.findAll(), true);
+  }
+
+  /** The transactions that `reverseAll` undoes, in this order. */
+  findAll(): TxnProps[] {
+    const isRecovered = ({ id }: TxnProps) => this.store.isRecovered(id);
+    return this.store
+      .readAll(false)
+      .filter((txn) => !isRecovered(txn))
+      .toReversed();
   }
 
   /** Redoes the transaction that was undone last. */
   reinstateTxn(): VarnixStatus {
-    return this.replayTxns(this.store.readAll(true).slice(0, 1), false);
+    return this.replayTxns(this.findReversed(), false);
   }
 
-  private undo(txns: readonly TxnProps[]): VarnixStatus {
-    return this.replayTxns(txns.toReversed(), true);
+  /** The transaction that `reinstateTxn` redoes, if there is one. */
+  findReversed(): TxnProps[] {
+    return this.store.readAll(true).slice(0, 1);
   }
 
-  private replayTxns(txns: readonly TxnProps[], isUndo: boolean): VarnixStatus {
+  /** Undoes or redoes transactions in this order. `onRow` is called before each row: throwing leaves all as it was. */
+  replayTxns(txns: readonly TxnProps[], isUndo: boolean, onRow?: ConflictRules["onRow"]): VarnixStatus {
     if (this.hasUnsavedChanges) return VarnixStatus.BadRequest;
     if (txns.length === 0) return VarnixStatus.NotFound;
     const listener = this.database?.txns;
     listener?._onBeforeUndoRedo?.(isUndo);
     this.replay(() => {
-      for (const txn of txns) this.replayTxn(txn, isUndo);
+      for (const txn of txns) this.replayTxn(txn, isUndo, onRow);
     });
     listener?._onAfterUndoRedo?.(isUndo);
     return VarnixStatus.Success;
   }
 
-  private replayTxn(txn: TxnProps, isUndo: boolean): void {
+  private replayTxn(txn: TxnProps, isUndo: boolean, onRow?: ConflictRules["onRow"]): void {
+    const known = this.store.readProps(txn.id);
+    if (known?.timestamp !== txn.timestamp || known.isReversed === isUndo)
+      throw new CorvaneError(
+        VarnixStatus.BadRequest,
+        `"${txn.description}" isn't there to be undone or redone any more`,
+      );
     const changes = { ...txn, ...this.store.readChanges(txn.id) };
-    this.noteChanges(isUndo ? takeChangesBack(this.file, changes) : makeChanges(this.file, changes));
+    const replay = isUndo ? takeChangesBack : makeChanges;
+    this.noteChanges(replay(this.file, changes, { onRow }));
     this.store.setReversed(txn.id, isUndo);
   }
 

@@ -25,10 +25,14 @@ export function makeChanges(
   return changes;
 }
 
-export function takeChangesBack(file: EntoFile, { type, tableChanges, changes }: Replayed): Uint8Array {
+export function takeChangesBack(
+  file: EntoFile,
+  { type, tableChanges, changes }: Replayed,
+  rules?: ConflictRules,
+): Uint8Array {
   const { connection } = file;
   const inverted = invertChangeset(changes);
-  new ChangeApplier(connection).apply(inverted);
+  new ChangeApplier(connection, rules).apply(inverted);
   if (type !== "Schema") return inverted;
   // SQLite drops no column that a view shows.
   const hadViews = dropClassViews(connection);

@@ -3,6 +3,7 @@ import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMet
 import { EntoJsNames } from "#common/query/EntoJsNames.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
@@ -70,6 +71,8 @@ export class EditableProperties extends PresentationPropertyDataProvider {
   private async explainFailure(error: unknown, { ids, label }: Target): Promise<unknown> {
     if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired))
       return new Error(text("properties.outdated"), { cause: error });
+    if (VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
+      return new Error(text("properties.cancelled"), { cause: error });
     if (!ConflictingLocksError.isError(error) || !error.holders)
       return new Error(describeFailure(error), { cause: error });
     const { conflictingLocks = [] } = error;

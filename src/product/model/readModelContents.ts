@@ -3,6 +3,7 @@ import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnecti
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import type { ModelContents } from "./ModelContents.ts";
 import { followSelectedElements } from "./SelectedElements.ts";
+import { showChangeProgress } from "./showChangeProgress.ts";
 import { UnfinishedValues } from "./UnfinishedValues.ts";
 
 /** A new file has nothing but definitions. */
@@ -12,6 +13,7 @@ const geometryQuery = "SELECT 1 FROM FundoCore.GeometricModel WHERE IsPrivate IS
 export async function readModelContents(connection: BriefcaseConnection): Promise<ModelContents> {
   const { [Symbol.dispose]: stop } = holdSelectionHandler(connection);
   connection.onClose.addOnce(stop);
+  showChangeProgress(connection);
   const selected = followSelectedElements(connection, LumaroIpcApp.ipcCall.updateElements);
   const unfinished = new UnfinishedValues(connection);
   return {

@@ -69,6 +69,11 @@ export class EditTxn {
       );
     if (this.varnix.nativeDb.hasUnsavedChanges())
       EditTxnError.throwError("unsaved-changes", "Cannot start a new EditTxn with unsaved changes", key);
+    if (this.varnix.isBriefcaseDb() && this.varnix.largeChanges.isRunning) {
+      // Waits for the thread that changes the file: what was read before must not be written back over its changes.
+      this.varnix.nativeDb.connection.startWriting();
+      this.varnix.clearCaches({ instanceCachesOnly: true });
+    }
     this.varnix.activeTxn = this;
   }
 

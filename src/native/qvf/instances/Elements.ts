@@ -303,7 +303,7 @@ function findElement(store: InstanceStore, { id, federationGuid, code }: Partial
 }
 
 /** Classes turn records into rows for new elements. One that is there keeps what its record doesn't name. */
-function toUpdateRow(store: InstanceStore, stored: StoredClass, props: Partial<ElementProps>): InstanceRow {
+export function toUpdateRow(store: InstanceStore, stored: StoredClass, props: Partial<ElementProps>): InstanceRow {
   // A new element would get a GUID of its own.
   const named: Partial<ElementProps> = { ...props, federationGuid: props.federationGuid || Guid.empty };
   const row: Record<string, unknown> = store.toRow(stored, named);

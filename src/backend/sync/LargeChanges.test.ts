@@ -1,0 +1,126 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
+import { setImmediate } from "node:timers/promises";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
+import { Subject } from "#backend/elements/Subject.ts";
+import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import { StandaloneDb } from "./StandaloneDb.ts";
+
+registerCoreClasses();
+
+const count = 6000;
+const handler = new BriefcaseHandler();
+let folder: string;
+let db: StandaloneDb;
+let ids: Id64String[];
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "large-"));
+  db = StandaloneDb.createEmpty(join(folder, "model.qvf"), { rootSubject: { name: "Town" } });
+  ids = withEditTxn(db, (txn) => Array.from({ length: count }, (_, i) => Subject.insert(txn, "0x1", `House ${i}`)));
+});
+afterEach(() => {
+  db.close();
+  rmSync(folder, { recursive: true });
+});
+
+const label = (id: Id64String) => db.elements.getElement(id).userLabel;
+/** Long enough that undo is a large change too. */
+const rename = (name: string) =>
+  handler.updateElements(
+    db.key,
+    ids.map((id) => ({ id, userLabel: name.repeat(100) })),
+  );
+
+/** What is read of the first and the last element while a thread changes the model, in the order of first sight. */
+async function watch(change: Promise<unknown>): Promise<string[]> {
+  const seen = new Set<string>();
+  while (!db.largeChanges.isRunning) await setImmediate();
+  while (db.largeChanges.isRunning) {
+    seen.add([ids[0], ids[count - 1]].map((id) => label(id)?.slice(0, 3)).join());
+    await setImmediate();
+  }
+  await change;
+  return [...seen];
+}
+
+function isFileLocked(): boolean {
+  const other = new DatabaseSync(db.pathName, { timeout: 0 });
+  try {
+    other.exec("BEGIN IMMEDIATE; ROLLBACK");
+    return false;
+  } catch {
+    return true;
+  } finally {
+    other.close();
+  }
+}
+
+/** Once the change is saved, its events are still to come. */
+function expectAllOrNothing(seen: readonly string[], before: string, after: string): void {
+  expect(seen[0]).toBe(before);
+  expect([before, after]).toEqual(expect.arrayContaining([...seen]));
+}
+
+test("others see the model as it was until a large change, undo or redo is over, and write after it", async () => {
+  const told = { changed: 0, committed: 0, applied: 0 };
+  db.txns.onElementsChanged.addListener((changes) => {
+    told.changed += [...changes].length;
+  });
+  db.txns.onCommitted.addListener(() => told.committed++);
+  db.txns.onChangesApplied.addListener(() => told.applied++);
+  const first = rename("Ann");
+  const second = handler.updateElements(db.key, [{ id: ids[0], userLabel: "Ben" }]);
+  expectAllOrNothing(await watch(first), ",", "Ann,Ann");
+  await second;
+  expect([label(ids[0]), label(ids[count - 1])?.slice(0, 3)]).toEqual(["Ben", "Ann"]);
+  expect(told).toEqual({ changed: count + 1, committed: 2, applied: 0 });
+
+  await db.txns.reverseTxns(1);
+  const undo = db.txns.reverseTxns(1);
+  expectAllOrNothing(await watch(undo), "Ann,Ann", ",");
+  expect([label(ids[0]), label(ids[count - 1])]).toEqual([undefined, undefined]);
+  await db.txns.reinstateTxn();
+  expect([label(ids[0])?.slice(0, 3), label(ids[count - 1])?.slice(0, 3)]).toEqual(["Ann", "Ann"]);
+  expect(told.applied).toBe(3);
+});
+
+test("an edit during a large change adds to what that has written", async () => {
+  const change = rename("Ann");
+  // The thread has begun to write.
+  while (!isFileLocked()) await setImmediate();
+  withEditTxn(db, (txn) => {
+    txn.updateElement({ id: ids[0], userLabel: `${label(ids[0])?.slice(0, 3)} and Ben` });
+  });
+  await change;
+  expect(label(ids[0])).toBe("Ann and Ben");
+});
+
+test("a large change that is cancelled, or fails at its end, leaves nothing behind", async () => {
+  const change = rename("Ann");
+  while (!db.largeChanges.isRunning) await setImmediate();
+  await handler.cancelChange(db.key);
+  await expect(change).rejects.toThrow("cancelled");
+  const changes = ids.map((id) => ({ id, userLabel: "Ann" }));
+  const belowItself = { id: ids[count - 1], parent: { id: ids[count - 1] } };
+  await expect(handler.updateElements(db.key, [...changes, belowItself])).rejects.toThrow("below itself");
+  expect([label(ids[0]), db.nativeDb.hasUnsavedChanges(), db.nativeDb.txns.store.readAll(false).length]).toEqual([
+    undefined,
+    false,
+    1,
+  ]);
+});
+
+test("listeners can read a large change before it is saved", async () => {
+  let changed = 0;
+  db.txns.onCommit.addListener(() => {
+    changed = db.nativeDb.txns.readChangedEntities("Element").length;
+  });
+  await rename("Ann");
+  expect(changed).toBe(count);
+});

@@ -1,0 +1,166 @@
+import { runCancellable } from "#backend/state/cancellation.ts";
+import { ProgressStatus } from "#backend/state/copyFile.ts";
+import { pageConnection } from "#backend/state/pageConnection.ts";
+import { Turns } from "#backend/state/Turns.ts";
+import { visitInSteps } from "#backend/state/visitInSteps.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import { VarnixError } from "#common/VarnixError.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { CancelToken, changeInThread, type ThreadChange, type TxnProps } from "#native/VarnixNative.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
+
+/** From so many elements or bytes on, a change would keep the process from answering for longer than people notice. */
+const worthThread = { elements: 5000, bytes: 2 ** 20 };
+/** In milliseconds: when people are told how far a change is, and how often from then on. */
+const firstReport = 1000;
+const reportInterval = 250;
+
+/** A large change that people can follow and cancel. */
+export class ChangeActivity implements Disposable {
+  readonly token = new CancelToken();
+  /** Shared with the thread: how much is done. */
+  readonly done = new Float64Array(new SharedArrayBuffer(8));
+  private readonly stop: () => void;
+
+  /** @param total what `done` is in the end */
+  constructor(total: number, { key }: BriefcaseDb) {
+    const tell = (...progress: { readonly loaded: number; readonly total: number }[]) =>
+      pageConnection.notifyTxns({ key }, "notifyChangeProgress", ...progress);
+    let isShown = false;
+    const report = () => {
+      isShown = true;
+      tell({ loaded: Math.min(this.done[0], total), total });
+      timer = setTimeout(report, reportInterval);
+    };
+    let timer = setTimeout(report, firstReport);
+    this.stop = () => {
+      clearTimeout(timer);
+      if (isShown) tell();
+    };
+  }
+
+  [Symbol.dispose](): void {
+    this.stop();
+  }
+
+  /** Notes that another step is done. Throws when people have cancelled the change. */
+  readonly step = (): void => {
+    if (this.token.isCanceled) throw new VarnixError(ChangeSetStatus.DownloadCancelled, "The change was cancelled");
+    this.done[0]++;
+  };
+}
+
+/**
+ * Makes the large changes of a briefcase in a thread, one after the other. The process answers others meanwhile, who see the
+ * model as it was before.
+ */
+export class LargeChanges {
+  private readonly briefcase: BriefcaseDb;
+  private running: Promise<unknown> | undefined;
+  private readonly activities = new Set<ChangeActivity>();
+  /**
+   * What pages ask for: each change begins when those before it are over. Getting locks is a part of it, so nothing that holds
+   * locks may wait here.
+   */
+  readonly requests = new Turns();
+
+  constructor(briefcase: BriefcaseDb) {
+    this.briefcase = briefcase;
+  }
+
+  /** Whether a write would have to wait for a thread, and the whole process with it. */
+  get isRunning(): boolean {
+    return this.running !== undefined;
+  }
+
+  /** Resolves when no thread changes the file. Write at once then: the next one may be waiting too. */
+  async whenIdle(): Promise<void> {
+    while (this.running) await this.running;
+  }
+
+  /** Runs an operation that writes in a thread, after those that have begun before. */
+  async run<T>(operation: () => Promise<T>): Promise<T> {
+    await this.whenIdle();
+    const { promise, resolve } = Promise.withResolvers<void>();
+    this.running = promise;
+    try {
+      return await operation();
+    } finally {
+      this.running = undefined;
+      resolve();
+    }
+  }
+
+  /** Cancels the change that people see the progress of. The model stays as it was before. */
+  cancel(): void {
+    const [first] = this.activities;
+    first?.token.cancel();
+  }
+
+  /** Runs an operation that people can follow and cancel, also while the hub doesn't answer. */
+  async follow<T>(total: number, operation: (activity: ChangeActivity) => Promise<T>): Promise<T> {
+    using activity = new ChangeActivity(total, this.briefcase);
+    this.activities.add(activity);
+    const getStatus = () => (activity.token.isCanceled ? ProgressStatus.Abort : ProgressStatus.Continue);
+    try {
+      return await runCancellable(getStatus, () => operation(activity));
+    } finally {
+      this.activities.delete(activity);
+    }
+  }
+
+  /**
+   * Changes elements in one transaction, in two steps each. Returns false, with nothing changed, when they are few, or when a
+   * thread can't do it: other elements follow them, or listeners and classes have a say in it.
+   */
+  async updateElements(
+    changes: readonly Partial<ElementProps>[],
+    description: string,
+    activity: ChangeActivity,
+  ): Promise<boolean> {
+    if (changes.length < worthThread.elements) return false;
+    return this.run(async () => {
+      const { activeTxn, nativeDb, txns } = this.briefcase;
+      const hasFollowers = txns.onCommit.numberOfListeners > 0 || nativeDb.txns.hasDrivenElements;
+      if (activeTxn || nativeDb.hasUnsavedChanges() || txns.isIndirectChanges || hasFollowers) return false;
+      const updates = nativeDb.createElementUpdates();
+      let isPlain = true;
+      await visitInSteps(changes, (change) => {
+        activity.step();
+        isPlain &&= updates.add(change);
+      });
+      if (isPlain) await this.changeInThread({ updates: updates.toList(), description }, activity);
+      return isPlain;
+    });
+  }
+
+  /** Whether a thread should undo or redo transactions. It can't when there are schemas in them. */
+  isWorthThread(replayed: readonly TxnProps[]): boolean {
+    const { nativeDb } = this.briefcase;
+    return (
+      !nativeDb.hasUnsavedChanges() &&
+      replayed.every(({ type }) => type === "Data") &&
+      this.sumSizes(replayed) >= worthThread.bytes
+    );
+  }
+
+  private sumSizes(txns: readonly TxnProps[]): number {
+    const { store } = this.briefcase.nativeDb.txns;
+    return txns.reduce((sum, { id }) => sum + store.readSize(id), 0);
+  }
+
+  /** Undoes or redoes transactions, in this order. */
+  async replay(replayed: readonly TxnProps[], isUndo: boolean): Promise<void> {
+    const { txns } = this.briefcase;
+    txns._onBeforeUndoRedo(isUndo);
+    await this.follow(this.sumSizes(replayed), (activity) => this.changeInThread({ txns: replayed, isUndo }, activity));
+    txns._onAfterUndoRedo(isUndo);
+  }
+
+  private async changeInThread(work: ThreadChange["work"], { token, done }: ChangeActivity): Promise<void> {
+    const { connection, txns } = this.briefcase.nativeDb;
+    const { isTrackingGeometry } = txns;
+    const report = await changeInThread(connection, { work, done, isTrackingGeometry }, token);
+    await this.briefcase.txns._onThreadChange(report);
+  }
+}

@@ -1,0 +1,74 @@
+import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
+import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
+import type { ElementsUpdate } from "#native/qvf/instances/ElementUpdates.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import type { CancelToken } from "#native/threads/CancelToken.ts";
+import { ThreadPool } from "#native/threads/ThreadPool.ts";
+import type { TxnProps } from "./TxnStore.ts";
+
+/** The thread that makes large changes and merges large changesets. */
+export const changeThreads = new ThreadPool({
+  script: { source: "native/txn/changeThread.ts", bundle: "threads/changes.js" },
+  size: 1,
+});
+
+/** Transactions that are undone or redone, in this order. */
+export interface TxnReplay {
+  readonly txns: readonly TxnProps[];
+  readonly isUndo: boolean;
+}
+
+export interface ThreadChange {
+  readonly work: TxnReplay | { readonly updates: readonly ElementsUpdate[]; readonly description: string };
+  /** Shared with the thread, which adds the elements that it has updated, or the bytes of changes that it has replayed. */
+  readonly done: Float64Array;
+  /** Whether the report has the changed geometry. */
+  readonly isTrackingGeometry: boolean;
+}
+
+/** What a change in a thread has done, for those who follow the model. */
+export interface ThreadChangeReport {
+  /** The new transaction, if it was saved as one. */
+  readonly txnId: Id64String | undefined;
+  /** The changed elements and models, each text a JSON list of some `ChangedEntity`: all at once would take long to read. */
+  readonly elements: readonly string[];
+  readonly models: readonly string[];
+  readonly geometry: ModelGeometryChangesProps[] | undefined;
+}
+
+/** In milliseconds: how long a write waits for a thread. */
+const patience = 10 * 60_000;
+
+/**
+ * Changes a file in one transaction, without the classes and listeners of the open model above it. The process can read the
+ * file as it was meanwhile, and a write waits.
+ */
+export function changeInThread(
+  connection: SqliteConnection,
+  change: ThreadChange,
+  token: CancelToken,
+): Promise<ThreadChangeReport> {
+  return runPatiently(connection, () => changeThreads.run(connection.path, change, { token }));
+}
+
+/**
+ * Merges changesets without new schemas into a file that has no local transactions, as `changeInThread` does. Returns false,
+ * with the file as it was, when there is a local transaction by now.
+ */
+export function mergeInThread(
+  connection: SqliteConnection,
+  changesets: readonly ChangesetFileProps[],
+): Promise<boolean> {
+  return runPatiently(connection, () => changeThreads.run(connection.path, changesets));
+}
+
+async function runPatiently<T>(connection: SqliteConnection, operation: () => Promise<T>): Promise<T> {
+  const [usual] = connection.readRow("PRAGMA busy_timeout") ?? [];
+  connection.execute(`PRAGMA busy_timeout=${patience}`);
+  try {
+    return await operation();
+  } finally {
+    if (connection.isOpen) connection.execute(`PRAGMA busy_timeout=${usual}`);
+  }
+}
