@@ -166,6 +166,8 @@ export interface VxtlEdgesProps {
     readonly normalPairs?: string;
     /** How many edges are `Visible` or `Silhouette`. */
     readonly numVisible: number;
+    /** See `EdgeBreadths`; absent where bodies are little. */
+    readonly breadths?: string;
   };
   /** For "non-indexed" edges: six vertices an edge, two triangles that become a line as wide as it should be. */
   readonly segments?: VxtlSegmentEdgesProps;

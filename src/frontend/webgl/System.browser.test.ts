@@ -19,6 +19,7 @@ import { type RenderTexture, RenderTextureType } from "#common/render/RenderText
 import { TextureMapping, TextureMappingParams } from "#common/render/TextureMapping.ts";
 import { createMeshParams, type MeshArgs } from "#common/render/table/createMeshParams.ts";
 import { createPolylineParams } from "#common/render/table/createPolylineParams.ts";
+import { toBreadthCode } from "#common/render/table/EdgeParams.ts";
 import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
@@ -28,6 +29,7 @@ import {
   ThematicGradientColorScheme,
   ThematicGradientTransparencyMode,
 } from "#common/symbology/ThematicGradientSettings.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { GraphicAssembler } from "#frontend/render/builder/GraphicAssembler.ts";
@@ -686,6 +688,39 @@ describe("System", () => {
     };
     const { Wireframe, HiddenLine, SolidFill, SmoothShade } = RenderMode;
     expect([Wireframe, HiddenLine, SolidFill, SmoothShade].map(hasEdges)).toEqual([true, true, false, false]);
+  });
+
+  test("lets edges fade on coloured surfaces of bodies that look small", () => {
+    using scene = createScene();
+    const look = (breadth: number, renderMode: RenderMode) => {
+      const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 2], [8, 1, 6], ColorDef.white)]), 2048);
+      const table = params?.edges?.indexed;
+      if (!table) throw new Error("The box has no edges");
+      const code = toBreadthCode(breadth);
+      for (let at = 0; at < 6 * table.numSegments; at += 6) {
+        table.data[at + 2] |= (code & 15) << 4;
+        table.data[at + 5] |= code & 0xf0;
+      }
+      const edges = {
+        ...params.edges,
+        segments: undefined,
+        color: ColorDef.black,
+        indexed: { ...table, hasBreadths: true },
+      };
+      scene.show(scene.createBatch(expectDefined(scene.system.createMesh({ ...params, edges })), ["0x21"]));
+      scene.changeFlags({ renderMode, visibleEdges: true });
+      return Math.min(...[18, 19, 20, 21, 22].map((y) => scene.getColor(50, y)[0]));
+    };
+    // The view has 10 pixels a metre.
+    const { HiddenLine, SolidFill } = RenderMode;
+    const [large, middle, small, hiddenLine] = [
+      look(4, SolidFill),
+      look(0.9, SolidFill),
+      look(0.3, SolidFill),
+      look(0.3, HiddenLine),
+    ];
+    expect([large, small, hiddenLine]).toEqual([0, 255, 0]);
+    expect(Math.abs(middle - 128)).toBeLessThan(20);
   });
 
   test("draws the net of a ground only where no surfaces are seen", () => {

@@ -16,6 +16,25 @@ export interface EdgeTable {
   readonly silhouettePadding: number;
   readonly numSegments: number;
   readonly numSilhouettes: number;
+  /**
+   * Whether the four highest bits of both indices are a `toBreadthCode`, the lower half first: how broad the body is. Edges of
+   * bodies that look small are paler on coloured surfaces.
+   */
+  readonly hasBreadths?: boolean;
+}
+
+/** Indices of vertices have so many bits in a table with breadths. */
+export const indexBitsBesideBreadth = 20;
+
+/**
+ * The breadths of a mesh's bodies, in the order of its triangles: a `toBreadthCode` in the highest byte, and where in the indices
+ * the body begins.
+ */
+export type EdgeBreadths = ArrayLike<number>;
+
+/** Returns a byte for a breadth in metres, in steps of a tenth. */
+export function toBreadthCode(breadth: number): number {
+  return Math.min(Math.max(Math.round(8 * (Math.log2(breadth) + 8)), 0), 255);
 }
 
 /** Edges as two triangles each, for devices that draw them without a table. */

@@ -1,4 +1,10 @@
-import type { EdgeParams, EdgeTable, SegmentEdgeParams } from "./EdgeParams.ts";
+import {
+  type EdgeBreadths,
+  type EdgeParams,
+  type EdgeTable,
+  indexBitsBesideBreadth,
+  type SegmentEdgeParams,
+} from "./EdgeParams.ts";
 import { encodeIndex, type VertexIndices } from "./VertexIndices.ts";
 
 const bytesPerSegment = 6;
@@ -102,12 +108,14 @@ export const CompactEdgeCode = {
  * @param visibility The codes, four in a byte.
  * @param indices The triangles of the surface.
  * @param normalPairs For each silhouette, in their order, see `EdgeLists`.
+ * @param breadths Only for meshes whose indices leave room for them, see `EdgeTable`.
  */
 export function edgeTableFromCompactEdges(
   visibility: Uint8Array,
   indices: VertexIndices,
   normalPairs: ArrayLike<number> | undefined,
   maxSize: number,
+  breadths?: EdgeBreadths,
 ): EdgeTable | undefined {
   const numIndices = Math.min(indices.length, visibility.length * 4);
   let numSegments = 0;
@@ -119,15 +127,16 @@ export function edgeTableFromCompactEdges(
   }
   const writer = EdgeTableWriter.create(numSegments, numSilhouettes, maxSize);
   if (!writer) return undefined;
-  for (let i = 0, silhouette = 0; i < numIndices; i++) {
+  for (let i = 0, silhouette = 0, body = 0, breadth = 0; i < numIndices; i++) {
+    if (breadths && body < breadths.length && i === (breadths[body] & 0xffffff)) breadth = breadths[body++] >>> 24;
     const code = (visibility[i >> 2] >> ((i & 3) * 2)) & 3;
     if (code === CompactEdgeCode.Hidden || code === CompactEdgeCode.VisibleDuplicate) continue;
-    const start = indices.decodeIndex(i);
-    const end = indices.decodeIndex(i % 3 === 2 ? i - 2 : i + 1);
+    const start = indices.decodeIndex(i) | ((breadth & 15) << indexBitsBesideBreadth);
+    const end = indices.decodeIndex(i % 3 === 2 ? i - 2 : i + 1) | ((breadth >> 4) << indexBitsBesideBreadth);
     if (code === CompactEdgeCode.Visible) writer.addSegment(start, end);
     else writer.addSilhouette(start, end, normalPairs?.[silhouette++] ?? 0);
   }
-  return writer.table;
+  return breadths ? { ...writer.table, hasBreadths: true } : writer.table;
 }
 
 /**

@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { createMeshParams } from "./createMeshParams.ts";
 import { computePolylineCumulativeDistances } from "./createPolylineParams.ts";
@@ -115,6 +116,8 @@ describe("edge tables", () => {
     const compact = edgeTableFromCompactEdges(visibility, indices, [0xfedc1234], 2048);
     const lists = { segments: [0, 1, 1, 3], silhouettes: [2, 0], normalPairs: [0xfedc1234] };
     expect(compact).toEqual(buildEdgeTable(lists, 2048));
+    const withBreadths = edgeTableFromCompactEdges(visibility, indices, [0xfedc1234], 2048, [0x5a000000, 0xa5000003]);
+    expect([2, 5, 8, 11].map((byte) => expectDefined(withBreadths).data[byte])).toEqual([0xa0, 0x50, 0x50, 0xa0]);
     expect(edgeTableFromNet(Uint8Array.of(0b10001), indices, 2048)).toEqual(
       buildEdgeTable({ segments: [0, 1, 1, 3] }, 2048),
     );

@@ -289,7 +289,8 @@ export class Parser {
     if (!props || !visibility) return undefined;
     const normalPairs = this.buffers.findWords(props.normalPairs);
     const indices = new VertexIndices(surface);
-    return edgeTableFromCompactEdges(visibility, indices, normalPairs, this.options.maxVertexTableSize);
+    const breadths = this.buffers.findWords(props.breadths);
+    return edgeTableFromCompactEdges(visibility, indices, normalPairs, this.options.maxVertexTableSize, breadths);
   }
 
   /** Returns the primitives of a pattern symbol; `undefined` if there are none. */

@@ -1,5 +1,5 @@
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
-import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
+import type { EdgeTable, LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { TriangleCells } from "#common/render/table/sortTriangles.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import type { VxtlDisplayParamsProps, VxtlDocumentProps } from "#common/tile/VxtlDocumentProps.ts";
@@ -118,8 +118,8 @@ export interface VxtlEdgeParams {
   readonly segments?: VxtlSegmentEdges;
   readonly silhouettes?: VxtlSegmentEdges & { readonly normalPairs: Bytes };
   readonly polylines?: VxtlPolyline;
-  readonly indexed?: VxtlEdgeTable;
-  readonly net?: VxtlEdgeTable;
+  readonly indexed?: EdgeTable;
+  readonly net?: EdgeTable;
   readonly weight: number;
   readonly linePixels: number;
   readonly bodies?: LittleBodies;
@@ -131,15 +131,6 @@ export interface VxtlSegmentEdges {
 }
 
 /** An `EdgeTable`. */
-export interface VxtlEdgeTable {
-  readonly data: Bytes;
-  readonly width: number;
-  readonly height: number;
-  readonly silhouettePadding: number;
-  readonly numSegments: number;
-  readonly numSilhouettes: number;
-}
-
 /** The same geometry at many places. */
 export interface VxtlInstances {
   readonly type: "instances";

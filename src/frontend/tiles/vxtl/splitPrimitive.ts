@@ -1,11 +1,11 @@
 import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
+import { type EdgeTable, indexBitsBesideBreadth } from "#common/render/table/EdgeParams.ts";
 import { buildEdgeTable } from "#common/render/table/edgeTable.ts";
 import { encodeIndex } from "#common/render/table/VertexIndices.ts";
 import type {
   Bytes,
   VxtlEdgeParams,
-  VxtlEdgeTable,
   VxtlGeometryPrimitive,
   VxtlInstances,
   VxtlPolyline,
@@ -170,19 +170,22 @@ function pickParallel(bytes: Bytes, indices: Bytes, { newIndices }: VertexGroup,
   return Uint8Array.from(picked);
 }
 
-function pickEdgeTable(table: VxtlEdgeTable, { newIndices }: VertexGroup, maxSize: number): VxtlEdgeTable | undefined {
-  const { data, numSegments, numSilhouettes, silhouettePadding } = table;
+function pickEdgeTable(table: EdgeTable, { newIndices }: VertexGroup, maxSize: number): EdgeTable | undefined {
+  const { data, numSegments, numSilhouettes, silhouettePadding, hasBreadths } = table;
+  // What moves has no breadths.
+  const readVertex = (at: number) =>
+    newIndices[hasBreadths ? readIndex(data, at) & (2 ** indexBitsBesideBreadth - 1) : readIndex(data, at)];
   const segments: number[] = [];
   const silhouettes: number[] = [];
   const normalPairs: number[] = [];
   for (let i = 0, at = 0; i < numSegments; i++, at += 6) {
-    const start = newIndices[readIndex(data, at)];
-    if (start >= 0) segments.push(start, newIndices[readIndex(data, at + 3)]);
+    const start = readVertex(at);
+    if (start >= 0) segments.push(start, readVertex(at + 3));
   }
   for (let i = 0, at = numSegments * 6 + silhouettePadding; i < numSilhouettes; i++, at += 10) {
-    const start = newIndices[readIndex(data, at)];
+    const start = readVertex(at);
     if (start < 0) continue;
-    silhouettes.push(start, newIndices[readIndex(data, at + 3)]);
+    silhouettes.push(start, readVertex(at + 3));
     normalPairs.push((readIndex(data, at + 6) | (data[at + 9] << 24)) >>> 0);
   }
   return buildEdgeTable({ segments, silhouettes, normalPairs }, maxSize);

@@ -1,4 +1,4 @@
-import type { EdgeParams } from "#common/render/table/EdgeParams.ts";
+import { type EdgeParams, indexBitsBesideBreadth } from "#common/render/table/EdgeParams.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import { PixelGeometryType } from "#frontend/render/Pixel.ts";
@@ -287,6 +287,25 @@ export const edge: DrawSnippet = {
         uniform.setInt3(width, numSegments, numSegments * 6 + silhouettePadding);
       },
     ],
+    /** How many bits of an edge's indices are those of vertices, see `EdgeTable`. */
+    u_indexBits: [
+      "int",
+      (uniform, { command }) => {
+        const { geometry } = command.primitive;
+        const hasBreadths = geometry instanceof EdgeGeometry && geometry.table.hasBreadths;
+        uniform.setInt(hasBreadths ? indexBitsBesideBreadth : 24);
+      },
+    ],
+    /** Whether edges of bodies that look small are paler. Without colours, all are that lie close together: see `denseEdges`. */
+    u_fadesByBreadth: [
+      "bool",
+      (uniform, { command }) => {
+        const { renderMode } = command.branch.viewFlags;
+        const hasColors = renderMode === RenderMode.SmoothShade || renderMode === RenderMode.SolidFill;
+        const { geometry } = command.primitive;
+        uniform.setInt(hasColors && geometry instanceof EdgeGeometry && geometry.table.hasBreadths ? 1 : 0);
+      },
+    ],
   },
   vertex: /* glsl */ `
     #if !THIN
@@ -317,6 +336,12 @@ export const edge: DrawSnippet = {
       return size > 0.0 ? window / size : vec2(0.0);
     }
 
+    /* Edges of small bodies would darken all from afar. Tiles that are seen from there have none of them. */
+    float getEdgeOpacity(float breadth, vec3 eyePosition) {
+      float pixelsPerUnit = 0.5 * u_viewport.y * u_projection[1][1] / (u_frustum.z > 0.0 ? max(-eyePosition.z, u_frustum.x) : 1.0);
+      return clamp((breadth * pixelsPerUnit / u_frustum.w - 3.0) / 12.0, 0.0, 1.0);
+    }
+
     void main() {
       #if THIN
         int edge = gl_VertexID >> 1;
@@ -332,8 +357,11 @@ export const edge: DrawSnippet = {
       uvec4 a = readEdgeTexel((at >> 2));
       uvec4 b = readEdgeTexel((at >> 2) + 1);
       bool isEven = (at & 3) == 0;
-      ivec2 start = findVertex(isEven ? toIndex(a.x, a.y, a.z) : toIndex(a.z, a.w, b.x));
-      ivec2 end = findVertex(isEven ? toIndex(a.w, b.x, b.y) : toIndex(b.y, b.z, b.w));
+      int startIndex = isEven ? toIndex(a.x, a.y, a.z) : toIndex(a.z, a.w, b.x);
+      int endIndex = isEven ? toIndex(a.w, b.x, b.y) : toIndex(b.y, b.z, b.w);
+      int indexMask = (1 << u_indexBits) - 1;
+      ivec2 start = findVertex(startIndex & indexMask);
+      ivec2 end = findVertex(endIndex & indexMask);
 
       uint featureIndex = getFeatureIndex(start);
       Feature feature = readFeature(featureIndex);
@@ -353,6 +381,10 @@ export const edge: DrawSnippet = {
         outward = left + right;
       }
       v_color = color;
+      if (u_fadesByBreadth) {
+        int code = (startIndex >> u_indexBits) | ((endIndex >> u_indexBits) << 4);
+        v_color.a *= getEdgeOpacity(exp2(float(code) / 8.0 - 8.0), startPoint);
+      }
       v_kind = isSilhouette ? u_lineKind + 1u : u_lineKind;
       #if HELD
         v_opacity = 1.0;

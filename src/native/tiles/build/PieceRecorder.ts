@@ -2,6 +2,7 @@ import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
 import type { IdPair, PieceTarget, Symbology } from "./TileBuilder.ts";
+import type { BodyEdges } from "./TileMesh.ts";
 
 /** The pieces of some elements of a tile, for the thread that writes it. */
 export interface PieceRecord {
@@ -32,8 +33,8 @@ export interface ElementNotes {
 export const numbersPerElement = 11;
 export const ElementFlag = { Shown: 1, Whole: 2, Coarse: 4, LargeMesh: 8, Incomplete: 16 } as const;
 
-/** What calls say of edges, by its number. */
-export const edgeCodes: readonly (boolean | LittleBodies)[] = [false, true, "little", "thin"];
+/** What calls say of edges other than breadths, which are positive: -1 for the first one, and so on. */
+export const edgeCodes: readonly (false | LittleBodies)[] = [false, "little", "thin"];
 /** Each is followed by its arguments, as the methods of `PieceRecorder` write them. */
 export const Call = { Rank: 0, Feature: 1, Shape: 2, Lines: 3 } as const;
 
@@ -101,7 +102,7 @@ export class PieceRecorder implements PieceTarget {
     matrix: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | LittleBodies,
+    edges: BodyEdges,
     elementRange?: Range3d,
     hem = 0,
   ): void {
@@ -111,7 +112,7 @@ export class PieceRecorder implements PieceTarget {
     }
     this.triangleCount += shape.triangles.length / 3;
     this.addCall(Call.Shape, this.findPlace(shape, addShape), matrix, symbology, feature, elementRange);
-    this.calls.add(edgeCodes.indexOf(edges));
+    this.calls.add(typeof edges === "number" ? edges : -1 - edgeCodes.indexOf(edges));
     this.calls.add(hem);
   }
 

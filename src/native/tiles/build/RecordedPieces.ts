@@ -121,7 +121,7 @@ class PieceReader {
         target.addLines(this.readLines(place), matrix, symbology, feature, elementRange);
         continue;
       }
-      const edges = edgeCodes[calls[at]];
+      const edges = calls[at] < 0 ? edgeCodes[-1 - calls[at]] : calls[at];
       target.addShape(this.findShape(place), matrix, symbology, feature, edges, elementRange, calls[at + 1]);
       at += 2;
     }

@@ -27,7 +27,7 @@ import { BinaryBody } from "./BinaryBody.ts";
 import { LineDensity } from "./LineDensity.ts";
 import { PictureMesh } from "./PictureMesh.ts";
 import type { TableEncoder } from "./TableEncoder.ts";
-import { type TableScale, TileMesh } from "./TileMesh.ts";
+import { type BodyEdges, type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
 
 /** An id in two numbers of 32 bits. */
@@ -166,7 +166,6 @@ export class TileBuilder {
   /**
    * Adds facets.
    * @param matrix from the shape's coordinates to the tree's
-   * @param edges what kind of body it is where only some views show them, see `EdgeParams`
    * @param elementRange around the whole element, when it reaches out of the tile and has to be cut
    */
   addShape(
@@ -174,7 +173,7 @@ export class TileBuilder {
     matrix: Matrix3x4,
     symbology: Symbology,
     feature: number,
-    edges: boolean | LittleBodies,
+    edges: BodyEdges,
     elementRange?: Range3d,
     hem?: number,
   ): void {
@@ -183,7 +182,13 @@ export class TileBuilder {
     if (facing.analysis) {
       const picked = elementRange ? pickTriangles(facing, matrix, this.range) : facing;
       this.triangleCount += picked.triangles.length / 3;
-      const mesh = { shape: picked, matrix: placed, color: symbology.color, feature, hasEdges: edges === true };
+      const mesh = {
+        shape: picked,
+        matrix: placed,
+        color: symbology.color,
+        feature,
+        edges: typeof edges === "number" && edges,
+      };
       if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, this.placeOf(symbology), mesh]);
       return;
     }
@@ -199,29 +204,17 @@ export class TileBuilder {
     else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, rankedFeature, edges);
   }
 
-  private addMerged(
-    shape: Shape,
-    placed: Matrix3x4,
-    symbology: Symbology,
-    feature: number,
-    edges: boolean | LittleBodies,
-  ): void {
+  private addMerged(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, edges: BodyEdges): void {
     this.findMesh("mesh", symbology, shape.points.length / 3, shape.isClosed, toLittleBodies(edges)).addShape(
       shape,
       placed,
       symbology.color,
       feature,
-      edges !== false,
+      edges,
     );
   }
 
-  private addRepeated(
-    shape: Shape,
-    placed: Matrix3x4,
-    symbology: Symbology,
-    feature: number,
-    edges: boolean | LittleBodies,
-  ): void {
+  private addRepeated(shape: Shape, placed: Matrix3x4, symbology: Symbology, feature: number, edges: BodyEdges): void {
     let looks = this.repeated.get(shape);
     if (!looks) {
       looks = new Map();
@@ -436,7 +429,7 @@ interface MeshGroup {
 /** What a group consists of. Closed bodies have meshes of their own, and so have little ones. */
 type MeshKind = `${MeshGroup["type"] | "closed"}${"" | LittleBodies}`;
 
-function toLittleBodies(edges: boolean | LittleBodies): LittleBodies | undefined {
+function toLittleBodies(edges: BodyEdges): LittleBodies | undefined {
   return typeof edges === "string" ? edges : undefined;
 }
 
@@ -464,7 +457,7 @@ type PrimitiveMaker = (material: string) => VxtlPrimitiveProps[];
 interface RepeatedShape {
   readonly matrices: number[];
   readonly features: number[];
-  readonly edges: boolean | LittleBodies;
+  readonly edges: BodyEdges;
 }
 
 /** How far shapes reach into the next tile, in sizes of their own: rounding moves them by less, so that no gaps open. */
@@ -526,7 +519,7 @@ function createInstances(
     toLittleBodies(edges),
   );
   // Instances have features of their own, but share their rank.
-  mesh.addShape(shape, identityMatrix, color, (features[0] & 0xf8000000) >>> 0, edges !== false);
+  mesh.addShape(shape, identityMatrix, color, (features[0] & 0xf8000000) >>> 0, edges);
   const featureIds = new Uint8Array(3 * features.length);
   for (const [i, feature] of features.entries()) {
     featureIds[3 * i] = feature;

@@ -1,6 +1,6 @@
 import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
-import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
+import { type LittleBodies, toBreadthCode } from "#common/render/table/EdgeParams.ts";
 import { countRgbaPerVertex } from "#common/render/table/VertexTable.ts";
 import {
   endOfPolyline,
@@ -37,6 +37,12 @@ export interface TableScale {
   readonly scale: readonly [x: number, y: number, z: number];
 }
 
+/**
+ * The edges of a body: its breadth in metres; which kind of body it is where only some views show them, see `EdgeParams`; false
+ * for none.
+ */
+export type BodyEdges = number | LittleBodies | false;
+
 type SegmentVisitor = (x0: number, y0: number, x1: number, y1: number, from: number, to: number, color: number) => void;
 
 /**
@@ -63,6 +69,8 @@ export class TileMesh {
   private visibleEdgeCount = 0;
   /** See `VxtlEdgesProps`; absent without such edges. */
   private net: Uint8Array<ArrayBuffer> | undefined;
+  /** See `EdgeBreadths`. */
+  private readonly breadths: number[] = [];
   private normalPairs = new Uint32Array(64);
   private normalPairCount = 0;
   private readonly colorIndices = new Map<number, number>();
@@ -89,9 +97,12 @@ export class TileMesh {
     return this.vertexCount + vertexCount <= maxMeshVertices && this.colorIndices.size < maxColors;
   }
 
-  /** @param matrix from the shape's coordinates to the tree's, without mirroring */
-  addShape(shape: Shape, matrix: Matrix3x4, color: number, feature: number, hasEdges: boolean): void {
-    const { points, normals, normalOfVertex, triangles, edges, silhouettes } = shape;
+  /**
+   * @param matrix from the shape's coordinates to the tree's, without mirroring
+   * @param edges as in `TileBuilder.addShape`
+   */
+  addShape(shape: Shape, matrix: Matrix3x4, color: number, feature: number, edges: BodyEdges): void {
+    const { points, normals, normalOfVertex, triangles, silhouettes } = shape;
     this.hasNormals = true;
     const first = this.addPoints(points, matrix, color, feature);
     const encoded = encodeNormals(normals, matrix);
@@ -109,10 +120,11 @@ export class TileMesh {
       indices[at + 2] = index >>> 16;
     }
     this.indexCount = start + triangles.length;
-    if (!this.wantsEdges || !hasEdges) return;
+    if (!this.wantsEdges || edges === false) return;
+    if (typeof edges === "number") this.noteBreadth(start, toBreadthCode(edges));
     const { visibility } = this;
-    for (let i = 0; i < edges.length; i++) {
-      const edge = edges[i];
+    for (let i = 0; i < shape.edges.length; i++) {
+      const edge = shape.edges[i];
       if (edge === VxtlEdgeVisibility.Hidden) continue;
       const at = start + i;
       if (edge === netEdge) {
@@ -125,6 +137,11 @@ export class TileMesh {
     this.reserveNormalPairs(silhouettes.length / 2);
     for (let i = 0; i < silhouettes.length; i += 2)
       this.normalPairs[this.normalPairCount++] = (encoded[silhouettes[i]] | (encoded[silhouettes[i + 1]] << 16)) >>> 0;
+  }
+
+  private noteBreadth(start: number, code: number): void {
+    if (this.breadths.length === 0 || this.breadths[this.breadths.length - 1] >>> 24 !== code)
+      this.breadths.push((start | (code << 24)) >>> 0);
   }
 
   private addToNet(corner: number): void {
@@ -383,6 +400,9 @@ export class TileMesh {
           visibility: body.add(this.visibility.subarray(0, Math.ceil(this.indexCount / 4))),
           ...(pairs.length > 0 && { normalPairs: body.add(new Uint8Array(pairs.buffer, 0, 4 * pairs.length)) }),
           numVisible,
+          ...(this.breadths.length > 0 && {
+            breadths: body.add(new Uint8Array(Uint32Array.from(this.breadths).buffer)),
+          }),
         },
       }),
       ...(net && { net: body.add(net.subarray(0, Math.ceil(this.indexCount / 8))) }),

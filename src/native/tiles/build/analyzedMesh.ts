@@ -14,7 +14,7 @@ import {
   transformPoints,
 } from "#native/tiles/shapes/Shape.ts";
 import type { BinaryBody } from "./BinaryBody.ts";
-import { maxTableSize, TileMesh } from "./TileMesh.ts";
+import { type BodyEdges, maxTableSize, TileMesh } from "./TileMesh.ts";
 
 /** A mesh with results of an analysis. It has tables of its own, as no other mesh has the same channels. */
 export interface AnalyzedMesh {
@@ -23,7 +23,7 @@ export interface AnalyzedMesh {
   readonly matrix: Matrix3x4;
   readonly color: number;
   readonly feature: number;
-  readonly hasEdges: boolean;
+  readonly edges: BodyEdges;
 }
 
 /**
@@ -41,7 +41,7 @@ export function pickTriangles(shape: Shape, matrix: Matrix3x4, { low, high }: Ra
 }
 
 export function writeAnalyzedMesh(
-  { shape, matrix, color, feature, hasEdges }: AnalyzedMesh,
+  { shape, matrix, color, feature, edges }: AnalyzedMesh,
   wantsEdges: boolean,
   body: BinaryBody,
   material: string,
@@ -54,7 +54,7 @@ export function writeAnalyzedMesh(
     { origin: [low.x, low.y, low.z], scale: [scale(high.x - low.x), scale(high.y - low.y), scale(high.z - low.z)] },
     wantsEdges,
   );
-  mesh.addShape(shape, matrix, color, feature, hasEdges);
+  mesh.addShape(shape, matrix, color, feature, edges);
   const primitive = mesh.toProps(body, material, "mesh");
   const channels = analysis && placeChannels(analysis, matrix);
   const table = channels && AuxChannelTable.fromChannels(channels, vertexCount, maxTableSize);

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { GeometryStreamProps, ImageGraphicProps } from "#common/element/GeometryStreamProps.ts";
+import { toBreadthCode } from "#common/render/table/EdgeParams.ts";
 import { ElementGeometry } from "#common/stream/ElementGeometry.ts";
 import { TextString } from "#common/stream/TextString.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
@@ -541,6 +542,11 @@ describe("bodies of tiles", () => {
     );
     expect([...colors]).toEqual([red, blue, grey]);
     expect([...corners].filter((corner) => /,[1357]$/.test(corner))).toHaveLength(16);
+    // The edges of windows fade as if these were 8 m broad: then nothing changes where they are left out.
+    const { document, viewBytes } = decodeTile(makeContent([house], new Range3d(-20, -20, -20, 20, 20, 20)));
+    const { edges } = document.meshes.mesh0.primitives[0] as VxtlSurfacePrimitiveProps;
+    const breadths = new Uint32Array(viewBytes(expectDefined(edges?.compact?.breadths)).buffer);
+    expect(Array.from(breadths, (word) => word >>> 24)).toEqual([10, 8, 10].map(toBreadthCode));
   });
 
   test("a mesh brings the results of its analysis along, turned with the element", () => {

@@ -22,7 +22,7 @@ import {
   toTransform,
 } from "#native/tiles/shapes/Shape.ts";
 import { Appearances } from "./Appearances.ts";
-import { mergeOverlays, type PlacedBody } from "./mergeOverlays.ts";
+import { mergeOverlays, narrowOverlays, type PlacedBody } from "./mergeOverlays.ts";
 import { type ElementPlace, type PieceRecord, PieceRecorder } from "./PieceRecorder.ts";
 import { RecordedElement } from "./RecordedPieces.ts";
 import { type PieceTarget, type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
@@ -298,7 +298,7 @@ class ElementAdder {
     if (seen.length < 2 || cut || this.contents.is2d) return seen;
     const merged = mergeOverlays(seen, this.tolerance);
     this.isCoarse ||= merged !== seen;
-    return merged;
+    return this.contents.edges === false ? merged : narrowOverlays(merged, minEdgePixels);
   }
 
   private findShown({ bodies, parts, unreadable }: StreamContent): ShownContent {
@@ -403,7 +403,8 @@ class ElementAdder {
         shape = others;
         if (faces.triangles.length > 0) {
           const faceFeature = builder.addFeature(element.id, subCategory, look.geometryClass | cutFaceFlag);
-          builder.addShape(faces, matrix, symbology, faceFeature, body.breadth >= minEdgePixels * tolerance, reach);
+          const edges = body.breadth >= minEdgePixels * tolerance && body.breadth;
+          builder.addShape(faces, matrix, symbology, faceFeature, edges, reach);
         }
       }
       // Lines are as broad as a pixel anyway.
@@ -421,7 +422,7 @@ class ElementAdder {
         const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
         // The outlines of hills would take as much as the ground itself.
         const isThin = shape.isBar || body.breadth < Math.max(thinPixels * tolerance, thinBreadth);
-        const edges = hasEdges || (wantsEdges && (isThin ? "thin" : "little"));
+        const edges = hasEdges ? body.breadth : wantsEdges && (isThin ? "thin" : "little");
         const isOutlined = edges !== false && !body.getNearShapes && !shape.analysis;
         builder.addShape(
           isOutlined ? findOutlines(shape, body.hasNet) : shape,

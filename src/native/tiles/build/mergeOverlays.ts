@@ -53,6 +53,27 @@ export function mergeOverlays(bodies: readonly PlacedBody[], tolerance: number):
   });
 }
 
+/**
+ * Returns the bodies with less breadth where `mergeOverlays` will leave them out before they look little, so that their edges
+ * fade until then.
+ * @param minPixels how broad bodies with edges are at least, in parts of the tolerance
+ */
+export function narrowOverlays(bodies: readonly PlacedBody[], minPixels: number): readonly PlacedBody[] {
+  const base = findLargest(bodies);
+  const { surface, look } = base.body;
+  if (!surface) return bodies;
+  const sides = findUpperSides(base.toTree);
+  return bodies.map((placed) => {
+    const { body, toTree } = placed;
+    if (placed === base || !body.surface || !isAlike(body.look, look) || !isSameMatrix(toTree, base.toTree))
+      return placed;
+    const { shares, reach, pieceSize } = getOverlay(surface, body.surface);
+    const breadth = minPixels * Math.max(reach, pieceSize / maxPieceSize);
+    if (breadth >= body.breadth || sides.some((side) => shares[side] >= roofShare)) return placed;
+    return { ...placed, body: { ...body, breadth } };
+  });
+}
+
 /** The same body, simplified only by what is half as coarse. */
 function keepShape(body: Body): Body {
   return { ...body, getShape: (tolerance) => body.getShape(tolerance / 2) };
