@@ -98,8 +98,8 @@ function SubLayers({ viewport, layer, place }: SubLayersProps) {
   const show = ({ id, name }: MapSubLayerSettings, visible: boolean) => {
     const subLayers = layer.subLayers.map((other) => {
       const isMeant = other.id === id && other.name === name;
-      // Tiled services draw one at a time.
-      const isHidden = !isMeant && visible && layer.formatId === "WMTS";
+      // Tiled services draw one at a time, and groups with a name draw all that they hold.
+      const isHidden = !isMeant && ((visible && layer.formatId === "WMTS") || (other.isNamed && !other.isLeaf));
       return { ...other.toJSON(), ...(isMeant && { visible }), ...(isHidden && { visible: false }) };
     });
     viewport.displayStyle.changeMapLayerProps({ subLayers }, place);

@@ -14,7 +14,7 @@ import { getServiceDirectorySources } from "./arcgis/findArcGisSources.ts";
 import { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
 import type { MapLayerImageryProvider } from "./MapLayerImageryProvider.ts";
 import { MapLayerSourceStatus } from "./MapLayerSource.ts";
-import { rangeFromJSON } from "./ogc/WmsCapabilities.ts";
+import { rangeFromJSON, WmsCapabilities } from "./ogc/WmsCapabilities.ts";
 import { TileMatrixSet } from "./ogc/WmtsCapabilities.ts";
 import { registerImageryFormats } from "./registerImageryFormats.ts";
 
@@ -109,6 +109,20 @@ test.each([
 ])("a WMS %s says where a layer lies", (_, box) => {
   const range = rangeFromJSON({ BoundingBox: [box] });
   expect(range && [range.west, range.south].map((angle) => Math.round((angle * 180) / Math.PI))).toEqual([11, 48]);
+});
+
+test("people can hide a layer of a WMS whose groups are layers themselves", () => {
+  const group = { Title: "Sites", Layer: [{ Name: "bridges" }] };
+  const { subLayers } = new ImageMapLayerSettings({
+    ...{ formatId: "WMS", url: origin, name: "Marks" },
+    subLayers: new WmsCapabilities("1.3.0", { Name: "all", Layer: [group, { Name: "roads" }] }).getSubLayers(),
+  });
+  expect(subLayers.map(({ name, visible }) => [name, visible])).toEqual([
+    ["all", false],
+    ["", true],
+    ["bridges", true],
+    ["roads", true],
+  ]);
 });
 
 test("a WMS answers what is at a place, and no markup of it harms the page", async () => {

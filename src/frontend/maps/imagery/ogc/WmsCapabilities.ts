@@ -57,7 +57,10 @@ export class WmsCapabilities {
     return major > 1 || minor >= 3;
   }
 
-  /** Returns the layers for people to choose from. Groups have no name, and hold others. */
+  /**
+   * Returns the layers for people to choose from, and the groups that hold them. A group with a name is a layer itself, which
+   * draws all that it holds: it is hidden, so that people can choose.
+   */
   getSubLayers(): MapSubLayerProps[] {
     const subLayers: MapSubLayerProps[] = [];
     const add = (layer: WmsLayerProps, parent?: number): number => {
@@ -67,7 +70,7 @@ export class WmsCapabilities {
       subLayers[id] = {
         name: layer.Name ?? "",
         title: layer.Title ?? layer.Name ?? "",
-        visible: true,
+        visible: !(layer.Name && children?.length),
         id,
         ...(parent !== undefined && { parent }),
         ...(children && { children }),
