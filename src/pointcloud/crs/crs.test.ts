@@ -178,6 +178,18 @@ test.each([
   expect([longitude, latitude]).toEqual([expect.closeTo(10, 7), expect.closeTo(50, 7)]);
 });
 
+const foot = 'UNIT["foot",0.3048]';
+test.each([
+  ["above the sea", `COMPD_CS["c",${feet},VERT_CS["v",VERT_DATUM["d",2005],${foot}]]`, true, 30.48],
+  ["above the sea, by ESRI", `${feet},VERTCS["v",VDATUM["d"],${foot}]`, true, 30.48],
+  ["above the ellipsoid, by ESRI", `${feet},VERTCS["v",DATUM["d"],${foot}]`, false, 30.48],
+  ["above the ellipsoid, by GDAL", `COMPD_CS["c",${feet},GEOGCS["g",UNIT["degree",0.0174]]]`, false, 30.48006],
+])("heights %s", (_, text, isAboveSea, metres) => {
+  const crs = readCRSText(text);
+  expect(crs.hasVerticalComponent()).toBe(isAboveSea);
+  expect(convert(crs, Registry.getCRS(4326), 1000, 0, 100)[2]).toBeCloseTo(metres, 4);
+});
+
 test.each([
   ["seconds", "dmsToDeg", 10.3, 10.5],
   ["to the south", "dmsToDeg", -10.3, -10.5],

@@ -11,7 +11,7 @@ import { WellKnownTextNode } from "./WellKnownTextNode.ts";
  */
 export function readCRSText(text: string): CRS {
   if (!isWellKnownText(text)) return Registry.getCRS2(text);
-  const node = WellKnownTextNode.parse(text);
+  const node = parseText(text);
   const crs = isCompound(node)
     ? readCompound(node)
     : (findRegistered(node) ?? WellKnownText.parseSpatialReferenceSystem(1, text));
@@ -25,11 +25,14 @@ export function readCRSText(text: string): CRS {
  */
 export function findNeededCode(text: string): number | undefined {
   if (!isWellKnownText(text)) return parseCRSCode(text);
-  const node = WellKnownTextNode.parse(text);
+  const node = parseText(text);
   return getProjectedCode(isCompound(node) ? node.getArgument(1) : node);
 }
 
 const isWellKnownText = (text: string) => /[[(]/.test(text);
+/** ESRI writes the system of heights behind the other one, without joining them. */
+const parseText = (text: string) =>
+  WellKnownTextNode.parse(/\]\s*,\s*VERTCS\s*\[/i.test(text) ? `COMPD_CS["",${text}]` : text);
 const isCompound = (node: WellKnownTextNode) => /^COMP(D_CS|OUNDCRS)$/i.test(node.getName());
 
 /** Text of version 2 has other keywords. */
@@ -47,21 +50,36 @@ function findRegistered(node: WellKnownTextNode): CRS | undefined {
 
 function readCompound(node: WellKnownTextNode): CRS {
   const [places, heights] = [node.getArgument(1), node.getArgument(2)];
-  const name = WellKnownText.unquote(node.getArgument(0).getName());
-  const vertical = WellKnownText.parseVertical(3, heights, "OGC");
-  const [unit, heightUnit] = [places, heights].map((part) => part.getArgumentByName("UNIT"));
+  const isVertical = /^VERT/i.test(heights.getName());
+  const [unit, heightUnit] = [
+    places.getArgumentByName("UNIT"),
+    isVertical ? heights.getArgumentByName("UNIT") : undefined,
+  ];
   const isInMetres = [unit, heightUnit].every((own) => !own || Number(own.getArgument(1).getName()) === 1);
-  const registered = isInMetres ? findRegistered(places) : undefined;
-  if (registered) return CRS.createCompound(2, name, 0, registered, vertical);
+  const horizontal = (isInMetres ? findRegistered(places) : undefined) ?? readHorizontal(places, unit, heightUnit);
+  if (!isVertical || isAboveEllipsoid(heights)) return horizontal;
+  const name = WellKnownText.unquote(node.getArgument(0).getName());
+  return CRS.createCompound(2, name, 0, horizontal, WellKnownText.parseVertical(3, heights, "OGC"));
+}
 
+/** Others are above the sea. */
+function isAboveEllipsoid(heights: WellKnownTextNode): boolean {
+  const type = heights.getArgumentByName("VERT_DATUM")?.getOptionalArgument(1)?.getName();
+  return heights.getArgumentByName("DATUM") !== undefined || type === "2002";
+}
+
+function readHorizontal(
+  places: WellKnownTextNode,
+  unit: WellKnownTextNode | undefined,
+  heightUnit: WellKnownTextNode | undefined,
+): CRS {
   const isProjected = places.getName().toUpperCase() === "PROJCS";
-  const horizontal = isProjected
+  const crs = isProjected
     ? WellKnownText.parseProjection(1, places, "OGC")
     : WellKnownText.parseGeographic(1, places, "OGC");
   if (unit && heightUnit) {
     const own = isProjected ? WellKnownText.parseLinearUnit(unit, "OGC") : WellKnownText.parseAngularUnit(unit, "OGC");
-    const { parseLinearUnit } = WellKnownText;
-    horizontal.coordinateSystem = CoordinateSystem.createWithUnits(own, parseLinearUnit(heightUnit, "OGC"));
+    crs.coordinateSystem = CoordinateSystem.createWithUnits(own, WellKnownText.parseLinearUnit(heightUnit, "OGC"));
   }
-  return CRS.createCompound(2, name, 0, horizontal, vertical);
+  return crs;
 }
