@@ -1,6 +1,7 @@
 import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
+import type { BodyRank } from "./rankBodies.ts";
 import type { IdPair, PieceTarget, Symbology } from "./TileBuilder.ts";
 import type { BodyEdges } from "./TileMesh.ts";
 
@@ -82,9 +83,10 @@ export class PieceRecorder implements PieceTarget {
     }
   }
 
-  rankBody(_element: IdPair, cover: number): void {
+  rankBody(_element: IdPair, { sizeClass, place = -1 }: BodyRank): void {
     this.calls.add(Call.Rank);
-    this.calls.add(cover);
+    this.calls.add(sizeClass);
+    this.calls.add(place);
   }
 
   /** The number is only good for the same element. */

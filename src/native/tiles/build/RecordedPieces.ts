@@ -102,8 +102,9 @@ class PieceReader {
     for (let at = start; at < end; ) {
       const call = calls[at];
       if (call === Call.Rank) {
-        target.rankBody(id, calls[at + 1]);
-        at += 2;
+        const place = calls[at + 2] < 0 ? undefined : calls[at + 2];
+        target.rankBody(id, { sizeClass: calls[at + 1], place });
+        at += 3;
         continue;
       }
       if (call === Call.Feature) {

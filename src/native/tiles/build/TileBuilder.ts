@@ -26,6 +26,7 @@ import { type AnalyzedMesh, pickTriangles, writeAnalyzedMesh } from "./analyzedM
 import { BinaryBody } from "./BinaryBody.ts";
 import { LineDensity } from "./LineDensity.ts";
 import { PictureMesh } from "./PictureMesh.ts";
+import type { BodyRank } from "./rankBodies.ts";
 import type { TableEncoder } from "./TableEncoder.ts";
 import { type BodyEdges, type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
@@ -146,14 +147,10 @@ export class TileBuilder {
   /**
    * Ranks what is added next among all that lies in one plane with it: the smallest is seen, as signs lie on walls and
    * markings on roads. Bodies have the same rank in all tiles.
-   * @param cover the area that the body covers at most, in square metres
    */
-  rankBody({ lower }: IdPair, cover: number): void {
-    // In drawings, priorities say it.
-    if (this.options.isPlanar) return;
-    const size = Math.min(Math.max(Math.round(Math.log2(cover) / 2) + 2, 0), 7);
-    // Of some that are as large, one is seen as well.
-    this.rank = 4 * size + (Math.imul(lower, 0x9e3779b1) >>> 30);
+  rankBody({ lower }: IdPair, { sizeClass, place }: BodyRank): void {
+    // In drawings, priorities say it. Of some elements that are as large, one is seen as well.
+    if (!this.options.isPlanar) this.rank = 4 * sizeClass + (place ?? Math.imul(lower, 0x9e3779b1) >>> 30);
   }
 
   /** Returns the number by which pieces of the element are added. The same three always have the same number. */

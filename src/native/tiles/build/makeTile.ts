@@ -25,6 +25,7 @@ import { Appearances } from "./Appearances.ts";
 import { mergeOverlays, narrowOverlays, type PlacedBody } from "./mergeOverlays.ts";
 import { type ElementPlace, type PieceRecord, PieceRecorder } from "./PieceRecorder.ts";
 import { RecordedElement } from "./RecordedPieces.ts";
+import { rankBodies } from "./rankBodies.ts";
 import { type PieceTarget, type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
@@ -250,8 +251,12 @@ class ElementAdder {
     // Only what reaches out of the tile has to be cut.
     const reach = isWhole || isWithin(element.range, range) ? undefined : element.range;
     const cut = place === "cut" ? sectionCut : undefined;
-    for (const { body, toTree } of this.findSeenBodies(element, cut))
+    const bodies = this.findSeenBodies(element, cut);
+    const ranks = rankBodies(bodies.map(({ body }) => body));
+    for (const [i, { body, toTree }] of bodies.entries()) {
+      this.builder.rankBody(element.id, ranks[i]);
       this.tryAddBody(body, element, toTree, reach, cut);
+    }
   }
 
   /** Adds an element whose pieces were recorded. */
@@ -355,7 +360,10 @@ class ElementAdder {
     const onLine = multiplyMatrices(toTree, body.matrix);
     for (const { part, matrix } of symbols) {
       const symbolToTree = multiplyMatrices(onLine, matrix);
-      for (const own of this.contents.findPart(part)?.bodies ?? []) {
+      const bodies = this.contents.findPart(part)?.bodies ?? [];
+      const ranks = rankBodies(bodies);
+      for (const [i, own] of bodies.entries()) {
+        this.builder.rankBody(element.id, ranks[i]);
         const look = own.look === plainLook ? body.look : own.look;
         // A symbol may reach out of the box of its element.
         this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
@@ -373,7 +381,6 @@ class ElementAdder {
     const { look } = body;
     const subCategory = Appearances.subCategoryOf(look, element.category);
     const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
-    builder.rankBody(element.id, body.cover ?? body.breadth ** 2);
     const symbology = body.overlays
       ? appearances.getMixedSymbology(look, subCategory, body.overlays)
       : appearances.getSymbology(look, subCategory, body.isUnlit);
