@@ -1,3 +1,4 @@
+import { statSync } from "node:fs";
 import { join } from "node:path";
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
@@ -97,10 +98,14 @@ export class Models {
       name,
       description,
       state: "initialized",
-      // Models that were shared without these services have no time.
-      createdDateTime: created ? String(created) : new Date(0).toISOString(),
+      // Of models that were shared without these services, or before their records were damaged, only the folder tells.
+      createdDateTime: created ? String(created) : this.findTimeOfFolder(id).toISOString(),
       extent: extent ? JSON.parse(String(extent)) : null,
       _links: { creator: creator ? { href: `${origin}/varnixs/${id}/users/${creator}` } : null },
     };
+  }
+
+  private findTimeOfFolder(id: GuidString): Date {
+    return statSync(join(this.folder, "hub", id.toLowerCase()), { throwIfNoEntry: false })?.birthtime ?? new Date(0);
   }
 }

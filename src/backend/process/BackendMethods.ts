@@ -89,6 +89,6 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
     const { apps, applicationConfig } = backendInitOpts ?? {};
     return apps
       ?.filter(({ id }) => id !== applicationConfig?.appId)
-      .map(({ id, offlineModeSupported }) => ({ id, offlineModeSupported }));
+      .map(({ id, offlineModeSupported, hasHung }) => ({ id, offlineModeSupported, hasHung }));
   }
 }

@@ -121,6 +121,8 @@ export interface FrontendToRootMethods {
   getAppTitle(appId: string): Promise<string>;
   /** As a data URL. */
   getAppIcon(appId: string, theme?: "light" | "dark"): Promise<string | undefined>;
+  /** Called before a plugin starts, and when it has started or failed. */
+  notifyPluginStart(appId: string, isStarting: boolean): Promise<void>;
   /** The startup app and its plugins are active. */
   notifyAppActivated(): Promise<void>;
   getAppUpdateInfo(appId: string): Promise<AppUpdateDetails | undefined>;

@@ -15,6 +15,8 @@ export interface RootToBackendEvents {
 export interface SessionPlugin {
   readonly id: string;
   readonly offlineModeSupported?: boolean;
+  /** It has kept the host from responding, and isn't started. */
+  readonly hasHung?: boolean;
 }
 
 /** What the root asks the backend process. */

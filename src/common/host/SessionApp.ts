@@ -5,4 +5,6 @@ export interface SessionApp {
   readonly offlineModeSupported: boolean;
   /** Where its files are. */
   readonly folder: string;
+  /** It has kept the host from responding, and isn't started as a plugin. */
+  readonly hasHung?: boolean;
 }

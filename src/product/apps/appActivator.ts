@@ -122,7 +122,8 @@ async function registerPlugins(plugins: readonly SessionPlugin[]): Promise<void>
   if (plugins.length === 0) return;
   const { isOnline } = await callRoot.getHostStatus();
   for (const plugin of plugins) {
-    if (isOnline || plugin.offlineModeSupported)
+    if (plugin.hasHung) await tellOfFailure(plugin.id, "hung");
+    else if (isOnline || plugin.offlineModeSupported)
       await Promise.race([activatePlugin(plugin), new Promise((resolve) => setTimeout(resolve, patienceMs))]);
     else activateWhenOnline(plugin);
   }
@@ -147,18 +148,26 @@ async function activatePlugin({ id }: SessionPlugin): Promise<void> {
       .postTelemetry({ eventName: "DaxelLumaro.PluginUsage", additionalProperties: { plugin: id, title } })
       .catch(logFailure("Unable to track telemetry"));
     await showWhileStarting(title, async () => {
-      await ipcCall.activateAppBackend(id);
-      await activateAppFrontend(id);
+      await callRoot.notifyPluginStart(id, true);
+      try {
+        await ipcCall.activateAppBackend(id);
+        await activateAppFrontend(id);
+      } finally {
+        await callRoot.notifyPluginStart(id, false);
+      }
     });
     Logger.logTrace(LogCategory.Frontend, `Activated plugin: '${id}' successfully.`);
   } catch (error) {
     logFailure(`Failed to activate plugin: '${id}'.`)(error);
-    const appName = await callRoot.getAppTitle(id).catch(() => id);
-    const message = DaxelLumaroLocalization.translate("DaxelLumaro:appActivator.failed", { appName });
-    const reason = error instanceof Error ? error.message : String(error);
-    VarnixApp.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, message, reason));
+    await tellOfFailure(id, "failed", error instanceof Error ? error.message : String(error));
     await ipcCall.deactivateAppBackend(id).catch(logFailure(`Failed to deactivate plugin: '${id}'.`));
   }
+}
+
+async function tellOfFailure(appId: string, key: "failed" | "hung", reason?: string): Promise<void> {
+  const appName = (await callRoot.getAppTitle(appId).catch(() => "")) || appId;
+  const message = DaxelLumaroLocalization.translate(`DaxelLumaro:appActivator.${key}`, { appName });
+  VarnixApp.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, message, reason));
 }
 
 async function loadModule(appId: string, path: string): Promise<void> {

@@ -2,6 +2,7 @@ import { resolve } from "node:path";
 import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import type { SessionApp } from "#common/host/SessionApp.ts";
+import { hungPlugins } from "#root/windows/hungPlugins.ts";
 import { type AppDetails, getAppDetailsFromDirectory } from "./install/appDetails.ts";
 import { InstalledApps } from "./install/InstalledApps.ts";
 
@@ -34,7 +35,13 @@ export async function findSessionApps(
 }
 
 function toSessionApp({ appId, version, connectivity, folder }: FoundApp): SessionApp {
-  return { id: appId, version, offlineModeSupported: connectivity?.offlineModeSupported === true, folder };
+  return {
+    id: appId,
+    version,
+    offlineModeSupported: connectivity?.offlineModeSupported === true,
+    folder,
+    hasHung: hungPlugins.has(folder),
+  };
 }
 
 function toConfig({ folder: _, ...config }: FoundApp): ApplicationConfig {

@@ -27,6 +27,7 @@ import { getFlagValue } from "#root/settings/featureFlags.ts";
 import { signInAtMapServer } from "#root/signin/signInAtMapServer.ts";
 import { recordStartupMetric } from "#root/telemetry/recordStartupMetric.ts";
 import { postTelemetry, trackAnalyticsEvent, trackInternalAnalyticsEvent } from "#root/telemetry/TelemetrySink.ts";
+import { hungPlugins } from "#root/windows/hungPlugins.ts";
 import { isThemePreference } from "#root/windows/windowSettings.ts";
 import { openWithSystem } from "#shell/openWithSystem.ts";
 import { expectLogRecord, expectText } from "./checkArguments.ts";
@@ -272,6 +273,13 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
   async getAppIcon(appId: string, theme?: "light" | "dark"): Promise<string | undefined> {
     const { initOptions } = getInvocation("get app icon for");
     return getApps(appId).resolveAppIcon(initOptions, appId, theme);
+  }
+
+  async notifyPluginStart(appId: string, isStarting: boolean): Promise<void> {
+    const { apps, localAppOverrides } = getInvocation("note the start of").initOptions;
+    const folder = apps?.find(({ id }) => id === appId)?.folder;
+    // Who develops an app starts it again on purpose.
+    if (folder && !localAppOverrides?.includes(folder)) hungPlugins.noteStart(folder, isStarting);
   }
 
   async notifyAppActivated(): Promise<void> {

@@ -7,6 +7,7 @@ import { HostShell } from "#root/HostShell.ts";
 import { getPreferredLanguage, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
+import { hungPlugins } from "#root/windows/hungPlugins.ts";
 import type { ProfileBrowserWindow } from "#root/windows/ProfileBrowserWindow.ts";
 import type { Bounds } from "#shell/ShellWindow.ts";
 import { openProfileWindow } from "./openProfileWindow.ts";
@@ -115,7 +116,9 @@ export const ProfilesHandler = {
       await RootLocalization.instance?.changeLanguage(getPreferredLanguage());
       await endBackend(false);
       const { profileName, initOptions, launchedRenderer } = invocation;
-      ProfilesHandler.createBackend(profileName, encodeBackendOpts(initOptions), !launchedRenderer);
+      if (requestType === "silence") hungPlugins.mark("backend");
+      const apps = initOptions.apps?.map((app) => ({ ...app, hasHung: hungPlugins.has(app.folder) }));
+      ProfilesHandler.createBackend(profileName, encodeBackendOpts({ ...initOptions, apps }), !launchedRenderer);
       if (!launchedRenderer) return;
       // The new one first: without any window the browser ends.
       await ProfilesHandler.openRenderer(await launchedRenderer.window.getBounds());

@@ -8,6 +8,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
+import { hungPlugins } from "#root/windows/hungPlugins.ts";
 import type { Bounds, ShellWindow } from "#shell/ShellWindow.ts";
 import { createHostBridge, handshakeChannel } from "./createHostBridge.ts";
 import { WindowIcon } from "./WindowIcon.ts";
@@ -123,6 +124,7 @@ export class ProfileBrowserWindow {
       isAlive: async () => !this.isFrontendIpcReady || (await this.initiateHandshake()),
       onHung: async (responds: AbortSignal) => {
         Logger.logError(LogCategory.Root, "The window's page doesn't respond");
+        responds.addEventListener("abort", hungPlugins.mark("page"));
         // Nobody would see the question.
         if (shell.app.isHeadless) return;
         const question = {
