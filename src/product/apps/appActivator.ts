@@ -44,7 +44,7 @@ async function registerStartupApp(appId: string): Promise<void> {
   Logger.logInfo(LogCategory.Frontend, `Activating startup app '${appId}'`);
   const start = performance.now();
   try {
-    await showWhileStarting(await callRoot.getAppTitle(appId), async () => {
+    await showWhileStarting(await getTitle(appId), async () => {
       await ipcCall.activateAppBackend(appId);
       await activateAppFrontend(appId);
     });
@@ -55,7 +55,7 @@ async function registerStartupApp(appId: string): Promise<void> {
     const { isOnline } = await callRoot.getHostStatus();
     if (!isOnline && !appConfig?.connectivity?.offlineModeSupported)
       throw new StartupAppActivationError(DaxelLumaroLocalization.translate("DaxelLumaro:appActivator.failedOffline"));
-    const appName = await callRoot.getAppTitle(appId);
+    const appName = await getTitle(appId);
     const message = DaxelLumaroLocalization.translate("DaxelLumaro:appActivator.failed", { appName });
     throw new StartupAppActivationError(message);
   }
@@ -143,7 +143,7 @@ function activateWhenOnline(plugin: SessionPlugin): void {
 async function activatePlugin({ id }: SessionPlugin): Promise<void> {
   Logger.logTrace(LogCategory.Frontend, `Activating plugin: '${id}'`);
   try {
-    const title = await callRoot.getAppTitle(id);
+    const title = await getTitle(id);
     callRoot
       .postTelemetry({ eventName: "DaxelLumaro.PluginUsage", additionalProperties: { plugin: id, title } })
       .catch(logFailure("Unable to track telemetry"));
@@ -164,8 +164,13 @@ async function activatePlugin({ id }: SessionPlugin): Promise<void> {
   }
 }
 
+/** Returns the id of an app without a title. */
+async function getTitle(appId: string): Promise<string> {
+  return (await callRoot.getAppTitle(appId).catch(() => "")) || appId;
+}
+
 async function tellOfFailure(appId: string, key: "failed" | "hung", reason?: string): Promise<void> {
-  const appName = (await callRoot.getAppTitle(appId).catch(() => "")) || appId;
+  const appName = await getTitle(appId);
   const message = DaxelLumaroLocalization.translate(`DaxelLumaro:appActivator.${key}`, { appName });
   VarnixApp.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, message, reason));
 }
