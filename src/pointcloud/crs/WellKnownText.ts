@@ -7,6 +7,7 @@ import { Datum, PrimeMeridian } from "./Datum.ts";
 import { Operation } from "./Operation.ts";
 import type { OperationMethod } from "./OperationMethod.ts";
 import { PositionVector } from "./PositionVector.ts";
+import { Registry } from "./Registry.ts";
 import { TarsiEllipsoid } from "./TarsiEllipsoid.ts";
 import { TarsiUnit } from "./TarsiUnit.ts";
 import { WellKnownTextNode } from "./WellKnownTextNode.ts";
@@ -79,13 +80,14 @@ export const WellKnownText = {
   },
 
   parseDatum(
-    _crsCode: number,
+    crsCode: number,
     node: WellKnownTextNode,
     primeMeridian: PrimeMeridian,
     dialect: WellKnownTextDialect,
   ): Datum {
     const spheroid = WellKnownText.parseSpheroid(getNode(node, "SPHEROID"), dialect);
-    const toWGS84 = WellKnownText.parseToWGS84(node.getArgumentByName("TOWGS84")) ?? createShift([]);
+    const toWGS84 =
+      WellKnownText.parseToWGS84(node.getArgumentByName("TOWGS84")) ?? createShift(Registry.getDatumShift(crsCode));
     return new Datum(getOrTakeCode(node, dialect), getText(node), spheroid, primeMeridian, toWGS84);
   },
 
@@ -135,8 +137,8 @@ export const WellKnownText = {
 function parseGeodetic(crsCode: number, node: WellKnownTextNode, dialect: WellKnownTextDialect, type: CRS["type"]) {
   const name = getText(node);
   const primeMeridian = WellKnownText.parsePrimeMeridian(getNode(node, "PRIMEM"), dialect);
-  const datum = WellKnownText.parseDatum(crsCode, getNode(node, "DATUM"), primeMeridian, dialect);
   const code = getCode(node, crsCode, dialect);
+  const datum = WellKnownText.parseDatum(code, getNode(node, "DATUM"), primeMeridian, dialect);
   const toWGS = new Operation(0, "", Operation.TRANSFORMATION, code, CRS.WGS84_2D_CRS_CODE, 0, datum.toWGS84);
   const transformations = new AList<Operation>();
   transformations.add(toWGS);

@@ -178,6 +178,18 @@ test.each([
   expect([longitude, latitude]).toEqual([expect.closeTo(10, 7), expect.closeTo(50, 7)]);
 });
 
+test("a projection of one's own has its datum from the registry", () => {
+  const shift = "+towgs84=598.1,73.7,418.2,0.202,0.045,-2.455,6.7";
+  const values = { central_meridian: 9.7, scale_factor: 1, false_easting: 5000 };
+  const code = ',AUTHORITY["EPSG","990002"]';
+  const text = write(bessel, "Transverse_Mercator", values).replace(greenwich, greenwich + code);
+  expect(findNeededCode(text)).toBe(990_002);
+  Registry.addDatumShift(990_002, `+proj=longlat +ellps=bessel ${shift}`);
+  const [x, y] = proj4(`+proj=tmerc +lon_0=9.7 +x_0=5000 +ellps=bessel ${shift}`).forward([10, 50]);
+  const [longitude, latitude] = convert(readCRSText(text), Registry.getCRS(4326), x, y, 0);
+  expect([longitude, latitude]).toEqual([expect.closeTo(10, 7), expect.closeTo(50, 7)]);
+});
+
 const foot = 'UNIT["foot",0.3048]';
 test.each([
   ["above the sea", `COMPD_CS["c",${feet},VERT_CS["v",VERT_DATUM["d",2005],${foot}]]`, true, 30.48],

@@ -20,13 +20,17 @@ export function readCRSText(text: string): CRS {
 }
 
 /**
- * Returns the code of the system in the registry that a text needs; `undefined` if it needs none. Most texts of projected
- * systems don't say how to get to WGS 84, which makes hundreds of metres: the registry knows.
+ * Returns the code of the system in the registry that a text needs; `undefined` if it needs none. Most texts don't say how
+ * their datum lies to WGS 84, which makes hundreds of metres: the registry knows. Projected systems without a code need the
+ * geographic one below them.
  */
 export function findNeededCode(text: string): number | undefined {
   if (!isWellKnownText(text)) return parseCRSCode(text);
   const node = parseText(text);
-  return getProjectedCode(isCompound(node) ? node.getArgument(1) : node);
+  const places = isCompound(node) ? node.getArgument(1) : node;
+  const base = places.getArgumentByName("GEOGCS") ?? places;
+  if (base.getArgumentByName("DATUM")?.getArgumentByName("TOWGS84")) return undefined;
+  return getCode(places) ?? getCode(base);
 }
 
 const isWellKnownText = (text: string) => /[[(]/.test(text);
@@ -35,17 +39,14 @@ const parseText = (text: string) =>
   WellKnownTextNode.parse(/\]\s*,\s*VERTCS\s*\[/i.test(text) ? `COMPD_CS["",${text}]` : text);
 const isCompound = (node: WellKnownTextNode) => /^COMP(D_CS|OUNDCRS)$/i.test(node.getName());
 
-/** Text of version 2 has other keywords. */
-function getProjectedCode(node: WellKnownTextNode): number | undefined {
-  if (!/^PROJ(CS|CRS)$/i.test(node.getName())) return undefined;
-  const datum = node.getArgumentByName("GEOGCS")?.getArgumentByName("DATUM");
-  if (datum?.getArgumentByName("TOWGS84")) return undefined;
-  return WellKnownText.getEPSGCode(node.getArgumentByName("AUTHORITY") ?? node.getArgumentByName("ID")) || undefined;
-}
+/** Text of version 2 has another keyword. */
+const getCode = (node: WellKnownTextNode) =>
+  WellKnownText.getEPSGCode(node.getArgumentByName("AUTHORITY") ?? node.getArgumentByName("ID")) || undefined;
 
 function findRegistered(node: WellKnownTextNode): CRS | undefined {
-  const code = getProjectedCode(node);
-  return code !== undefined && Registry.hasCRS(code) ? Registry.getCRS(code) : undefined;
+  const code = /^PROJ(CS|CRS)$/i.test(node.getName()) ? getCode(node) : undefined;
+  const hasOwnShift = node.getArgumentByName("GEOGCS")?.getArgumentByName("DATUM")?.getArgumentByName("TOWGS84");
+  return code !== undefined && !hasOwnShift && Registry.hasCRS(code) ? Registry.getCRS(code) : undefined;
 }
 
 function readCompound(node: WellKnownTextNode): CRS {

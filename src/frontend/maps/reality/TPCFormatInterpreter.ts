@@ -1,7 +1,7 @@
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { createKnownCRS } from "#pointcloud/crs/createKnownCRS.ts";
-import { Registry } from "#pointcloud/crs/Registry.ts";
+import { parseCRSCode, Registry } from "#pointcloud/crs/Registry.ts";
 import { findNeededCode } from "#pointcloud/crs/readCRSText.ts";
 import { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
 import { FileReader } from "#pointcloud/file/FileReader.ts";
@@ -38,7 +38,10 @@ async function loadCoordinateSystem(text: string): Promise<void> {
   const code = findNeededCode(text);
   if (code === undefined || Registry.hasCRS(code)) return;
   const definition = await realityServices.findCoordinateSystem?.(code);
-  if (definition) createKnownCRS(code, definition);
+  if (!definition) return;
+  const isDatumOfText = parseCRSCode(text) === undefined && definition.proj4.includes("+proj=longlat");
+  if (isDatumOfText) Registry.addDatumShift(code, definition.proj4);
+  else createKnownCRS(code, definition);
 }
 
 function toWgs84(reader: TPCReader, point: Coordinate): { longitude: number; latitude: number; height: number } {
