@@ -97,15 +97,19 @@ export type { SqliteStatement, SqlValue } from "./sqlite/SqliteStatement.ts";
 export { CancelToken } from "./threads/CancelToken.ts";
 export { ChangedInstances, type ChangedPart } from "./txn/ChangedInstances.ts";
 export { ChangedRowReader } from "./txn/ChangedRowReader.ts";
+export type { NewChangesetProps } from "./txn/Changesets.ts";
 export type { ChangedEntity, EntityKind } from "./txn/changedEntities.ts";
 export {
+  type ChangeReport,
   changeInThread,
+  createChangesetInThread,
+  listPendingInThread,
   mergeInThread,
   type ThreadChange,
-  type ThreadChangeReport,
 } from "./txn/changeThreads.ts";
 export { findChangedElements } from "./txn/findNeededLocks.ts";
 export type { InstancePatch, PatchValue } from "./txn/InstancePatch.ts";
+export type { PendingElementGroup } from "./txn/PendingElements.ts";
 export { type CopyState, readCopyState } from "./txn/readCopyState.ts";
 export { copyTxnsToStash, hasNewTxns, withStashFile } from "./txn/stashedTxns.ts";
 export { TxnArchive } from "./txn/TxnArchive.ts";

@@ -19,7 +19,7 @@ import type {
   FrontendToBackendMethods,
   LocalBriefcaseProps,
 } from "#common/host/FrontendToBackendMethods.ts";
-import type { LocalCopyProps, LocalElementChange } from "#common/host/LocalChanges.ts";
+import type { LocalChangeGroup, LocalCopyProps } from "#common/host/LocalChanges.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { SharedSettingsMethods } from "#common/host/SharedSettingsMethods.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
@@ -73,9 +73,9 @@ export class BriefcaseHandler implements BriefcaseMethods {
     }));
   }
 
-  async getLocalChanges(key: string): Promise<LocalElementChange[]> {
-    const elements = findBriefcase(key).nativeDb.txns.listPendingElements();
-    return elements.map(({ opcode, label, ...props }) => ({ ...props, kind: changeKinds[opcode], name: label }));
+  async getLocalChanges(key: string): Promise<LocalChangeGroup[]> {
+    const groups = await findBriefcase(key).largeChanges.listPending();
+    return groups.map(({ opcode, ...group }) => ({ ...group, kind: changeKinds[opcode] }));
   }
 
   downloadBriefcase(varnixId: GuidString, options: DownloadOptions = {}): Promise<LocalBriefcaseProps> {

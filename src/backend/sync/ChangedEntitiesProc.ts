@@ -4,7 +4,7 @@ import { EntityChanges, type EntityChangesProps, type EntityChangeType } from "#
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import type { ChangedEntity, EntityKind, ThreadChangeReport } from "#native/VarnixNative.ts";
+import type { ChangedEntity, ChangeReport, EntityKind } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import type { TxnManager } from "./TxnManager.ts";
 
@@ -48,7 +48,7 @@ export class ChangedEntitiesProc {
   }
 
   /** Tells of what a thread has changed, and lets the process answer others in between. */
-  static async processReport(varnix: BriefcaseDb, txns: TxnManager, report: ThreadChangeReport): Promise<void> {
+  static async processReport(varnix: BriefcaseDb, txns: TxnManager, report: ChangeReport): Promise<void> {
     const tell = (kind: EntityKind) => (piece: string) => {
       if (ChangedEntitiesProc.hasListeners(varnix, txns, kind))
         ChangedEntitiesProc.tell(varnix, txns, kind, JSON.parse(piece));

@@ -8,6 +8,7 @@ import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
 
@@ -80,6 +81,8 @@ test("others see the model as it was until a large change, undo or redo is over,
   await second;
   expect([label(ids[0]), label(ids[count - 1])?.slice(0, 3)]).toEqual(["Ben", "Ann"]);
   expect(told).toEqual({ changed: count + 1, committed: 2, applied: 0 });
+  const [{ kind, ids: added }] = await handler.getLocalChanges(db.key);
+  expect([kind, [...CompressedId64Set.iterable(added)]]).toEqual(["added", ids]);
 
   await db.txns.reverseTxns(1);
   const undo = db.txns.reverseTxns(1);

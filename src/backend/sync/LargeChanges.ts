@@ -6,7 +6,16 @@ import { visitInSteps } from "#backend/state/visitInSteps.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
-import { CancelToken, changeInThread, type ThreadChange, type TxnProps } from "#native/VarnixNative.ts";
+import {
+  CancelToken,
+  changeInThread,
+  createChangesetInThread,
+  listPendingInThread,
+  type NewChangesetProps,
+  type PendingElementGroup,
+  type ThreadChange,
+  type TxnProps,
+} from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 
 /** From so many elements or bytes on, a change would keep the process from answering for longer than people notice. */
@@ -147,6 +156,23 @@ export class LargeChanges {
   private sumSizes(txns: readonly TxnProps[]): number {
     const { store } = this.briefcase.nativeDb.txns;
     return txns.reduce((sum, { id }) => sum + store.readSize(id), 0);
+  }
+
+  /** Writes all local transactions into a changeset file. */
+  async createChangeset(changesetPath: string, description: string): Promise<NewChangesetProps> {
+    const { changesets, connection } = this.briefcase.nativeDb;
+    if (!this.hasManyPending) return changesets.createChangeset(changesetPath, description);
+    return this.run(() => createChangesetInThread(connection, { changesetPath, description }));
+  }
+
+  /** The elements that local transactions have changed. */
+  async listPending(): Promise<PendingElementGroup[]> {
+    const { connection, txns } = this.briefcase.nativeDb;
+    return this.hasManyPending ? listPendingInThread(connection) : txns.listPendingElements();
+  }
+
+  private get hasManyPending(): boolean {
+    return this.sumSizes(this.briefcase.nativeDb.txns.store.readAll(false)) >= worthThread.bytes;
   }
 
   /** Undoes or redoes transactions, in this order. */

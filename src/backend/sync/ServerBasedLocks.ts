@@ -343,29 +343,25 @@ export class ServerBasedLocks implements LockControl {
 
   /** Puts back what a transaction has brought, and those after it up to the last one. */
   private putReversedLocksBack(txnId: Id64String, lastTxnId: Id64String = ServerBasedLocks._unsavedChangesTxnId): void {
-    // Of each element, the first record of these transactions, and the last one before them.
-    const rows = this.lockDb.readRows(
-      `SELECT elementId,origin,min(txnId),
-        (SELECT before.state FROM txn_locks before WHERE before.elementId=txn.elementId AND before.txnId<?1
-          AND NOT before.abandoned ORDER BY before.txnId DESC LIMIT 1),
-        (SELECT locks.state FROM locks WHERE locks.id=txn.elementId)
-        FROM txn_locks txn WHERE txnId BETWEEN ?1 AND ?2 AND NOT abandoned GROUP BY elementId`,
+    const change = (sql: string, ...values: string[]) => this.write("update lock in database", sql, ...values);
+    change("CREATE TEMP TABLE IF NOT EXISTS reversed(id INTEGER PRIMARY KEY, isNew INT, state INT, held INT)");
+    // Of each element, the first record of these transactions, and the last one before them. There may be 100,000s of both.
+    change(
+      `INSERT INTO reversed
+        WITH txn AS MATERIALIZED (SELECT elementId,origin,min(txnId) FROM txn_locks
+          WHERE txnId BETWEEN ?1 AND ?2 AND NOT abandoned GROUP BY elementId),
+        before AS MATERIALIZED (SELECT elementId,state,max(txnId) FROM txn_locks
+          WHERE txnId<?1 AND NOT abandoned AND elementId IN (SELECT elementId FROM txn) GROUP BY elementId)
+        SELECT txn.elementId,txn.origin=${LockOrigin.NewElement},coalesce(before.state,${None}),locks.state
+          FROM txn LEFT JOIN before USING(elementId) LEFT JOIN locks ON locks.id=txn.elementId`,
       txnId,
       lastTxnId,
     );
-    for (const [id, origin, , previous, held] of rows as [bigint, bigint, string, bigint | null, bigint | null][]) {
-      const state = Number(previous ?? None);
-      if (Number(origin) !== LockOrigin.NewElement && held !== null)
-        this.write(
-          "update lock in database",
-          "INSERT INTO returns(id,held,state) VALUES(?,?,?) ON CONFLICT(id) DO UPDATE SET state=excluded.state",
-          id,
-          held,
-          state,
-        );
-      if (state === None) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", id);
-      else this.write("update lock in database", "UPDATE locks SET state=? WHERE id=?", state, id);
-    }
+    change(`INSERT INTO returns(id,held,state) SELECT id,held,state FROM reversed WHERE NOT isNew AND held IS NOT NULL
+      ON CONFLICT(id) DO UPDATE SET state=excluded.state`);
+    change(`DELETE FROM locks WHERE id IN (SELECT id FROM reversed WHERE state=${None})`);
+    change(`UPDATE locks SET state=reversed.state FROM reversed WHERE reversed.id=locks.id`);
+    change("DELETE FROM reversed");
     if (lastTxnId === ServerBasedLocks._unsavedChangesTxnId)
       this.write("delete txn locks for unsaved changes in database", "DELETE FROM txn_locks WHERE txnId=?", lastTxnId);
     const sql = "UPDATE txn_locks SET abandoned=TRUE WHERE txnId BETWEEN ? AND ?";
@@ -407,12 +403,10 @@ export class ServerBasedLocks implements LockControl {
     return this.requests.run(async () => {
       const { newElementLocks, locksToAcquire } = this.getAbandonedLocksForTxn(txnId);
       await this.requestFromHub(locksToAcquire);
-      this.lockDb.transact(() => {
-        for (const [id, state] of locksToAcquire) this.setLock(id, state, LockOrigin.Acquired);
-        for (const [id, state] of newElementLocks) this.setLock(id, state, LockOrigin.NewElement);
-        const sql = "UPDATE txn_locks SET abandoned=FALSE WHERE txnId<=? AND abandoned";
-        this.write("update lock in database", sql, txnId);
-      });
+      await this.transactInSteps([...locksToAcquire], ([id, state]) => this.setLock(id, state, LockOrigin.Acquired));
+      await this.transactInSteps([...newElementLocks], ([id, state]) => this.setLock(id, state, LockOrigin.NewElement));
+      const sql = "UPDATE txn_locks SET abandoned=FALSE WHERE txnId<=? AND abandoned";
+      this.write("update lock in database", sql, txnId);
       try {
         await this.acquireNeededLocks(txnId);
       } catch (error) {

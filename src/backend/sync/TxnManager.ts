@@ -10,7 +10,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { NativeQvfDb, ThreadChangeReport, TxnListener, TxnProps } from "#native/VarnixNative.ts";
+import type { ChangeReport, NativeQvfDb, TxnListener, TxnProps } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { ChangedEntitiesProc } from "./ChangedEntitiesProc.ts";
 import { IndirectTxn } from "./IndirectTxn.ts";
@@ -161,7 +161,7 @@ export class TxnManager implements TxnListener {
   }
 
   /** Tells of what a thread has saved, undone or redone. */
-  async _onThreadChange(report: ThreadChangeReport): Promise<void> {
+  async _onThreadChange(report: ChangeReport): Promise<void> {
     const { varnix } = this;
     const { txnId, geometry } = report;
     varnix.clearCaches({ instanceCachesOnly: true });

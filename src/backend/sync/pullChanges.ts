@@ -102,9 +102,11 @@ async function mergeApart(briefcase: BriefcaseDb, changesets: readonly Changeset
   const step = { parentChangeSetIndex: changeset.index, parentChangesetId: changeset.id };
   rebaser.raise("onPullMergeBegin", step);
   rebaser.raise("onApplyIncomingChangesBegin", props);
-  if (!(await mergeInThread(nativeDb.connection, changesets))) return false;
+  const { isTrackingGeometry } = nativeDb.txns;
+  const report = await mergeInThread(nativeDb.connection, { changesets, isTrackingGeometry });
+  if (!report) return false;
   briefcase.changeset = nativeDb.getCurrentChangeset();
-  nativeDb.txns.tellOfMerged(changesets);
+  await txns._onThreadChange(report);
   rebaser.raise("onApplyIncomingChangesEnd", props);
   rebaser.raise("onPullMergeEnd", { ...step, unkeptChanges: [] });
   return true;

@@ -52,7 +52,7 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
   await largeChanges.whenIdle();
   const pushed = readTxns();
   const changeset = await withTransferFolder(briefcase, async (folder) => {
-    const created = nativeDb.changesets.createChangeset(join(folder, "new"), description);
+    const created = await largeChanges.createChangeset(join(folder, "new"), description);
     locks.noteChangesetCreated(created.id);
     const file = { ...created, pushDate: "", userCreated: "" };
     const index = await getHub().pushChangeset({ varnixId, changeset: file });

@@ -5,7 +5,7 @@ import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunc
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
-import type { LocalCopyProps, LocalElementChange } from "./LocalChanges.ts";
+import type { LocalChangeGroup, LocalCopyProps } from "./LocalChanges.ts";
 import type { SessionPlugin } from "./RootToBackend.ts";
 import type { SharedSettingsMethods } from "./SharedSettingsMethods.ts";
 
@@ -48,7 +48,7 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
   /** The local copies of all models. */
   getLocalCopies(): Promise<LocalCopyProps[]>;
   /** What was changed in an open model and not sent. */
-  getLocalChanges(key: string): Promise<LocalElementChange[]>;
+  getLocalChanges(key: string): Promise<LocalChangeGroup[]>;
   /** Returns the local copy of a model, which is downloaded unless it is there. */
   downloadBriefcase(varnixId: GuidString, options?: DownloadOptions): Promise<LocalBriefcaseProps>;
   cancelDownloadBriefcase(varnixId: GuidString): Promise<void>;

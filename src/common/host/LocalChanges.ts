@@ -1,3 +1,4 @@
+import type { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 
@@ -10,6 +11,13 @@ export interface LocalCopyProps {
   readonly changesetIndex: number;
   /** How many elements were changed since then, and not sent. */
   readonly changedElementCount: number;
+}
+
+/** Elements of one class to which the same was done, and not sent yet. */
+export interface LocalChangeGroup extends Pick<LocalElementChange, "kind" | "classFullName"> {
+  readonly ids: CompressedId64Set;
+  /** In the order of `ids`; `null` for an element that has none. Absent when many elements have changed. */
+  readonly names?: readonly (string | null)[];
 }
 
 /** What was done to an element and not sent yet. */

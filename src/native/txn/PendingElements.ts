@@ -1,4 +1,5 @@
 import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
@@ -63,37 +64,51 @@ export class PendingElements {
   }
 }
 
-/** As `PendingElement`, with what people know the element by. */
-export interface PendingElementProps {
-  readonly id: Id64String;
+/** Elements of one class to which the same was done. */
+export interface PendingElementGroup {
   readonly opcode: DbOpcode;
   /** "Schema:Class". */
   readonly classFullName: string;
-  /** `undefined` for an element without a name. */
-  readonly label: string | undefined;
+  readonly ids: CompressedId64Set;
+  /** What people know them by, in the order of `ids`; `null` for one without a name. Absent when many elements have changed. */
+  readonly names?: readonly (string | null)[];
 }
 
-/** Finds the names and classes of changed elements. */
+/** People don't look at more names. */
+const maxNamed = 1000;
+
+/** Finds the classes of changed elements, and their names. */
 export function listPendingElements(
   { connection, schemas }: EntoFile,
   changes: ReadonlyMap<bigint, PendingElement>,
-): PendingElementProps[] {
-  const props: PendingElementProps[] = [];
-  const add = (id: bigint, opcode: DbOpcode, classId: SqliteValue, label: SqliteValue | undefined) => {
-    const entoClass = schemas.classById(Number(classId));
-    if (!entoClass) return;
-    props.push({
-      id: idFromInteger(id),
-      opcode,
-      classFullName: fullNameOf(entoClass),
-      label: label ? String(label) : undefined,
-    });
+): PendingElementGroup[] {
+  const groups = new Map<
+    string,
+    { opcode: DbOpcode; classId: SqliteValue; elements: Map<Id64String, string | null> }
+  >();
+  const add = (id: bigint, opcode: DbOpcode, classId: SqliteValue, name: SqliteValue | undefined) => {
+    const key = `${opcode} ${classId}`;
+    let group = groups.get(key);
+    if (!group) {
+      group = { opcode, classId, elements: new Map() };
+      groups.set(key, group);
+    }
+    group.elements.set(idFromInteger(id), name ? String(name) : null);
   };
   for (const [id, { opcode, deleted }] of changes) if (deleted) add(id, opcode, deleted.classId, deleted.label);
   for (const [id, classId, userLabel, codeValue] of connection.readRows(
-    "SELECT Id,EntoClassId,UserLabel,CodeValue FROM fundo_Element WHERE Id IN (SELECT value FROM json_each(?)) ORDER BY Id",
+    "SELECT Id,EntoClassId,UserLabel,CodeValue FROM fundo_Element WHERE Id IN (SELECT value FROM json_each(?))",
     `[${[...changes.keys()]}]`,
   ))
     add(id as bigint, changes.get(id as bigint)?.opcode ?? Update, classId, userLabel || codeValue);
-  return props;
+  return Array.from(groups.values()).flatMap(({ opcode, classId, elements }) => {
+    const entoClass = schemas.classById(Number(classId));
+    if (!entoClass) return [];
+    const ids = CompressedId64Set.sortAndCompress(elements.keys());
+    const names =
+      changes.size > maxNamed
+        ? undefined
+        : Array.from(CompressedId64Set.iterable(ids), (id) => elements.get(id) ?? null);
+    return { opcode, classFullName: fullNameOf(entoClass), ids, ...(names && { names }) };
+  });
 }

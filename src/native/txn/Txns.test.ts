@@ -201,7 +201,12 @@ describe("transactions", () => {
     deletePart(db, 0x101);
     deletePart(db, 0x103);
     db.saveChanges();
-    const list = () => db.txns.listPendingElements().map(({ id, opcode, label }) => [id, opcode, label]);
+    const list = () =>
+      db.txns
+        .listPendingElements()
+        .flatMap(({ ids, opcode, names }) =>
+          Array.from(CompressedId64Set.iterable(ids), (id, i) => [id, opcode, names?.[i]]),
+        );
     const all = [
       ["0x101", DbOpcode.Delete, "Part 257"],
       ["0x100", DbOpcode.Update, "Door"],
@@ -218,7 +223,9 @@ describe("transactions", () => {
     db.txns.deleteAllTxns();
     db.properties.save({ namespace: "a", name: "b" }, "text");
     db.saveChanges();
-    expect(db.txns.listPendingElements()).toMatchObject([{ id: "0x1", opcode: DbOpcode.Update }]);
+    expect(db.txns.listPendingElements()).toMatchObject([
+      { ids: CompressedId64Set.compressArray(["0x1"]), opcode: DbOpcode.Update },
+    ]);
   });
 
   test("tell what somebody has changed from what only followed, also where a row has both", () => {

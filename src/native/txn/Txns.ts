@@ -1,11 +1,9 @@
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
-import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
-import { readChangesetFile } from "#native/changeset/changesetFile.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
@@ -16,7 +14,7 @@ import type { TransactionListener } from "#native/sqlite/SqliteConnection.ts";
 import { ChangeRecorder } from "./ChangeRecorder.ts";
 import { type ChangedEntity, type EntityKind, readChangedEntities } from "./changedEntities.ts";
 import { findNeededLocks, type NeededLocks } from "./findNeededLocks.ts";
-import { listPendingElements, type PendingElementProps, PendingElements } from "./PendingElements.ts";
+import { listPendingElements, type PendingElementGroup, PendingElements } from "./PendingElements.ts";
 import { readGeometryChanges } from "./readGeometryChanges.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnDatabase } from "./TxnListener.ts";
@@ -147,7 +145,7 @@ export class Txns implements TransactionListener {
   }
 
   /** The elements that these have changed, in sum, as people know them. */
-  listPendingElements(): PendingElementProps[] {
+  listPendingElements(): PendingElementGroup[] {
     return listPendingElements(this.file, this.pendingElements.read());
   }
 
@@ -312,13 +310,6 @@ export class Txns implements TransactionListener {
   /** Adds changes that listeners are notified of at the end of the replay. */
   noteChanges(changes: Uint8Array): void {
     if (this.database?.txns) this.told.push(changes);
-  }
-
-  /** Tells the listener of changesets that were merged over another connection. */
-  tellOfMerged(changesets: readonly ChangesetFileProps[]): void {
-    if (!this.database?.txns) return;
-    this.told = changesets.map(({ pathname }) => readChangesetFile(pathname).changes);
-    this.tell(() => this.database?.txns?._onChangesApplied?.());
   }
 
   private tell(notify: () => void): void {

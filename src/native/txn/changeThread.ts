@@ -1,4 +1,3 @@
-import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
@@ -12,43 +11,32 @@ import { idFromInteger } from "#native/sqlite/ids.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
 import { serveThread } from "#native/threads/serveThread.ts";
+import { Changesets } from "./Changesets.ts";
 import type { EntityKind } from "./changedEntities.ts";
-import type { ThreadChange, ThreadChangeReport } from "./changeThreads.ts";
+import type { ChangeReport, ThreadChange, ThreadMerge, ThreadTask } from "./changeThreads.ts";
 import type { TxnListener } from "./TxnListener.ts";
 import { Txns } from "./Txns.ts";
-
-/** Returns false, with the file as it was, when local transactions would have to be merged too. */
-function merge(path: string, changesets: readonly ChangesetFileProps[]): boolean {
-  const db = new QvfDb();
-  db.openVarnix(path, OpenMode.ReadWrite);
-  try {
-    // Nobody else can write from here on.
-    db.changesets.beginMerge();
-    if (db.txns.hasPendingTxns) {
-      db.abandonChanges();
-      return false;
-    }
-    for (const changeset of changesets) db.applyChangeset(changeset);
-    db.changesets.endMerge();
-    return true;
-  } finally {
-    db.closeFile();
-  }
-}
 
 /** How many entities one piece of a report has. */
 const pieceSize = 1000;
 
 /** Notes what a change has done, for listeners in the main thread. */
 class Reporter implements TxnListener {
-  readonly elements: string[] = [];
-  readonly models: string[] = [];
-  txnId: Id64String | undefined;
-  geometry: ModelGeometryChangesProps[] | undefined;
   private readonly txns: Txns;
+  private readonly elements: string[] = [];
+  private readonly models: string[] = [];
+  private txnId: Id64String | undefined;
+  private geometry: ModelGeometryChangesProps[] | undefined;
 
-  constructor(txns: Txns) {
+  constructor(txns: Txns, isTrackingGeometry: boolean) {
     this.txns = txns;
+    txns.database = { txns: this };
+    txns.isTrackingGeometry = isTrackingGeometry;
+  }
+
+  get report(): ChangeReport {
+    const { txnId, elements, models, geometry } = this;
+    return { txnId, elements, models, geometry };
   }
 
   _onCommit(): void {
@@ -75,51 +63,76 @@ class Reporter implements TxnListener {
   }
 }
 
-/** Changes a file as a whole: when anything fails, or people cancel it, the file stays as it was. */
-function change(
-  path: string,
-  { work, done, isTrackingGeometry }: ThreadChange,
-  token: CancelToken,
-): ThreadChangeReport {
+/** Lends a file with its transactions. What isn't saved is dropped. */
+function withFile<T>(path: string, operation: (file: EntoFile, txns: Txns) => T): T {
   const connection = new SqliteConnection(path);
   try {
     // People may be saving something just now.
     connection.execute("PRAGMA busy_timeout=60000");
     const file = new EntoFile(connection);
-    const txns = new Txns(file);
-    const reporter = new Reporter(txns);
-    txns.database = { txns: reporter };
-    txns.isTrackingGeometry = isTrackingGeometry;
-    const note = (size: number) => {
-      if (token.isCanceled) throw new CorvaneError(ChangeSetStatus.DownloadCancelled, "The change was cancelled");
-      done[0] += size;
-    };
-    if ("isUndo" in work) {
-      const { txns: replayed, isUndo } = work;
-      txns.replayTxns(replayed, isUndo, ({ start, end }) => note(end - start));
-    } else {
-      const store = new InstanceStore(file);
-      const elements = new Elements(store);
-      for (const { ids, row } of work.updates)
-        for (const id of ids) {
-          note(1);
-          elements.update({ ...row, id: idFromInteger(id) });
-        }
-      txns.saveChanges(work.description);
-    }
-    const { txnId, geometry, elements, models } = reporter;
-    return { txnId, geometry, elements, models };
+    return operation(file, new Txns(file));
   } finally {
     if (connection.isInTransaction) connection.abandon();
     connection.close();
   }
 }
 
-// The script of a thread that makes large changes. It has a file open during a change only.
+/** Changes a file as a whole: when anything fails, or people cancel it, the file stays as it was. */
+function change(path: string, { work, done, isTrackingGeometry }: ThreadChange, token: CancelToken): ChangeReport {
+  const note = (size: number) => {
+    if (token.isCanceled) throw new CorvaneError(ChangeSetStatus.DownloadCancelled, "The change was cancelled");
+    done[0] += size;
+  };
+  return withFile(path, (file, txns) => {
+    const reporter = new Reporter(txns, isTrackingGeometry);
+    if ("isUndo" in work) {
+      txns.replayTxns(work.txns, work.isUndo, ({ start, end }) => note(end - start));
+      return reporter.report;
+    }
+    const elements = new Elements(new InstanceStore(file));
+    for (const { ids, row } of work.updates)
+      for (const id of ids) {
+        note(1);
+        elements.update({ ...row, id: idFromInteger(id) });
+      }
+    txns.saveChanges(work.description);
+    return reporter.report;
+  });
+}
+
+/** Returns nothing, with the file as it was, when local transactions would have to be merged too. */
+function merge(path: string, { changesets, isTrackingGeometry }: ThreadMerge): ChangeReport | undefined {
+  const db = new QvfDb();
+  db.openVarnix(path, OpenMode.ReadWrite);
+  try {
+    const reporter = new Reporter(db.txns, isTrackingGeometry);
+    // Nobody else can write from here on.
+    db.changesets.beginMerge();
+    if (db.txns.hasPendingTxns) {
+      db.abandonChanges();
+      return undefined;
+    }
+    for (const changeset of changesets) db.applyChangeset(changeset);
+    db.changesets.endMerge();
+    return reporter.report;
+  } finally {
+    db.closeFile();
+  }
+}
+
+function run(path: string, task: ThreadTask, token: CancelToken): unknown {
+  if ("work" in task) return change(path, task, token);
+  if ("changesets" in task) return merge(path, task);
+  return withFile(path, (file, txns) => {
+    if ("listsPending" in task) return txns.listPendingElements();
+    const changesets = new Changesets(file, txns, new InstanceStore(file));
+    return changesets.createChangeset(task.changesetPath, task.description);
+  });
+}
+
+// The script of a thread that works on large changes. It has a file open during a task only.
 serveThread({
   open: (path) => path,
   close: () => {},
-  run: (path, request, token) => ({
-    result: Array.isArray(request) ? merge(path, request) : change(path, request as ThreadChange, token),
-  }),
+  run: (path, request, token) => ({ result: run(path, request as ThreadTask, token) }),
 });

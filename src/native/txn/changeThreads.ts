@@ -5,9 +5,11 @@ import type { ElementsUpdate } from "#native/qvf/instances/ElementUpdates.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
 import { ThreadPool } from "#native/threads/ThreadPool.ts";
+import type { NewChangesetProps } from "./Changesets.ts";
+import type { PendingElementGroup } from "./PendingElements.ts";
 import type { TxnProps } from "./TxnStore.ts";
 
-/** The thread that makes large changes and merges large changesets. */
+/** The thread that works on large changes. */
 export const changeThreads = new ThreadPool({
   script: { source: "native/txn/changeThread.ts", bundle: "threads/changes.js" },
   size: 1,
@@ -27,8 +29,21 @@ export interface ThreadChange {
   readonly isTrackingGeometry: boolean;
 }
 
+export interface ThreadMerge {
+  readonly changesets: readonly ChangesetFileProps[];
+  readonly isTrackingGeometry: boolean;
+}
+
+/** A changeset to be made of all local transactions. */
+export interface ThreadChangeset {
+  readonly changesetPath: string;
+  readonly description: string;
+}
+
+export type ThreadTask = ThreadChange | ThreadMerge | ThreadChangeset | { readonly listsPending: true };
+
 /** What a change in a thread has done, for those who follow the model. */
-export interface ThreadChangeReport {
+export interface ChangeReport {
   /** The new transaction, if it was saved as one. */
   readonly txnId: Id64String | undefined;
   /** The changed elements and models, each text a JSON list of some `ChangedEntity`: all at once would take long to read. */
@@ -48,19 +63,29 @@ export function changeInThread(
   connection: SqliteConnection,
   change: ThreadChange,
   token: CancelToken,
-): Promise<ThreadChangeReport> {
+): Promise<ChangeReport> {
   return runPatiently(connection, () => changeThreads.run(connection.path, change, { token }));
 }
 
 /**
- * Merges changesets without new schemas into a file that has no local transactions, as `changeInThread` does. Returns false,
+ * Merges changesets without new schemas into a file that has no local transactions, as `changeInThread` does. Returns nothing,
  * with the file as it was, when there is a local transaction by now.
  */
-export function mergeInThread(
-  connection: SqliteConnection,
-  changesets: readonly ChangesetFileProps[],
-): Promise<boolean> {
-  return runPatiently(connection, () => changeThreads.run(connection.path, changesets));
+export function mergeInThread(connection: SqliteConnection, merge: ThreadMerge): Promise<ChangeReport | undefined> {
+  return runPatiently(connection, () => changeThreads.run(connection.path, merge));
+}
+
+/** Writes all local transactions into a changeset file, as `Changesets.createChangeset` does. */
+export function createChangesetInThread(
+  { path }: SqliteConnection,
+  changeset: ThreadChangeset,
+): Promise<NewChangesetProps> {
+  return changeThreads.run(path, changeset);
+}
+
+/** Returns the elements that local transactions have changed. */
+export function listPendingInThread({ path }: SqliteConnection): Promise<PendingElementGroup[]> {
+  return changeThreads.run(path, { listsPending: true } satisfies ThreadTask);
 }
 
 async function runPatiently<T>(connection: SqliteConnection, operation: () => Promise<T>): Promise<T> {

@@ -1,12 +1,13 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { take } from "#clients/models/EntityListIterator.ts";
 import type { ChangesetRecord } from "#clients/models/hubRecords.ts";
-import type { LocalElementChange } from "#common/host/LocalChanges.ts";
+import type { LocalChangeGroup, LocalElementChange } from "#common/host/LocalChanges.ts";
 import type { DownloadProgress } from "#common/ipc/IpcAppFunctions.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
@@ -199,8 +200,8 @@ export class ModelChanges implements Disposable {
 
   private async readLocal(): Promise<void> {
     try {
-      const local = await LumaroIpcApp.ipcCall.getLocalChanges(this.connection.key);
-      this.store.setState({ local });
+      const groups = await LumaroIpcApp.ipcCall.getLocalChanges(this.connection.key);
+      this.store.setState({ local: groups.flatMap(toElementChanges) });
     } catch (error) {
       if (this.connection.isOpen) reportFailure(error);
     }
@@ -212,4 +213,8 @@ export class ModelChanges implements Disposable {
     const ids = new Set(unkeptChanges.map(({ id }) => id));
     this.store.setState({ dropped: Array.from(ids, (id) => local.find((change) => change.id === id)) });
   }
+}
+
+function toElementChanges({ ids, names, ...change }: LocalChangeGroup): LocalElementChange[] {
+  return Array.from(CompressedId64Set.iterable(ids), (id, i) => ({ ...change, id, name: names?.[i] ?? undefined }));
 }
