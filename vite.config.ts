@@ -3,7 +3,7 @@ import { fileURLToPath } from "node:url";
 import react from "@vitejs/plugin-react";
 import { defineConfig, type Plugin } from "vite";
 import { recordInputs } from "./scripts/recordInputs.js";
-import { sharedLibraries } from "./scripts/sharedLibraries.js";
+import { ownModules, sharedLibraries } from "./scripts/sharedLibraries.js";
 
 /** A single character beyond Latin 1 would double the memory that a script takes in the page. */
 const charset = "ascii";
@@ -101,8 +101,8 @@ function hastenStart(): Plugin {
 
 /** Returns the source of a module that exports what a library does. */
 async function reexport(name: string): Promise<string> {
-  const [, own] = /^@lumaro\/(\w+)$/.exec(name) ?? [];
-  if (own) return `export * from "${import.meta.dirname}/src/product/api/${own}.ts";`;
+  const own = ownModules[name];
+  if (own) return `export * from "${import.meta.dirname}/src/product/api/${own}";`;
   const source = readFileSync(fileURLToPath(import.meta.resolve(name)), "utf8");
   if (/^export /m.test(source)) {
     const hasDefault = /^export default |^export \{[^}]*(as default|\bdefault *[,}])/m.test(source);

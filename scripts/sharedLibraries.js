@@ -1,12 +1,23 @@
 import { readFileSync } from "node:fs";
 
+/**
+ * The host's own modules for apps, by the names that these import. The files are in `src/product/api/`.
+ * @type {Readonly<Record<string, string>>}
+ */
+export const ownModules = {
+  "@lumaro/host": "host.ts",
+  "@lumaro/frontend": "frontend.ts",
+  "@lumaro/ui": "ui.ts",
+  "@lumaro/developer": "developer.ts",
+  "@lumaro/schema": "schema.ts",
+  "@glimmer/foundations": "glimmer/foundations.ts",
+  "@glimmer/foundations/secret-internals": "glimmer/secretInternals.ts",
+  "@glimmer/mui": "glimmer/mui.ts",
+};
+
 /** What apps in the page import from the host: two copies of them in one page don't work together. */
 export const sharedLibraries = [
-  "@lumaro/host",
-  "@lumaro/frontend",
-  "@lumaro/ui",
-  "@lumaro/developer",
-  "@lumaro/schema",
+  ...Object.keys(ownModules),
   "react",
   "react/jsx-runtime",
   "react-dom",

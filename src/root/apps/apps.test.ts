@@ -137,12 +137,22 @@ describe("Inspections", { timeout }, () => {
 describe("apps that misbehave", { timeout }, () => {
   /** A part of an app that doesn't start unless the host has these modules for it. */
   const importAll = (activate: string, ...names: string[]) =>
-    `${names.map((name) => `import "@lumaro/${name}";`).join(" ")} export async function ${activate}() {}`;
+    `${names.map((name) => `import "${name}";`).join(" ")} export async function ${activate}() {}`;
   const backendParts: Readonly<Record<string, string>> = {
-    reading: importAll("activateBackend", "backend", "schema"),
+    reading: importAll("activateBackend", "@lumaro/backend", "@lumaro/schema"),
   };
   const apps = {
-    reading: importAll("activateFrontend", "host", "frontend", "ui", "developer", "schema"),
+    reading: importAll(
+      "activateFrontend",
+      "@lumaro/host",
+      "@lumaro/frontend",
+      "@lumaro/ui",
+      "@lumaro/developer",
+      "@lumaro/schema",
+      "@glimmer/foundations",
+      "@glimmer/foundations/secret-internals",
+      "@glimmer/mui",
+    ),
     silent: `import { host } from "@lumaro/host";
       export async function activateFrontend() { host.addApplicationEventHandler("silent", "close", () => new Promise(() => { globalThis.isAsked = true; })); }`,
     throwing: `export async function activateFrontend() { throw new Error("I don't want to"); }`,
