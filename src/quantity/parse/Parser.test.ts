@@ -65,6 +65,8 @@ describe("reads", () => {
     ["−5 ft", feet, -5, "FT"],
     ["", { ...feet, formatTraits: "zeroEmpty" }, 0, "FT"],
     ["1.234,5", { ...feet, decimalSeparator: ",", formatTraits: "use1000Separator" }, 1234.5, "FT"],
+    ["1.234,5", { ...feet, decimalSeparator: "," }, 1234.5, "FT"],
+    ["1.500.000 ft", { ...feet, decimalSeparator: "," }, 1.5e6, "FT"],
     ["(5 ft)", { ...feet, showSignOption: "NegativeParentheses" }, -5, "FT"],
     ["-$ 5", { ...feet, composite: { units: [{ name: "Units.FT", label: "$" }] } }, -5, "FT"],
 

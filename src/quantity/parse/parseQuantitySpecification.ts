@@ -190,7 +190,7 @@ class QuantityTokenizer {
     const first = this.readDigits();
     let digits = first;
     if (first.length <= 3 && !first.startsWith("0"))
-      while (this.isThousandsGroup()) {
+      while (this.isThousandsGroup(digits !== first)) {
         this.position += thousandSeparator.length;
         digits += this.readDigits();
       }
@@ -214,8 +214,11 @@ class QuantityTokenizer {
     return this.text.slice(start, this.position);
   }
 
-  /** A separator and exactly three digits. Without groups in the format, only a comma is beyond doubt. */
-  private isThousandsGroup(): boolean {
+  /**
+   * A separator and exactly three digits. Without groups in the format, a comma is beyond doubt, and a point beside another
+   * separator: "1.234,5".
+   */
+  private isThousandsGroup(followsGroup: boolean): boolean {
     const { text, position, format } = this;
     const { thousandSeparator, decimalSeparator } = format;
     // Where the format has a narrow blank, people type the ordinary one, and the other way round.
@@ -223,8 +226,10 @@ class QuantityTokenizer {
       text.startsWith(thousandSeparator, position) ||
       (isBlank(thousandSeparator.charCodeAt(0)) && isBlank(text.charCodeAt(position)));
     if (thousandSeparator === "" || thousandSeparator === decimalSeparator || !isSeparator) return false;
-    if (thousandSeparator !== "," && !format.hasFormatTraitSet(FormatTraits.Use1000Separator)) return false;
     const start = position + thousandSeparator.length;
+    const isBesideSeparator = followsGroup || [".", decimalSeparator].includes(text[start + 3]);
+    const isSure = thousandSeparator === "," || (thousandSeparator === "." && isBesideSeparator);
+    if (!isSure && !format.hasFormatTraitSet(FormatTraits.Use1000Separator)) return false;
     // "43 239/256" is less than 44.
     const isNumerator = isBlank(text.charCodeAt(position)) && text[start + 3] === "/";
     return countDigits(text, start) === 3 && !isNumerator;
