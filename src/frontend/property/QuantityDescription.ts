@@ -1,5 +1,6 @@
 import { AppServices } from "#frontend/AppServices.ts";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
+import { standardQuantityTypes } from "#frontend/quantity/QuantityTypeDefinition.ts";
 import {
   type ParseResults,
   type PropertyDescription,
@@ -130,8 +131,15 @@ export interface CreateQuantityDescriptionArgs {
 /** Describes a number by the format that models and apps have for its kind of quantity. */
 export function createQuantityDescription(args: CreateQuantityDescriptionArgs): PropertyDescription {
   const { name, displayLabel, kindOfQuantityName, persistenceUnitName, parseError } = args;
-  const handle = AppServices.quantityFormatter.getFormatSpecHandle(kindOfQuantityName, persistenceUnitName);
-  const format = (value: number) => handle.formatterSpec?.applyFormatting(value) ?? value.toFixed(2);
+  const { quantityFormatter } = AppServices;
+  const handle = quantityFormatter.getFormatSpecHandle(kindOfQuantityName, persistenceUnitName);
+  // The handle has its specs a moment later. Fields that show a number at once would keep it without a unit.
+  const [type] =
+    standardQuantityTypes.find(([, kind, unit]) => kind === kindOfQuantityName && unit === persistenceUnitName) ?? [];
+  const format = (value: number) => {
+    const spec = handle.formatterSpec ?? (type && quantityFormatter.findFormatterSpecByQuantityType(type));
+    return spec?.applyFormatting(value) ?? value.toFixed(2);
+  };
   const parse = (text: string): ParseResults => {
     const parsed = handle.parserSpec?.parseToQuantityValue(text);
     return parsed?.ok ? { value: parsed.value } : { parseError: parseError ?? translate("UnableToParseValue") };
