@@ -10,7 +10,10 @@ import { Subject } from "#backend/elements/Subject.ts";
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { readContent } from "#native/txn/testing/modelContent.ts";
+import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
+import { SharedSample } from "./testing/SharedSample.ts";
 
 registerCoreClasses();
 
@@ -126,4 +129,56 @@ test("listeners can read a large change before it is saved", async () => {
   });
   await rename("Ann");
   expect(changed).toBe(count);
+});
+
+test("a large pull leaves local changes on top, and what clashes to conflict handlers", async () => {
+  db.close();
+  const shared = new SharedSample();
+  try {
+    await shared.create({ usesLocks: false, version0: db.pathName });
+    const [ann, ben] = [await shared.openBriefcase("Ann"), await shared.openBriefcase("Ben")];
+    const edit = (briefcase: BriefcaseDb, id: Id64String, userLabel: string) =>
+      withEditTxn(briefcase, (txn) => txn.updateElement({ id, userLabel }));
+    const labels = () => ids.slice(0, 3).map((id) => ben.elements.getElement(id).userLabel?.slice(0, 3));
+    let turns = 0;
+    ben.txns.rebaser.onApplyIncomingChangesBegin.addListener(async () => {
+      for (turns = 0; !isOver; turns++) await setImmediate();
+    });
+    let isOver = false;
+    const pull = async () => {
+      isOver = false;
+      await ben.pullChanges().finally(() => {
+        isOver = true;
+      });
+    };
+
+    edit(ann, ids[0], "Ann".repeat(400_000));
+    await ann.pushChanges({ description: "" });
+    edit(ben, ids[1], "Ben");
+    await pull();
+    expect(turns, "turns of others").toBeGreaterThan(1);
+    expect([labels(), ben.nativeDb.txns.hasPendingTxns]).toEqual([["Ann", "Ben", undefined], true]);
+
+    edit(ann, ids[1], "Ann".repeat(400_000));
+    await ann.pushChanges({ description: "" });
+    const clashes: string[] = [];
+    const handler = ({ cause }: { cause: string }) => {
+      clashes.push(cause);
+      return undefined;
+    };
+    ben.txns.rebaser.addConflictHandler({ id: "test", handler });
+    await pull();
+    expect([labels(), clashes]).toEqual([["Ann", "Ben", undefined], ["data"]]);
+    ben.txns.rebaser.removeConflictHandler("test");
+
+    edit(ann, ids[1], "Ann".repeat(400_001));
+    await ann.pushChanges({ description: "" });
+    await pull();
+    expect(labels()).toEqual(["Ann", "Ben", undefined]);
+    await ben.pushChanges({ description: "" });
+    await ann.pullChanges();
+    expect(readContent(ann.nativeDb.connection)).toEqual(readContent(ben.nativeDb.connection));
+  } finally {
+    shared.dispose();
+  }
 });

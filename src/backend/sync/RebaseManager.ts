@@ -96,6 +96,23 @@ export class RebaseManager {
     pageConnection.notifyTxns(this.varnix, name.replace(/^on/, "notify"), ...args);
   }
 
+  /** Whether somebody follows how local transactions are made again, or has a say in it. */
+  get isFollowed(): boolean {
+    const events = [
+      this.onReverseLocalChangesBegin,
+      this.onReverseLocalChangesEnd,
+      this.onRebaseBegin,
+      this.onRebaseTxnBegin,
+      this.onRebaseTxnEnd,
+      this.onRebaseEnd,
+    ];
+    return (
+      this.handlers.length > 0 ||
+      this.customHandler !== undefined ||
+      events.some(({ numberOfListeners }) => numberOfListeners > 0)
+    );
+  }
+
   // Conflicts
 
   addConflictHandler(added: ConflictHandler): void {

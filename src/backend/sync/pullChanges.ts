@@ -4,10 +4,11 @@ import { runCancellable } from "#backend/state/cancellation.ts";
 import type { ProgressFunction } from "#backend/state/copyFile.ts";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { mergeInThread, type UnkeptChange } from "#native/VarnixNative.ts";
+import { mergeInThread, type TxnProps, type UnkeptChange } from "#native/VarnixNative.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
 import { keepChangesets } from "./keptChangesets.ts";
+import type { PullStep } from "./RebaseManager.ts";
 import { deleteRebaseFolders, openTxnArchive } from "./rebaseFolders.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
 import { rejoinHistory, returnLostFiles } from "./returnChangesets.ts";
@@ -90,26 +91,44 @@ export async function findIndex(briefcase: BriefcaseDb): Promise<number> {
 }
 
 /**
- * Merges many changes in a thread, so that the backend goes on answering. Returns false when there is more to it: local
- * transactions, which are made again with the help of listeners, or new schemas. Nothing has changed then.
+ * Merges many changes in a thread, so that the backend goes on answering. Returns false when there is more to it: new schemas,
+ * clashes with local transactions, or listeners that follow these. Nothing has changed then.
  */
 async function mergeApart(briefcase: BriefcaseDb, changesets: readonly ChangesetFileProps[]): Promise<boolean> {
   const { nativeDb, changeset, txns } = briefcase;
   const { rebaser } = txns;
-  const size = changesets.reduce((sum, { uncompressedSize = 0 }) => sum + uncompressedSize, 0);
-  if (size < worthThread || changesets.some(hasSchemas) || nativeDb.txns.hasPendingTxns) return false;
+  const { store, isTrackingGeometry } = nativeDb.txns;
+  const local = store.readAll(false);
+  const sizes = [...changesets.map((file) => file.uncompressedSize ?? 0), ...local.map(({ id }) => store.readSize(id))];
+  if (sizes.reduce((sum, size) => sum + size, 0) < worthThread || changesets.some(hasSchemas)) return false;
+  const isPlain = ({ id, type }: TxnProps) => type === "Data" && !store.isRecovered(id);
+  const hasFollowers = rebaser.isFollowed || nativeDb.txns.hasDrivenElements;
+  if (local.length > 0 && (hasFollowers || !local.every(isPlain))) return false;
   const props = changesets.map(({ pathname: _, ...others }) => others);
   const step = { parentChangeSetIndex: changeset.index, parentChangesetId: changeset.id };
   rebaser.raise("onPullMergeBegin", step);
+  rebaser.raise("onReverseLocalChangesBegin");
+  rebaser.raise("onReverseLocalChangesEnd", local);
   rebaser.raise("onApplyIncomingChangesBegin", props);
-  const { isTrackingGeometry } = nativeDb.txns;
-  const report = await mergeInThread(nativeDb.connection, { changesets, isTrackingGeometry });
+  const report = await mergeInThread(nativeDb.connection, { changesets, local, isTrackingGeometry });
   if (!report) return false;
   briefcase.changeset = nativeDb.getCurrentChangeset();
   await txns._onThreadChange(report);
   rebaser.raise("onApplyIncomingChangesEnd", props);
-  rebaser.raise("onPullMergeEnd", { ...step, unkeptChanges: [] });
+  const txnIds = local.map(({ id }) => id);
+  rebaser.raise("onRebaseBegin", txnIds);
+  rebaser.raise("onRebaseEnd");
+  tellOfMerge(briefcase, step, report.unkeptChanges ?? []);
   return true;
+}
+
+/** Tells of the end of a merge, with the local changes that it couldn't keep. */
+function tellOfMerge({ txns }: BriefcaseDb, step: PullStep, unkeptChanges: readonly UnkeptChange[]): void {
+  if (unkeptChanges.length > 0)
+    Logger.logWarning(BackendLoggerCategory.BriefcaseManager, "Local changes couldn't be kept beside those of others", {
+      unkeptChanges,
+    });
+  txns.rebaser.raise("onPullMergeEnd", { ...step, unkeptChanges });
 }
 
 function mergeChangesets(briefcase: BriefcaseDb, changesets: readonly ChangesetFileProps[]): void {
@@ -149,11 +168,7 @@ function mergeChangesets(briefcase: BriefcaseDb, changesets: readonly ChangesetF
     briefcase.clearCaches({ instanceCachesOnly: !hasNewSchemas });
     deleteRebaseFolders(briefcase);
   }
-  if (unkeptChanges.length > 0)
-    Logger.logWarning(BackendLoggerCategory.BriefcaseManager, "Local changes couldn't be kept beside those of others", {
-      unkeptChanges,
-    });
-  rebaser.raise("onPullMergeEnd", { ...step, unkeptChanges });
+  tellOfMerge(briefcase, step, unkeptChanges);
 }
 
 function hasSchemas({ changesType }: ChangesetFileProps): boolean {

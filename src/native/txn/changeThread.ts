@@ -15,6 +15,7 @@ import { Changesets } from "./Changesets.ts";
 import type { EntityKind } from "./changedEntities.ts";
 import type { ChangeReport, ThreadChange, ThreadMerge, ThreadTask } from "./changeThreads.ts";
 import type { TxnListener } from "./TxnListener.ts";
+import type { TxnProps } from "./TxnStore.ts";
 import { Txns } from "./Txns.ts";
 
 /** How many entities one piece of a report has. */
@@ -28,9 +29,9 @@ class Reporter implements TxnListener {
   private txnId: Id64String | undefined;
   private geometry: ModelGeometryChangesProps[] | undefined;
 
-  constructor(txns: Txns, isTrackingGeometry: boolean) {
+  constructor(txns: Txns, isTrackingGeometry: boolean, onChangesetConflict?: () => undefined) {
     this.txns = txns;
-    txns.database = { txns: this };
+    txns.database = { txns: this, onChangesetConflict };
     txns.isTrackingGeometry = isTrackingGeometry;
   }
 
@@ -100,21 +101,29 @@ function change(path: string, { work, done, isTrackingGeometry }: ThreadChange, 
   });
 }
 
-/** Returns nothing, with the file as it was, when local transactions would have to be merged too. */
-function merge(path: string, { changesets, isTrackingGeometry }: ThreadMerge): ChangeReport | undefined {
+/** See `mergeInThread`. */
+function merge(path: string, { changesets, local, isTrackingGeometry }: ThreadMerge): ChangeReport | undefined {
   const db = new QvfDb();
   db.openVarnix(path, OpenMode.ReadWrite);
+  const { txns } = db;
+  let hasClash = false;
   try {
-    const reporter = new Reporter(db.txns, isTrackingGeometry);
+    const reporter = new Reporter(txns, isTrackingGeometry, () => {
+      if (local.length === 0) return undefined;
+      hasClash = true;
+      throw new Error("A local transaction clashes with a changeset");
+    });
     // Nobody else can write from here on.
     db.changesets.beginMerge();
-    if (db.txns.hasPendingTxns) {
-      db.abandonChanges();
-      return undefined;
-    }
-    for (const changeset of changesets) db.applyChangeset(changeset);
-    db.changesets.endMerge();
-    return reporter.report;
+    const isSame = ({ id, timestamp }: TxnProps, i: number) => local[i]?.id === id && local[i].timestamp === timestamp;
+    const isKnown = txns.store.readAll(false).every(isSame);
+    for (const changeset of isKnown ? changesets : []) db.applyChangeset(changeset);
+    if (!isKnown || (local.length > 0 && txns.hasDrivenElements)) return undefined;
+    const unkeptChanges = db.changesets.endMerge();
+    return { ...reporter.report, unkeptChanges };
+  } catch (error) {
+    if (hasClash) return undefined;
+    throw error;
   } finally {
     db.closeFile();
   }

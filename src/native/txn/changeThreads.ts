@@ -8,6 +8,7 @@ import { ThreadPool } from "#native/threads/ThreadPool.ts";
 import type { NewChangesetProps } from "./Changesets.ts";
 import type { PendingElementGroup } from "./PendingElements.ts";
 import type { TxnProps } from "./TxnStore.ts";
+import type { UnkeptChange } from "./UnkeptChange.ts";
 
 /** The thread that works on large changes. */
 export const changeThreads = new ThreadPool({
@@ -31,6 +32,8 @@ export interface ThreadChange {
 
 export interface ThreadMerge {
   readonly changesets: readonly ChangesetFileProps[];
+  /** The local transactions that may be made again: a thread can't ask anybody about others. */
+  readonly local: readonly TxnProps[];
   readonly isTrackingGeometry: boolean;
 }
 
@@ -50,6 +53,8 @@ export interface ChangeReport {
   readonly elements: readonly string[];
   readonly models: readonly string[];
   readonly geometry: ModelGeometryChangesProps[] | undefined;
+  /** The local changes that a merge couldn't keep. */
+  readonly unkeptChanges?: readonly UnkeptChange[];
 }
 
 /** In milliseconds: how long a write waits for a thread. */
@@ -68,8 +73,8 @@ export function changeInThread(
 }
 
 /**
- * Merges changesets without new schemas into a file that has no local transactions, as `changeInThread` does. Returns nothing,
- * with the file as it was, when there is a local transaction by now.
+ * Merges changesets without new schemas, as `changeInThread` does. Returns nothing, with the file as it was, when they clash with
+ * local transactions, when elements drive others, or when there is another local transaction by now.
  */
 export function mergeInThread(connection: SqliteConnection, merge: ThreadMerge): Promise<ChangeReport | undefined> {
   return runPatiently(connection, () => changeThreads.run(connection.path, merge));
