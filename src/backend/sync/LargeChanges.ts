@@ -54,9 +54,13 @@ export class ChangeActivity implements Disposable {
 
   /** Notes that another step is done. Throws when people have cancelled the change. */
   readonly step = (): void => {
-    if (this.token.isCanceled) throw new VarnixError(ChangeSetStatus.DownloadCancelled, "The change was cancelled");
+    this.throwIfCancelled();
     this.done[0]++;
   };
+
+  throwIfCancelled(): void {
+    if (this.token.isCanceled) throw new VarnixError(ChangeSetStatus.DownloadCancelled, "The change was cancelled");
+  }
 }
 
 /**
@@ -183,10 +187,14 @@ export class LargeChanges {
     txns._onAfterUndoRedo(isUndo);
   }
 
-  private async changeInThread(work: ThreadChange["work"], { token, done }: ChangeActivity): Promise<void> {
+  private async changeInThread(work: ThreadChange["work"], activity: ChangeActivity): Promise<void> {
     const { connection, txns } = this.briefcase.nativeDb;
     const { isTrackingGeometry } = txns;
-    const report = await changeInThread(connection, { work, done, isTrackingGeometry }, token);
+    const change = { work, done: activity.done, isTrackingGeometry };
+    const report = await changeInThread(connection, change, activity.token).catch((error: unknown) => {
+      activity.throwIfCancelled();
+      throw error;
+    });
     await this.briefcase.txns._onThreadChange(report);
   }
 }

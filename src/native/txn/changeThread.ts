@@ -23,6 +23,7 @@ const pieceSize = 1000;
 
 /** Notes what a change has done, for listeners in the main thread. */
 class Reporter implements TxnListener {
+  checkCancelled: (() => void) | undefined;
   private readonly txns: Txns;
   private readonly elements: string[] = [];
   private readonly models: string[] = [];
@@ -40,17 +41,16 @@ class Reporter implements TxnListener {
     return { txnId, elements, models, geometry };
   }
 
+  /** People can cancel the change until the end of this. */
   _onCommit(): void {
     this.txnId = this.txns.currentTxnId;
-  }
-
-  _onCommitted(): void {
-    this.noteEntities("Element", this.elements);
-    this.noteEntities("Model", this.models);
+    this._onChangesApplied();
+    this.checkCancelled?.();
   }
 
   _onChangesApplied(): void {
-    this._onCommitted();
+    this.noteEntities("Element", this.elements);
+    this.noteEntities("Model", this.models);
   }
 
   _onGeometryChanged(models: ModelGeometryChangesProps[]): void {
@@ -96,6 +96,7 @@ function change(path: string, { work, done, isTrackingGeometry }: ThreadChange, 
         note(1);
         elements.update({ ...row, id: idFromInteger(id) });
       }
+    reporter.checkCancelled = () => note(0);
     txns.saveChanges(work.description);
     return reporter.report;
   });
