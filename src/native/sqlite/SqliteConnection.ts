@@ -1,4 +1,4 @@
-import { accessSync, existsSync, constants as fileAccess } from "node:fs";
+import { accessSync, existsSync, constants as fileAccess, statSync } from "node:fs";
 import { dirname } from "node:path";
 import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -56,6 +56,8 @@ export class SqliteConnection {
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
   private usesLog = false;
+  /** The number of the open file in its file system. Known where there is a log. */
+  private fileNumber: number | undefined;
   /** The connections of this process whose reads share a transaction just now. */
   private static readonly sharing = new Set<SqliteConnection>();
   private hasReadNow = false;
@@ -90,6 +92,7 @@ export class SqliteConnection {
       throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} can't be written to`);
     this.execute("PRAGMA journal_mode=WAL");
     this.usesLog = true;
+    this.fileNumber = findFileNumber(this.path);
   }
 
   /** The text of the last failure, as the statements of this file report it. */
@@ -240,6 +243,12 @@ export class SqliteConnection {
   }
 
   private begin(): void {
+    // What is saved in a deleted file is gone when it closes. Without a log, SQLite itself refuses that.
+    if (this.usesLog && findFileNumber(this.path) !== this.fileNumber)
+      throw new CorvaneError(
+        DbResult.QO_SQLITE_READONLY_DBMOVED,
+        `${this.path} was moved or deleted while it was open`,
+      );
     try {
       withDbErrors(() => this.db.exec("BEGIN IMMEDIATE"));
     } catch (error) {
@@ -387,6 +396,10 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
     const reason = "its last changes lie beside it, and can't be read in a folder that can't be written to";
     throw new CorvaneError(result, `Copy ${path} and the files beside it to another folder: ${reason}`);
   }
+}
+
+function findFileNumber(path: string): number | undefined {
+  return statSync(path, { throwIfNoEntry: false })?.ino;
 }
 
 function isWritable(path: string): boolean {

@@ -1,4 +1,4 @@
-import { statSync } from "node:fs";
+import { renameSync, statSync } from "node:fs";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -350,6 +350,15 @@ describe("transactions", () => {
     db.saveChanges();
     db.txns.reverseTxns(1);
     expect(readContent(db.connection)).toEqual(before);
+  });
+
+  test("don't begin while the file is moved or deleted: what they save would be gone", () => {
+    const { path } = db.connection;
+    renameSync(path, `${path}.moved`);
+    expect(() => renamePart(db, 0x20, "lost")).toThrow("was moved or deleted");
+    renameSync(`${path}.moved`, path);
+    renamePart(db, 0x20, "kept");
+    db.saveChanges();
   });
 
   test("are kept once when they could be saved only at the second try", () => {
