@@ -208,6 +208,23 @@ describe.concurrent("a process is killed", { timeout }, () => {
     await victim.page.closeWindow();
     expect(await victim.exited).toBe(0);
   });
+
+  test("the one that draws, and once more: pages can draw again", async () => {
+    using ownFolder = new HostFolder();
+    using victim = await HostUnderTest.start({ folder: ownFolder });
+    await victim.page.evaluate(`globalThis.canvas = document.createElement("canvas");
+      canvas.addEventListener("webglcontextlost", (event) => event.preventDefault());
+      globalThis.context = canvas.getContext("webgl2"); 0`);
+    for (let round = 0; round < 2; round++) {
+      await victim.page.evaluate(`globalThis.restored = new Promise((resolve) =>
+        canvas.addEventListener("webglcontextrestored", () => resolve(true), { once: true })); 0`);
+      const [graphics] = await victim.page.getProcessIds("GPU");
+      process.kill(graphics, "SIGKILL");
+      expect(await victim.page.evaluate("restored")).toBe(true);
+    }
+    await victim.page.closeWindow();
+    expect(await victim.exited).toBe(0);
+  });
 });
 
 test.concurrent.each<[string, string[], string, NodeJS.ProcessEnv?]>([

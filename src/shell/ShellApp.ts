@@ -244,6 +244,8 @@ export class ShellApp {
       "--disable-background-timer-throttling",
       // WebGL 2 without a graphics card.
       "--enable-unsafe-swiftshader",
+      // Otherwise a page whose graphics are lost twice within two minutes gets none any more, and its views stay empty.
+      "--disable-domain-blocking-for-3d-apis",
       // Chromium's sandbox refuses to run for the root user.
       ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
       ...(this.options.headless ? ["--headless"] : []),

@@ -157,8 +157,8 @@ export class BrowserPage {
     await this.waitUntilLoaded();
   }
 
-  /** The browser's processes of a type: "browser" is the one that holds all others. */
-  async getProcessIds(type: "browser" | "renderer"): Promise<number[]> {
+  /** The browser's processes of a type: "browser" is the one that holds all others, "GPU" the one that draws. */
+  async getProcessIds(type: "browser" | "renderer" | "GPU"): Promise<number[]> {
     const { processInfo } = await this.send<{ processInfo: { type: string; id: number }[] }>(
       "SystemInfo.getProcessInfo",
     );
