@@ -22,4 +22,5 @@ process.on("message", (_message, socket?: unknown) => {
   server.emit("connection", socket);
   (socket as Socket).resume();
 });
-process.send?.({ isReady: true });
+// The host may be closing already.
+process.send?.({ isReady: true }, undefined, undefined, () => {});

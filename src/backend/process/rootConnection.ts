@@ -6,7 +6,8 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 
 const link = createMessageLink((text) => {
   if (!process.connected) throw new Error("The root process has ended");
-  process.send?.({ link: text });
+  // The root may end while we send: callers learn it below.
+  process.send?.({ link: text }, undefined, undefined, () => {});
 }, UnexpectedErrors.handle);
 
 process.on("message", (message: { readonly link?: unknown }) => {
