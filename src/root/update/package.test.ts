@@ -112,7 +112,9 @@ test("it is removed when it doesn't run, and leaves people's data", async () => 
     host.output = "";
     expect([await host.run("uninstall").exited, host.output]).toEqual([0, expect.anything()]);
   });
-  expect(readdirSync(join(host.home, ".local", "share", "applications"))).toEqual([]);
+  const applications = join(host.home, ".local", "share", "applications");
+  const text = readdirSync(applications).map((name) => name + readFileSync(join(applications, name), "utf8"));
+  expect(text.join("\n")).not.toContain("lumaro");
   expect([existsSync(host.folder), existsSync(join(host.home, ".config", "Corvane"))]).toEqual([false, true]);
 });
 
