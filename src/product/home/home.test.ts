@@ -162,11 +162,14 @@ async function goToSecondBuilding(host: HostUnderTest): Promise<string> {
   return id;
 }
 
+/** The host may still be closing the file. */
+const openSoon = (path: string) => new DatabaseSync(path, { timeout: 60_000 });
+
 test("a model whose file another program holds can be looked at", async () => {
   const [ann] = hosts;
   const id = await goToSecondBuilding(ann);
   const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${id}/*.qvf`));
-  const holder = new DatabaseSync(copy);
+  const holder = openSoon(copy);
   holder.exec("BEGIN; SELECT * FROM sqlite_schema");
   await click(ann, "Sample Project");
   await click(ann, "Sample Building");
@@ -185,7 +188,7 @@ test("what a newer version has changed can be looked at if this one can read it,
   await click(ann, "Sample Project");
   const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${id}/*.qvf`));
   const setVersion = (version: number) => {
-    using file = new DatabaseSync(copy);
+    using file = openSoon(copy);
     file.exec(`PRAGMA user_version=${version}`);
   };
   setVersion(0x2_00_00);
