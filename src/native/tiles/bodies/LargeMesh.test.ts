@@ -84,18 +84,24 @@ test("a draft has the border of a large mesh and hardly any of its triangles, un
   await areSurfacesReady;
   const kept = new Map<string, Uint8Array>();
   const source = openStream(kept);
-  expect(prepareDrafts(source, 2)).toBeUndefined();
+  const drafted = prepareDrafts(source, 2);
+  expect(drafted?.isDrafted).toBe(true);
   const open = (stream = readDrafts(source)) => stream?.largeMeshes[0].createBody(plainLook);
   const { points, triangles } = expectDefined(open()?.getShape(2)) as Shape;
   expect(triangles.length / 3).toBeLessThan(size ** 2 / 10);
   const corners = new Set(Array.from({ length: points.length / 3 }, (_, i) => `${points[3 * i]} ${points[3 * i + 1]}`));
   for (let x = 0; x <= size; x++) expect(corners).toContain(`${x - 60.5} 0`);
 
-  // Not fine enough: the work goes on where it was left.
-  const left = prepareDrafts(source, 1e-3);
-  prepareLargeStream(source, left?.work);
-  expect(isPrepared(source)).toBe(true);
-  expect(open(readLargeStream(source))?.pieceBoxes?.length).toBeGreaterThan(4);
+  // The work goes on where it was left, also where a draft isn't fine enough.
+  const readBytes = () => {
+    throw new Error("Read twice");
+  };
+  for (const left of [drafted, prepareDrafts(source, 1e-3)]) {
+    kept.clear();
+    prepareLargeStream({ ...source, readBytes }, left?.work);
+    expect(isPrepared(source)).toBe(true);
+    expect(open(readLargeStream(source))?.pieceBoxes?.length).toBeGreaterThan(4);
+  }
 });
 
 test.each([

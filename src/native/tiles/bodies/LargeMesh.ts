@@ -14,12 +14,14 @@ import {
   draftKey,
   draftStream,
   endStreamStage,
+  isRead,
   type KeepPieces,
   type MeshDescription,
   type PieceSpan,
   readStream,
   type StreamWork,
   shareStream,
+  shareSurfaces,
   toPieceKey,
   workOnStream,
 } from "./StreamWork.ts";
@@ -265,6 +267,8 @@ function divideStream(source: LargeStream): StreamWork | undefined {
 export interface SharedWork {
   readonly work: StreamWork;
   readonly spans: readonly PieceSpan[];
+  /** Whether there are drafts of the meshes, so that tiles from afar needn't wait for the rest. */
+  readonly isDrafted?: boolean;
 }
 
 /**
@@ -277,7 +281,7 @@ export function prepareLargeStream(
   shares?: readonly StageShare[],
 ): SharedWork | undefined {
   if (!begun && isPrepared(source)) return undefined;
-  const work = begun ?? openStream(source);
+  const work = begun && isRead(begun) ? beginStream(begun) : (begun ?? openStream(source));
   const next = work && shares ? endStreamStage(work, shares) : work;
   if (!next) return undefined;
   const left = continueStream(next, keepIn(source), true);
@@ -290,7 +294,7 @@ export function prepareLargeStream(
 /**
  * Stores drafts of the large meshes of a stream, unless the store has all of them.
  * @param tolerance in metres, that of a tile which shows them from afar
- * @returns what is left to do before such a tile, where drafts aren't enough
+ * @returns what is left to do: before such a tile where drafts aren't enough, else after it
  */
 export function prepareDrafts(source: LargeStream, tolerance: number): SharedWork | undefined {
   const read = isPrepared(source) ? undefined : readStream(source.readBytes(), source.version);
@@ -298,7 +302,7 @@ export function prepareDrafts(source: LargeStream, tolerance: number): SharedWor
   const drafted = draftStream(read, tolerance, keepIn(source));
   if (drafted) {
     storeRest(source, drafted, draftPart);
-    return undefined;
+    return { work: shareSurfaces(read), spans: [], isDrafted: true };
   }
   const work = beginStream(read);
   return { work, spans: shareStream(work) };

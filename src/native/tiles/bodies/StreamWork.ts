@@ -77,6 +77,26 @@ export function readStream(bytes: Uint8Array, version: number): ReadStream | und
   return { version, stream: divided.stream, meshes, surfaces };
 }
 
+/** The same, with surfaces that other threads can go on with. */
+export function shareSurfaces({ surfaces, ...read }: ReadStream): ReadStream {
+  const shared = surfaces.map(({ points, triangles, shownEdges, ...surface }) => ({
+    ...surface,
+    points: copyTo(new Float64Array(new SharedArrayBuffer(points.byteLength)), points),
+    triangles: copyTo(new Uint32Array(new SharedArrayBuffer(triangles.byteLength)), triangles),
+    shownEdges: shownEdges && copyTo(new Uint8Array(new SharedArrayBuffer(shownEdges.length)), shownEdges),
+  }));
+  return { ...read, surfaces: shared };
+}
+
+function copyTo<T extends Float64Array | Uint32Array | Uint8Array>(copy: T, values: T): T {
+  copy.set(values);
+  return copy;
+}
+
+export function isRead(work: StreamWork): work is ReadStream {
+  return "surfaces" in work;
+}
+
 export function beginStream({ surfaces, meshes, ...read }: ReadStream): StreamWork {
   return { ...read, meshes: meshes.map((mesh, part) => ({ ...mesh, stage: beginStages(surfaces[part]) })) };
 }

@@ -16,14 +16,14 @@ export class DraftedMeshes {
   /** Settled when threads have no more to do for the first tile than one of them can do; set while they have. */
   firstTile: Promise<unknown> | undefined;
   private readonly elements: readonly LargeElement[];
-  private readonly prepare: (elementId: Id64String, priority: number) => Promise<void>;
-  private readonly prepared = new Map<Id64String, Promise<void>>();
+  private readonly prepare: (elementId: Id64String, priority: number) => Promise<unknown>;
+  private readonly prepared = new Map<Id64String, Promise<unknown>>();
 
   /** @param prepare stores the meshes of an element */
   constructor(
     elements: readonly LargeElement[],
     drafts: Promise<unknown>,
-    prepare: (elementId: Id64String, priority: number) => Promise<void>,
+    prepare: (elementId: Id64String, priority: number) => Promise<unknown>,
   ) {
     this.elements = elements;
     this.prepare = prepare;
@@ -59,7 +59,7 @@ export class DraftedMeshes {
     await Promise.all(Array.from({ length: count }, prepareNext));
   }
 
-  private prepareOnce(id: Id64String, priority: number): Promise<void> {
+  private prepareOnce(id: Id64String, priority: number): Promise<unknown> {
     const known = this.prepared.get(id);
     if (known) return known;
     const started = this.prepare(id, priority);

@@ -17,7 +17,7 @@ import type { UnsavedElements } from "#native/geometry/unsavedElements.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { CancelToken } from "#native/threads/CancelToken.ts";
 import { idlePriority, largeHeap, ThreadPool } from "#native/threads/ThreadPool.ts";
-import type { PieceSpan } from "#native/tiles/bodies/StreamWork.ts";
+import type { PieceSpan, StreamWork } from "#native/tiles/bodies/StreamWork.ts";
 import { computePixelSize } from "#native/tiles/build/makeTile.ts";
 import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { DraftedMeshes } from "./DraftedMeshes.ts";
@@ -47,6 +47,9 @@ const minRootPixels = 128;
 
 /** With fewer bytes in large streams, threads prepare all of them while one makes the model. */
 const minDraftedSize = 4 * 2 ** 20;
+
+/** In bytes: large streams that take less together are kept in memory from their drafts until their meshes are prepared. */
+const maxReadSize = 64 * 2 ** 20;
 
 /** The first tile begins before the drafts that it shows: other threads make those meanwhile. */
 const firstTilePriority = -2;
@@ -93,6 +96,8 @@ export class TileGenerator {
   private readonly draftedMeshes = new Map<Id64String, DraftedMeshes>();
   /** By the same ids, while what their first tiles don't need is made. */
   private readonly finishing = new Map<Id64String, Promise<void>>();
+  /** Large streams of which only drafts were made, by their elements. */
+  private readonly readStreams = new Map<Id64String, StreamWork>();
   /** Those that are being made, by tree and content id. */
   private readonly running = new Map<string, RunningTile>();
 
@@ -471,7 +476,12 @@ export class TileGenerator {
       size > minDraftedSize ? computePixelSize(computeRootRange(joinRanges(parts)), 1, false) : undefined;
     // The model comes first: the first tile needs it sooner.
     const making = this.run({ kind: "model", modelId, parts, maxParts: 1, store }, -1);
-    const meshes = Promise.all(largeElements.map(({ id }) => this.prepareMesh(id, -1, draftTolerance)));
+    const meshes = Promise.all(
+      largeElements.map(async ({ id }) => {
+        const read = await this.prepareMesh(id, -1, draftTolerance);
+        if (read && size <= maxReadSize) this.readStreams.set(id, read);
+      }),
+    );
     const [model] = await Promise.all([
       making,
       draftTolerance === undefined && meshes,
@@ -499,14 +509,22 @@ export class TileGenerator {
   /**
    * Stores the large meshes of an element or part: tiles need them.
    * @param draftTolerance see `TileTaskRequest`
+   * @returns what is left to do where only drafts were made
    */
-  private async prepareMesh(elementId: Id64String, priority: number, draftTolerance?: number): Promise<void> {
+  private async prepareMesh(
+    elementId: Id64String,
+    priority: number,
+    draftTolerance?: number,
+  ): Promise<StreamWork | undefined> {
     const { store } = this;
-    if (!store) return;
+    if (!store) return undefined;
     const mesh = { elementId, store };
+    const read = this.readStreams.get(elementId);
+    this.readStreams.delete(elementId);
     try {
-      let left = await this.run({ kind: "mesh", ...mesh, draftTolerance }, priority);
+      let left = await this.run({ kind: "mesh", ...mesh, work: read, draftTolerance }, priority);
       while (left) {
+        if (left.isDrafted) return left.work;
         const { work, spans } = left;
         const runSpan = (span: PieceSpan) => this.run({ kind: "meshSpan", ...mesh, work, span }, priority);
         const shares = spans.length > 0 ? await Promise.all(spans.map(runSpan)) : undefined;
@@ -515,6 +533,7 @@ export class TileGenerator {
     } catch {
       // It does so again in the tiles that need the mesh, not in all others.
     }
+    return undefined;
   }
 }
 
