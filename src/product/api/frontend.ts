@@ -159,6 +159,11 @@ export {
   type PolylineArgs,
 } from "#common/render/table/createPolylineParams.ts";
 export * from "#common/rpc/api.ts";
+export {
+  MassPropertiesOperation,
+  type MassPropertiesRequestProps,
+  type MassPropertiesResponseProps,
+} from "#common/rpc/model/MassProperties.ts";
 export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
 export { RenderScheduleScript, RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
 export type { AreaPatternProps } from "#common/symbology/AreaPattern.ts";

@@ -96,11 +96,13 @@ export {
   createRawPrimitiveValueSelector,
   createRawPropertyValueSelector,
 } from "#features/presentation/access/valueSelectors.ts";
+export type { CategoryDescription } from "#features/presentation/content/CategoryDescription.ts";
 export { Content } from "#features/presentation/content/Content.ts";
 export type { ContentVisitor } from "#features/presentation/content/ContentVisitor.ts";
 export { createContentTraverser } from "#features/presentation/content/createContentTraverser.ts";
 export { Descriptor } from "#features/presentation/content/Descriptor.ts";
 export { createFieldHierarchies, type FieldHierarchy } from "#features/presentation/content/fieldHierarchies.ts";
+export { Field, NestedContentField, PropertiesField } from "#features/presentation/content/fields.ts";
 export {
   NavigationPropertyEditorContext,
   useNavigationPropertyEditorContextProviderProps,
@@ -136,7 +138,7 @@ export {
   type PresentationInstanceFilterInfo,
 } from "#features/presentation/filter/PresentationInstanceFilter.ts";
 export { createSchemaClasses } from "#features/presentation/filter/properties/narrowing.ts";
-export { Key, NodeKey } from "#features/presentation/keys/Key.ts";
+export { type InstanceKey, Key, NodeKey } from "#features/presentation/keys/Key.ts";
 export { KeySet } from "#features/presentation/keys/KeySet.ts";
 export { Presentation } from "#features/presentation/Presentation.ts";
 export {

@@ -5,7 +5,7 @@ export interface StartupOptions {
   /** False when the app itself sees to changes that others don't have, so that nobody is asked as the window closes. */
   readonly promptPushOnClose?: boolean;
   readonly varnixSettings?: {
-    /** Called when people have chosen a shared model. */
+    /** Called when the assistant chooses a shared model for people. The app opens it with `downloadAndOpenBriefcase`. */
     readonly onVarnixSelected?: (varnix: {
       readonly id: string;
       readonly name: string;

@@ -32,4 +32,9 @@ export class RegisteredRuleset implements Disposable {
   [Symbol.dispose](): void {
     this.unregister(this);
   }
+
+  /** As apps know it. */
+  dispose(): void {
+    this[Symbol.dispose]();
+  }
 }

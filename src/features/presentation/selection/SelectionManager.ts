@@ -125,9 +125,10 @@ export class SelectionManager implements Disposable {
   }
 
   /** Keeps what is picked in views from reaching the selection until the result is disposed of. */
-  suspendVarnixToolSelectionSync(varnix: VarnixConnection): Disposable {
-    const held = this.syncs.get(varnix)?.at(0);
-    return held?.handler.suspendVarnixToolSelectionSync() ?? { [Symbol.dispose]() {} };
+  suspendVarnixToolSelectionSync(varnix: VarnixConnection): Disposable & { dispose(): void } {
+    const suspension = this.syncs.get(varnix)?.at(0)?.handler.suspendVarnixToolSelectionSync();
+    const dispose = () => suspension?.[Symbol.dispose]();
+    return { [Symbol.dispose]: dispose, dispose };
   }
 
   private async tell(args: StorageSelectionChangeEventArgs): Promise<void> {

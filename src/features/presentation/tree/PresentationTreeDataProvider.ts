@@ -84,6 +84,11 @@ export class PresentationTreeDataProvider implements TreePagedDataProvider, Disp
     this.stopListening = undefined;
   }
 
+  /** As apps know it. */
+  dispose(): void {
+    this[Symbol.dispose]();
+  }
+
   get varnix(): VarnixConnection {
     return this.props.varnix;
   }
