@@ -230,6 +230,7 @@ export { ViewClipControlArrow } from "#frontend/clip/ViewClipControlArrow.ts";
 export { ViewClipDecoration } from "#frontend/clip/ViewClipDecoration.ts";
 export { ViewClipPlanesModifyTool, ViewClipShapeModifyTool } from "#frontend/clip/ViewClipModifyTool.ts";
 export { type ViewClipEventHandler, ViewClipTool } from "#frontend/clip/ViewClipTool.ts";
+export { BlankConnection, type BlankConnectionProps } from "#frontend/connection/BlankConnection.ts";
 export { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 export { BriefcaseTxns } from "#frontend/connection/BriefcaseTxns.ts";
 export { CatalogConnection, EditableCatalogConnection } from "#frontend/connection/CatalogConnection.ts";

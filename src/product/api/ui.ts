@@ -11,6 +11,7 @@ export type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
 export { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 export type { Ruleset } from "#common/presentation/Ruleset.ts";
 export { type RulesetVariable, VariableValueTypes } from "#common/presentation/RulesetVariable.ts";
+export { HILITE_RULESET } from "#common/presentation/rulesets/HILITE_RULESET.ts";
 export { collectStatisticsForSelectedTiles } from "#features/developer/panels/collectStatisticsForSelectedTiles.ts";
 export {
   createButton,
@@ -103,6 +104,11 @@ export { createContentTraverser } from "#features/presentation/content/createCon
 export { Descriptor } from "#features/presentation/content/Descriptor.ts";
 export { createFieldHierarchies, type FieldHierarchy } from "#features/presentation/content/fieldHierarchies.ts";
 export { Field, NestedContentField, PropertiesField } from "#features/presentation/content/fields.ts";
+export {
+  getPropertyValue,
+  hexToDec,
+  isPrimitivePropertyValue,
+} from "#features/presentation/content/getPropertyValue.ts";
 export {
   NavigationPropertyEditorContext,
   useNavigationPropertyEditorContextProviderProps,
