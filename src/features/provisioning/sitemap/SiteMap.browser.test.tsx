@@ -7,6 +7,7 @@ import { SiteClient } from "#clients/site/SiteClient.ts";
 import type { PinRecord, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { GeoIndexingServiceMap, type GeoIndexingServiceMapProps } from "./GeoIndexingServiceMap.tsx";
+import { SiteMap } from "./SiteMap.ts";
 
 const toPlace = (east: number, north: number) => ({ longitude: 11.58 + east / 1000, latitude: 48.14 + north / 1000 });
 
@@ -274,4 +275,19 @@ test("each turn of the wheel zooms by half a level where the owner of the map wa
   const canvas = container.querySelector(".mapls-canvas canvas");
   for (let i = 0; i < 2; i++) canvas?.dispatchEvent(new WheelEvent("wheel", turn));
   await vi.waitUntil(() => Math.abs(getDistance() / before - 0.5) < 0.01);
+});
+
+test("areas keep their own colour in every theme, also when their lines have none", async () => {
+  const { container } = await render(<div style={{ height: 300 }} />);
+  const controller = new AbortController();
+  const props = { ...defaults, isOnline: () => true, getEvents: () => ({}) };
+  const siteMap = await SiteMap.create(container.firstElementChild as HTMLElement, props, controller.signal);
+  await siteMap.loadLayers([{ type: "polygon", id: "area", data: square, fillColor: "red", fillOpacity: 0.5 }]);
+  siteMap.updateColors();
+  const { control } = siteMap.map;
+  const paint = (["fill-color", "fill-opacity"] as const).map((name) =>
+    control.getPaintProperty("layer:area:fill", name),
+  );
+  expect(paint).toEqual(["red", 0.5]);
+  controller.abort();
 });

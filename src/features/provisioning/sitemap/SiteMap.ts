@@ -16,9 +16,8 @@ import { toPolygon } from "./layers/toPolygon.ts";
 import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
 import { ExtendedMap, emptyFeatures } from "./model/ExtendedMap.ts";
 import type {
-  GeoJsonLayerProvider,
+  AreaStyle,
   LayerProvider,
-  PolygonLayerProvider,
   SheetLayerProvider,
   SymbolLayerProvider,
   ThumbnailLayerProvider,
@@ -236,25 +235,23 @@ export class SiteMap {
     });
   }
 
-  /** The colour of the theme counts for layers without one of their own. */
+  /** The colour of the theme counts for lines without one of their own. */
   private createAreaLayer(
-    provider: PolygonLayerProvider | GeoJsonLayerProvider,
+    { id, strokeColor, ...style }: AreaStyle & { readonly id: string },
     zIndex: number,
     color: keyof MapColors,
   ): GeoJsonLayer {
-    const { id, strokeColor, strokeWidth, fillColor, fillOpacity } = provider;
-    if (!strokeColor) return this.createThemedLayer(id, zIndex, color);
-    return new GeoJsonLayer(this.map, id, zIndex, { strokeColor, strokeWidth, fillColor, fillOpacity });
-  }
-
-  private createThemedLayer(id: string, zIndex: number, color: keyof MapColors): GeoJsonLayer {
-    const layer = new GeoJsonLayer(this.map, id, zIndex, { strokeColor: readMapColors(this.container)[color] });
+    if (strokeColor) return new GeoJsonLayer(this.map, id, zIndex, { ...style, strokeColor });
+    const layer = new GeoJsonLayer(this.map, id, zIndex, {
+      ...style,
+      strokeColor: readMapColors(this.container)[color],
+    });
     this.themed.set(id, { layer, color });
     return layer;
   }
 
   private createBoundaryLayer(id: string, zIndex: number): MapLayer {
-    const layer = this.createThemedLayer(id, zIndex, "accent");
+    const layer = this.createAreaLayer({ id }, zIndex, "accent");
     // While somebody draws a new one, the old one would only be in the way.
     const update = ({ boundary, drawing }: ReturnType<SiteMapStore["getState"]>) =>
       layer.setData(drawing ? emptyFeatures : toPolygon(boundary.data?.coordinates ?? []));

@@ -1,14 +1,11 @@
 import type { ExpressionSpecification, FilterSpecification, GeoJSONSource } from "maplibre-gl";
 import type { ExtendedMap } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
+import type { AreaStyle } from "#features/provisioning/sitemap/model/LayerProvider.ts";
 import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
 
-export interface GeoJsonStyle {
+export interface GeoJsonStyle extends AreaStyle {
   /** Of lines, edges and points. */
   readonly strokeColor: string;
-  readonly strokeWidth?: number;
-  readonly fillColor?: string;
-  /** From 0 to 1. */
-  readonly fillOpacity?: number;
 }
 
 type GeometryKind = "Point" | "LineString" | "Polygon";
@@ -18,12 +15,14 @@ export class GeoJsonLayer implements MapLayer {
   private readonly map: ExtendedMap;
   private readonly id: string;
   private readonly source: GeoJSONSource;
+  private readonly isFilledAsDrawn: boolean;
 
   constructor(map: ExtendedMap, id: string, zIndex: number, style: GeoJsonStyle) {
     this.map = map;
     this.id = `layer:${id}`;
     this.source = map.addSource(this.id);
     const { strokeColor, strokeWidth = 2, fillColor = strokeColor, fillOpacity = 0.1 } = style;
+    this.isFilledAsDrawn = style.fillColor === undefined;
     const common = { source: this.id } as const;
     const [fill, line, point] = this.layerIds;
     map.addLayer(
@@ -65,7 +64,7 @@ export class GeoJsonLayer implements MapLayer {
   setStrokeColor(color: string): void {
     const [fill, line, point] = this.layerIds;
     if (!this.map.control.getLayer(fill)) return;
-    this.map.control.setPaintProperty(fill, "fill-color", color);
+    if (this.isFilledAsDrawn) this.map.control.setPaintProperty(fill, "fill-color", color);
     this.map.control.setPaintProperty(line, "line-color", color);
     this.map.control.setPaintProperty(point, "circle-color", color);
   }

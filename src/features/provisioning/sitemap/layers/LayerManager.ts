@@ -115,7 +115,7 @@ export class LayerManager {
       name,
       type: provider.type,
       iconSrc: provider.type === "symbol" ? provider.icon : undefined,
-      color: provider.type === "polygon" ? provider.strokeColor : undefined,
+      color: provider.type === "polygon" ? (provider.strokeColor ?? provider.fillColor) : undefined,
       index: orderIndex,
       isLoaded: layer !== undefined || failure !== undefined,
       failure,

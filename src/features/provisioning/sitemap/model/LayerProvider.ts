@@ -49,8 +49,8 @@ export interface ProjectBoundaryLayerProvider extends BaseProvider {
   readonly type: "boundary";
 }
 
-/** CSS colours. Without that of the lines, a layer has a colour of the theme. */
-interface AreaStyle {
+/** CSS colours. Lines without one have that of the theme, and areas without one that of their lines. */
+export interface AreaStyle {
   /** From 0 to 1. */
   readonly fillOpacity?: number;
   readonly fillColor?: string;
