@@ -64,11 +64,12 @@ export interface PinRecord {
   /** As people know the item. */
   readonly formId: string;
   readonly title: string;
-  readonly assignedTo: string;
-  readonly priority: string;
-  readonly status: string;
+  // Not every kind of item has these.
+  readonly assignedTo?: string;
+  readonly priority?: string;
+  readonly status?: string;
   /** In ISO 8601. */
-  readonly dueDate: string;
+  readonly dueDate?: string;
   readonly isSynced: boolean;
   /** Ids of pictures. */
   readonly upperLeftIconId?: string;

@@ -291,3 +291,10 @@ test("areas keep their own colour in every theme, also when their lines have non
   expect(paint).toEqual(["red", 0.5]);
   controller.abort();
 });
+
+test("items open that have no priority, and are due to nobody", async () => {
+  const pin = { id: "a", formId: "A-1", title: "A hole", location: toPlace(0, 0), isSynced: true, isClosed: false };
+  await render(show({ layerProviders: [{ type: "symbol", id: "finds", data: [pin] }], openedSymbolId: "a" }));
+  await expect.element(page.getByRole("heading", { name: "A hole" })).toBeVisible();
+  expect(page.getByText("-", { exact: true }).elements()).toHaveLength(4);
+});

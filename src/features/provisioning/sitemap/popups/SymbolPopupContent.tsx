@@ -15,12 +15,15 @@ export interface SymbolPopupContentProps {
   readonly onClose: () => void;
 }
 
+/** Stands for what an item doesn't have. */
+const missing = "-";
+
 /** What is known of a form item. */
 export function SymbolPopupContent({ pin, layerId, onIdClick, onClose }: SymbolPopupContentProps) {
   const { translate } = useSiteMapTranslation();
   const layer = useMapSelector(({ layers }) => layers.find(({ id }) => id === layerId));
-  const priority = parsePriority(pin.priority);
-  const due = describeDueDate(pin.dueDate, pin.isClosed, translate);
+  const priority = parsePriority(pin.priority ?? "");
+  const due = describeDueDate(pin.dueDate ?? "", pin.isClosed, translate);
   return (
     <>
       <header>
@@ -41,12 +44,12 @@ export function SymbolPopupContent({ pin, layerId, onIdClick, onClose }: SymbolP
         <dt>{translate("popup.priority")}</dt>
         <dd>
           <span className="mapls-priority" style={{ background: getPriorityColor(priority.value) }} />
-          {priority.text}
+          {priority.text || missing}
         </dd>
         <dt>{translate("popup.status")}</dt>
-        <dd>{pin.status}</dd>
+        <dd>{pin.status || missing}</dd>
         <dt>{translate("popup.assignedTo")}</dt>
-        <dd>{pin.assignedTo}</dd>
+        <dd>{pin.assignedTo || missing}</dd>
         <dt>{translate("dates.due")}</dt>
         <dd data-overdue={due.isOverdue || undefined}>{due.text}</dd>
       </dl>
