@@ -95,6 +95,8 @@ export function isProvisionComplete({ state }: Pick<ProvisionStatus, "state">): 
 
 /** A project with all that people can set. */
 export interface ProjectRecord extends DaxelRecord {
+  /** The address of its picture, which lists call `image`. */
+  readonly imageUrl?: string | null;
   readonly billingCountry?: string | null;
   readonly datacenterLocation?: string | null;
   /** The name of a place. */

@@ -76,6 +76,7 @@ export interface LoadedProject {
 }
 
 export function daxelToForm({ project, boundary, selectedCrs }: LoadedProject): ProjectForm {
+  const picture = project.imageUrl ?? project.image;
   return {
     name: project.displayName,
     number: project.number ?? "",
@@ -86,7 +87,7 @@ export function daxelToForm({ project, boundary, selectedCrs }: LoadedProject): 
     payForExternalUsers: project.payForExternalUsers ?? false,
     isTemplate: project.isTemplate ?? false,
     parentId: project.parentId ?? undefined,
-    image: project.image ? { url: project.image } : undefined,
+    image: picture ? { url: picture } : undefined,
     location: project.geographicLocation ?? "",
     latitude: project.latitude ?? undefined,
     longitude: project.longitude ?? undefined,
