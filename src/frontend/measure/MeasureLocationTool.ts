@@ -4,6 +4,7 @@ import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { findSeparators } from "#quantity/format/Separators.ts";
 import { adjustPoint } from "./adjustPoint.ts";
 import { MeasureMarker } from "./MeasureMarker.ts";
 import {
@@ -75,14 +76,15 @@ export class MeasureLocationTool extends PrimitiveTool {
     const inModel = adjustedPoint.toArray().map((coordinate) => formatCoordinate(coordinate));
     const isOnEarth = isInSpace && varnix.isGeoLocated;
     const [place] = isOnEarth ? await varnix.wgs84CartographicFromSpatial([adjustedPoint]).catch(() => []) : [];
+    const { decimalSeparator = "." } = findSeparators(AppServices.quantityFormatter.getFormatSet()) ?? {};
     // Six decimals are 0.1 m.
     const writeDegrees = (degrees: number | undefined) =>
-      degrees === undefined ? undefined : `${degrees.toFixed(6)}°`;
+      degrees === undefined ? undefined : `${degrees.toFixed(6).replace(".", decimalSeparator)}°`;
     return createMeasureToolTip([
       ["X", formatCoordinate(x)],
       ["Y", formatCoordinate(y)],
       ["Z", isInSpace ? formatCoordinate(z) : undefined],
-      ["InModel", hasOwnOrigin ? `(${inModel.join(", ")})` : undefined],
+      ["InModel", hasOwnOrigin ? `(${inModel.join(decimalSeparator === "," ? "; " : ", ")})` : undefined],
       ["Latitude", writeDegrees(place?.latitudeDegrees)],
       ["Longitude", writeDegrees(place?.longitudeDegrees)],
     ]);

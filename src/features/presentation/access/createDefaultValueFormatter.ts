@@ -9,14 +9,17 @@ export function createDefaultValueFormatter(): ValueFormatter {
   const wholeNumbers = new Intl.NumberFormat(undefined, { maximumFractionDigits: 0 });
   const decimals = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 
+  const listSeparator = decimals.format(0).includes(",") ? "; " : ", ";
+
   const formatNumber = ({ value, type }: TypedPrimitiveValue): string | undefined => {
     if (typeof value !== "number") return undefined;
     if (type === "Integer" || type === "Long") return wholeNumbers.format(Math.round(value));
     return type === "Double" ? decimals.format(value) : undefined;
   };
   const formatPoint = ({ value }: TypedPrimitiveValue): string | undefined => {
-    if (PrimitiveValue.isPoint3d(value)) return `(${[value.x, value.y, value.z].map(decimals.format).join(", ")})`;
-    if (PrimitiveValue.isPoint2d(value)) return `(${[value.x, value.y].map(decimals.format).join(", ")})`;
+    if (PrimitiveValue.isPoint3d(value))
+      return `(${[value.x, value.y, value.z].map(decimals.format).join(listSeparator)})`;
+    if (PrimitiveValue.isPoint2d(value)) return `(${[value.x, value.y].map(decimals.format).join(listSeparator)})`;
     return undefined;
   };
 
