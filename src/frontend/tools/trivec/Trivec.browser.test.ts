@@ -136,6 +136,17 @@ describe("from the last point, people place the next one", () => {
   });
 });
 
+test("what is typed before a field has the keyboard stands in front of what is typed into it", async () => {
+  const [first] = tool.points;
+  await send("mousemove", 20, 4.1);
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  for (const key of "12.") document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  await VarnixApp.toolAdmin.processEvent();
+  await vi.waitUntil(() => VarnixApp.trivec.hasInputFocus);
+  await type("5");
+  await vi.waitUntil(() => Math.abs(tool.moved.x - first.x - 12.5) < 1e-6);
+});
+
 test("a locked direction takes the place of a locked offset", async () => {
   await send("mousemove", 15, 9);
   await type("m", "x");

@@ -76,8 +76,10 @@ export class TrivecViewportUI extends Trivec {
 
   private _controls: Controls | undefined;
   private attached: ReadonlyMap<ItemField, HTMLInputElement> | undefined;
-  /** What was typed before the fields were there. */
+  /** What was typed before a field had the keyboard, and isn't in it yet. */
   private earlyInput = "";
+  /** How much of such text the field begins with. */
+  private earlyLength = 0;
 
   // The fields
 
@@ -232,10 +234,16 @@ export class TrivecViewportUI extends Trivec {
     const [text, field] = [this.earlyInput, this.getFocusItem()];
     this.earlyInput = "";
     if (text === "" || field === undefined) return;
-    this.setPartialKeyinStatus(field, false);
     const input = this.getInput(field);
-    input.value = text;
-    input.setSelectionRange(text.length, text.length);
+    if (this.isDynamicKeyinStatus(field)) {
+      this.setPartialKeyinStatus(field, false);
+      input.value = "";
+      this.earlyLength = 0;
+    }
+    // The tools get keys later than a field: some of those that came before may follow what was typed into it.
+    const { value } = input;
+    input.value = value.slice(0, this.earlyLength) + text + value.slice(this.earlyLength);
+    this.earlyLength += text.length;
     this.processPartialInput(field).catch(UnexpectedErrors.handle);
   }
 
@@ -339,6 +347,8 @@ export class TrivecViewportUI extends Trivec {
     if (!this.flags.haveValidOrigin) return false;
     this.earlyInput += key;
     this.requestInputFocus();
+    // The fields that aren't there yet take it with the next frame.
+    if (this.hasInputFocus) this.takeEarlyInput();
     return true;
   }
 
