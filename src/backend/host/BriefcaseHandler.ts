@@ -5,14 +5,13 @@ import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { saveSamplePicture } from "#backend/sample/saveSamplePicture.ts";
 import { runCancellable } from "#backend/state/cancellation.ts";
 import { hostState } from "#backend/state/hostState.ts";
-import { visitInSteps } from "#backend/state/visitInSteps.ts";
 import type { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
 import { createFirstVersion } from "#backend/sync/hub/createFirstVersion.ts";
 import type { ChangeActivity } from "#backend/sync/LargeChanges.ts";
 import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
-import { LockState } from "#common/element/LockState.ts";
+import type { LockState } from "#common/element/LockState.ts";
 import type { SchemaState } from "#common/element/SchemaState.ts";
 import type {
   ElementChange,
@@ -118,8 +117,8 @@ export class BriefcaseHandler implements BriefcaseMethods {
     const db = findBriefcase(key);
     const { largeChanges } = db;
     await largeChanges.requests.run(() =>
-      // Each is looked up, checked and written.
-      largeChanges.follow(3 * changes.length, (activity) => updateElements(db, changes, activity)),
+      // Each is checked and written.
+      largeChanges.follow(2 * changes.length, (activity) => updateElements(db, changes, activity)),
     );
   }
 
@@ -143,14 +142,10 @@ async function updateElements(
 ): Promise<void> {
   const { largeChanges, locks } = db;
   const before = new Map<Id64String, LockState>();
-  await visitInSteps(changes, ({ id }) => {
-    activity.step();
-    if (!locks.holdsExclusiveLock(id)) before.set(id, locks.holdsSharedLock(id) ? LockState.Shared : LockState.None);
-  });
   const description = "Change properties";
   let hasLocks = false;
   try {
-    await locks.acquireLocks({ exclusive: changes.map(({ id }) => id) });
+    await locks.acquireLocks({ exclusive: changes.map(({ id }) => id), before });
     hasLocks = true;
     if (await largeChanges.updateElements(changes, description, activity)) return;
     await largeChanges.whenIdle();

@@ -185,10 +185,11 @@ export class ServerBasedLocks implements LockControl {
 
   // Getting locks
 
-  acquireLocks({ shared = [], exclusive = [] }: LocksToAcquire): Promise<void> {
+  acquireLocks({ shared = [], exclusive = [], before }: LocksToAcquire): Promise<void> {
     return this.requests.run(async () => {
       const locks = new Map<Id64String, LockState>();
       await this.addMissing(locks, shared, exclusive);
+      if (before) await visitInSteps(locks.keys(), (id) => before.set(id, this.getLockState(id) ?? None));
       await this.acquireAllLocks(locks);
     });
   }
@@ -438,15 +439,19 @@ export class ServerBasedLocks implements LockControl {
   abandonLocks(locks: LockStates): Promise<void> {
     return this.requests.run(async () => {
       await this.hub.abandonLocks(this.holder, locks);
-      this.lockDb.transact(() => {
-        for (const [id, state] of locks) {
-          if (state === None) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", idToInteger(id));
-          else this.write("update lock in database", "UPDATE locks SET state=? WHERE id=?", state, idToInteger(id));
-          this.write("delete lock from database", "DELETE FROM txn_locks WHERE elementId=?", idToInteger(id));
-        }
-        this.clearDiscoveredLocks();
+      await this.transactInSteps([...locks], ([id, state]) => {
+        if (state === None) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", idToInteger(id));
+        else this.write("update lock in database", "UPDATE locks SET state=? WHERE id=?", state, idToInteger(id));
       });
+      this.deleteTxnLocks(locks.keys());
+      this.clearDiscoveredLocks();
     });
+  }
+
+  /** At once, since each search goes through all records. */
+  private deleteTxnLocks(elements: Iterable<Id64String>): void {
+    const sql = "DELETE FROM txn_locks WHERE elementId IN (SELECT value FROM json_each(?))";
+    this.write("delete txn lock records from database", sql, `[${Array.from(elements, idToInteger)}]`);
   }
 
   abandonAllLocks(): Promise<void> {
@@ -536,11 +541,9 @@ export class ServerBasedLocks implements LockControl {
   private takeOver(locks: LockStates): void {
     const returned = new Set(this.lockDb.readRows("SELECT id FROM returns").map(([id]) => idFromInteger(id as bigint)));
     const known = new Map(this.queryStoredLocks().map((lock) => [lock.id, lock]));
-    for (const { id, origin } of known.values())
-      if (origin === LockOrigin.Acquired && !locks.has(id)) {
-        this.write("delete lock from database", "DELETE FROM locks WHERE id=?", idToInteger(id));
-        this.write("delete txn lock records from database", "DELETE FROM txn_locks WHERE elementId=?", idToInteger(id));
-      }
+    const lost = [...known.values()].filter(({ id, origin }) => origin === LockOrigin.Acquired && !locks.has(id));
+    for (const { id } of lost) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", idToInteger(id));
+    if (lost.length > 0) this.deleteTxnLocks(lost.map(({ id }) => id));
     for (const [id, state] of locks)
       if (!returned.has(id) && known.get(id)?.state !== state)
         this.noteLock(id, state, LockOrigin.Acquired, beforeAllTxns);

@@ -7,6 +7,8 @@ export const schemaLockId: Id64String = "0xffffffffffffffff";
 export interface LocksToAcquire {
   readonly shared?: Id64Arg;
   readonly exclusive?: Id64Arg;
+  /** Filled with the earlier states of locks that are raised: `abandonLocks` takes them to undo that. */
+  readonly before?: Map<Id64String, LockState>;
 }
 
 /** Says what may be written while others work on copies of the same model. */
