@@ -105,6 +105,7 @@ export {
   createChangesetInThread,
   listPendingInThread,
   mergeInThread,
+  startChangeThread,
   type ThreadChange,
 } from "./txn/changeThreads.ts";
 export { findChangedElements } from "./txn/findNeededLocks.ts";

@@ -13,6 +13,7 @@ import {
   listPendingInThread,
   type NewChangesetProps,
   type PendingElementGroup,
+  startChangeThread,
   type ThreadChange,
   type TxnProps,
 } from "#native/VarnixNative.ts";
@@ -112,6 +113,7 @@ export class LargeChanges {
 
   /** Runs an operation that people can follow and cancel, also while the hub doesn't answer. */
   async follow<T>(total: number, operation: (activity: ChangeActivity) => Promise<T>): Promise<T> {
+    if (total >= worthThread.elements) startChangeThread();
     using activity = new ChangeActivity(total, this.briefcase);
     this.activities.add(activity);
     const getStatus = () => (activity.token.isCanceled ? ProgressStatus.Abort : ProgressStatus.Continue);

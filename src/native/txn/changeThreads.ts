@@ -16,6 +16,11 @@ export const changeThreads = new ThreadPool({
   size: 1,
 });
 
+/** Starts the thread, so that it is there when a change has been prepared. */
+export function startChangeThread(): void {
+  changeThreads.start();
+}
+
 /** Transactions that are undone or redone, in this order. */
 export interface TxnReplay {
   readonly txns: readonly TxnProps[];
