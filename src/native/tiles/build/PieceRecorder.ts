@@ -83,8 +83,9 @@ export class PieceRecorder implements PieceTarget {
     }
   }
 
-  rankBody(_element: IdPair, { sizeClass, place = -1 }: BodyRank): void {
+  rankBody(_element: IdPair, { cover, sizeClass, place = -1 }: BodyRank): void {
     this.calls.add(Call.Rank);
+    this.calls.add(cover);
     this.calls.add(sizeClass);
     this.calls.add(place);
   }

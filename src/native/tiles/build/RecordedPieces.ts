@@ -102,9 +102,9 @@ class PieceReader {
     for (let at = start; at < end; ) {
       const call = calls[at];
       if (call === Call.Rank) {
-        const place = calls[at + 2] < 0 ? undefined : calls[at + 2];
-        target.rankBody(id, { sizeClass: calls[at + 1], place });
-        at += 3;
+        const place = calls[at + 3] < 0 ? undefined : calls[at + 3];
+        target.rankBody(id, { cover: calls[at + 1], sizeClass: calls[at + 2], place }, range);
+        at += 4;
         continue;
       }
       if (call === Call.Feature) {

@@ -26,7 +26,8 @@ import { type AnalyzedMesh, pickTriangles, writeAnalyzedMesh } from "./analyzedM
 import { BinaryBody } from "./BinaryBody.ts";
 import { LineDensity } from "./LineDensity.ts";
 import { PictureMesh } from "./PictureMesh.ts";
-import type { BodyRank } from "./rankBodies.ts";
+import { PlaneRanks } from "./PlaneRanks.ts";
+import { type BodyRank, choosePlace } from "./rankBodies.ts";
 import type { TableEncoder } from "./TableEncoder.ts";
 import { type BodyEdges, type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
@@ -117,6 +118,7 @@ export class TileBuilder {
   private meshNode: number | undefined;
   /** Of the body, see `VertexTable`. */
   private rank = 0;
+  private readonly planeRanks = new PlaneRanks();
 
   constructor(range: Range3d, options: TileBuilderOptions) {
     this.range = range;
@@ -146,11 +148,15 @@ export class TileBuilder {
 
   /**
    * Ranks what is added next among all that lies in one plane with it: the smallest is seen, as signs lie on walls and
-   * markings on roads. Bodies have the same rank in all tiles.
+   * markings on roads. Nearly all bodies have the same rank in all tiles.
+   * @param range around the whole element
    */
-  rankBody({ lower }: IdPair, { sizeClass, place }: BodyRank): void {
-    // In drawings, priorities say it. Of some elements that are as large, one is seen as well.
-    if (!this.options.isPlanar) this.rank = 4 * sizeClass + (place ?? Math.imul(lower, 0x9e3779b1) >>> 30);
+  rankBody(id: IdPair, rank: BodyRank, range: Range3d): void {
+    // In drawings, priorities say it.
+    if (this.options.isPlanar) return;
+    const { sizeClass, place } = rank;
+    if (place !== undefined) this.rank = 4 * sizeClass + place;
+    else this.rank = this.planeRanks.add(range, rank, 4 * sizeClass + choosePlace(id));
   }
 
   /** Returns the number by which pieces of the element are added. The same three always have the same number. */

@@ -25,7 +25,7 @@ import { Appearances } from "./Appearances.ts";
 import { mergeOverlays, narrowOverlays, type PlacedBody } from "./mergeOverlays.ts";
 import { type ElementPlace, type PieceRecord, PieceRecorder } from "./PieceRecorder.ts";
 import { RecordedElement } from "./RecordedPieces.ts";
-import { rankBodies } from "./rankBodies.ts";
+import { choosePlace, rankBodies } from "./rankBodies.ts";
 import { type PieceTarget, type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
@@ -102,6 +102,9 @@ export function computePixelSize(range: Range3d, multiplier: number, is2d: boole
   const diagonal = Math.hypot(range.xLength(), range.yLength(), is2d ? 0 : range.zLength());
   return diagonal / (defaultTileScreenSize * minToleranceRatioMultiplier * multiplier);
 }
+
+/** Bodies that cover fewer square pixels aren't compared with other elements in their plane. */
+const minPanePixels = 50;
 
 /** How fine a tile is. All sizes are in metres. */
 interface TileDetail {
@@ -254,7 +257,10 @@ class ElementAdder {
     const bodies = this.findSeenBodies(element, cut);
     const ranks = rankBodies(bodies.map(({ body }) => body));
     for (const [i, { body, toTree }] of bodies.entries()) {
-      this.builder.rankBody(element.id, ranks[i]);
+      const rank = ranks[i];
+      // Of what is hardly seen, nobody misses a pane.
+      const isSmall = rank.place === undefined && rank.cover < minPanePixels * this.tolerance ** 2;
+      this.builder.rankBody(element.id, isSmall ? { ...rank, place: choosePlace(element.id) } : rank, element.range);
       this.tryAddBody(body, element, toTree, reach, cut);
     }
   }
@@ -363,7 +369,7 @@ class ElementAdder {
       const bodies = this.contents.findPart(part)?.bodies ?? [];
       const ranks = rankBodies(bodies);
       for (const [i, own] of bodies.entries()) {
-        this.builder.rankBody(element.id, ranks[i]);
+        this.builder.rankBody(element.id, ranks[i], element.range);
         const look = own.look === plainLook ? body.look : own.look;
         // A symbol may reach out of the box of its element.
         this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
