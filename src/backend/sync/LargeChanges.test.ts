@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setImmediate } from "node:timers/promises";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Subject } from "#backend/elements/Subject.ts";
@@ -122,12 +122,22 @@ test("a large change that is cancelled, or fails at its end, leaves nothing behi
   ]);
 });
 
-test("listeners can read a large change before it is saved", async () => {
+test("listeners can read a large change before it is saved, and driven elements follow it", async () => {
+  const drives = { classFullName: "FundoCore:ElementDrivesElement", sourceId: ids[0], targetId: ids[1] };
+  withEditTxn(db, (txn) => txn.insertRelationship(drives));
+  const followed: Id64String[] = [];
+  const following = vi
+    .spyOn(Subject, "onAllInputsHandledArg")
+    .mockImplementation(({ elId }) => void followed.push(elId));
+  await rename("Ann");
+  following.mockRestore();
+  expect(followed).toEqual([ids[1]]);
+
   let changed = 0;
   db.txns.onCommit.addListener(() => {
     changed = db.nativeDb.txns.readChangedEntities("Element").length;
   });
-  await rename("Ann");
+  await rename("Ben");
   expect(changed).toBe(count);
 });
 

@@ -136,16 +136,15 @@ export class LargeChanges {
     if (changes.length < worthThread.elements) return false;
     return this.run(async () => {
       const { activeTxn, nativeDb, txns } = this.briefcase;
-      const hasFollowers = txns.onCommit.numberOfListeners > 0 || nativeDb.txns.hasDrivenElements;
-      if (activeTxn || nativeDb.hasUnsavedChanges() || txns.isIndirectChanges || hasFollowers) return false;
+      const hasListeners = txns.onCommit.numberOfListeners > 0;
+      if (activeTxn || nativeDb.hasUnsavedChanges() || txns.isIndirectChanges || hasListeners) return false;
       const updates = nativeDb.createElementUpdates();
       let isPlain = true;
       await visitInSteps(changes, (change) => {
         activity.step();
         isPlain &&= updates.add(change);
       });
-      if (isPlain) await this.changeInThread({ updates: updates.toList(), description }, activity);
-      return isPlain;
+      return isPlain && this.changeInThread({ updates: updates.toList(), description }, activity);
     });
   }
 
@@ -189,7 +188,8 @@ export class LargeChanges {
     txns._onAfterUndoRedo(isUndo);
   }
 
-  private async changeInThread(work: ThreadChange["work"], activity: ChangeActivity): Promise<void> {
+  /** Returns false, with nothing changed, when a thread can't do it. */
+  private async changeInThread(work: ThreadChange["work"], activity: ChangeActivity): Promise<boolean> {
     const { connection, txns } = this.briefcase.nativeDb;
     const { isTrackingGeometry } = txns;
     const change = { work, done: activity.done, isTrackingGeometry };
@@ -197,6 +197,7 @@ export class LargeChanges {
       activity.throwIfCancelled();
       throw error;
     });
-    await this.briefcase.txns._onThreadChange(report);
+    if (report) await this.briefcase.txns._onThreadChange(report);
+    return report !== undefined;
   }
 }

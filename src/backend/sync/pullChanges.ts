@@ -102,8 +102,7 @@ async function mergeApart(briefcase: BriefcaseDb, changesets: readonly Changeset
   const sizes = [...changesets.map((file) => file.uncompressedSize ?? 0), ...local.map(({ id }) => store.readSize(id))];
   if (sizes.reduce((sum, size) => sum + size, 0) < worthThread || changesets.some(hasSchemas)) return false;
   const isPlain = ({ id, type }: TxnProps) => type === "Data" && !store.isRecovered(id);
-  const hasFollowers = rebaser.isFollowed || nativeDb.txns.hasDrivenElements;
-  if (local.length > 0 && (hasFollowers || !local.every(isPlain))) return false;
+  if (local.length > 0 && (rebaser.isFollowed || !local.every(isPlain))) return false;
   const props = changesets.map(({ pathname: _, ...others }) => others);
   const step = { parentChangeSetIndex: changeset.index, parentChangesetId: changeset.id };
   rebaser.raise("onPullMergeBegin", step);

@@ -455,12 +455,14 @@ describe("two people with a briefcase each", () => {
     const stopAborting = rebaser.onReverseLocalChangesEnd.addListener(() => void rebaser.abort());
     await expect(ben.pullChanges()).rejects.toThrow("The merge was aborted");
     stopAborting();
-    // As if the disk were full.
+    // As if the disk were full. That goes for one connection, so no thread may merge: it can't ask conflict handlers.
+    rebaser.addConflictHandler({ id: "test", handler: () => undefined });
     const { connection } = ben.nativeDb;
     const [pageCount] = connection.readRow("PRAGMA page_count") ?? [];
     connection.execute(`PRAGMA max_page_count=${pageCount}`);
     await expect(ben.pullChanges()).rejects.toThrow("disk is full");
     connection.execute("PRAGMA max_page_count=1000000");
+    rebaser.removeConflictHandler("test");
     expect([content(ben), ben.changeset.index, ben.nativeDb.txns.hasPendingTxns]).toEqual([before, 0, true]);
 
     await ben.pullChanges();

@@ -19,7 +19,7 @@ import { readGeometryChanges } from "./readGeometryChanges.ts";
 import { makeChanges, takeChangesBack } from "./replayChanges.ts";
 import type { TxnDatabase } from "./TxnListener.ts";
 import { type TxnProps, TxnStore } from "./TxnStore.ts";
-import { hasDrivenElements, updateDrivenElements } from "./updateDrivenElements.ts";
+import { updateDrivenElements } from "./updateDrivenElements.ts";
 
 /** Whether changes are made by a caller, or follow from other changes. */
 export type TxnMode = "direct" | "indirect";
@@ -137,11 +137,6 @@ export class Txns implements TransactionListener {
   /** Whether there are transactions that no changeset has yet. */
   get hasPendingTxns(): boolean {
     return this.store.hasAny;
-  }
-
-  /** Whether changes of some elements have others follow. */
-  get hasDrivenElements(): boolean {
-    return hasDrivenElements(this.file);
   }
 
   /** The elements that these have changed, in sum, as people know them. */

@@ -17,28 +17,51 @@ import type { ChangeReport, ThreadChange, ThreadMerge, ThreadTask } from "./chan
 import type { TxnListener } from "./TxnListener.ts";
 import type { TxnProps } from "./TxnStore.ts";
 import { Txns } from "./Txns.ts";
+import type { UnkeptChange } from "./UnkeptChange.ts";
 
 /** How many entities one piece of a report has. */
 const pieceSize = 1000;
 
-/** Notes what a change has done, for listeners in the main thread. */
+/** Notes what a change has done, for listeners in the main thread. It ends a change that needs them. */
 class Reporter implements TxnListener {
   checkCancelled: (() => void) | undefined;
+  private needsListeners = false;
   private readonly txns: Txns;
   private readonly elements: string[] = [];
   private readonly models: string[] = [];
   private txnId: Id64String | undefined;
   private geometry: ModelGeometryChangesProps[] | undefined;
 
-  constructor(txns: Txns, isTrackingGeometry: boolean, onChangesetConflict?: () => undefined) {
+  /** @param hasLocal whether listeners decide what becomes of local transactions that clash with a changeset */
+  constructor(txns: Txns, isTrackingGeometry: boolean, hasLocal = false) {
     this.txns = txns;
-    txns.database = { txns: this, onChangesetConflict };
+    txns.database = { txns: this, onChangesetConflict: () => (hasLocal ? this.refuse() : undefined) };
     txns.isTrackingGeometry = isTrackingGeometry;
   }
 
-  get report(): ChangeReport {
-    const { txnId, elements, models, geometry } = this;
-    return { txnId, elements, models, geometry };
+  /** Runs a change. Returns nothing when it needs listeners: the caller drops what was changed. */
+  follow(change: () => UnkeptChange[] | undefined): ChangeReport | undefined {
+    try {
+      const unkeptChanges = change();
+      const { txnId, elements, models, geometry } = this;
+      return { txnId, elements, models, geometry, unkeptChanges };
+    } catch (error) {
+      if (this.needsListeners) return undefined;
+      throw error;
+    }
+  }
+
+  private refuse(): never {
+    this.needsListeners = true;
+    throw new Error("Listeners have a say in this change");
+  }
+
+  _onBeforeOutputsHandled(): void {
+    this.refuse();
+  }
+
+  _onDriverChanged(): void {
+    this.refuse();
   }
 
   /** People can cancel the change until the end of this. */
@@ -78,27 +101,33 @@ function withFile<T>(path: string, operation: (file: EntoFile, txns: Txns) => T)
   }
 }
 
-/** Changes a file as a whole: when anything fails, or people cancel it, the file stays as it was. */
-function change(path: string, { work, done, isTrackingGeometry }: ThreadChange, token: CancelToken): ChangeReport {
+/** See `changeInThread`. */
+function change(
+  path: string,
+  { work, done, isTrackingGeometry }: ThreadChange,
+  token: CancelToken,
+): ChangeReport | undefined {
   const note = (size: number) => {
     if (token.isCanceled) throw new CorvaneError(ChangeSetStatus.DownloadCancelled, "The change was cancelled");
     done[0] += size;
   };
   return withFile(path, (file, txns) => {
     const reporter = new Reporter(txns, isTrackingGeometry);
-    if ("isUndo" in work) {
-      txns.replayTxns(work.txns, work.isUndo, ({ start, end }) => note(end - start));
-      return reporter.report;
-    }
-    const elements = new Elements(new InstanceStore(file));
-    for (const { ids, row } of work.updates)
-      for (const id of ids) {
-        note(1);
-        elements.update({ ...row, id: idFromInteger(id) });
+    return reporter.follow(() => {
+      if ("isUndo" in work) {
+        txns.replayTxns(work.txns, work.isUndo, ({ start, end }) => note(end - start));
+        return undefined;
       }
-    reporter.checkCancelled = () => note(0);
-    txns.saveChanges(work.description);
-    return reporter.report;
+      const elements = new Elements(new InstanceStore(file));
+      for (const { ids, row } of work.updates)
+        for (const id of ids) {
+          note(1);
+          elements.update({ ...row, id: idFromInteger(id) });
+        }
+      reporter.checkCancelled = () => note(0);
+      txns.saveChanges(work.description);
+      return undefined;
+    });
   });
 }
 
@@ -106,25 +135,17 @@ function change(path: string, { work, done, isTrackingGeometry }: ThreadChange, 
 function merge(path: string, { changesets, local, isTrackingGeometry }: ThreadMerge): ChangeReport | undefined {
   const db = new QvfDb();
   db.openVarnix(path, OpenMode.ReadWrite);
-  const { txns } = db;
-  let hasClash = false;
   try {
-    const reporter = new Reporter(txns, isTrackingGeometry, () => {
-      if (local.length === 0) return undefined;
-      hasClash = true;
-      throw new Error("A local transaction clashes with a changeset");
-    });
+    const { txns } = db;
+    const reporter = new Reporter(txns, isTrackingGeometry, local.length > 0);
     // Nobody else can write from here on.
     db.changesets.beginMerge();
     const isSame = ({ id, timestamp }: TxnProps, i: number) => local[i]?.id === id && local[i].timestamp === timestamp;
-    const isKnown = txns.store.readAll(false).every(isSame);
-    for (const changeset of isKnown ? changesets : []) db.applyChangeset(changeset);
-    if (!isKnown || (local.length > 0 && txns.hasDrivenElements)) return undefined;
-    const unkeptChanges = db.changesets.endMerge();
-    return { ...reporter.report, unkeptChanges };
-  } catch (error) {
-    if (hasClash) return undefined;
-    throw error;
+    if (!txns.store.readAll(false).every(isSame)) return undefined;
+    return reporter.follow(() => {
+      for (const changeset of changesets) db.applyChangeset(changeset);
+      return db.changesets.endMerge();
+    });
   } finally {
     db.closeFile();
   }

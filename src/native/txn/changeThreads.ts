@@ -59,27 +59,28 @@ export interface ChangeReport {
   readonly models: readonly string[];
   readonly geometry: ModelGeometryChangesProps[] | undefined;
   /** The local changes that a merge couldn't keep. */
-  readonly unkeptChanges?: readonly UnkeptChange[];
+  readonly unkeptChanges: readonly UnkeptChange[] | undefined;
 }
 
 /** In milliseconds: how long a write waits for a thread. */
 const patience = 10 * 60_000;
 
 /**
- * Changes a file in one transaction, without the classes and listeners of the open model above it. The process can read the
- * file as it was meanwhile, and a write waits.
+ * Changes a file in one transaction. The process can read the file as it was meanwhile, and a write waits. When anything fails,
+ * or people cancel it, the file stays as it was. So it does when the classes or listeners of the open model above the file have
+ * a say in the change, as for elements that others drive: nothing is returned then.
  */
 export function changeInThread(
   connection: SqliteConnection,
   change: ThreadChange,
   token: CancelToken,
-): Promise<ChangeReport> {
+): Promise<ChangeReport | undefined> {
   return runPatiently(connection, () => changeThreads.run(connection.path, change, { token }));
 }
 
 /**
- * Merges changesets without new schemas, as `changeInThread` does. Returns nothing, with the file as it was, when they clash with
- * local transactions, when elements drive others, or when there is another local transaction by now.
+ * Merges changesets without new schemas, as `changeInThread` does. Listeners also have a say in what clashes with local
+ * transactions, and in local transactions that are new by now.
  */
 export function mergeInThread(connection: SqliteConnection, merge: ThreadMerge): Promise<ChangeReport | undefined> {
   return runPatiently(connection, () => changeThreads.run(connection.path, merge));

@@ -60,12 +60,6 @@ export function isDriven(file: EntoFile, element: bigint): boolean {
   return file.connection.readRow(sql, element, JSON.stringify([...findLinkClasses(file)])) !== undefined;
 }
 
-/** Whether any element drives another. */
-export function hasDrivenElements(file: EntoFile): boolean {
-  const sql = `SELECT 1 FROM ${linkTable} WHERE EntoClassId IN (SELECT value FROM json_each(?)) LIMIT 1`;
-  return file.connection.readRow(sql, JSON.stringify([...findLinkClasses(file)])) !== undefined;
-}
-
 function findLinkClasses({ schemas }: EntoFile): ReadonlySet<number> {
   return schemas.findClass("FundoCore", "ElementDrivesElement")?.descendants ?? new Set();
 }
@@ -86,7 +80,7 @@ class LinkFinder {
 
   findNew(changes: Uint8Array): Link[] {
     const changed = this.readChangedLinks(changes);
-    if (changed.length === 0 && !hasDrivenElements(this.file)) return [];
+    if (changed.length === 0 && !this.isAnyInUse()) return [];
     const starts = new Set(changed.map(({ target }) => target));
     for (const element of readChangedRows(this.file.connection, changes, "Element").keys())
       if (!this.knownElements.has(element)) starts.add(element);
@@ -99,6 +93,11 @@ class LinkFinder {
       this.knownElements.add(source).add(target);
     }
     return [...links.values()];
+  }
+
+  private isAnyInUse(): boolean {
+    const sql = `SELECT 1 FROM ${linkTable} WHERE EntoClassId IN (SELECT value FROM json_each(?)) LIMIT 1`;
+    return this.file.connection.readRow(sql, JSON.stringify([...this.classIds])) !== undefined;
   }
 
   /** The links that are new, gone, or have other properties. */
