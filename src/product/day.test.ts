@@ -95,7 +95,7 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ann.click("Measure", "Measure distance");
   await ann.see("Choose the first point");
   await page.clickAt(500, 500);
-  await ann.see("Choose the next point");
+  await ann.see("Next point");
   await page.clickAt(700, 450);
 
   await ann.click("Cut the model", "Cut by a plane");
