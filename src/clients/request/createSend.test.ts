@@ -1,3 +1,6 @@
+import { once } from "node:events";
+import { createServer, type RequestListener } from "node:http";
+import type { AddressInfo } from "node:net";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { createSend } from "./createSend.ts";
@@ -52,4 +55,33 @@ test("a request whose token is refused is sent once more with another one", asyn
   const { status } = await createSend({ addresses, getAccessToken })("api", "/varnixs", { method: "POST", body: "{}" });
   const tokens = fetched.mock.calls.map(([, init]) => new Headers(init?.headers).get("authorization"));
   expect([status, tokens]).toEqual([401, ["Bearer old", "Bearer new"]]);
+});
+
+test("a request follows a service to another one, and takes the token only to a known one", async () => {
+  vi.unstubAllGlobals();
+  await using stack = new AsyncDisposableStack();
+  const serve = async (listener: RequestListener) => {
+    const server = stack.use(createServer(listener).listen(0, "127.0.0.1"));
+    await once(server, "listening");
+    return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  };
+  const seen: unknown[] = [];
+  const target = await serve(async ({ method, headers: { authorization } }, response) => {
+    seen.push([method, authorization]);
+    response.writeHead(authorization ? 200 : 401).end();
+  });
+  const api = await serve((_request, response) => response.writeHead(307, { location: `${target}/eu` }).end());
+  const getAccessToken = async () => "Bearer secret";
+  const post = (mapService: string) =>
+    createSend({ addresses: { ...addresses, api, mapService }, getAccessToken })("api", "/", {
+      method: "POST",
+      body: "{}",
+    });
+  expect((await post(target)).status).toBe(200);
+  await expect(post(api)).rejects.toThrow("none of the known services");
+  expect(seen).toEqual([
+    ["POST", undefined],
+    ["POST", "Bearer secret"],
+    ["POST", undefined],
+  ]);
 });

@@ -22,22 +22,31 @@ const defaultPolicy = new HttpClientRetryPolicy();
 /** Makes the function through which all clients of a process ask the cloud services. */
 export function createSend({ addresses, getAccessToken }: SendProps): Send {
   return async (service, path, options = {}) => {
-    const url = resolveAddress(addresses, /^https?:/i.test(path) ? path : addresses[service] + path);
+    let url = resolveAddress(addresses, /^https?:/i.test(path) ? path : addresses[service] + path);
     let accessToken = options.accessToken ?? (await getAccessToken());
     if (!accessToken) throw new NoAccessTokenError();
     const { method = "GET", body, signal, retryPolicy = defaultPolicy } = options;
     const maxRetries = repeatable.includes(method) ? retryPolicy.maxRetries : 0;
 
     let mayRenew = options.accessToken === undefined;
+    let mayMove = true;
     for (let retriesInvoked = 0; ; retriesInvoked++) {
       const attempt = await sendOnce(url, {
         method,
         headers: buildHeaders({ ...options, accessToken }),
         body,
-        // The token is for this service alone.
-        redirect: "error",
         signal: AbortSignal.any([AbortSignal.timeout(timeoutMs), ...(signal ? [signal] : [])]),
       });
+      if ("response" in attempt && attempt.response.redirected) {
+        const target = resolveAddress(addresses, attempt.response.url);
+        // On the way to another service the request loses its token.
+        if (mayMove && attempt.response.status === 401 && target.origin !== url.origin) {
+          mayMove = false;
+          url = target;
+          void attempt.response.body?.cancel();
+          continue;
+        }
+      }
       if (mayRenew && "response" in attempt && attempt.response.status === 401) {
         mayRenew = false;
         const renewed = await getAccessToken(accessToken);
