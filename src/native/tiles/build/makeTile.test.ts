@@ -717,6 +717,24 @@ describe("bodies of tiles", () => {
   });
 });
 
+test.each([
+  ["cylinder", { cylinder: { start: [0, 0, 0], end: [0, 0, 4], radius: 0.1, capped: true } }],
+  ["box", { box: { origin: [-0.1, -0.1, 0], baseX: 0.2, baseY: 0.2, height: 4, capped: true } }],
+])("a post is seen from exactly above at each distance, and lies straight: %s", (_, post) => {
+  const range = new Range3d(-8, -8, -8, 8, 8, 8);
+  for (const tolerance of [0.01, 0.03, 0.06, 0.3]) {
+    const elements = decode([createElement(1, [post]), createElement(2, [post], 0, 0, 0, 0, 90)], range, { tolerance });
+    const [standing, lying] = ["0x1", "0x2"].map((id) => expectDefined(elements.get(id)));
+    let covered = 0;
+    for (let i = 0; i < standing.triangles.length; i += 9) {
+      const [ax, ay, , bx, by, , cx, cy] = standing.triangles.slice(i, i + 9);
+      covered += Math.max(((bx - ax) * (cy - ay) - (by - ay) * (cx - ax)) / 2, 0);
+    }
+    expect(covered / 0.2 ** 2, `${tolerance} m`).toBeGreaterThan(0.5);
+    expect(Math.max(lying.range.yLength(), lying.range.zLength()), `${tolerance} m`).toBeLessThan(0.3);
+  }
+});
+
 test("a line with a pattern knows how far it has come before it enters a tile", () => {
   const appearances = new Appearances();
   appearances.addLineStyle("0x77", LinePixels.Code2);

@@ -11,6 +11,7 @@ import { findSquare } from "#native/tiles/bodies/pictureBodies.ts";
 import { changeShape } from "#native/tiles/shapes/changeShape.ts";
 import { tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
 import { findOutlines } from "#native/tiles/shapes/findOutlines.ts";
+import { isUpright, leanPost } from "#native/tiles/shapes/leanPost.ts";
 import { applyLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import type { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import {
@@ -103,6 +104,8 @@ export function computePixelSize(range: Range3d, multiplier: number, is2d: boole
   return diagonal / (defaultTileScreenSize * minToleranceRatioMultiplier * multiplier);
 }
 
+/** Posts that are at least as broad have ends, in parts of the tolerance. */
+const postPixels = 6;
 /** Bodies that cover fewer square pixels aren't compared with other elements in their plane. */
 const minPanePixels = 50;
 
@@ -411,6 +414,7 @@ class ElementAdder {
         matrix = identityMatrix;
       }
       if (!shape) return;
+      if (!isLineShape(shape) && shape.isBar && !is2d) shape = leanPost(shape, matrix);
       if (cut?.marksFaces && !isLineShape(shape)) {
         const { faces, others } = cut.separateFaces(shape);
         shape = others;
@@ -458,7 +462,7 @@ class ElementAdder {
           add(shape, symbology, undefined, isCut);
         return;
       }
-      const shape = isFull ? body.getFullShape?.() : body.getShape(tolerance);
+      const shape = isFull ? body.getFullShape?.() : body.getShape(this.findPostTolerance(body, toTree));
       if (shape && !isLineShape(shape)) this.noteDetail(shape);
       add(shape, symbology);
       return;
@@ -471,6 +475,15 @@ class ElementAdder {
         look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined,
       );
     if (is2d) add(body.getOutline(tolerance), symbology);
+  }
+
+  /** Bodies along a z axis lose their ends before their thickness. Those that stand upright keep them: plans show them from above. */
+  private findPostTolerance({ matrix, breadth, surface }: Body, toTree: Matrix3x4): number {
+    const { tolerance } = this;
+    const [x, y, z] = [matrix[2], matrix[6], matrix[10]];
+    const isPost =
+      !surface && breadth > 2 * tolerance && Math.hypot(x, y, z) > 2 * breadth && isUpright(toTree, x, y, z);
+    return isPost ? Math.min(tolerance, breadth / postPixels) : tolerance;
   }
 
   /** The parts of a large mesh that the tile meets, and whether the section still has to cut them. */
