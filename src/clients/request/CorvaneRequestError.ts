@@ -17,6 +17,8 @@ export interface RequestErrorProps {
   readonly response?: Pick<Response, "url" | "status" | "statusText" | "headers">;
   readonly cause?: unknown;
   readonly errorBody?: CorvaneErrorBody;
+  /** Names the request unless the answer does. */
+  readonly traceId?: string;
 }
 
 /** A request that a service has refused or never answered. */
@@ -27,8 +29,8 @@ export class CorvaneRequestError extends CorvaneError {
   readonly correlationId?: string;
   readonly errorBody?: CorvaneErrorBody;
 
-  constructor({ message, response, cause, errorBody }: RequestErrorProps) {
-    const correlationId = response?.headers.get(CorrelationIdHttpHeader) ?? undefined;
+  constructor({ message, response, cause, errorBody, traceId }: RequestErrorProps) {
+    const correlationId = response?.headers.get(CorrelationIdHttpHeader) ?? traceId;
     const address = response && withoutQuery(response.url);
     super(CorvaneStatus.ERROR, message, () => ({
       ...(cause !== undefined && { cause: cause instanceof Error ? cause.message : String(cause) }),

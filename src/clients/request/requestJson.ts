@@ -1,19 +1,25 @@
 import { CorvaneRequestError, extractCorvaneErrorBody } from "./CorvaneRequestError.ts";
 import type { Send, SendOptions, ServiceName } from "./Send.ts";
 
-/** Sends a request and returns the answer. Throws a `CorvaneRequestError` with the service's words when it refuses. */
+/**
+ * Sends a request and returns the answer. Throws a `CorvaneRequestError` with the service's words when it refuses. Its
+ * id is in the logs of the service, which gets it as W3C Trace Context has it.
+ */
 export async function request(
   send: Send,
   service: ServiceName,
   path: string,
   { accept = "application/json", ...options }: SendOptions = {},
 ): Promise<Response> {
-  const response = await send(service, path, { accept, ...options });
+  const traceId = crypto.randomUUID().replaceAll("-", "");
+  // No page may send it unless the service expects it, and the map service may not.
+  const trace = service !== "mapService" && { traceparent: `00-${traceId}-${traceId.slice(16)}-01` };
+  const response = await send(service, path, { accept, ...options, headers: { ...trace, ...options.headers } });
   if (response.ok) return response;
   const text = await response.text().catch(() => "");
   const errorBody = extractCorvaneErrorBody(parse(text));
   const message = errorBody?.message || text || response.statusText || `Status ${response.status}`;
-  throw new CorvaneRequestError({ message, response, errorBody });
+  throw new CorvaneRequestError({ message, response, errorBody, traceId });
 }
 
 /** The same with a JSON body, if there is one. Returns the JSON that was answered; `undefined` when there is none. */
