@@ -148,10 +148,11 @@ async function updateElements(
     await locks.acquireLocks({ exclusive: changes.map(({ id }) => id), before });
     hasLocks = true;
     if (await largeChanges.updateElements(changes, description, activity)) return;
-    await largeChanges.whenIdle();
-    withEditTxn(db, description, (txn) => {
-      for (const change of changes) txn.updateElement(change);
-    });
+    await largeChanges.write(() =>
+      withEditTxn(db, description, (txn) => {
+        for (const change of changes) txn.updateElement(change);
+      }),
+    );
   } catch (error) {
     // Others needn't wait for what has come to nothing. The hub may have given the locks while people cancelled the change.
     if (hasLocks || activity.token.isCanceled)

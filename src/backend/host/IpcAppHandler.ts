@@ -99,16 +99,17 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     if (location && !location.isValid) throw new VarnixError(VarnixStatus.BadRequest, "No place on the earth");
     await changeInOrder(key, async () => {
       await db.locks.acquireLocks({ exclusive: rootSubjectId });
-      await db.largeChanges.whenIdle();
-      withEditTxn(db, "Change location", (txn) => {
-        if (location) {
-          db.ecefLocation = location;
-          // It says where the model was.
-          db.geographicCoordinateSystem = undefined;
-        }
-        if (projectExtents) txn.updateProjectExtents(projectExtents);
-        else txn.updateVarnixProps();
-      });
+      await db.largeChanges.write(() =>
+        withEditTxn(db, "Change location", (txn) => {
+          if (location) {
+            db.ecefLocation = location;
+            // It says where the model was.
+            db.geographicCoordinateSystem = undefined;
+          }
+          if (projectExtents) txn.updateProjectExtents(projectExtents);
+          else txn.updateVarnixProps();
+        }),
+      );
     });
   }
 

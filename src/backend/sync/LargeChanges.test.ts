@@ -96,6 +96,23 @@ test("others see the model as it was until a large change, undo or redo is over,
   expect(told.applied).toBe(3);
 });
 
+test("writes wait for threads, and these for each other, in the order of their start", async () => {
+  const log: string[] = [];
+  const work = async (name: string) => {
+    log.push(`begin ${name}`);
+    await setImmediate();
+    log.push(`end ${name}`);
+  };
+  const { largeChanges } = db;
+  await Promise.all([
+    largeChanges.run(() => work("pull")),
+    largeChanges.run(() => work("undo")),
+    largeChanges.write(() => log.push("write")),
+    largeChanges.run(() => work("redo")),
+  ]);
+  expect(log).toEqual(["begin pull", "end pull", "begin undo", "end undo", "write", "begin redo", "end redo"]);
+});
+
 test("an edit during a large change adds to what that has written", async () => {
   const change = rename("Ann");
   // The thread has begun to write.

@@ -1,3 +1,4 @@
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { runCancellable } from "#backend/state/cancellation.ts";
 import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { pageConnection } from "#backend/state/pageConnection.ts";
@@ -6,6 +7,7 @@ import { visitInSteps } from "#backend/state/visitInSteps.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import {
   CancelToken,
   changeInThread,
@@ -87,22 +89,24 @@ export class LargeChanges {
     return this.running !== undefined;
   }
 
-  /** Resolves when no thread changes the file. Write at once then: the next one may be waiting too. */
-  async whenIdle(): Promise<void> {
+  /** Runs an operation that writes in this process, once no thread changes the file: otherwise, the whole process would wait. */
+  async write<T>(operation: () => T): Promise<Awaited<T>> {
     while (this.running) await this.running;
+    return await operation();
   }
 
   /** Runs an operation that writes in a thread, after those that have begun before. */
-  async run<T>(operation: () => Promise<T>): Promise<T> {
-    await this.whenIdle();
-    const { promise, resolve } = Promise.withResolvers<void>();
-    this.running = promise;
-    try {
-      return await operation();
-    } finally {
-      this.running = undefined;
-      resolve();
-    }
+  run<T>(operation: () => Promise<T>): Promise<T> {
+    return this.write(async () => {
+      const { promise, resolve } = Promise.withResolvers<void>();
+      this.running = promise;
+      try {
+        return await operation();
+      } finally {
+        this.running = undefined;
+        resolve();
+      }
+    });
   }
 
   /** Cancels the change that people see the progress of. The model stays as it was before. */
@@ -197,7 +201,13 @@ export class LargeChanges {
       activity.throwIfCancelled();
       throw error;
     });
-    if (report) await this.briefcase.txns._onThreadChange(report);
-    return report !== undefined;
+    if (!report) return false;
+    try {
+      await this.briefcase.txns._onThreadChange(report);
+    } catch (error) {
+      // The change is saved, whatever listeners make of it.
+      Logger.logException(BackendLoggerCategory.VarnixDb, error);
+    }
+    return true;
   }
 }

@@ -128,7 +128,7 @@ export class TxnManager implements TxnListener {
     isUndo: boolean,
   ): VarnixStatus | Promise<VarnixStatus> {
     const { largeChanges, nativeDb } = this.varnix;
-    if (largeChanges.isRunning) return largeChanges.whenIdle().then(() => this.replay(find, isUndo));
+    if (largeChanges.isRunning) return largeChanges.write(() => this.replay(find, isUndo));
     const txns = find(nativeDb.txns);
     if (!largeChanges.isWorthThread(txns)) return nativeDb.txns.replayTxns(txns, isUndo);
     return largeChanges.run(() => largeChanges.replay(txns, isUndo)).then(() => VarnixStatus.Success);

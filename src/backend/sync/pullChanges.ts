@@ -53,10 +53,9 @@ export async function pullAndApplyChangesets(
     rebaser.raise("onDownloadChangesetsEnd");
     // Locks of what was undone without the hub go back now.
     await locks.refresh();
-    if (files.length > 0 && !(await briefcase.largeChanges.run(() => mergeApart(briefcase, files)))) {
-      await briefcase.largeChanges.whenIdle();
-      mergeChangesets(briefcase, files);
-    }
+    const { largeChanges } = briefcase;
+    if (files.length > 0 && !(await largeChanges.run(() => mergeApart(briefcase, files))))
+      await largeChanges.write(() => mergeChangesets(briefcase, files));
     return files;
   });
   const own = changesets.findLast(({ briefcaseId }) => briefcaseId === briefcase.briefcaseId);

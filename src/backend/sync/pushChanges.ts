@@ -49,8 +49,7 @@ export async function pushChanges(briefcase: BriefcaseDb, { description, onProgr
 async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Promise<boolean> {
   const { nativeDb, largeChanges, locks, varnixId } = briefcase;
   const readTxns = () => nativeDb.txns.store.readAll(false);
-  await largeChanges.whenIdle();
-  const pushed = readTxns();
+  const pushed = await largeChanges.write(readTxns);
   const changeset = await withTransferFolder(briefcase, async (folder) => {
     const created = await largeChanges.createChangeset(join(folder, "new"), description);
     locks.noteChangesetCreated(created.id);
@@ -67,9 +66,10 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
   if (!canNote()) return false;
   // Release the locks first: if the process ends here, the next pull brings the changeset and completes the push.
   await locks.releaseForChangeset(changeset, readTxns().length > pushed.length);
-  await largeChanges.whenIdle();
-  if (!canNote()) return false;
-  nativeDb.changesets.changesetPushed(changeset.index);
-  briefcase.changeset = nativeDb.getCurrentChangeset();
-  return true;
+  return largeChanges.write(() => {
+    if (!canNote()) return false;
+    nativeDb.changesets.changesetPushed(changeset.index);
+    briefcase.changeset = nativeDb.getCurrentChangeset();
+    return true;
+  });
 }
