@@ -18,8 +18,9 @@ export function formatOptionLabel(displayValue: string, type: string): string {
   const typeName = type.toLowerCase();
   if (typeName !== "datetime" && typeName !== "shortdate") return displayValue;
   const date = new Date(displayValue);
-  if (isDay(date)) return date.toLocaleDateString(getUserLocale(), { timeZone: "UTC" });
+  // As properties and tables have it: people look for what they see there.
+  if (isDay(date)) return date.toLocaleDateString(getUserLocale(), { dateStyle: "medium", timeZone: "UTC" });
   return typeName === "datetime"
     ? date.toLocaleString(getUserLocale(), dateTimeFormat)
-    : date.toLocaleDateString(getUserLocale());
+    : date.toLocaleDateString(getUserLocale(), { dateStyle: "medium" });
 }
