@@ -8,6 +8,7 @@ import { QoButton, QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts"
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
+import { namedIcons } from "#ui/kit/icons/namedIcons.ts";
 import { MapFeatureInfoTool, type MapFeatureInfoToolData } from "./MapFeatureInfoTool.ts";
 
 let viewport: ScreenViewport;
@@ -56,4 +57,10 @@ test("a click tells what the layer that is seen there knows, and shows where it 
   await viewport.waitForSceneCompletion();
   expect(getNames(await click(70, 70))).toEqual(["Yard"]);
   expect(getNames(await click(100, -85))).toEqual([]);
+});
+
+test("each tool of the running app names an icon that there is", () => {
+  const specs = VarnixApp.tools.getToolList().map(({ iconSpec }) => iconSpec);
+  expect(specs).toContain("icon-map");
+  expect(specs.filter((spec) => spec !== "" && !namedIcons[spec.replace("icon-", "")])).toEqual([]);
 });

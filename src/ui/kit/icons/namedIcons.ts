@@ -23,6 +23,7 @@ import {
   SquareSplitVertical,
   SquareStack,
   Type,
+  Undo2,
   ZoomIn,
 } from "lucide-react";
 import { createLineIcon, type IconComponent } from "./createIcon.tsx";
@@ -48,6 +49,7 @@ export const namedIcons: Readonly<Record<string, IconComponent | undefined>> = {
   layers: icons.SvgLayers,
   "layers-isolate": createLineIcon(Scan),
   line: createLineIcon(Minus),
+  map: createLineIcon(MapPinned),
   measure: createLineIcon(Spline),
   "measure-2d": createLineIcon(Pentagon),
   "measure-3d": icons.SvgItem,
@@ -73,6 +75,7 @@ export const namedIcons: Readonly<Record<string, IconComponent | undefined>> = {
   "select-single": createLineIcon(MousePointerClick),
   settings: icons.SvgWindowSettings,
   "text-medium": createLineIcon(Type),
+  undo: createLineIcon(Undo2),
   "varnix-hollow-2": createLineIcon(ListTree),
   "view-layouts": icons.SvgViewLayouts,
   "view-navigation": createLineIcon(Compass),
