@@ -27,6 +27,7 @@ export {
 export { createTraceFromTimerResults } from "#features/developer/panels/createTraceFromTimerResults.ts";
 export { FpsTracker } from "#features/developer/panels/FpsTracker.ts";
 export { MemoryPanel } from "#features/developer/panels/MemoryPanel.ts";
+export { CategoriesTree, type CategoriesTreeProps } from "#features/panels/categories/CategoriesTree.tsx";
 export { CategoriesTreeComponent, defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
 export { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
 export { ViewDisplayWidget, type ViewDisplayWidgetProps } from "#features/panels/display/ViewDisplayWidget.tsx";
@@ -40,13 +41,17 @@ export {
   createNodesQueryClauseFactory,
   type NodeSelectClauseProps,
 } from "#features/panels/hierarchy/definition/NodesQueryClauseFactory.ts";
-export { HierarchyFilteringPath } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
+export {
+  HierarchyFilteringPath,
+  HierarchyFilteringPathOptions,
+} from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
 export { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
-export { compareHierarchyNodeKeys } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
+export { compareHierarchyNodeKeys, HierarchyNodeKey } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
 export type { HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
 export { createVarnixHierarchyProvider } from "#features/panels/hierarchy/provider/VarnixHierarchyProviderImpl.ts";
 export { RowsLimitExceededError } from "#features/panels/hierarchy/reading/RowsLimitExceededError.ts";
 export { createVarnixAccess, type VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
+export { ModelsTree, type ModelsTreeProps } from "#features/panels/models/ModelsTree.tsx";
 export {
   defineModelsTree,
   ModelsTreeComponent,
