@@ -18,6 +18,7 @@ import { loadTexts } from "#product/texts.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { Colleague } from "#testing/Colleague.ts";
 import { EditableProperties } from "./EditableProperties.ts";
+import { showChangeProgress } from "./showChangeProgress.ts";
 
 const backend = new BackendUnderTest();
 const colleague = new Colleague();
@@ -115,4 +116,22 @@ test("says who is changing an element", async () => {
   expect((await properties.getData()).label.property.displayLabel).toBe("Wall 1.4");
   await select("UserLabel='Mine'");
   expect((await properties.getData()).label.property.displayLabel).toBe("Mine");
+});
+
+test("people see how far a long change is, and can cancel it", () => {
+  const { notifications } = AppServices;
+  const shown = vi.spyOn(notifications, "outputActivityMessage");
+  const cancelled: string[] = [];
+  showChangeProgress(model, async (key) => void cancelled.push(key));
+  const { onChangeProgress } = model.txns;
+  onChangeProgress.raiseEvent({ loaded: 1, total: 4 });
+  onChangeProgress.raiseEvent();
+  expect([notifications.endActivityMessage(false), cancelled], "it is over").toEqual([false, []]);
+  onChangeProgress.raiseEvent({ loaded: 1, total: 4 });
+  onChangeProgress.raiseEvent({ loaded: 2, total: 4 });
+  notifications.endActivityMessage(false);
+  onChangeProgress.raiseEvent({ loaded: 3, total: 4 });
+  onChangeProgress.raiseEvent();
+  expect(cancelled).toEqual([model.key]);
+  expect(shown.mock.calls).toEqual([25, 25, 50].map((percentage) => ["Changing the model", percentage]));
 });

@@ -13,7 +13,7 @@ const geometryQuery = "SELECT 1 FROM FundoCore.GeometricModel WHERE IsPrivate IS
 export async function readModelContents(connection: BriefcaseConnection): Promise<ModelContents> {
   const { [Symbol.dispose]: stop } = holdSelectionHandler(connection);
   connection.onClose.addOnce(stop);
-  showChangeProgress(connection);
+  showChangeProgress(connection, LumaroIpcApp.ipcCall.cancelChange);
   const selected = followSelectedElements(connection, LumaroIpcApp.ipcCall.updateElements);
   const unfinished = new UnfinishedValues(connection);
   return {
