@@ -43,3 +43,16 @@ test.each([
   const answers = await Promise.allSettled(tasks);
   expect(answers).toMatchObject([{ status }, { value: "second" }, { value: "third" }]);
 });
+
+test.each([
+  [true, "fulfilled", 2],
+  [false, "rejected", 1],
+])("a task whose thread ends runs once more if it may: %s", async (mayRepeat, status, runCount) => {
+  const pool = new ThreadPool({ script: { source: "native/threads/testing/faultyThread.ts", bundle: "" }, size: 1 });
+  onTestFinished(() => pool.dispose());
+  const runs = new Int32Array(new SharedArrayBuffer(4));
+  expect(await Promise.allSettled([pool.run("file", runs, { mayRepeat })])).toMatchObject([{ status }]);
+  expect(runs[0]).toBe(runCount);
+  // It ends the thread each time.
+  await expect(pool.run("file", "end the thread", { mayRepeat })).rejects.toThrow("ended by itself");
+});

@@ -36,6 +36,11 @@ export interface TaskOptions {
   readonly token?: CancelToken;
   /** Tasks of one group go to the thread that had the last of them, if it is idle: it may still know something. */
   readonly group?: string;
+  /**
+   * Runs the task once more when its thread ends by itself, as for want of memory: a new one has more of it. Only for tasks
+   * that can be repeated.
+   */
+  readonly mayRepeat?: boolean;
 }
 
 /**
@@ -68,7 +73,7 @@ export class ThreadPool {
   run<T>(
     path: string,
     request: unknown,
-    { priority = 0, token = new CancelToken(), group }: TaskOptions = {},
+    { priority = 0, token = new CancelToken(), group, mayRepeat = false }: TaskOptions = {},
   ): Promise<T> {
     return new Promise<T>((resolve, reject) => {
       const task: Task = {
@@ -77,6 +82,7 @@ export class ThreadPool {
         priority,
         token,
         group,
+        mayRepeat,
         resolve: resolve as (value: unknown) => void,
         reject,
       };
@@ -185,6 +191,10 @@ export class ThreadPool {
       onRest: () => {
         if (this.threads.every(({ isLasting, isResting }) => isLasting || isResting)) returnFreedMemory();
       },
+      onLost: (task, error) => {
+        if (task.mayRepeat && !task.token.isCanceled) this.enqueue({ ...task, mayRepeat: false });
+        else task.reject(error);
+      },
       // One task goes with it, so that a script that can't start doesn't start again and again.
       onFailedStart: (error) => this.queue.shift()?.reject(error),
     });
@@ -199,6 +209,7 @@ interface Task {
   readonly priority: number;
   readonly token: CancelToken;
   readonly group: string | undefined;
+  readonly mayRepeat: boolean;
   readonly resolve: (value: unknown) => void;
   readonly reject: (error: Error) => void;
 }
@@ -213,6 +224,8 @@ interface ThreadRole {
   readonly onIdle: () => void;
   /** Called when it has ended because there was no work for it. */
   readonly onRest: () => void;
+  /** Called with the task that it was running when it ended by itself. */
+  readonly onLost: (task: Task, error: Error) => void;
   readonly onFailedStart: (error: Error) => void;
 }
 
@@ -336,7 +349,8 @@ class Thread {
       if (this.worker !== worker) return;
       const hasStarted = this.isReady;
       this.forgetWorker();
-      this.finish()?.reject(error);
+      const task = this.finish();
+      if (task) this.role.onLost(task, error);
       if (!hasStarted) this.role.onFailedStart(error);
       this.role.onIdle();
     };

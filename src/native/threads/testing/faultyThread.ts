@@ -6,6 +6,8 @@ serveThread({
   close: () => undefined,
   run(_path, request) {
     if (request === "end the thread") process.exit();
+    // Ends the first thread that gets it.
+    if (request instanceof Int32Array && Atomics.add(request, 0, 1) === 0) process.exit();
     const afterwards = () => {
       if (request === "fail after the answer") throw new Error("Nobody waits for this any more");
     };

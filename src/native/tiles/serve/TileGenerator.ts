@@ -311,7 +311,12 @@ export class TileGenerator {
   ): Promise<TileTaskResults[Kind]> {
     // A thread would open the file again.
     if (this.isClosed) throw new AbandonedError(`The tiles of ${this.path} are closed`);
-    return tileThreads.run(this.path, task, { token, priority: this.isIdle ? idlePriority + priority : priority });
+    return tileThreads.run(this.path, task, {
+      token,
+      priority: this.isIdle ? idlePriority + priority : priority,
+      // Pages ask again for a tile, but not for the tree of a model: all of that would stay invisible.
+      mayRepeat: !("contentId" in task),
+    });
   }
 
   private async makeTile(
