@@ -67,6 +67,7 @@ describe("reads", () => {
     ["1.234,5", { ...feet, decimalSeparator: ",", formatTraits: "use1000Separator" }, 1234.5, "FT"],
     ["1.234,5", { ...feet, decimalSeparator: "," }, 1234.5, "FT"],
     ["1.500.000 ft", { ...feet, decimalSeparator: "," }, 1.5e6, "FT"],
+    ["48.775", { ...feet, decimalSeparator: ",", composite: units("ARC_DEG") }, 48.775, "ARC_DEG"],
     ["(5 ft)", { ...feet, showSignOption: "NegativeParentheses" }, -5, "FT"],
     ["-$ 5", { ...feet, composite: { units: [{ name: "Units.FT", label: "$" }] } }, -5, "FT"],
 

@@ -200,12 +200,16 @@ class QuantityTokenizer {
     return `${digits}.${this.readDigits()}`;
   }
 
-  /** People type "1,5" where the format has a point, and the other way round. "1.500" may be 1500 there. */
+  /**
+   * People type "1,5" where the format has a point, and the other way round. "1.500" may be 1500 there, but no angle has
+   * thousands of degrees.
+   */
   private isOtherDecimalSeparator(digits: string): boolean {
-    const { text, position } = this;
+    const { text, position, format } = this;
     if (text[position] !== "," && text[position] !== ".") return false;
     const decimals = countDigits(text, position + 1);
-    return decimals > 0 && (decimals !== 3 || digits === "0");
+    const isAngle = format.units?.[0]?.[0].phenomenon === "Units.ANGLE";
+    return decimals > 0 && (decimals !== 3 || digits === "0" || isAngle);
   }
 
   private readDigits(): string {
