@@ -8,7 +8,7 @@ export const componentTexts = {
   "time.am": "AM",
   "time.pm": "PM",
   "property.differs": "Differs",
-  "editor.notANumber": "This is not a number",
+  "editor.notANumber": "Write a number like 1500",
   "editor.tooShort": "Type at least {{count}} characters",
   "editor.notAnInteger": "This must be a whole number",
   "editor.outOfRange": "Type a number from {{minimum}} to {{maximum}}",
