@@ -1,7 +1,6 @@
 import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
-import type { BodyRank } from "./rankBodies.ts";
 import type { IdPair, PieceTarget, Symbology } from "./TileBuilder.ts";
 import type { BodyEdges } from "./TileMesh.ts";
 
@@ -83,10 +82,9 @@ export class PieceRecorder implements PieceTarget {
     }
   }
 
-  rankBody(_element: IdPair, { cover, sizeClass, place = -1 }: BodyRank): void {
+  rankBody(_element: IdPair, cover: number, place: number): void {
     this.calls.add(Call.Rank);
     this.calls.add(cover);
-    this.calls.add(sizeClass);
     this.calls.add(place);
   }
 

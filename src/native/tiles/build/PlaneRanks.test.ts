@@ -10,11 +10,7 @@ test.each([
   const ranks = new PlaneRanks();
   // Around a corner where eight cells meet.
   const add = (side: number, rank: number, x: number) =>
-    ranks.add(
-      new Range3d(x - side / 2, -0.1, -side / 2, x + side / 2, 0, side / 2),
-      { cover: side ** 2, sizeClass: 3 },
-      rank,
-    );
+    ranks.add(new Range3d(x - side / 2, -0.1, -side / 2, x + side / 2, 0, side / 2), side ** 2, 3, rank);
   expect(sides.map((side, i) => add(side, wanted[i], i % 2 === 0 ? 0.02 : -0.02))).toEqual(expected);
   expect(add(1, 10, 3)).toBe(10);
 });

@@ -1,5 +1,4 @@
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import type { BodyRank } from "./rankBodies.ts";
 
 /** How far the middles of a pane and its frame lie apart at most, in parts of their size. */
 const maxDistance = 0.15;
@@ -23,7 +22,7 @@ export class PlaneRanks {
    * @param range around its element
    * @param wanted the rank that it gets unless there are others around its middle
    */
-  add({ low, high }: Range3d, { cover, sizeClass }: BodyRank, wanted: number): number {
+  add({ low, high }: Range3d, cover: number, sizeClass: number, wanted: number): number {
     const { bodies, cells } = this;
     const size = 2 ** (sizeClass - 2);
     const slack = maxDistance * size;

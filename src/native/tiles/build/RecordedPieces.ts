@@ -102,9 +102,8 @@ class PieceReader {
     for (let at = start; at < end; ) {
       const call = calls[at];
       if (call === Call.Rank) {
-        const place = calls[at + 3] < 0 ? undefined : calls[at + 3];
-        target.rankBody(id, { cover: calls[at + 1], sizeClass: calls[at + 2], place }, range);
-        at += 4;
+        target.rankBody(id, calls[at + 1], calls[at + 2], range);
+        at += 3;
         continue;
       }
       if (call === Call.Feature) {

@@ -27,7 +27,7 @@ import { BinaryBody } from "./BinaryBody.ts";
 import { LineDensity } from "./LineDensity.ts";
 import { PictureMesh } from "./PictureMesh.ts";
 import { PlaneRanks } from "./PlaneRanks.ts";
-import { type BodyRank, choosePlace } from "./rankBodies.ts";
+import { choosePlace, findSizeClass, openPlace } from "./placeBodies.ts";
 import type { TableEncoder } from "./TableEncoder.ts";
 import { type BodyEdges, type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
@@ -149,14 +149,16 @@ export class TileBuilder {
   /**
    * Ranks what is added next among all that lies in one plane with it: the smallest is seen, as signs lie on walls and
    * markings on roads. Nearly all bodies have the same rank in all tiles.
+   * @param cover the area that the body covers at most, in square metres
+   * @param place among those that are about as large, see `placeBodies`
    * @param range around the whole element
    */
-  rankBody(id: IdPair, rank: BodyRank, range: Range3d): void {
+  rankBody(id: IdPair, cover: number, place: number, range: Range3d): void {
     // In drawings, priorities say it.
     if (this.options.isPlanar) return;
-    const { sizeClass, place } = rank;
-    if (place !== undefined) this.rank = 4 * sizeClass + place;
-    else this.rank = this.planeRanks.add(range, rank, 4 * sizeClass + choosePlace(id));
+    const sizeClass = findSizeClass(cover);
+    if (place !== openPlace) this.rank = 4 * sizeClass + place;
+    else this.rank = this.planeRanks.add(range, cover, sizeClass, 4 * sizeClass + choosePlace(id));
   }
 
   /** Returns the number by which pieces of the element are added. The same three always have the same number. */

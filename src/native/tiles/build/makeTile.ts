@@ -25,8 +25,8 @@ import {
 import { Appearances } from "./Appearances.ts";
 import { mergeOverlays, narrowOverlays, type PlacedBody } from "./mergeOverlays.ts";
 import { type ElementPlace, type PieceRecord, PieceRecorder } from "./PieceRecorder.ts";
+import { choosePlace, coverOf, openPlace, placeBodies } from "./placeBodies.ts";
 import { RecordedElement } from "./RecordedPieces.ts";
-import { choosePlace, rankBodies } from "./rankBodies.ts";
 import { type PieceTarget, type Symbology, TileBuilder, type TileBuilderOptions } from "./TileBuilder.ts";
 import type { TileElement } from "./TileElement.ts";
 
@@ -258,12 +258,14 @@ class ElementAdder {
     const reach = isWhole || isWithin(element.range, range) ? undefined : element.range;
     const cut = place === "cut" ? sectionCut : undefined;
     const bodies = this.findSeenBodies(element, cut);
-    const ranks = rankBodies(bodies.map(({ body }) => body));
-    for (const [i, { body, toTree }] of bodies.entries()) {
-      const rank = ranks[i];
+    const places = bodies.length > 1 ? placeBodies(bodies.map(({ body }) => body)) : undefined;
+    for (let i = 0; i < bodies.length; i++) {
+      const { body, toTree } = bodies[i];
+      const cover = coverOf(body);
+      let place = places ? places[i] : openPlace;
       // Of what is hardly seen, nobody misses a pane.
-      const isSmall = rank.place === undefined && rank.cover < minPanePixels * this.tolerance ** 2;
-      this.builder.rankBody(element.id, isSmall ? { ...rank, place: choosePlace(element.id) } : rank, element.range);
+      if (place === openPlace && cover < minPanePixels * this.tolerance ** 2) place = choosePlace(element.id);
+      this.builder.rankBody(element.id, cover, place, element.range);
       this.tryAddBody(body, element, toTree, reach, cut);
     }
   }
@@ -370,9 +372,9 @@ class ElementAdder {
     for (const { part, matrix } of symbols) {
       const symbolToTree = multiplyMatrices(onLine, matrix);
       const bodies = this.contents.findPart(part)?.bodies ?? [];
-      const ranks = rankBodies(bodies);
+      const places = placeBodies(bodies);
       for (const [i, own] of bodies.entries()) {
-        this.builder.rankBody(element.id, ranks[i], element.range);
+        this.builder.rankBody(element.id, coverOf(own), places[i], element.range);
         const look = own.look === plainLook ? body.look : own.look;
         // A symbol may reach out of the box of its element.
         this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
@@ -478,11 +480,13 @@ class ElementAdder {
   }
 
   /** Bodies along a z axis lose their ends before their thickness. Those that stand upright keep them: plans show them from above. */
-  private findPostTolerance({ matrix, breadth, surface }: Body, toTree: Matrix3x4): number {
+  private findPostTolerance(body: Body, toTree: Matrix3x4): number {
     const { tolerance } = this;
+    // The breadth of a mesh takes long to find out.
+    if (body.surface) return tolerance;
+    const { matrix, breadth } = body;
     const [x, y, z] = [matrix[2], matrix[6], matrix[10]];
-    const isPost =
-      !surface && breadth > 2 * tolerance && Math.hypot(x, y, z) > 2 * breadth && isUpright(toTree, x, y, z);
+    const isPost = breadth > 2 * tolerance && Math.hypot(x, y, z) > 2 * breadth && isUpright(toTree, x, y, z);
     return isPost ? Math.min(tolerance, breadth / postPixels) : tolerance;
   }
 

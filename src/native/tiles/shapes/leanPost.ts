@@ -10,8 +10,10 @@ const leaning = new WeakMap<Shape, Shape>();
 
 /** Whether an axis leads upwards or downwards in the coordinates to which a matrix leads. */
 export function isUpright(m: Matrix3x4, x: number, y: number, z: number): boolean {
-  const [dx, dy, dz] = [0, 4, 8].map((row) => m[row] * x + m[row + 1] * y + m[row + 2] * z);
-  return Math.abs(dz) > uprightCosine * Math.hypot(dx, dy, dz);
+  const dx = m[0] * x + m[1] * y + m[2] * z;
+  const dy = m[4] * x + m[5] * y + m[6] * z;
+  const dz = m[8] * x + m[9] * y + m[10] * z;
+  return dz * dz > uprightCosine ** 2 * (dx * dx + dy * dy + dz * dz);
 }
 
 /**
