@@ -1,6 +1,122 @@
 // What apps import from "@lumaro/frontend" and "@lumaro/backend" alike: the records of models, and their values.
+
+export { type AmbientOcclusionProps, AmbientOcclusionSettings } from "#common/display/AmbientOcclusionSettings.ts";
+export {
+  AnalysisStyle,
+  AnalysisStyleDisplacement,
+  type AnalysisStyleDisplacementProps,
+  type AnalysisStyleProps,
+  AnalysisStyleThematic,
+  type AnalysisStyleThematicProps,
+} from "#common/display/AnalysisStyle.ts";
+export { Atmosphere, type AtmosphereProps, Wavelengths, type WavelengthsProps } from "#common/display/Atmosphere.ts";
+export {
+  BackgroundMapProvider,
+  type BackgroundMapProviderProps,
+  BackgroundMapType,
+} from "#common/display/BackgroundMapProvider.ts";
+export { type BackgroundMapProps, BackgroundMapSettings, GlobeMode } from "#common/display/BackgroundMapSettings.ts";
+export {
+  ClipIntersectionStyle,
+  type ClipIntersectionStyleProps,
+  ClipStyle,
+  type ClipStyleProps,
+  CutStyle,
+  type CutStyleProps,
+} from "#common/display/ClipStyle.ts";
+export {
+  ContextRealityModel,
+  ContextRealityModelProps,
+  ContextRealityModels,
+  type ContextRealityModelsArgs,
+} from "#common/display/ContextRealityModels.ts";
+export {
+  Contour,
+  ContourDisplay,
+  type ContourDisplayProps,
+  ContourGroup,
+  type ContourGroupProps,
+  type ContourProps,
+  ContourStyle,
+  type ContourStyleProps,
+} from "#common/display/ContourDisplay.ts";
+export {
+  calculateSolarAngles,
+  calculateSolarDirection,
+  calculateSolarDirectionFromAngles,
+  calculateSunriseOrSunset,
+} from "#common/display/calculateSolarDirection.ts";
 export { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.ts";
-export { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
+export { DisplayStyleSettings, type DisplayStyleSettingsOptions } from "#common/display/DisplayStyleSettings.ts";
+export type {
+  DisplayStyle3dSettingsProps,
+  DisplayStyleSettingsProps,
+} from "#common/display/DisplayStyleSettingsProps.ts";
+export { Environment, type EnvironmentProps, GroundPlane } from "#common/display/Environment.ts";
+export { ExcludedElements } from "#common/display/ExcludedElements.ts";
+export { HiddenLine } from "#common/display/HiddenLine.ts";
+export {
+  AmbientLight,
+  type AmbientLightProps,
+  HemisphereLights,
+  LightSettings,
+  type LightSettingsProps,
+  SolarLight,
+} from "#common/display/LightSettings.ts";
+export { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
+export {
+  BaseMapLayerSettings,
+  ImageMapLayerSettings,
+  type MapLayerProps,
+  MapLayerSettings,
+  ModelMapLayerDrapeTarget,
+  ModelMapLayerSettings,
+} from "#common/display/MapLayerSettings.ts";
+export { MapSubLayerSettings } from "#common/display/MapSubLayerSettings.ts";
+export {
+  PlanarClipMaskMode,
+  PlanarClipMaskPriority,
+  PlanarClipMaskSettings,
+} from "#common/display/PlanarClipMaskSettings.ts";
+export { PlanProjectionSettings, type PlanProjectionSettingsProps } from "#common/display/PlanProjectionSettings.ts";
+export {
+  compareSourceKeys,
+  DefaultSupportedTypes,
+  RealityDataFormat,
+  RealityDataProvider,
+  RealityDataSourceKey,
+} from "#common/display/RealityDataSourceKey.ts";
+export { PointCloudDisplaySettings, RealityModelDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
+export {
+  SkyBox,
+  SkyBoxImageType,
+  type SkyBoxProps,
+  SkyCube,
+  type SkyCubeProps,
+  SkyGradient,
+  type SkyGradientProps,
+  SkySphere,
+} from "#common/display/SkyBox.ts";
+export { SolarShadowSettings } from "#common/display/SolarShadowSettings.ts";
+export {
+  insideDisplay,
+  outsideDisplay,
+  SpatialClassifier,
+  SpatialClassifierInsideDisplay,
+  SpatialClassifierOutsideDisplay,
+  type SpatialClassifierProps,
+  SpatialClassifiers,
+} from "#common/display/SpatialClassifiers.ts";
+export { TerrainHeightOriginMode, TerrainSettings } from "#common/display/TerrainSettings.ts";
+export {
+  ThematicDisplay,
+  ThematicDisplayMode,
+  type ThematicDisplayProps,
+  ThematicDisplaySensor,
+  type ThematicDisplaySensorProps,
+  ThematicDisplaySensorSettings,
+} from "#common/display/ThematicDisplay.ts";
+export { WhiteOnWhiteReversalSettings } from "#common/display/WhiteOnWhiteReversalSettings.ts";
 export { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 export { type ChangesetProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 export { Code, type CodeProps } from "#common/element/Code.ts";
@@ -46,6 +162,10 @@ export type {
   ViewDefinitionProps,
   ViewStateProps,
 } from "#common/element/ViewStateProps.ts";
+export { Camera, type CameraProps } from "#common/frustum/Camera.ts";
+export { Frustum } from "#common/frustum/Frustum.ts";
+export { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
+export { Npc } from "#common/frustum/Npc.ts";
 export { Cartographic } from "#common/geo/Cartographic.ts";
 export { EcefLocation } from "#common/geo/EcefLocation.ts";
 export type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
@@ -67,8 +187,13 @@ export {
   HorizontalCRS,
 } from "#common/geo/GeographicCRS.ts";
 export type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
+export { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
+export { GeographicTilingScheme, type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 export { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
 export { AffineTransform, Projection } from "#common/geo/Projection.ts";
+export { QuadId } from "#common/geo/QuadId.ts";
+export { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
+export { MessageSeverity } from "#common/MessageSeverity.ts";
 export { DbQueryError } from "#common/query/DbQueryError.ts";
 export { DbRequestKind, DbValueFormat } from "#common/query/DbRequest.ts";
 export { DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
@@ -82,10 +207,31 @@ export { QueryOptionsBuilder } from "#common/query/QueryOptionsBuilder.ts";
 export { QueryParamType } from "#common/query/QueryParamType.ts";
 export { QueryRowFormat } from "#common/query/QueryRowFormat.ts";
 export { BatchType } from "#common/render/BatchType.ts";
+export { Feature } from "#common/render/Feature.ts";
+export { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
+export { type AppearanceSource, FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
+export { FeatureOverrides, type OverrideFeatureAppearanceArgs } from "#common/render/FeatureOverrides.ts";
+export { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
+export { FillFlags } from "#common/render/FillFlags.ts";
+export { ImageSource } from "#common/render/ImageSource.ts";
+export { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
+export { MonochromeMode } from "#common/render/MonochromeMode.ts";
+export { QParams2d, QPoint2d } from "#common/render/QPoint2d.ts";
+export { QParams3d, QPoint3d, QPoint3dList } from "#common/render/QPoint3d.ts";
+export { Quantization } from "#common/render/Quantization.ts";
+export type { RenderMaterial } from "#common/render/RenderMaterial.ts";
+export { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
+export { TextureMapping } from "#common/render/TextureMapping.ts";
 export { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 export type { ElementMeshesRequest } from "#common/rpc/model/ElementMeshesRequest.ts";
+export {
+  MassPropertiesOperation,
+  type MassPropertiesRequestProps,
+  type MassPropertiesResponseProps,
+} from "#common/rpc/model/MassProperties.ts";
 export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
 export type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";
+export { RenderScheduleScript, RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
 export { ElementGeometry } from "#common/stream/ElementGeometry.ts";
 export { ElementGeometryOpcode } from "#common/stream/ElementGeometryOpcode.ts";
 export { GeometryStreamBuilder, type TextBlockGeometryProps } from "#common/stream/GeometryStreamBuilder.ts";
@@ -97,12 +243,34 @@ export {
 } from "#common/stream/GeometryStreamIterator.ts";
 export { ImageGraphicCorners } from "#common/stream/ImageGraphicCorners.ts";
 export { TextString } from "#common/stream/TextString.ts";
-export { AreaPattern } from "#common/symbology/AreaPattern.ts";
-export { ColorDef } from "#common/symbology/ColorDef.ts";
-export { FillDisplay, GeometryParams } from "#common/symbology/GeometryParams.ts";
-export { Gradient } from "#common/symbology/Gradient.ts";
+export { AreaPattern, type AreaPatternProps } from "#common/symbology/AreaPattern.ts";
+export { ColorByName } from "#common/symbology/ColorByName.ts";
+export { ColorDef, type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
+export { GeometryClass } from "#common/symbology/GeometryClass.ts";
+export { BackgroundFill, FillDisplay, GeometryParams } from "#common/symbology/GeometryParams.ts";
+export { Gradient, GradientMode } from "#common/symbology/Gradient.ts";
+export { ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
+export { KeyColor, type KeyColorProps } from "#common/symbology/KeyColor.ts";
 export { LinePixels } from "#common/symbology/LinePixels.ts";
-export { RgbColor } from "#common/symbology/RgbColor.ts";
+export type {
+  CompoundProps,
+  LineStyleProps,
+  PointSymbolProps,
+  RasterImageProps,
+  StrokePatternProps,
+  StrokePointProps,
+} from "#common/symbology/LineStyleDefinitionProps.ts";
+export { RgbColor, type RgbColorProps } from "#common/symbology/RgbColor.ts";
+export { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/symbology/SubCategoryAppearance.ts";
+export { SubCategoryOverride } from "#common/symbology/SubCategoryOverride.ts";
+export { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
+export {
+  ThematicGradientColorScheme,
+  ThematicGradientMode,
+  ThematicGradientSettings,
+  type ThematicGradientSettingsProps,
+  ThematicGradientTransparencyMode,
+} from "#common/symbology/ThematicGradientSettings.ts";
 export { type FieldPropertyHost, FieldRun } from "#common/text/FieldRun.ts";
 export { FontMap, type FontMapProps, type FontProps, FontType } from "#common/text/FontMap.ts";
 export { getMarkerText, type ListMarker, ListMarkerEnumerator } from "#common/text/ListMarker.ts";

@@ -1,143 +1,9 @@
 // What apps in the page import from "@lumaro/frontend": open models, views, tools, and the records that they work with.
 
 export * from "#common/api.ts";
-export { type AmbientOcclusionProps, AmbientOcclusionSettings } from "#common/display/AmbientOcclusionSettings.ts";
-export {
-  AnalysisStyle,
-  AnalysisStyleDisplacement,
-  type AnalysisStyleDisplacementProps,
-  type AnalysisStyleProps,
-  AnalysisStyleThematic,
-  type AnalysisStyleThematicProps,
-} from "#common/display/AnalysisStyle.ts";
-export { Atmosphere, type AtmosphereProps, Wavelengths, type WavelengthsProps } from "#common/display/Atmosphere.ts";
-export {
-  BackgroundMapProvider,
-  type BackgroundMapProviderProps,
-  BackgroundMapType,
-} from "#common/display/BackgroundMapProvider.ts";
-export { type BackgroundMapProps, BackgroundMapSettings, GlobeMode } from "#common/display/BackgroundMapSettings.ts";
-export {
-  ClipIntersectionStyle,
-  type ClipIntersectionStyleProps,
-  ClipStyle,
-  type ClipStyleProps,
-  CutStyle,
-  type CutStyleProps,
-} from "#common/display/ClipStyle.ts";
-export {
-  ContextRealityModel,
-  ContextRealityModelProps,
-  ContextRealityModels,
-  type ContextRealityModelsArgs,
-} from "#common/display/ContextRealityModels.ts";
-export {
-  Contour,
-  ContourDisplay,
-  type ContourDisplayProps,
-  ContourGroup,
-  type ContourGroupProps,
-  type ContourProps,
-  ContourStyle,
-  type ContourStyleProps,
-} from "#common/display/ContourDisplay.ts";
-export {
-  calculateSolarAngles,
-  calculateSolarDirection,
-  calculateSolarDirectionFromAngles,
-  calculateSunriseOrSunset,
-} from "#common/display/calculateSolarDirection.ts";
-export type { DisplayStyleSettingsOptions } from "#common/display/DisplayStyleSettings.ts";
-export type {
-  DisplayStyle3dSettingsProps,
-  DisplayStyleSettingsProps,
-} from "#common/display/DisplayStyleSettingsProps.ts";
-export { Environment, type EnvironmentProps, GroundPlane } from "#common/display/Environment.ts";
-export { ExcludedElements } from "#common/display/ExcludedElements.ts";
-export { HiddenLine } from "#common/display/HiddenLine.ts";
-export {
-  AmbientLight,
-  type AmbientLightProps,
-  HemisphereLights,
-  LightSettings,
-  type LightSettingsProps,
-  SolarLight,
-} from "#common/display/LightSettings.ts";
-export { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
-export {
-  BaseMapLayerSettings,
-  ImageMapLayerSettings,
-  type MapLayerProps,
-  MapLayerSettings,
-  ModelMapLayerDrapeTarget,
-  ModelMapLayerSettings,
-} from "#common/display/MapLayerSettings.ts";
-export { MapSubLayerSettings } from "#common/display/MapSubLayerSettings.ts";
-export {
-  PlanarClipMaskMode,
-  PlanarClipMaskPriority,
-  PlanarClipMaskSettings,
-} from "#common/display/PlanarClipMaskSettings.ts";
-export { PlanProjectionSettings, type PlanProjectionSettingsProps } from "#common/display/PlanProjectionSettings.ts";
-export {
-  compareSourceKeys,
-  DefaultSupportedTypes,
-  RealityDataFormat,
-  RealityDataProvider,
-  RealityDataSourceKey,
-} from "#common/display/RealityDataSourceKey.ts";
-export { PointCloudDisplaySettings, RealityModelDisplaySettings } from "#common/display/RealityModelDisplaySettings.ts";
-export {
-  SkyBox,
-  SkyBoxImageType,
-  type SkyBoxProps,
-  SkyCube,
-  type SkyCubeProps,
-  SkyGradient,
-  type SkyGradientProps,
-  SkySphere,
-} from "#common/display/SkyBox.ts";
-export { SolarShadowSettings } from "#common/display/SolarShadowSettings.ts";
-export {
-  insideDisplay,
-  outsideDisplay,
-  SpatialClassifier,
-  SpatialClassifierInsideDisplay,
-  SpatialClassifierOutsideDisplay,
-  type SpatialClassifierProps,
-  SpatialClassifiers,
-} from "#common/display/SpatialClassifiers.ts";
-export { TerrainHeightOriginMode, TerrainSettings } from "#common/display/TerrainSettings.ts";
-export {
-  ThematicDisplay,
-  ThematicDisplayMode,
-  type ThematicDisplayProps,
-  ThematicDisplaySensor,
-  type ThematicDisplaySensorProps,
-  ThematicDisplaySensorSettings,
-} from "#common/display/ThematicDisplay.ts";
-export { WhiteOnWhiteReversalSettings } from "#common/display/WhiteOnWhiteReversalSettings.ts";
-export { Camera, type CameraProps } from "#common/frustum/Camera.ts";
-export { Frustum } from "#common/frustum/Frustum.ts";
-export { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
-export { Npc } from "#common/frustum/Npc.ts";
-export { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
-export { GeographicTilingScheme, type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
-export { QuadId } from "#common/geo/QuadId.ts";
 export { type CatalogFunctions, catalogChannel } from "#common/ipc/CatalogFunctions.ts";
-export { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
-export { MessageSeverity } from "#common/MessageSeverity.ts";
 export { ColorIndex, NonUniformColor } from "#common/render/ColorIndex.ts";
-export { Feature } from "#common/render/Feature.ts";
-export { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
-export { type AppearanceSource, FeatureAppearanceProvider } from "#common/render/FeatureAppearanceProvider.ts";
 export { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
-export { FeatureOverrides, type OverrideFeatureAppearanceArgs } from "#common/render/FeatureOverrides.ts";
-export { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
-export { FillFlags } from "#common/render/FillFlags.ts";
-export { ImageSource } from "#common/render/ImageSource.ts";
-export { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
-export { MonochromeMode } from "#common/render/MonochromeMode.ts";
 export type { GraphicParams } from "#common/render/mesh/DisplayParams.ts";
 export {
   FeatureTable,
@@ -146,12 +12,6 @@ export {
   PackedFeatureTable,
   populateAnimationNodeIds,
 } from "#common/render/PackedFeatureTable.ts";
-export { QParams2d, QPoint2d } from "#common/render/QPoint2d.ts";
-export { QParams3d, QPoint3d, QPoint3dList } from "#common/render/QPoint3d.ts";
-export { Quantization } from "#common/render/Quantization.ts";
-export type { RenderMaterial } from "#common/render/RenderMaterial.ts";
-export { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
-export { TextureMapping } from "#common/render/TextureMapping.ts";
 export { createMeshParams, type MeshArgs } from "#common/render/table/createMeshParams.ts";
 export {
   createPointStringParams,
@@ -159,41 +19,9 @@ export {
   type PolylineArgs,
 } from "#common/render/table/createPolylineParams.ts";
 export * from "#common/rpc/api.ts";
-export {
-  MassPropertiesOperation,
-  type MassPropertiesRequestProps,
-  type MassPropertiesResponseProps,
-} from "#common/rpc/model/MassProperties.ts";
+export { HitGeomType, SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
-export { RenderScheduleScript, RenderScheduleScriptReference } from "#common/schedule/RenderScheduleScript.ts";
-export type { AreaPatternProps } from "#common/symbology/AreaPattern.ts";
-export { ColorByName } from "#common/symbology/ColorByName.ts";
-export { type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
-export { GeometryClass } from "#common/symbology/GeometryClass.ts";
-export { BackgroundFill } from "#common/symbology/GeometryParams.ts";
-export { GradientMode } from "#common/symbology/Gradient.ts";
-export { ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
-export { KeyColor, type KeyColorProps } from "#common/symbology/KeyColor.ts";
 export { LineStyle } from "#common/symbology/LineStyle.ts";
-export type {
-  CompoundProps,
-  LineStyleProps,
-  PointSymbolProps,
-  RasterImageProps,
-  StrokePatternProps,
-  StrokePointProps,
-} from "#common/symbology/LineStyleDefinitionProps.ts";
-export type { RgbColorProps } from "#common/symbology/RgbColor.ts";
-export { SubCategoryAppearance, type SubCategoryAppearanceProps } from "#common/symbology/SubCategoryAppearance.ts";
-export { SubCategoryOverride } from "#common/symbology/SubCategoryOverride.ts";
-export { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
-export {
-  ThematicGradientColorScheme,
-  ThematicGradientMode,
-  ThematicGradientSettings,
-  type ThematicGradientSettingsProps,
-  ThematicGradientTransparencyMode,
-} from "#common/symbology/ThematicGradientSettings.ts";
 export { computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
 export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
 export { defaultTileOptions, TileOptions } from "#common/tile/TileOptions.ts";
