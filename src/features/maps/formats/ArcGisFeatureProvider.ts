@@ -37,6 +37,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { createDefaultSymbol } from "./defaultSymbols.ts";
+import { findPlacesUnder } from "./findPlacesUnder.ts";
 
 /** What a query is for: the pictures of a tile, or what lies at a place. */
 export type FeatureQueryKind = "tile" | "info";
@@ -280,10 +281,9 @@ export class ArcGisFeatureProvider extends ArcGISImageryProvider {
   ): Promise<void> {
     if (!this.format) return;
     const { left, right } = this.getEPSG3857Extent(row, column, level);
-    const distance = (tolerance * (right - left)) / this.tileSize;
-    const [x, y] = [this.getEPSG3857X(carto.longitudeDegrees), this.getEPSG3857Y(carto.latitudeDegrees)];
+    const place = { x: this.getEPSG3857X(carto.longitudeDegrees), y: this.getEPSG3857Y(carto.latitudeDegrees) };
     const geometryOverride = {
-      geom: grow({ xmin: x, xmax: x, ymin: y, ymax: y }, distance),
+      geom: findPlacesUnder(place, this.symbols, tolerance, (right - left) / this.tileSize),
       type: "esriGeometryEnvelope",
     } as const;
     const query = this.constructFeatureUrl(row, column, level, this.format, "info", geometryOverride, "*");
@@ -301,6 +301,12 @@ export class ArcGisFeatureProvider extends ArcGISImageryProvider {
     return toMapLayerFeatures(readFeatures(answer), toSpatial);
   }
 
+  /** All that features may be drawn with. */
+  private get symbols(): readonly AnyEsriSymbol[] {
+    const symbols = this.renderer?.symbols ?? [];
+    return symbols.length > 0 ? symbols : [this.defaultSymbol];
+  }
+
   private async readSymbols({ drawingInfo, geometryType }: Readonly<Record<string, unknown>>): Promise<void> {
     const isPoint = geometryType === "esriGeometryPoint" || geometryType === "esriGeometryMultipoint";
     this.defaultSymbol = createDefaultSymbol(
@@ -315,7 +321,7 @@ export class ArcGisFeatureProvider extends ArcGISImageryProvider {
     } catch (error) {
       Logger.logWarning(logCategory, "The layer's symbols can't be read: it has plain ones", { error: String(error) });
     }
-    this.symbolMargin = Math.max(2, ...(this.renderer?.symbols ?? [this.defaultSymbol]).map(getReach));
+    this.symbolMargin = Math.max(2, ...this.symbols.map(getReach));
   }
 
   private getPixelTransform(row: number, column: number, zoomLevel: number): PixelTransform {

@@ -7,7 +7,8 @@ import { ImageSource } from "#common/render/ImageSource.ts";
 import type { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { renderShape } from "#features/maps/readers/ArcGisFeatureReader.ts";
+import { type FeatureShape, renderShape } from "#features/maps/readers/ArcGisFeatureReader.ts";
+import type { ArcGisExtent } from "#features/maps/readers/ArcGisFeatureResponse.ts";
 import { isNearShape } from "#features/maps/readers/isNearShape.ts";
 import { type GeoJsonFeature, readGeoJson } from "#features/maps/readers/readGeoJson.ts";
 import { toMapLayerFeatures } from "#features/maps/readers/toFeatureInfo.ts";
@@ -25,6 +26,7 @@ import { requestDocument } from "#frontend/maps/imagery/requestDocument.ts";
 import { HttpResponseError } from "#frontend/services/request.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { createDefaultSymbol } from "./defaultSymbols.ts";
+import { findPlacesUnder } from "./findPlacesUnder.ts";
 
 const base64Marker = "base64,";
 /** How many pages all items may have. Collections with more are asked for each tile. */
@@ -133,11 +135,14 @@ export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
     { tolerance = 7, toSpatial }: ImageryFeatureInfoOptions = {},
   ): Promise<void> {
     const { left, right } = this.getEPSG3857Extent(row, column, level);
-    const distance = (tolerance * (right - left)) / this.tileSize;
+    const pixelSize = (right - left) / this.tileSize;
     const [x, y] = [this.getEPSG3857X(carto.longitudeDegrees), this.getEPSG3857Y(carto.latitudeDegrees)];
-    const url = this.createBoxUrl(x - distance, y - distance, x + distance, y + distance);
+    const places = findPlacesUnder({ x, y }, [this.symbols.point], tolerance, pixelSize);
+    const url = this.createBoxUrl(places.xmin, places.ymin, places.xmax, places.ymax);
     const candidates = this.staticData ?? (await this.fetchPages(url));
-    const features = candidates.filter(({ shape }) => isNearShape(shape, x, y, distance));
+    const features = candidates.filter(({ shape }) =>
+      shape.kind === "point" ? hasPointIn(shape, places) : isNearShape(shape, x, y, tolerance * pixelSize),
+    );
     if (features.length === 0) return;
     const subLayer = {
       subLayerName: this.title,
@@ -201,6 +206,14 @@ export const OgcApiFeaturesMapLayerFormat = createMapLayerFormat({
 });
 
 /** The address may be that of the service, of its collections, of one of them or of its items. */
+function hasPointIn({ coordinates, stride }: FeatureShape, { xmin, ymin, xmax, ymax }: ArcGisExtent): boolean {
+  for (let i = 0; i < coordinates.length; i += stride) {
+    const [x, y] = [coordinates[i], coordinates[i + 1]];
+    if (x >= xmin && x <= xmax && y >= ymin && y <= ymax) return true;
+  }
+  return false;
+}
+
 function getCollectionUrl(url: string, name: string | undefined): string {
   const base = url.replace(/[?#].*/, "").replace(/\/(items)?\/*$/, "");
   if (/\/collections\/[^/]+$/.test(base) || name === undefined) return base;

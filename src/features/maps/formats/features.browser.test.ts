@@ -134,10 +134,11 @@ test("a map service is no feature service", async () => {
 test("collections of features are loaded page by page, whole or for each tile", async () => {
   const settings = (id: string) =>
     new ImageMapLayerSettings({ formatId: "OgcApiFeatures", url: `${mapServerOrigin}/maps/ogc/collections/${id}` });
-  const place = Cartographic.fromDegrees(corner);
-  const ask = async (provider: OgcApiFeaturesProvider) => {
+  /** `north` is in pixels. */
+  const ask = async (provider: OgcApiFeaturesProvider, north = 0) => {
     const found: MapLayerFeatureInfo[] = [];
-    await provider.getFeatureInfo(found, findTile(18), place);
+    const latitude = corner.latitude + (north * 360 * Math.cos((corner.latitude * Math.PI) / 180)) / 2 ** 26;
+    await provider.getFeatureInfo(found, findTile(18), Cartographic.fromDegrees({ ...corner, latitude }));
     const features = found.flatMap(({ subLayerInfos }) => subLayerInfos as readonly MapSubLayerFeatureInfo[]);
     return features.flatMap((layer) =>
       layer.features.map(({ attributes: [id] }) => "value" in id.value && id.value.value),
@@ -147,6 +148,10 @@ test("collections of features are loaded page by page, whole or for each tile", 
   const stakes = new OgcApiFeaturesProvider(settings("stakes"));
   await stakes.initialize();
   expect(await ask(stakes)).toEqual([821]);
+  const marks = new OgcApiFeaturesProvider(settings("marks"));
+  await marks.initialize();
+  // The mark is at the tip of its pin.
+  expect([await ask(marks, 16), await ask(marks, -16)]).toEqual([[1], []]);
   const plots = new OgcApiFeaturesProvider(settings("plots"));
   await plots.initialize();
   expect(await ask(plots)).toEqual([1]);

@@ -85,14 +85,7 @@ export class MapFeatureInfoTool extends PrimitiveTool {
   }
 
   override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {
-    const { locateManager } = ToolServices;
-    const hit = await locateManager.doLocate(
-      new LocateResponse(),
-      true,
-      event.point,
-      event.viewport,
-      event.inputSource,
-    );
+    const hit = await this.locate(event);
     if (!hit) return EventHandled.No;
     const click = ++this.lastClick;
     const layers = this.getMapLayerInfoFromHit(hit);
@@ -112,6 +105,16 @@ export class MapFeatureInfoTool extends PrimitiveTool {
     this.lastClick++;
     this.decorator.clear();
     return EventHandled.Yes;
+  }
+
+  /** Finds what was clicked. On a map, that is a layer that can tell something: its lines are thin, and easy to miss. */
+  private async locate({ point, viewport, inputSource }: QoButtonEvent): Promise<HitDetail | undefined> {
+    const find = (isNew: boolean) =>
+      ToolServices.locateManager.doLocate(new LocateResponse(), isNew, point, viewport, inputSource);
+    const first = await find(true);
+    let hit = first;
+    while (hit?.isMapHit && this.getMapLayerInfoFromHit(hit).length === 0) hit = await find(false);
+    return hit ?? first;
   }
 
   /** Returns the layers under a hit that can tell what lies there. */

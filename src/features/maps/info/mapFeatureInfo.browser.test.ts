@@ -53,7 +53,8 @@ function getNames(data: MapFeatureInfoToolData | undefined): unknown[] {
 
 test("a click tells what the layer that is seen there knows, and shows where it lies", async () => {
   expect(getNames(await click(0, 0))).toEqual(["Corner 1"]);
-  expect(getNames(await click(-90, -60))).toEqual(["To the <b>well</b>"]);
+  // On the path, and close beside it.
+  for (const y of [-60, -57.8]) expect(getNames(await click(-90, y))).toEqual(["To the <b>well</b>"]);
   await viewport.waitForSceneCompletion();
   expect(getNames(await click(70, 70))).toEqual(["Yard"]);
   expect(getNames(await click(100, -85))).toEqual([]);

@@ -1,17 +1,12 @@
 import type { FeatureShape } from "./ArcGisFeatureReader.ts";
 
-/** Whether a shape with absolute positions lies at a point, or no farther from it than `distance`. */
+/** Whether a line or an area with absolute positions lies at a point, or no farther from it than `distance`. */
 export function isNearShape(
   { kind, lengths, coordinates, stride }: FeatureShape,
   x: number,
   y: number,
   distance: number,
 ) {
-  if (kind === "point") {
-    for (let i = 0; i < coordinates.length; i += stride)
-      if (Math.hypot(coordinates[i] - x, coordinates[i + 1] - y) <= distance) return true;
-    return false;
-  }
   let isInside = false;
   let start = 0;
   for (const length of lengths) {
