@@ -65,7 +65,13 @@ export { CatalogConnection, EditableCatalogConnection } from "#frontend/connecti
 export { lookupEntityClass, registerEntityState } from "#frontend/connection/entityClasses.ts";
 export { GraphicalEditingScope } from "#frontend/connection/GraphicalEditingScope.ts";
 export { HilitedIds, HiliteSet } from "#frontend/connection/HiliteSet.ts";
-export { GeometricModel2dState, ModelState, SpatialModelState } from "#frontend/connection/ModelState.ts";
+export {
+  GeometricModel2dState,
+  GeometricModel3dState,
+  GeometricModelState,
+  ModelState,
+  SpatialModelState,
+} from "#frontend/connection/ModelState.ts";
 export { type Selectables, SelectionSet, SelectionSetEventType } from "#frontend/connection/SelectionSet.ts";
 export { SpatialClassifiersState } from "#frontend/connection/SpatialClassifiersState.ts";
 export { SubCategoriesCache } from "#frontend/connection/SubCategoriesCache.ts";
@@ -291,9 +297,19 @@ export { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 export { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 export { ViewCreator2d } from "#frontend/sheets/ViewCreator2d.ts";
 export { ViewCreator3d, type ViewCreator3dOptions } from "#frontend/sheets/ViewCreator3d.ts";
+export { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 export { readGltfGraphics, readGltfTemplate } from "#frontend/tiles/gltf/readGltfTemplate.ts";
 export { GraphicRef, type GraphicRefOptions, type GraphicTreeArgs } from "#frontend/tiles/model/GraphicTree.ts";
-export { Tile, type TileContent, TileLoadStatus, type TileParams, type TileResponse } from "#frontend/tiles/Tile.ts";
+export type { SceneContext } from "#frontend/tiles/SceneContext.ts";
+export {
+  Tile,
+  TileBoundingBoxes,
+  type TileContent,
+  TileLoadStatus,
+  type TileParams,
+  type TileResponse,
+  TileVisibility,
+} from "#frontend/tiles/Tile.ts";
 export type { TileAdmin, TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
 export { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 export { TileGeometryCollector, type TileGeometryCollectorOptions } from "#frontend/tiles/TileGeometryCollector.ts";
@@ -329,7 +345,7 @@ export {
 } from "#frontend/tools/input/HitDetail.ts";
 export { InputCollector } from "#frontend/tools/input/InputCollector.ts";
 export { CoordinateLockOverrides, InteractiveTool } from "#frontend/tools/input/InteractiveTool.ts";
-export { LocateFilterStatus, LocateResponse, SnapStatus } from "#frontend/tools/input/LocateResponse.ts";
+export { LocateAction, LocateFilterStatus, LocateResponse, SnapStatus } from "#frontend/tools/input/LocateResponse.ts";
 export { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 export {
   CoordSource,
@@ -353,6 +369,7 @@ export { ViewTool } from "#frontend/tools/input/ViewTool.ts";
 export { linePlaneIntersect } from "#frontend/tools/linePlaneIntersect.ts";
 export { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
 export { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
+export type { HitList } from "#frontend/tools/locate/HitList.ts";
 export { intersectXY } from "#frontend/tools/locate/intersectXY.ts";
 export { requestSnap } from "#frontend/tools/locate/requestSnap.ts";
 export { TentativeOrFerrix } from "#frontend/tools/locate/TentativeOrFerrix.ts";
@@ -383,12 +400,19 @@ export { WindowAreaTool } from "#frontend/tools/navigate/WindowAreaTool.ts";
 export { SuspendedToolState } from "#frontend/tools/SuspendedToolState.ts";
 export { ToolAdmin } from "#frontend/tools/ToolAdmin.ts";
 export { KeyinParseError, ParseAndRunResult, ToolRegistry } from "#frontend/tools/ToolRegistry.ts";
-export { ManipulatorToolEvent } from "#frontend/tools/ToolStack.ts";
+export { ManipulatorToolEvent, StartOrResume } from "#frontend/tools/ToolStack.ts";
 export { Trivec } from "#frontend/tools/trivec/Trivec.ts";
 export { ContextRotationId, TrivecHintBuilder } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
 export { TrivecShortcuts } from "#frontend/tools/trivec/TrivecShortcuts.ts";
 export { TrivecShortcutImplementation, TrivecShortcutTool } from "#frontend/tools/trivec/TrivecShortcutTools.ts";
-export { CompassMode, ItemField, KeyinStatus, RotationMode } from "#frontend/tools/trivec/TrivecState.ts";
+export {
+  CompassMode,
+  CurrentState,
+  ItemField,
+  KeyinStatus,
+  LockedStates,
+  RotationMode,
+} from "#frontend/tools/trivec/TrivecState.ts";
 export { TrivecViewportUI } from "#frontend/tools/trivec/TrivecViewportUI.ts";
 export {
   AuxCoordSystem2dState,
@@ -408,6 +432,7 @@ export {
 export { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
 export { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 export { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
+export { CategorySelectorState, ModelSelectorState } from "#frontend/view/selectors.ts";
 export { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 export { ViewPose } from "#frontend/view/ViewPose.ts";
 export { ViewState } from "#frontend/view/ViewState.ts";

@@ -5,6 +5,8 @@ export {
   ContentFlags,
   DefaultContentDisplayTypes,
   type DescriptorOverrides,
+  FieldDescriptorType,
+  SortDirection,
 } from "#common/presentation/DescriptorProps.ts";
 export type { InstanceFilterDefinition } from "#common/presentation/InstanceFilterDefinition.ts";
 export type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
