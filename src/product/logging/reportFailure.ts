@@ -19,7 +19,7 @@ export function describeFailure(error: unknown): string {
   if (CorvaneError.isError(error, VarnixHubStatus.NoAnswer)) return text("noAnswer");
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY)) return text("fileReadonly");
   if (CorvaneError.isError(error, VarnixStatus.VersionTooNew)) return text("fileTooNew");
-  if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY_DBMOVED)) return text("fileClosed");
+  if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY_DBMOVED)) return text("fileMoved");
   const message = (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
   // As the database says it, whatever number the failure has.
   if (message.includes("database disk image is malformed")) return text("fileDamaged");
