@@ -18,6 +18,7 @@ export {
   createPolylineParams,
   type PolylineArgs,
 } from "#common/render/table/createPolylineParams.ts";
+export { PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
 export * from "#common/rpc/api.ts";
 export { HitGeomType, SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
@@ -223,6 +224,7 @@ export { type CanvasDecoration, Decorations } from "#frontend/render/Decorations
 export { FlashMode, FlashSettings, type FlashSettingsProps } from "#frontend/render/FlashSettings.ts";
 export { GraphicBranch, type GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
 export { GraphicBuilder, type GraphicBuilderOptions, GraphicType } from "#frontend/render/GraphicBuilder.ts";
+export { HiliteSettings, type HiliteSettingsProps, HiliteSilhouette } from "#frontend/render/HiliteSettings.ts";
 export { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 export { NullTarget } from "#frontend/render/NullTarget.ts";
 export { PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
@@ -230,7 +232,7 @@ export { Pixel } from "#frontend/render/Pixel.ts";
 export { RealityMeshParams } from "#frontend/render/RealityMeshParams.ts";
 export { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 export { RenderGraphicOwner } from "#frontend/render/RenderGraphicOwner.ts";
-export { Buffers, Consumers } from "#frontend/render/RenderMemoryStatistics.ts";
+export { Buffers, Consumers, RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 export { createEmptyRenderPlan, RenderPlanEllipsoid, type RgbProps } from "#frontend/render/RenderPlan.ts";
 export {
   type BatchOptions,

@@ -41,6 +41,11 @@ export class Tool {
     return this.findText("description") ?? this.flyover;
   }
 
+  /** Returns another text of the tool, such as a prompt. */
+  static translate(key: string): string {
+    return this.findText(key) ?? key;
+  }
+
   private static findText(name: string): string | undefined {
     if (this.namespace === undefined) return undefined;
     const path = `tools.${this.toolId}.${name}`;

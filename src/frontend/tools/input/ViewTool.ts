@@ -16,7 +16,7 @@ export abstract class ViewTool extends InteractiveTool {
     this.viewport = viewport;
   }
 
-  static translate(key: string): string {
+  static override translate(key: string): string {
     return CoreTools.translate(`View.${key}`);
   }
 
