@@ -1370,12 +1370,18 @@ describe("System", () => {
       expect(columns).toEqual([255, 0, 0, 255]);
     }
     // The ground of a map, which may reach to the horizon, gets shadows but has none.
-    const branch = new GraphicBranch(true);
-    branch.setViewFlagOverrides({ shadows: false });
-    branch.add(scene.createBoxes([box("0x22", [3, 3, 5], [7, 7, 6], lime)]));
-    scene.show(scene.createBoxes([floor]), scene.system.createGraphicBranch(branch, Transform.createIdentity()));
-    lookDown(0);
-    expect([15, 45, 75, 95].map((column) => scene.getColor(column, 40)[0])).toEqual([255, 255, 255, 255]);
+    for (const [ground, model, expected] of [
+      [box("0x22", [3, 3, 5], [7, 7, 6], lime), floor, [255, 255, 255, 255]],
+      // It may lie deeper than all that casts shadows.
+      [floor, box("0x22", [3, 3, 3], [7.7, 7, 4], lime), [255, 0, 0, 255]],
+    ] as const) {
+      const branch = new GraphicBranch(true);
+      branch.setViewFlagOverrides({ shadows: false });
+      branch.add(scene.createBoxes([ground]));
+      scene.show(scene.createBoxes([model]), scene.system.createGraphicBranch(branch, Transform.createIdentity()));
+      lookDown(0);
+      expect([15, 45, 75, 95].map((column) => scene.getColor(column, 40)[0])).toEqual(expected);
+    }
     expect(scene.disposeAndCount()).toBe(0);
   });
 

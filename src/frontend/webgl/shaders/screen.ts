@@ -364,7 +364,9 @@ export const shadows: ScreenSnippet = {
   fragment: /* glsl */ `${seenPoints}
     float isLit(ivec2 texel, float depth) {
       ivec2 last = textureSize(u_shadowMap, 0) - 1;
-      return depth + u_shadowColor.w >= texelFetch(u_shadowMap, clamp(texel, ivec2(0), last), 0).r ? 1.0 : 0.0;
+      float caster = texelFetch(u_shadowMap, clamp(texel, ivec2(0), last), 0).r;
+      /* Without a caster, the ground may lie deeper than the map reaches. */
+      return caster <= 0.0 || depth + u_shadowColor.w >= caster ? 1.0 : 0.0;
     }
 
     void main() {
