@@ -182,6 +182,7 @@ export type { EntoWriteStatement } from "#backend/sqlite/entosql/EntoWriteStatem
 export { type CSVColumnMapping, validateCSVMapping } from "#backend/sqlite/entosql/validateCSVMapping.ts";
 export { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
 export { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
+export { type ProgressFunction, ProgressStatus } from "#backend/state/copyFile.ts";
 export { KnownLocations } from "#backend/state/KnownLocations.ts";
 export { AzureClientStorage } from "#backend/storage/azure/AzureClientStorage.ts";
 export { AzureServerStorage, type AzureServerStorageConfig } from "#backend/storage/azure/AzureServerStorage.ts";

@@ -414,6 +414,7 @@ export {
   KeyinStatus,
   LockedStates,
   RotationMode,
+  TrivecFlags,
 } from "#frontend/tools/trivec/TrivecState.ts";
 export { TrivecViewportUI } from "#frontend/tools/trivec/TrivecViewportUI.ts";
 export {

@@ -204,6 +204,7 @@ export {
 } from "#features/presentation/tree/PresentationTreeDataProvider.ts";
 export {
   createInfoNode,
+  InfoTreeNodeItemType,
   isPresentationTreeNodeItem,
   type PresentationTreeNodeItem,
 } from "#features/presentation/tree/PresentationTreeNodeItem.ts";
