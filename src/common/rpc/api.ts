@@ -23,6 +23,7 @@ export { RpcProtocol, type RpcRequestFulfillment, type SerializedRpcRequest } fr
 export { RpcProtocolEvent } from "#common/rpc/RpcProtocolEvent.ts";
 export { RpcProtocolVersion } from "#common/rpc/RpcProtocolVersion.ts";
 export { type RpcImplementationClass, RpcRegistry } from "#common/rpc/RpcRegistry.ts";
+export { POLICY } from "#common/rpc/RpcRegistryKeys.ts";
 export { type RpcNotFoundHandler, RpcRequest, RpcRequestEvent } from "#common/rpc/RpcRequest.ts";
 export { RpcRequestStatus } from "#common/rpc/RpcRequestStatus.ts";
 export { RpcRoutingToken } from "#common/rpc/RpcRoutingToken.ts";
