@@ -221,3 +221,9 @@ test("people are asked before a file is installed", { timeout }, async () => {
   const broken = install([await packArchive(join(ownFolder.path, "broken.zip"), { "package.json": "{}" })]);
   expect([await broken.exited, broken.output]).toEqual([1, 'Entry not found in archive: "app.config.json"\n']);
 });
+
+test("the terminal says where to sign in to install an app by its id", { timeout }, async () => {
+  using ownFolder = new HostFolder();
+  using command = new HostUnderTest({ folder: ownFolder, env, args: ["install", "Inspections"] });
+  await vi.waitUntil(() => /^Sign in .* at http\S+\/idp\/auth\?/.test(command.output), patience);
+});

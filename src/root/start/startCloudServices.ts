@@ -37,6 +37,8 @@ export interface CloudServicesProps {
   readonly startupApp?: ApplicationConfig;
   /** The local services start no earlier. */
   readonly mayStart?: Promise<unknown>;
+  /** Called with the address where the person signs in. Opens it in their browser unless given. */
+  openSignIn?(address: string): Promise<void>;
 }
 
 export interface CloudServices {
@@ -52,7 +54,7 @@ export async function startCloudServices(props: CloudServicesProps): Promise<Clo
   const isLocal = Object.values(addresses ?? {}).some((address) => local && String(address).startsWith(local.origin));
   if (!isLocal) local?.close();
   if (!addresses) return undefined;
-  const client = createAuthorizationClient(addresses);
+  const client = createAuthorizationClient(addresses, props.openSignIn);
   hostServices.signIn = createSignInService(addresses, client);
   followFeatureFlags({ keys: shareServiceKeys(addresses, hostServices.signIn), signIn: client });
   return { addresses, local: isLocal ? local : undefined };
@@ -96,7 +98,10 @@ function shareServiceKeys({ settings: baseUrl }: ServiceAddresses, { getAccessTo
   return keys;
 }
 
-function createAuthorizationClient(addresses: ServiceAddresses): LumaroDesktopAuthorizationClient {
+function createAuthorizationClient(
+  addresses: ServiceAddresses,
+  openSignIn = openBrowser,
+): LumaroDesktopAuthorizationClient {
   LoopbackWebServer.redirectUris = addresses.redirectUris;
   return new LumaroDesktopAuthorizationClient({
     clientId: addresses.clientId,
@@ -105,7 +110,7 @@ function createAuthorizationClient(addresses: ServiceAddresses): LumaroDesktopAu
     redirectUris: addresses.redirectUris,
     tokenStorePath: knownPaths.tokenStorePath,
     safeStorage: HostShell.safeStorage,
-    openBrowser,
+    openBrowser: openSignIn,
     getExtraParameters: isLocalProvider(addresses.issuer)
       ? (challenge) => ({ host_proof: createHmac("sha256", hostKey).update(challenge).digest("base64url") })
       : undefined,
