@@ -1,4 +1,5 @@
 import type { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
+import type { MapSubLayerProps } from "#common/display/MapSubLayerSettings.ts";
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
@@ -74,7 +75,8 @@ export class ArcGisFeatureProvider extends ArcGISImageryProvider {
     const service = (await this.getServiceJson())?.content;
     if (!service) return;
     const { subLayers } = this._settings;
-    const chosen = subLayers.find((layer) => this._settings.isSubLayerVisible(layer)) ?? subLayers.at(0);
+    const choices = subLayers.filter(({ isLeaf }) => isLeaf);
+    const chosen = choices.find((layer) => this._settings.isSubLayerVisible(layer)) ?? choices.at(0);
     const [first] = readJsonList(service.layers);
     this.layerId = chosen?.id ?? (typeof first?.id === "number" ? first.id : 0);
     const metadata = await this.getLayerMetadata(this.layerId);
@@ -346,9 +348,13 @@ export const ArcGisFeatureMapLayerFormat = createMapLayerFormat({
   createImageryProvider: (settings) => new ArcGisFeatureProvider(settings),
   async validate(args) {
     const status = ArcGisUtilities.validateUrl(args.source.url, "FeatureServer");
-    return status === MapLayerSourceStatus.Valid
-      ? ArcGisUtilities.validateSource({ ...args, capabilitiesFilter: ["query"] })
-      : { status };
+    if (status !== MapLayerSourceStatus.Valid) return { status };
+    const validation = await ArcGisUtilities.validateSource({ ...args, capabilitiesFilter: ["query"] });
+    const { subLayers } = validation;
+    // One is drawn at a time. Groups have no features of their own.
+    const first = subLayers?.find(({ visible, children }) => visible && !children?.length);
+    const isShown = (layer: MapSubLayerProps) => layer === first || (layer.visible && !!layer.children?.length);
+    return { ...validation, subLayers: subLayers?.map((layer) => ({ ...layer, visible: isShown(layer) })) };
   },
 });
 

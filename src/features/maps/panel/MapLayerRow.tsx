@@ -12,6 +12,9 @@ import { Slider } from "#ui/kit/input/Slider.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 
+/** They draw one of a service's layers at a time. */
+const singleLayerFormats: readonly string[] = ["WMTS", "ArcGISFeature", "OgcApiFeatures"];
+
 interface MapLayerRowProps {
   readonly viewport: ScreenViewport;
   readonly layer: ImageMapLayerSettings | ModelMapLayerSettings;
@@ -98,8 +101,9 @@ function SubLayers({ viewport, layer, place }: SubLayersProps) {
   const show = ({ id, name }: MapSubLayerSettings, visible: boolean) => {
     const subLayers = layer.subLayers.map((other) => {
       const isMeant = other.id === id && other.name === name;
-      // Tiled services draw one at a time, and groups with a name draw all that they hold.
-      const isHidden = !isMeant && ((visible && layer.formatId === "WMTS") || (other.isNamed && !other.isLeaf));
+      // Groups with a name draw all that they hold.
+      const isHidden =
+        !isMeant && ((visible && singleLayerFormats.includes(layer.formatId)) || (other.isNamed && !other.isLeaf));
       return { ...other.toJSON(), ...(isMeant && { visible }), ...(isHidden && { visible: false }) };
     });
     viewport.displayStyle.changeMapLayerProps({ subLayers }, place);

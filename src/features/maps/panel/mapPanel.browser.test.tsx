@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { showMap } from "#features/maps/testing/showMap.ts";
 import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
 import { ModalDialogRenderer } from "#ui/dialogs/DialogRenderer.tsx";
@@ -44,6 +45,23 @@ test("people add layers by address, hide, order and remove them", async () => {
   expect(getLayers().map(({ visible }) => visible)).toEqual([true, false]);
   await choose(/remove/);
   expect(getNames()).toEqual(["tiles"]);
+
+  // One layer of a feature service is drawn at a time.
+  await add("arcgis/rest/services/Marks/FeatureServer");
+  const getShown = () => {
+    const layer = getLayers().at(1);
+    return (
+      layer instanceof ImageMapLayerSettings && layer.subLayers.filter((each) => each.visible).map((each) => each.name)
+    );
+  };
+  await expect.poll(getShown).toEqual(["Marks"]);
+  await userEvent.click(
+    page
+      .getByRole("listitem")
+      .filter({ hasText: /^Paths$/ })
+      .getByRole("checkbox"),
+  );
+  expect(getShown()).toEqual(["Paths"]);
   await close();
 });
 
