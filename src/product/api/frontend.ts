@@ -5,6 +5,7 @@ export { type CatalogFunctions, catalogChannel } from "#common/ipc/CatalogFuncti
 export { ColorIndex, NonUniformColor } from "#common/render/ColorIndex.ts";
 export { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 export type { GraphicParams } from "#common/render/mesh/DisplayParams.ts";
+export { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 export {
   FeatureTable,
   ModelFeature,
@@ -26,6 +27,7 @@ export { LineStyle } from "#common/symbology/LineStyle.ts";
 export { computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
 export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
 export { defaultTileOptions, TileOptions } from "#common/tile/TileOptions.ts";
+export type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 export { TileReadError, TileReadStatus } from "#common/tile/TileReadStatus.ts";
 export * from "#core/api.ts";
 export { ArcGisAccessClient, type ArcGisAccessClientOptions } from "#features/maps/access/ArcGisAccessClient.ts";
@@ -331,6 +333,7 @@ export {
   GraphicDescriptionContext,
 } from "#frontend/tiles/vxtl/createGraphicTemplateFromDescription.ts";
 export { edgeParamsToVxtl } from "#frontend/tiles/vxtl/edgeParams.ts";
+export { type ElementGraphicsOptions, readElementGraphics } from "#frontend/tiles/vxtl/readElementGraphics.ts";
 export { CurrentInputState } from "#frontend/tools/CurrentInputState.ts";
 export { drawLocateCursor } from "#frontend/tools/drawLocateCursor.ts";
 export { EditManipulator } from "#frontend/tools/EditManipulator.ts";
@@ -440,7 +443,7 @@ export { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 export { ViewPose } from "#frontend/view/ViewPose.ts";
 export { ViewState } from "#frontend/view/ViewState.ts";
 export { ViewState2d } from "#frontend/view/ViewState2d.ts";
-export { areaToEyeHeightFromGcs, ViewState3d } from "#frontend/view/ViewState3d.ts";
+export { areaToEyeHeight, areaToEyeHeightFromGcs, ViewState3d } from "#frontend/view/ViewState3d.ts";
 export { ViewStatus } from "#frontend/view/ViewStatus.ts";
 export type { Animator } from "#frontend/viewport/Animator.ts";
 export { makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";

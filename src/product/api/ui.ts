@@ -1570,7 +1570,7 @@ export { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
 export { hasEventOfInterest } from "#ui/stage/sync/hasEventOfInterest.ts";
 export { SyncUiEventDispatcher } from "#ui/stage/sync/SyncUiEventDispatcher.ts";
 export { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
-export { useConditionalProp, useConditionalValue } from "#ui/stage/sync/useConditionalValue.ts";
+export { useConditionalProp, useConditionalValue, useSyncUiEvents } from "#ui/stage/sync/useConditionalValue.ts";
 export { ToolInformation } from "#ui/stage/toolSettings/ToolInformation.ts";
 export { ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
 export { ToolUtilities } from "#ui/stage/toolSettings/ToolUtilities.ts";

@@ -41,7 +41,7 @@ export abstract class BaseGoogleMapsSession {
   }
 }
 
-/** Opens sessions. Apps pass their own one to `MapLayersFormats`, for a service that keeps the key. */
+/** Opens sessions. Apps pass their own one to `createGoogleMapsMapLayerFormat`, for a service that keeps the key. */
 export abstract class GoogleMapsSessionManager {
   abstract createSession(sessionOptions: GoogleMapsSessionOptions): Promise<BaseGoogleMapsSession>;
 }
