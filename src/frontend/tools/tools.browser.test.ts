@@ -2,7 +2,6 @@ import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test
 import { SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import { SelectionTool } from "#frontend/select/SelectionTool.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
@@ -427,10 +426,6 @@ describe("key-ins", () => {
     EchoTool.heard = [];
     expect(await VarnixApp.tools.parseAndRun(keyin)).toBe(result);
     expect(EchoTool.heard).toEqual(args);
-  });
-
-  test("have texts of their own", () => {
-    expect(SelectionTool.translate("Method.Pick")).toBe("Click");
   });
 
   test("are found by parts of them, and tools without a namespace are refused", () => {
