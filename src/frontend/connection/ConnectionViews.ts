@@ -1,10 +1,14 @@
+import type { ThumbnailProps } from "#common/element/ThumbnailProps.ts";
 import type { ViewDefinitionProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { FirstViewProps } from "#common/ipc/IpcAppFunctions.ts";
+import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
+import { NoContentError } from "#common/rpc/RpcControlResponse.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import type { ViewState } from "#frontend/AppServices.ts";
+import { ConnectionViewStore } from "./ConnectionViewStore.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
 /** A class of views, as views register it. */
@@ -33,12 +37,14 @@ export interface ViewSpec {
 export class ConnectionViews {
   /** Raised when saved views were added, changed or deleted. */
   readonly onChanged = new QoEvent();
+  readonly store: ConnectionViewStore;
   private readonly varnix: VarnixConnection;
   /** The default view as it came with the model, until it is used or something has changed. */
   private first: FirstViewProps | undefined;
 
   constructor(varnix: VarnixConnection, first?: FirstViewProps) {
     this.varnix = varnix;
+    this.store = new ConnectionViewStore(varnix);
     this.first = first;
   }
 
@@ -77,6 +83,18 @@ export class ConnectionViews {
     return this.first?.id ?? this.varnix.read.getDefaultViewId(this.varnix.getRpcProps());
   }
 
+  /** Returns the small picture that is saved with a view; `undefined` when there is none. */
+  async getThumbnail(viewDefinitionId: Id64String): Promise<ThumbnailProps | undefined> {
+    const { varnix } = this;
+    if (!varnix.isOpen) return undefined;
+    try {
+      return readThumbnail(await varnix.read.getViewThumbnail(varnix.getRpcProps(), viewDefinitionId));
+    } catch (error) {
+      if (error instanceof NoContentError) return undefined;
+      throw error;
+    }
+  }
+
   /** Reads the record of a saved view, for `convertViewStatePropsToViewState`. */
   async getViewStateProps(viewDefinitionId: Id64String): Promise<ViewStateProps> {
     const { first, varnix } = this;
@@ -107,4 +125,12 @@ export class ConnectionViews {
     if (!viewClass) throw new VarnixError(VarnixStatus.WrongClass, `Nothing can show a view of class ${className}`);
     return viewClass.createFromProps(props, this.varnix);
   }
+}
+
+/** Four little-endian numbers stand before the image: its length, format, width and height. */
+function readThumbnail(bytes: Uint8Array): ThumbnailProps {
+  const header = new DataView(bytes.buffer, bytes.byteOffset, 16);
+  const [length, format, width, height] = [0, 4, 8, 12].map((offset) => header.getUint32(offset, true));
+  const image = bytes.subarray(16, 16 + length);
+  return { format: format === ImageSourceFormat.Jpeg ? "jpeg" : "png", width, height, image };
 }

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { Placement3d } from "#common/element/Placement3d.ts";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Guid } from "#core/ids/Guid.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { clearEntityClasses, registerEntityState } from "./entityClasses.ts";
@@ -55,6 +56,34 @@ test("placements are those of the elements' records", async () => {
     expect(range.isAlmostEqual(Placement3d.fromJSON(expected?.placement).calculateRange())).toBe(true);
     expect(model.projectExtents.containsPoint(range.center)).toBe(true);
   }
+});
+
+test("the picture of a view comes as it was saved, and shared views of the store that the model names", async () => {
+  const { views } = model;
+  expect(await views.getThumbnail(await views.queryDefaultViewId())).toBeUndefined();
+  await expect(views.store.reader.getViewGroups({})).rejects.toThrow("does not have a default ViewStore");
+
+  // Copies of the sample for a project have one.
+  const varnixId = await backend.methods.copySampleToDaxel(Guid.createValue(), "Pictured");
+  const pictured = await VarnixConnection.openCheckpoint({ varnixId, changeset: { index: 0 } });
+  const picture = await pictured.views.getThumbnail(await pictured.views.queryDefaultViewId());
+  expect(picture).toMatchObject({ format: "jpeg", width: 640, height: 400 });
+  // How images of this kind begin and end.
+  expect([picture?.image.slice(0, 2), picture?.image.slice(-2)]).toEqual([
+    new Uint8Array([0xff, 0xd8]),
+    new Uint8Array([0xff, 0xd9]),
+  ]);
+  await pictured.close();
+});
+
+test("bytes are read whole or in stretches", async () => {
+  const query = "SELECT EntoInstanceId FROM FundoCore.GeometricElement3d WHERE GeometryStream IS NOT NULL LIMIT 1";
+  const [[instanceId]] = (await model.createQueryReader(query).toArray()) as [string][];
+  const stream = { className: "FundoCore.GeometricElement3d", instanceId, accessString: "GeometryStream" };
+  const bytes = await model.queryBlob(stream);
+  expect(bytes.length).toBeGreaterThan(12);
+  expect(await model.queryBlob({ ...stream, range: { offset: 4, count: 8 } })).toEqual(bytes.slice(4, 12));
+  await expect(model.queryBlob({ ...stream, instanceId: "0x1" })).rejects.toThrow("no bytes");
 });
 
 describe("sub-categories", () => {

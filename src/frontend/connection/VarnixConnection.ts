@@ -7,7 +7,8 @@ import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
 import type { OpenCheckpointProps, OpenedModelProps } from "#common/ipc/IpcAppFunctions.ts";
-import type { DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
+import { DbQueryError } from "#common/query/DbQueryError.ts";
+import type { DbBlobRequest, DbQueryRequest, QueryOptions } from "#common/query/DbRequest.ts";
 import { type DbQueryResponse, DbResponseKind, DbResponseStatus } from "#common/query/DbResponse.ts";
 import { EntoSqlReader } from "#common/query/EntoSqlReader.ts";
 import type { QueryBinder } from "#common/query/QueryBinder.ts";
@@ -182,6 +183,13 @@ export class VarnixConnection extends Varnix {
     const execute = async (request: DbQueryRequest) =>
       this.isOpen ? this.read.queryRows(this.getRpcProps(), request) : notOpenResponse;
     return new EntoSqlReader({ execute }, entoSql, params, config);
+  }
+
+  /** Reads the bytes of a property, or a stretch of them. Rows only say how long those of more than 64 MB are. */
+  async queryBlob(request: DbBlobRequest): Promise<Uint8Array> {
+    const response = await this.read.queryBlob(this.getRpcProps(), request);
+    DbQueryError.throwIfError(response, request);
+    return response.data ?? new Uint8Array();
   }
 
   /** Adds up the lengths, areas or volumes of elements. */
