@@ -136,6 +136,15 @@ test("a click names the layer that is seen, wherever it has moved", async () => 
   expect(await getLayer()).toBeUndefined();
 });
 
+test("a service whose layers are all hidden shows none of them", async () => {
+  await show(createLayer("WMTS", "wmts", "marks"));
+  expect(measureMark()).toBeLessThan(1.5);
+  const subLayers = [{ name: "marks", visible: false }];
+  view.displayStyle.changeMapLayerProps({ subLayers }, { index: 0, isOverlay: false });
+  await viewport.waitForSceneCompletion();
+  expect(measureMark()).toBe(Number.POSITIVE_INFINITY);
+});
+
 test("a picture is seen as soon as it is there, whatever else is on its way", async () => {
   const scheme = new WebMercatorTilingScheme();
   class HalfDeadServer extends TileUrlImageryProvider {

@@ -30,6 +30,7 @@ import {
   type MapTreeReference,
 } from "#frontend/view/mapServices.ts";
 import type { CartographicArea } from "#frontend/view/ViewState3d.ts";
+import type { MapLayerTreeReference } from "./createMapLayerTreeReference.ts";
 import { ImageryMapTileTree } from "./ImageryMapTileTree.ts";
 import { LayerTileTreeReferenceHandler } from "./LayerTileTreeReferenceHandler.ts";
 import type { MapTileTree } from "./MapTileTree.ts";
@@ -109,7 +110,7 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
   }
 
   protected override get _isLoadingComplete(): boolean {
-    return this.layerHandler.layerTrees.every((layer) => !layer?.layerSettings.visible || layer.isLoadingComplete);
+    return this.layerHandler.layerTrees.every((layer) => !isVisible(layer) || layer.isLoadingComplete);
   }
 
   /** Called when the viewport shows another view. */
@@ -161,13 +162,13 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
 
   private prepareTree(tree: MapTileTree, context: SceneContext): void {
     const { layerTrees, baseColor, isOverlay } = this.layerHandler;
-    const visible = layerTrees.filter((layer) => layer?.layerSettings.visible);
+    const visible = layerTrees.filter(isVisible);
     tree.baseColor = isOverlay ? undefined : (baseColor ?? emptyColor);
     tree.setLayers(
       visible.flatMap((layer) => {
-        const imagery = layer?.treeOwner.load();
-        if (layer && !imagery && !layer.isLoadingComplete) context.markChildrenLoading();
-        if (!layer || !(imagery instanceof ImageryMapTileTree)) return [];
+        const imagery = layer.treeOwner.load();
+        if (!imagery && !layer.isLoadingComplete) context.markChildrenLoading();
+        if (!(imagery instanceof ImageryMapTileTree)) return [];
         return [{ modelId: imagery.modelId, imagery, transparency: layer.layerSettings.transparency }];
       }),
     );
@@ -289,15 +290,21 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
 
   override async addAttributions(cards: HTMLTableElement, viewport: object): Promise<void> {
     if (!this.isShown) return;
-    const trees = this.layerHandler.layerTrees.flatMap((layer) => {
-      const tree = layer?.layerSettings.visible ? layer.treeOwner.tileTree : undefined;
-      return tree instanceof ImageryMapTileTree ? [tree] : [];
-    });
+    const trees = this.layerHandler.layerTrees
+      .filter(isVisible)
+      .map((layer) => layer.treeOwner.tileTree)
+      .filter((tree) => tree instanceof ImageryMapTileTree);
     await Promise.all([
       this.owner?.tileTree?.loader.terrain?.addAttributions?.(cards, viewport),
       ...trees.map((tree) => tree.source.addAttributions?.(cards, viewport, tree.getShownQuads())),
     ]);
   }
+}
+
+/** A service with hidden layers only isn't even asked: it might draw its first one. */
+function isVisible(layer: MapLayerTreeReference | undefined): layer is MapLayerTreeReference {
+  const settings = layer?.layerSettings;
+  return settings?.visible === true && !settings.allSubLayersInvisible;
 }
 
 /** A layer that fails adds nothing to what others know of a place. */
