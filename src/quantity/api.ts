@@ -48,6 +48,7 @@ export {
 export { parseRatioFormatType, parseRatioType, RatioFormatType, RatioType } from "./format/RatioType.ts";
 export { resolveFormatProps, resolveFormatPropsSync } from "./format/resolveFormatProps.ts";
 export { parseScientificType, ScientificType } from "./format/ScientificType.ts";
+export type { Separators } from "./format/Separators.ts";
 export { parseShowSignOption, ShowSignOption, showSignOptionToString } from "./format/ShowSignOption.ts";
 export { ParseError, type ParseResult } from "./parse/ParseResult.ts";
 export { Parser } from "./parse/Parser.ts";
@@ -68,6 +69,6 @@ export {
   type UnitConversionProps,
   type UnitConversionSpec,
 } from "./units/UnitConversionProps.ts";
-export type { UnitExtraData } from "./units/UnitExtraData.ts";
+export { UNIT_EXTRA_DATA, type UnitExtraData } from "./units/UnitExtraData.ts";
 export { BadUnit, BasicUnit, type UnitProps } from "./units/UnitProps.ts";
 export type { AlternateUnitLabelsProvider, UnitsProvider } from "./units/UnitsProvider.ts";

@@ -3,6 +3,7 @@ export { EntoClassHierarchy } from "#schema/context/EntoClassHierarchy.ts";
 export { SchemaContext } from "#schema/context/SchemaContext.ts";
 export { SchemaGraph } from "#schema/context/SchemaGraph.ts";
 export type { SchemaInfo, SchemaReferenceInfo } from "#schema/context/SchemaInfo.ts";
+export type { SchemaLoadingController } from "#schema/context/SchemaLoadingController.ts";
 export type { ISchemaLocater } from "#schema/context/SchemaLocater.ts";
 export { EntoName } from "#schema/EntoName.ts";
 export * from "#schema/EntoObjects.ts";
@@ -50,14 +51,14 @@ export { Property } from "#schema/model/properties/Property.ts";
 export { PropertyCategory } from "#schema/model/properties/PropertyCategory.ts";
 export { StructArrayProperty, StructProperty } from "#schema/model/properties/StructProperty.ts";
 export { Constant } from "#schema/model/quantities/Constant.ts";
-export { Format } from "#schema/model/quantities/Format.ts";
+export { Format, type UnitAndLabel, type UnitReference } from "#schema/model/quantities/Format.ts";
 export { InvertedUnit } from "#schema/model/quantities/InvertedUnit.ts";
-export { KindOfQuantity } from "#schema/model/quantities/KindOfQuantity.ts";
+export { KindOfQuantity, type PresentationFormatReference } from "#schema/model/quantities/KindOfQuantity.ts";
 export { OverrideFormat } from "#schema/model/quantities/OverrideFormat.ts";
 export { Phenomenon } from "#schema/model/quantities/Phenomenon.ts";
 export { Unit } from "#schema/model/quantities/Unit.ts";
 export { UnitSystem } from "#schema/model/quantities/UnitSystem.ts";
-export { SchemaItem } from "#schema/model/SchemaItem.ts";
+export { SchemaItem, type SchemaItemFilter } from "#schema/model/SchemaItem.ts";
 export { JsonParser } from "#schema/reading/JsonParser.ts";
 export { readSchemaXml } from "#schema/reading/readSchemaXml.ts";
 export type { ISchemaPartVisitor } from "#schema/reading/SchemaPartVisitorDelegate.ts";
@@ -69,6 +70,26 @@ export { SchemaKey, SchemaMatchType } from "#schema/SchemaKey.ts";
 export { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 export { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";
 export { SchemaView } from "#schema/view/SchemaView.ts";
+export type {
+  SchemaViewClass,
+  SchemaViewRelationshipClass,
+  SchemaViewRelConstraint,
+} from "#schema/view/SchemaViewClass.ts";
+export type {
+  SchemaViewNavigationProperty,
+  SchemaViewPrimitiveArrayProperty,
+  SchemaViewPrimitiveProperty,
+  SchemaViewProperty,
+  SchemaViewStructArrayProperty,
+  SchemaViewStructProperty,
+} from "#schema/view/SchemaViewProperty.ts";
+export type {
+  SchemaViewEnumeration,
+  SchemaViewEnumerator,
+  SchemaViewKindOfQuantity,
+  SchemaViewPropertyCategory,
+  SchemaViewSchema,
+} from "#schema/view/SchemaViewSchema.ts";
 export { parseXml } from "#schema/xml/parseXml.ts";
 export { writeSchemaXml } from "#schema/xml/writeSchemaXml.ts";
 export { XmlDocument, XmlElement } from "#schema/xml/XmlElement.ts";

@@ -1,12 +1,14 @@
 // What the backend parts of apps import from "@lumaro/backend": models and their elements, and the host of the apps.
 export { host } from "#backend/apps/AppBackends.ts";
-export { ChannelAdmin } from "#backend/db/access/ChannelAdmin.ts";
-export { type LockControl, LockOrigin } from "#backend/db/access/LockControl.ts";
+export { ChannelAdmin, type ChannelSubjectArgs, type ChannelUpgradeArgs } from "#backend/db/access/ChannelAdmin.ts";
+export { type LockControl, LockOrigin, type LockRecord, type LocksToAcquire } from "#backend/db/access/LockControl.ts";
 export { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
+export type { PropertyMetaData } from "#backend/db/classes/EntityMetaData.ts";
 export { EntityReferenceSet, EntityReferences } from "#backend/db/classes/EntityReferences.ts";
 export { Schema } from "#backend/db/classes/Schema.ts";
 export { createFontFile } from "#backend/db/fonts/createFontFile.ts";
 export type { FontDescriptor, FontFile, VarnixDbFonts } from "#backend/db/fonts/VarnixDbFonts.ts";
+export type { EntityQueryParams } from "#backend/db/instances/queryEntityIds.ts";
 export {
   performQuickIntegrityCheck,
   type QuickIntegrityCheckResultRow,
@@ -14,7 +16,7 @@ export {
 export { SchemaSync } from "#backend/db/schemas/SchemaSync.ts";
 export { EditTxn, type ViewStoreProps } from "#backend/db/txn/EditTxn.ts";
 export { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
-export { type CloseOptions, VarnixDb } from "#backend/db/VarnixDb.ts";
+export { type CloseOptions, type SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
 export { ViewStore } from "#backend/db/views/ViewStore.ts";
 export { AnnotationTextStyle, type AnnotationTextStyleProps } from "#backend/elements/AnnotationTextStyle.ts";
 export {
@@ -180,7 +182,7 @@ export type { EntoSqlSyncReader } from "#backend/sqlite/entosql/EntoSqlSyncReade
 export { EntoSqlTypeHelper } from "#backend/sqlite/entosql/EntoSqlTypeHelper.ts";
 export type { EntoWriteStatement } from "#backend/sqlite/entosql/EntoWriteStatement.ts";
 export { type CSVColumnMapping, validateCSVMapping } from "#backend/sqlite/entosql/validateCSVMapping.ts";
-export { SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
+export { type CreateTableArgs, type OpenSQLiteDbArgs, SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
 export { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 export { type ProgressFunction, ProgressStatus } from "#backend/state/copyFile.ts";
 export { KnownLocations } from "#backend/state/KnownLocations.ts";
@@ -189,9 +191,11 @@ export { AzureServerStorage, type AzureServerStorageConfig } from "#backend/stor
 export { AzureServerStorageDependency } from "#backend/storage/azure/AzureServerStorageDependency.ts";
 export {
   ClientStorage,
+  type DownloadInput,
   inputToStorageType,
   isUrlTransferInput,
   type TransferInput,
+  type UploadInput,
 } from "#backend/storage/ClientStorage.ts";
 export {
   assertInstanceType,
@@ -217,7 +221,13 @@ export {
   type TransferData,
   type TransferType,
 } from "#backend/storage/objects.ts";
-export { type ObjectProperties, ServerStorage, ServerStorageDependency } from "#backend/storage/ServerStorage.ts";
+export {
+  type MultipartOptions,
+  type ObjectHeaders,
+  type ObjectProperties,
+  ServerStorage,
+  ServerStorageDependency,
+} from "#backend/storage/ServerStorage.ts";
 export { Types } from "#backend/storage/Types.ts";
 export * from "#backend/storage/transfers.ts";
 export { BriefcaseDb, type BriefcaseDbArgs } from "#backend/sync/BriefcaseDb.ts";
@@ -229,6 +239,7 @@ export { ChangedElementsDb } from "#backend/sync/changes/ChangedElementsDb.ts";
 export { ChangeSummaryManager } from "#backend/sync/changes/ChangeSummaryManager.ts";
 export {
   type ChangedInstance,
+  type ChangeMetaData,
   ChangesetEntoAdaptor,
   PropertyFilter,
 } from "#backend/sync/changes/ChangesetEntoAdaptor.ts";
@@ -236,24 +247,47 @@ export { ChangesetReader } from "#backend/sync/changes/ChangesetReader.ts";
 export { PartialChangeUnifier } from "#backend/sync/changes/PartialChangeUnifier.ts";
 export { SqliteChangesetReader } from "#backend/sync/changes/SqliteChangesetReader.ts";
 export { cleanupSnapshot } from "#backend/sync/cleanupSnapshot.ts";
-export type { HubAccess } from "#backend/sync/hub/HubAccess.ts";
+export type {
+  BriefcaseArg,
+  ChangesetRange,
+  CloudCheckpointProps,
+  HubAccess,
+  HubVarnix,
+  LockingBriefcase,
+  LockStates,
+  NewVarnixProps,
+  VarnixArg,
+} from "#backend/sync/hub/HubAccess.ts";
+export type { PullChangesArgs } from "#backend/sync/pullChanges.ts";
+export type { PushChangesArgs } from "#backend/sync/pushChanges.ts";
 export type { ConflictHandler, RebaseConflict, RebaseHandler } from "#backend/sync/RebaseManager.ts";
 export { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
 export { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
 export { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 export { StashManager, type StashProps } from "#backend/sync/StashManager.ts";
-export { TxnManager } from "#backend/sync/TxnManager.ts";
+export { type ReverseTxnArgs, TxnManager } from "#backend/sync/TxnManager.ts";
 export { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
 export { CloudSqlite, type ContainerProps } from "#backend/workspace/cloud/CloudSqlite.ts";
 export { type CloudDbType, DbAccess } from "#backend/workspace/cloud/DbAccess.ts";
 export { PropertyStore } from "#backend/workspace/cloud/PropertyStore.ts";
-export { SettingsDictionaryImpl } from "#backend/workspace/SettingsDictionaryImpl.ts";
+export { SettingsDictionaryImpl, type SettingsDictionaryProps } from "#backend/workspace/SettingsDictionaryImpl.ts";
 export { getDaxelSettingsSources, settingsWorkspaceDbName } from "#backend/workspace/SettingsEditor.ts";
 export { SettingsImpl } from "#backend/workspace/SettingsImpl.ts";
 export { SettingsPriority } from "#backend/workspace/SettingsPriority.ts";
 export { constructSettingsSchemas, SettingsSchemasImpl } from "#backend/workspace/SettingsSchemasImpl.ts";
-export { isSafeFileExtension, WorkspaceDbImpl } from "#backend/workspace/WorkspaceDbImpl.ts";
-export { throwWorkspaceDbLoadErrors, Workspace, WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
+export {
+  isSafeFileExtension,
+  type QueryResourcesArgs,
+  WorkspaceDbImpl,
+  type WorkspaceDbProps,
+} from "#backend/workspace/WorkspaceDbImpl.ts";
+export {
+  type GetWorkspaceDbsArgs,
+  throwWorkspaceDbLoadErrors,
+  Workspace,
+  type WorkspaceDbFilter,
+  WorkspaceImpl,
+} from "#backend/workspace/WorkspaceImpl.ts";
 export { getWorkspaceCloudContainer, makeWorkspaceCloudCache } from "#backend/workspace/workspaceCloud.ts";
 export { EntoJsonTypeMap } from "#clients/gateway/EntoJsonTypeMap.ts";
 export {

@@ -1,7 +1,17 @@
 // What apps in the page import from "@lumaro/frontend": open models, views, tools, and the records that they work with.
 
 export * from "#common/api.ts";
-export { type CatalogFunctions, catalogChannel } from "#common/ipc/CatalogFunctions.ts";
+export {
+  type CatalogContainerProps,
+  type CatalogFunctions,
+  type CatalogInfo,
+  type CatalogManifest,
+  type CatalogVersion,
+  catalogChannel,
+  type NewCatalogContainerArgs,
+  type NewCatalogVersionArgs,
+  type OpenCatalogArgs,
+} from "#common/ipc/CatalogFunctions.ts";
 export { ColorIndex, NonUniformColor } from "#common/render/ColorIndex.ts";
 export { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 export type { GraphicParams } from "#common/render/mesh/DisplayParams.ts";
@@ -11,6 +21,7 @@ export {
   ModelFeature,
   PackedFeature,
   PackedFeatureTable,
+  type PackedFeatureWithIndex,
   populateAnimationNodeIds,
 } from "#common/render/PackedFeatureTable.ts";
 export { createMeshParams, type MeshArgs } from "#common/render/table/createMeshParams.ts";
@@ -19,10 +30,17 @@ export {
   createPolylineParams,
   type PolylineArgs,
 } from "#common/render/table/createPolylineParams.ts";
-export { PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
+export { type PointStringParams, type PolylineParams, PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
 export * from "#common/rpc/api.ts";
-export { HitGeomType, SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
-export { type ViewStoreReads, ViewStoreRpc, type ViewStoreWrites } from "#common/rpc/model/ViewStoreRpc.ts";
+export { HitGeomType, SnapHeat, SnapMode, type SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
+export {
+  type StoredSelectorProps,
+  type StoredViewInfo,
+  type ViewGroupInfo,
+  type ViewStoreReads,
+  ViewStoreRpc,
+  type ViewStoreWrites,
+} from "#common/rpc/model/ViewStoreRpc.ts";
 export { LineStyle } from "#common/symbology/LineStyle.ts";
 export { computeChildTileRanges, computeTileChordTolerance } from "#common/tile/childTiles.ts";
 export { TileMetadataReader } from "#common/tile/TileMetadataReader.ts";
@@ -30,13 +48,18 @@ export { defaultTileOptions, TileOptions } from "#common/tile/TileOptions.ts";
 export type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
 export { TileReadError, TileReadStatus } from "#common/tile/TileReadStatus.ts";
 export * from "#core/api.ts";
-export { ArcGisAccessClient, type ArcGisAccessClientOptions } from "#features/maps/access/ArcGisAccessClient.ts";
+export {
+  ArcGisAccessClient,
+  type ArcGisAccessClientOptions,
+  type ArcGisEnterpriseClientId,
+} from "#features/maps/access/ArcGisAccessClient.ts";
 export {
   createGoogleMapsMapLayerFormat,
   type GoogleMapsOptions,
 } from "#features/maps/formats/google/GoogleMapsMapLayerFormat.ts";
 export {
   BaseGoogleMapsSession,
+  type GoogleMapsMapType,
   type GoogleMapsRequest,
   GoogleMapsSessionManager,
   type GoogleMapsSessionOptions,
@@ -51,7 +74,8 @@ export {
 export type { ExtensionHost } from "#frontend/app/ExtensionHost.ts";
 export { LocalhostIpcApp } from "#frontend/app/LocalhostIpcApp.ts";
 export { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
-export { VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
+export type { SecurityOptions } from "#frontend/app/requestContext.ts";
+export { type AuthorizationClient, VarnixApp, type VarnixAppOptions } from "#frontend/app/VarnixApp.ts";
 export { ViewClipByElementTool } from "#frontend/clip/ViewClipByElementTool.ts";
 export { ViewClipByPlaneTool } from "#frontend/clip/ViewClipByPlaneTool.ts";
 export { ViewClipByRangeTool } from "#frontend/clip/ViewClipByRangeTool.ts";
@@ -62,7 +86,11 @@ export { ViewClipDecoration } from "#frontend/clip/ViewClipDecoration.ts";
 export { ViewClipPlanesModifyTool, ViewClipShapeModifyTool } from "#frontend/clip/ViewClipModifyTool.ts";
 export { type ViewClipEventHandler, ViewClipTool } from "#frontend/clip/ViewClipTool.ts";
 export { BlankConnection, type BlankConnectionProps } from "#frontend/connection/BlankConnection.ts";
-export { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+export {
+  BriefcaseConnection,
+  type PullChangesOptions,
+  type PushChangesOptions,
+} from "#frontend/connection/BriefcaseConnection.ts";
 export { BriefcaseTxns } from "#frontend/connection/BriefcaseTxns.ts";
 export { CatalogConnection, EditableCatalogConnection } from "#frontend/connection/CatalogConnection.ts";
 export { lookupEntityClass, registerEntityState } from "#frontend/connection/entityClasses.ts";
@@ -82,7 +110,7 @@ export { TileTreeLoadStatus, TileTreeOwner } from "#frontend/connection/TileTree
 export { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 export { ACSDisplayOptions, getAdjustedColor } from "#frontend/decorations/drawCoordSystem.ts";
 export { EnvironmentDecorations } from "#frontend/decorations/EnvironmentDecorations.ts";
-export { getMinScaleViewW, Marker } from "#frontend/decorations/Marker.ts";
+export { getMinScaleViewW, Marker, type MarkerEvent, type MarkerImage } from "#frontend/decorations/Marker.ts";
 export { Cluster, MarkerSet } from "#frontend/decorations/MarkerSet.ts";
 export { IconSprites, Sprite } from "#frontend/decorations/Sprite.ts";
 export { computeChordToleranceFromPointAndRadius } from "#frontend/geolocation/computeChordToleranceFromPointAndRadius.ts";
@@ -102,9 +130,11 @@ export {
   type MapLayerFormatProps,
   type ValidateSourceArgs,
 } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
+export type { ImageryFeatureInfoOptions } from "#frontend/maps/imagery/ImagerySource.ts";
 export type {
   MapLayerAccessClient,
   MapLayerAccessToken,
+  MapLayerAccessTokenParams,
   MapLayerFormatRegistry,
   MapLayerOptions,
 } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
@@ -112,20 +142,33 @@ export {
   MapLayerImageryProvider,
   MapLayerImageryProviderStatus,
 } from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
-export { MapLayerSource, MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
+export {
+  MapLayerSource,
+  MapLayerSourceStatus,
+  type MapLayerSourceValidation,
+} from "#frontend/maps/imagery/MapLayerSource.ts";
 export { MapLayerSources } from "#frontend/maps/imagery/MapLayerSources.ts";
+export type { TileExtent4326 } from "#frontend/maps/imagery/tileExtents.ts";
 export { getCopyrights } from "#frontend/maps/reality/getCopyrights.ts";
 export { isValidSASToken } from "#frontend/maps/reality/isValidSASToken.ts";
 export { getOrreryAssetUrl, OrreryIonAssetProvider } from "#frontend/maps/reality/OrreryIonAssetProvider.ts";
 export type { RealityDataAccess, RealityDataRecord } from "#frontend/maps/reality/RealityDataAccess.ts";
-export { RealityDataSource, type SpatialLocationAndExtents } from "#frontend/maps/reality/RealityDataSource.ts";
+export {
+  type PublisherProductInfo,
+  RealityDataSource,
+  type SpatialLocationAndExtents,
+} from "#frontend/maps/reality/RealityDataSource.ts";
 export type {
   RealityDataSourceProvider,
   RealityDataSourceProviderRegistry,
 } from "#frontend/maps/reality/RealityDataSourceProviderRegistry.ts";
 export { ThreeDTileFormatInterpreter } from "#frontend/maps/reality/ThreeDTileFormatInterpreter.ts";
 export { TPCFormatInterpreter } from "#frontend/maps/reality/TPCFormatInterpreter.ts";
-export type { TerrainProvider, TerrainProviderRegistry } from "#frontend/maps/terrain/TerrainProviderRegistry.ts";
+export type {
+  TerrainMeshProviderOptions,
+  TerrainProvider,
+  TerrainProviderRegistry,
+} from "#frontend/maps/terrain/TerrainProviderRegistry.ts";
 export type { TerrainMesh, TerrainSource } from "#frontend/maps/terrain/TerrainSource.ts";
 export { MarkupHandles } from "#frontend/markup/edit/MarkupHandles.ts";
 export { MarkupSelection } from "#frontend/markup/edit/MarkupSelection.ts";
@@ -143,6 +186,7 @@ export { VertexHandle } from "#frontend/markup/edit/VertexHandle.ts";
 export { Markup, type MarkupData } from "#frontend/markup/Markup.ts";
 export { MarkupApp } from "#frontend/markup/MarkupApp.ts";
 export type { MarkupProps } from "#frontend/markup/markupProps.ts";
+export type { MarkupElement, SvgAttributes } from "#frontend/markup/svgElements.ts";
 export { EditTextTool } from "#frontend/markup/tools/EditTextTool.ts";
 export { MarkupTool } from "#frontend/markup/tools/MarkupTool.ts";
 export { PlaceTextTool } from "#frontend/markup/tools/PlaceTextTool.ts";
@@ -166,20 +210,25 @@ export {
   getFormatterSpecByQuantityType,
 } from "#frontend/measure/measureFormats.ts";
 export { DialogButtonType } from "#frontend/property/DialogButtonDef.ts";
-export { DialogProperty } from "#frontend/property/DialogItem.ts";
+export { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 export {
+  type EnumerationChoicesInfo,
+  type PropertyConstraints,
   type PropertyDescription,
+  type PropertyEditorParams,
   PropertyEditorParamTypes,
   StandardEditorNames,
   StandardTypeNames,
 } from "#frontend/property/PropertyDescription.ts";
-export { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+export { type LinkElementsInfo, PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 export {
   type ArrayValue,
   isPrimitiveValue,
+  type PointValue,
   type PrimitiveValue,
   type PropertyValue,
   PropertyValueFormat,
+  type RawValue,
   type StructValue,
 } from "#frontend/property/PropertyValue.ts";
 export {
@@ -201,11 +250,23 @@ export {
 } from "#frontend/quantity/AlternateUnitLabelsRegistry.ts";
 export type { FormattingSpecEntry } from "#frontend/quantity/FormatSpecRegistry.ts";
 export { FormatsProviderManager } from "#frontend/quantity/FormatsProviderManager.ts";
-export { QuantityFormatter, type UnitFormattingSettingsProvider } from "#frontend/quantity/QuantityFormatter.ts";
-export { getQuantityTypeKey, QuantityType } from "#frontend/quantity/QuantityType.ts";
+export {
+  type CreateSpecArgs,
+  type FormatQuantityArgs,
+  type OverrideFormatEntry,
+  QuantityFormatter,
+  type UnitFormattingSettingsProvider,
+} from "#frontend/quantity/QuantityFormatter.ts";
+export {
+  getQuantityTypeKey,
+  QuantityType,
+  type QuantityTypeArg,
+  type QuantityTypeKey,
+} from "#frontend/quantity/QuantityType.ts";
 export {
   type CustomQuantityTypeDefinition,
   isCustomQuantityTypeDefinition,
+  type QuantityTypeDefinition,
 } from "#frontend/quantity/QuantityTypeDefinition.ts";
 export { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeFormatsProvider.ts";
 export type { MeshOptions } from "#frontend/render/builder/GeometryAccumulator.ts";
@@ -225,29 +286,60 @@ export { PrimitiveVisibility } from "#frontend/render/DebugControls.ts";
 export { type CanvasDecoration, Decorations } from "#frontend/render/Decorations.ts";
 export { FlashMode, FlashSettings, type FlashSettingsProps } from "#frontend/render/FlashSettings.ts";
 export { GraphicBranch, type GraphicBranchOptions } from "#frontend/render/GraphicBranch.ts";
-export { GraphicBuilder, type GraphicBuilderOptions, GraphicType } from "#frontend/render/GraphicBuilder.ts";
+export {
+  GraphicBuilder,
+  type GraphicBuilderOptions,
+  GraphicType,
+  type PickableGraphicOptions,
+} from "#frontend/render/GraphicBuilder.ts";
+export type { GraphicPrimitive } from "#frontend/render/GraphicPrimitive.ts";
+export type { CreateGraphicTemplateArgs } from "#frontend/render/GraphicTemplate.ts";
 export { HiliteSettings, type HiliteSettingsProps, HiliteSilhouette } from "#frontend/render/HiliteSettings.ts";
 export { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 export { NullTarget } from "#frontend/render/NullTarget.ts";
 export { PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
-export { Pixel } from "#frontend/render/Pixel.ts";
+export {
+  Pixel,
+  type PixelBuffer,
+  type PixelReceiver,
+  type PixelSelector,
+  type ReadPixelsArgs,
+} from "#frontend/render/Pixel.ts";
 export { RealityMeshParams } from "#frontend/render/RealityMeshParams.ts";
-export { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+export type { RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
+export { type GraphicList, RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 export { RenderGraphicOwner } from "#frontend/render/RenderGraphicOwner.ts";
 export { Buffers, Consumers, RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
-export { createEmptyRenderPlan, RenderPlanEllipsoid, type RgbProps } from "#frontend/render/RenderPlan.ts";
+export {
+  createEmptyRenderPlan,
+  type EdgeDisplay,
+  type RenderPlan,
+  RenderPlanEllipsoid,
+  type RgbProps,
+} from "#frontend/render/RenderPlan.ts";
 export {
   type BatchOptions,
+  type CreateRenderMaterialArgs,
+  type CreateTextureArgs,
   type InstancedGraphicParams,
+  type PlanarGridArgs,
   PlanarGridTransparency,
   type PointCloudArgs,
+  type RealityMeshGraphicArgs,
+  type RenderGeometry,
   type RenderInstancesParams,
   RenderSystem,
   type RenderSystemOptions,
   type SkyBoxArgs,
 } from "#frontend/render/RenderSystem.ts";
-export { RenderTarget } from "#frontend/render/RenderTarget.ts";
-export { type PlanarClassifierContent, Scene } from "#frontend/render/Scene.ts";
+export { type ReadImageArgs, RenderTarget } from "#frontend/render/RenderTarget.ts";
+export {
+  type PlanarClassifierContent,
+  type RenderPlanarClassifier,
+  type RenderTextureDrape,
+  Scene,
+} from "#frontend/render/Scene.ts";
+export type { ScreenSpaceEffectParams } from "#frontend/render/ScreenSpaceEffectBuilder.ts";
 export {
   createTextureFromSource,
   imageElementFromImageSource,
@@ -286,6 +378,7 @@ export {
   OutputMessageAlert,
   OutputMessagePriority,
   OutputMessageType,
+  type ToolTipOptions,
 } from "#frontend/services/NotificationManager.ts";
 export { HttpResponseError, request } from "#frontend/services/request.ts";
 export {
@@ -293,6 +386,8 @@ export {
   ToolAssistanceImage,
   ToolAssistanceInputMethod,
   type ToolAssistanceInstruction,
+  type ToolAssistanceInstructions,
+  type ToolAssistanceSection,
 } from "#frontend/services/ToolAssistance.ts";
 export { UiAdmin } from "#frontend/services/UiAdmin.ts";
 export { VarnixRoutingContext } from "#frontend/services/VarnixRoutingContext.ts";
@@ -301,7 +396,7 @@ export { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 export { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 export { ViewCreator2d } from "#frontend/sheets/ViewCreator2d.ts";
 export { ViewCreator3d, type ViewCreator3dOptions } from "#frontend/sheets/ViewCreator3d.ts";
-export { DisclosedTileTreeSet } from "#frontend/tiles/DisclosedTileTreeSet.ts";
+export { DisclosedTileTreeSet, type TileTreeDiscloser } from "#frontend/tiles/DisclosedTileTreeSet.ts";
 export { readGltfGraphics, readGltfTemplate } from "#frontend/tiles/gltf/readGltfTemplate.ts";
 export { GraphicRef, type GraphicRefOptions, type GraphicTreeArgs } from "#frontend/tiles/model/GraphicTree.ts";
 export type { SceneContext } from "#frontend/tiles/SceneContext.ts";
@@ -317,6 +412,7 @@ export {
 export type { TileAdmin, TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
 export { TileDrawArgs } from "#frontend/tiles/TileDrawArgs.ts";
 export { TileGeometryCollector, type TileGeometryCollectorOptions } from "#frontend/tiles/TileGeometryCollector.ts";
+export type { TileRequest } from "#frontend/tiles/TileRequest.ts";
 export { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 export {
   type CloudStorage,
@@ -334,6 +430,7 @@ export {
 } from "#frontend/tiles/vxtl/createGraphicTemplateFromDescription.ts";
 export { edgeParamsToVxtl } from "#frontend/tiles/vxtl/edgeParams.ts";
 export { type ElementGraphicsOptions, readElementGraphics } from "#frontend/tiles/vxtl/readElementGraphics.ts";
+export type { VxtlFeatureTable, VxtlGeometryPrimitive } from "#frontend/tiles/vxtl/VxtlDocument.ts";
 export { CurrentInputState } from "#frontend/tools/CurrentInputState.ts";
 export { drawLocateCursor } from "#frontend/tools/drawLocateCursor.ts";
 export { EditManipulator } from "#frontend/tools/EditManipulator.ts";
@@ -349,6 +446,7 @@ export {
   HitSource,
 } from "#frontend/tools/input/HitDetail.ts";
 export { InputCollector } from "#frontend/tools/input/InputCollector.ts";
+export type { InteractiveDecoration } from "#frontend/tools/input/InteractiveDecoration.ts";
 export { CoordinateLockOverrides, InteractiveTool } from "#frontend/tools/input/InteractiveTool.ts";
 export { LocateAction, LocateFilterStatus, LocateResponse, SnapStatus } from "#frontend/tools/input/LocateResponse.ts";
 export { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
@@ -366,8 +464,9 @@ export {
   QoWheelEvent,
   type QoWheelEventProps,
 } from "#frontend/tools/input/QoButtonEvent.ts";
+export type { ToolSettingProperty } from "#frontend/tools/input/SettingsTool.ts";
 export { IntersectDetail, SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
-export { Tool } from "#frontend/tools/input/Tool.ts";
+export { Tool, type ToolType } from "#frontend/tools/input/Tool.ts";
 export { ToolSettings } from "#frontend/tools/input/ToolSettings.ts";
 export { getDefaultTargetPointWorld, getFocusPlaneNpc } from "#frontend/tools/input/targetPoints.ts";
 export { ViewTool } from "#frontend/tools/input/ViewTool.ts";
@@ -426,24 +525,45 @@ export {
   AuxCoordSystemSpatialState,
   AuxCoordSystemState,
 } from "#frontend/view/AuxCoordSystemState.ts";
+export type { LookAtArgs } from "#frontend/view/CameraViewState.ts";
 export { ContextRealityModelState } from "#frontend/view/ContextRealityModelState.ts";
 export { collectTimelineEntryTimes } from "#frontend/view/collectTimelineEntryTimes.ts";
-export { DisplayStyle2dState, DisplayStyle3dState, DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
+export {
+  DisplayStyle2dState,
+  DisplayStyle3dState,
+  DisplayStyleState,
+  type OsmBuildingDisplayOptions,
+} from "#frontend/view/DisplayStyleState.ts";
+export type { MapLayerIndex } from "#frontend/view/MapDisplayState.ts";
 export { MarginPercent } from "#frontend/view/MarginPercent.ts";
 export {
   type BackgroundMapGeometry,
+  type MapFeatureInfo,
+  type MapFeatureInfoOptions,
+  type MapLayerFeatureInfo,
   type MapTiledGraphicsProvider,
   MapTileTreeScaleRangeVisibility,
 } from "#frontend/view/mapServices.ts";
 export { OrthographicViewState } from "#frontend/view/OrthographicViewState.ts";
-export { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
+export { SpatialViewState, type TileTreeReferenceKind } from "#frontend/view/SpatialViewState.ts";
 export { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 export { CategorySelectorState, ModelSelectorState } from "#frontend/view/selectors.ts";
 export { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 export { ViewPose } from "#frontend/view/ViewPose.ts";
-export { ViewState } from "#frontend/view/ViewState.ts";
+export {
+  type ComputeDisplayTransformArgs,
+  type LookAtOptions,
+  type LookAtTarget,
+  type ViewClip,
+  ViewState,
+} from "#frontend/view/ViewState.ts";
 export { ViewState2d } from "#frontend/view/ViewState2d.ts";
-export { areaToEyeHeight, areaToEyeHeightFromGcs, ViewState3d } from "#frontend/view/ViewState3d.ts";
+export {
+  areaToEyeHeight,
+  areaToEyeHeightFromGcs,
+  type GlobalLocation,
+  ViewState3d,
+} from "#frontend/view/ViewState3d.ts";
 export { ViewStatus } from "#frontend/view/ViewStatus.ts";
 export type { Animator } from "#frontend/viewport/Animator.ts";
 export { makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";
@@ -454,13 +574,18 @@ export {
   TwoWayViewportFrustumSync,
   TwoWayViewportSync,
 } from "#frontend/viewport/connectViewports.ts";
-export { EmphasizeElements, updateIdSet } from "#frontend/viewport/EmphasizeElements.ts";
+export { EmphasizeElements, type OverrideKey, updateIdSet } from "#frontend/viewport/EmphasizeElements.ts";
 export { OffScreenViewport, type OffScreenViewportOptions } from "#frontend/viewport/OffScreenViewport.ts";
 export { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
-export { getPixelDataNpcPoint, getPixelDataWorldPoint } from "#frontend/viewport/pixelPoints.ts";
+export {
+  getPixelDataNpcPoint,
+  getPixelDataWorldPoint,
+  type PixelWorldPointArgs,
+} from "#frontend/viewport/pixelPoints.ts";
 export { queryVisibleFeatures, type VisibleFeature } from "#frontend/viewport/queryVisibleFeatures.ts";
 export { ScreenViewport, ViewUndoEvent } from "#frontend/viewport/ScreenViewport.ts";
-export type { ToolTipProvider, ViewDecorator as Decorator } from "#frontend/viewport/ViewDecorators.ts";
+export type { ViewChangeOptions } from "#frontend/viewport/ViewChangeOptions.ts";
+export type { ToolTip, ToolTipProvider, ViewDecorator as Decorator } from "#frontend/viewport/ViewDecorators.ts";
 export { ViewingSpace } from "#frontend/viewport/ViewingSpace.ts";
 export { ViewManager } from "#frontend/viewport/ViewManager.ts";
 export { Viewport } from "#frontend/viewport/Viewport.ts";
@@ -480,6 +605,7 @@ export * from "#geometry/api.ts";
 export { DaxelLocalization, type LocalizationOptions } from "#localization/DaxelLocalization.ts";
 export { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 export type { Localization, TranslationOptions } from "#localization/Localization.ts";
+export type { LanguageDetectorOptions } from "#localization/PageLanguageDetector.ts";
 export { CRS } from "#pointcloud/crs/CRS.ts";
 export { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
 export { WellKnownText } from "#pointcloud/crs/WellKnownText.ts";

@@ -14,7 +14,7 @@ export { VarnixsErrorCode, VarnixsErrorImpl } from "#clients/models/VarnixsError
 export { AccessControlClient } from "#clients/projects/AccessControlClient.ts";
 export { buildHeaders } from "#clients/request/buildHeaders.ts";
 export { CorvaneRequestError, extractCorvaneErrorBody } from "#clients/request/CorvaneRequestError.ts";
-export { HttpClientRetryPolicy } from "#clients/request/RetryPolicy.ts";
+export { HttpClientRetryPolicy, type RetryPolicy } from "#clients/request/RetryPolicy.ts";
 export { getErrorStrings, retryOnNetworkErrors } from "#clients/request/retryOnNetworkErrors.ts";
 export type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
 export type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";

@@ -2,16 +2,19 @@
 // what is known of models.
 
 export {
+  type CategoryProps,
+  type ClassInfo,
   ContentFlags,
   DefaultContentDisplayTypes,
   type DescriptorOverrides,
+  type FieldDescriptor,
   FieldDescriptorType,
   SortDirection,
 } from "#common/presentation/DescriptorProps.ts";
-export type { InstanceFilterDefinition } from "#common/presentation/InstanceFilterDefinition.ts";
-export type { LabelDefinition } from "#common/presentation/LabelDefinition.ts";
+export type { InstanceFilterDefinition, RelatedInstanceProps } from "#common/presentation/InstanceFilterDefinition.ts";
+export type { CompositeLabelValue, LabelDefinition } from "#common/presentation/LabelDefinition.ts";
 export { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
-export type { Ruleset } from "#common/presentation/Ruleset.ts";
+export type { Rule, Ruleset } from "#common/presentation/Ruleset.ts";
 export { type RulesetVariable, VariableValueTypes } from "#common/presentation/RulesetVariable.ts";
 export { HILITE_RULESET } from "#common/presentation/rulesets/HILITE_RULESET.ts";
 export { collectStatisticsForSelectedTiles } from "#features/developer/panels/collectStatisticsForSelectedTiles.ts";
@@ -31,10 +34,13 @@ export { FpsTracker } from "#features/developer/panels/FpsTracker.ts";
 export { MemoryPanel } from "#features/developer/panels/MemoryPanel.ts";
 export { CategoriesTree, type CategoriesTreeProps } from "#features/panels/categories/CategoriesTree.tsx";
 export { CategoriesTreeComponent, defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
+export type { CategoriesTreeHierarchyConfig } from "#features/panels/categories/CategoriesTreeIdsCache.ts";
 export { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplayUiItemsProvider.tsx";
 export { ViewDisplayWidget, type ViewDisplayWidgetProps } from "#features/panels/display/ViewDisplayWidget.tsx";
 export { createPredicateBasedHierarchyDefinition } from "#features/panels/hierarchy/definition/createPredicateBasedHierarchyDefinition.ts";
+export type { GroupingSelectorProps } from "#features/panels/hierarchy/definition/groupingSelectors.ts";
 export type {
+  DefineHierarchyLevelProps,
   HierarchyDefinition,
   HierarchyLevelDefinition,
   HierarchyNodesDefinition,
@@ -44,12 +50,26 @@ export {
   type NodeSelectClauseProps,
 } from "#features/panels/hierarchy/definition/NodesQueryClauseFactory.ts";
 export {
+  type FilterTargetAutoExpand,
   HierarchyFilteringPath,
   HierarchyFilteringPathOptions,
 } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
-export { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
-export { compareHierarchyNodeKeys, HierarchyNodeKey } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
-export type { HierarchyProvider } from "#features/panels/hierarchy/HierarchyProvider.ts";
+export {
+  HierarchyNode,
+  type ProcessedHierarchyNode,
+  type ProcessedNode,
+} from "#features/panels/hierarchy/HierarchyNode.ts";
+export {
+  compareHierarchyNodeKeys,
+  HierarchyNodeKey,
+  type VarnixInstanceKey,
+} from "#features/panels/hierarchy/HierarchyNodeKey.ts";
+export type {
+  GetHierarchyNodesProps,
+  HierarchyChangedEventArgs,
+  HierarchyFilter,
+  HierarchyProvider,
+} from "#features/panels/hierarchy/HierarchyProvider.ts";
 export { createVarnixHierarchyProvider } from "#features/panels/hierarchy/provider/VarnixHierarchyProviderImpl.ts";
 export { RowsLimitExceededError } from "#features/panels/hierarchy/reading/RowsLimitExceededError.ts";
 export { createVarnixAccess, type VarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
@@ -59,6 +79,8 @@ export {
   ModelsTreeComponent,
   type ModelsTreeComponentProps,
 } from "#features/panels/models/ModelsTreeComponent.tsx";
+export type { ModelsTreeHierarchyConfig } from "#features/panels/models/ModelsTreeHierarchyConfig.ts";
+export type { CreateInstanceKeyPaths } from "#features/panels/models/useModelsTree.ts";
 export { type CreatePropertyGridProps, createPropertyGrid } from "#features/panels/properties/createPropertyGrid.tsx";
 export {
   PropertyGridComponent,
@@ -89,10 +111,17 @@ export type { VisibilityStatus } from "#features/panels/visibility/VisibilitySta
 export { ConcatenatedValue, formatConcatenatedValue } from "#features/presentation/access/ConcatenatedValue.ts";
 export { createDefaultValueFormatter } from "#features/presentation/access/createDefaultValueFormatter.ts";
 export { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
-export { createCachingEntoClassHierarchyInspector } from "#features/presentation/access/EntoClassHierarchyInspector.ts";
-export { createEntoSchemaProvider } from "#features/presentation/access/EntoSchemaProvider.ts";
-export { createEntoSqlQueryExecutor } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 export {
+  createCachingEntoClassHierarchyInspector,
+  type EntoClassHierarchyInspector,
+} from "#features/presentation/access/EntoClassHierarchyInspector.ts";
+export { createEntoSchemaProvider, type EntoSchemaProvider } from "#features/presentation/access/EntoSchemaProvider.ts";
+export {
+  createEntoSqlQueryExecutor,
+  type EntoSqlQueryExecutor,
+} from "#features/presentation/access/EntoSqlQueryExecutor.ts";
+export {
+  type CreateInstanceLabelSelectClauseProps,
   createDefaultInstanceLabelSelectClauseFactory,
   createFundoInstanceLabelSelectClauseFactory,
 } from "#features/presentation/access/InstanceLabelSelectClauseFactory.ts";
@@ -106,7 +135,12 @@ export {
 } from "#features/presentation/access/valueSelectors.ts";
 export type { CategoryDescription } from "#features/presentation/content/CategoryDescription.ts";
 export { Content } from "#features/presentation/content/Content.ts";
-export type { ContentVisitor } from "#features/presentation/content/ContentVisitor.ts";
+export type {
+  CompositeValueProps,
+  ContentVisitor,
+  MergedValueProps,
+  PrimitiveValueProps,
+} from "#features/presentation/content/ContentVisitor.ts";
 export { createContentTraverser } from "#features/presentation/content/createContentTraverser.ts";
 export { Descriptor } from "#features/presentation/content/Descriptor.ts";
 export { createFieldHierarchies, type FieldHierarchy } from "#features/presentation/content/fieldHierarchies.ts";
@@ -121,14 +155,19 @@ export {
   useNavigationPropertyEditorContextProviderProps,
 } from "#features/presentation/editors/NavigationPropertyTargetEditor.tsx";
 export { SchemaMetadataContextProvider } from "#features/presentation/editors/SchemaMetadataContext.tsx";
-export { FavoritePropertiesScope } from "#features/presentation/favorites/FavoritePropertiesManager.ts";
+export {
+  type FavoritePropertiesManager,
+  FavoritePropertiesScope,
+} from "#features/presentation/favorites/FavoritePropertiesManager.ts";
 export {
   createFavoritePropertiesStorage,
   DefaultFavoritePropertiesStorageTypes,
+  type FavoritePropertiesOrderInfo,
   type IFavoritePropertiesStorage,
 } from "#features/presentation/favorites/FavoritePropertiesStorage.ts";
 export {
   PresentationInstanceFilterBuilder,
+  type PresentationInstanceFilterBuilderHandle,
   type PresentationInstanceFilterBuilderProps,
 } from "#features/presentation/filter/builder/PresentationInstanceFilterBuilder.tsx";
 export {
@@ -145,16 +184,22 @@ export {
   PresentationInstanceFilterDialog,
   type PresentationInstanceFilterDialogProps,
 } from "#features/presentation/filter/dialog/PresentationInstanceFilterDialog.tsx";
-export { GenericInstanceFilter } from "#features/presentation/filter/GenericInstanceFilter.ts";
+export {
+  GenericInstanceFilter,
+  type GenericInstanceFilterRelatedInstance,
+  type GenericInstanceFilterRule,
+  type GenericInstanceFilterRuleGroup,
+} from "#features/presentation/filter/GenericInstanceFilter.ts";
 export {
   PresentationInstanceFilter,
   type PresentationInstanceFilterInfo,
 } from "#features/presentation/filter/PresentationInstanceFilter.ts";
 export { createSchemaClasses } from "#features/presentation/filter/properties/narrowing.ts";
 export { type InstanceKey, Key, NodeKey } from "#features/presentation/keys/Key.ts";
-export { KeySet } from "#features/presentation/keys/KeySet.ts";
+export { type KeyPredicate, KeySet } from "#features/presentation/keys/KeySet.ts";
 export { Presentation } from "#features/presentation/Presentation.ts";
 export {
+  type CacheInvalidationProps,
   ContentDataProvider,
   type ContentDataProviderProps,
 } from "#features/presentation/properties/ContentDataProvider.ts";
@@ -165,13 +210,23 @@ export {
 export { usePropertyDataProviderWithUnifiedSelection } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
 export { consoleDiagnosticsHandler } from "#features/presentation/requests/consoleDiagnosticsHandler.ts";
 export { PresentationError } from "#features/presentation/requests/PresentationError.ts";
+export type { PresentationManager } from "#features/presentation/requests/PresentationManager.ts";
 export { computeSelection } from "#features/presentation/selection/computeSelection.ts";
 export { type HiliteSetProvider, HiliteSetProviderImpl } from "#features/presentation/selection/HiliteSetProvider.ts";
 export { getKeysForSelection } from "#features/presentation/selection/nodeSelectables.ts";
-export { Selectables } from "#features/presentation/selection/Selectables.ts";
+export { type CustomSelectable, type Selectable, Selectables } from "#features/presentation/selection/Selectables.ts";
 export { SelectionHandler, type SelectionHandlerProps } from "#features/presentation/selection/SelectionHandler.ts";
-export { SelectionChangeType } from "#features/presentation/selection/SelectionManager.ts";
-export { createStorage, type SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
+export {
+  type SelectionChangeEventArgs,
+  SelectionChangeType,
+  type SelectionManager,
+} from "#features/presentation/selection/SelectionManager.ts";
+export {
+  createStorage,
+  type SelectionChange,
+  type SelectionStorage,
+  type StorageSelectionChangeEventArgs,
+} from "#features/presentation/selection/SelectionStorage.ts";
 export {
   UnifiedSelectionContextProvider,
   UnifiedSelectionStorageContext,
@@ -201,9 +256,11 @@ export {
 export {
   PresentationTreeDataProvider,
   type PresentationTreeDataProviderProps,
+  type PresentationTreeDataSource,
 } from "#features/presentation/tree/PresentationTreeDataProvider.ts";
 export {
   createInfoNode,
+  type HierarchyLevelFiltering,
   InfoTreeNodeItemType,
   isPresentationTreeNodeItem,
   type PresentationTreeNodeItem,
@@ -211,6 +268,8 @@ export {
 export { useTreeLoaderReload } from "#features/presentation/tree/reload/useTreeReload.ts";
 export { useControlledPresentationTreeFiltering } from "#features/presentation/tree/search/useFilteredNodeLoader.ts";
 export {
+  type EventHandlerFactory,
+  type PresentationTreeState,
   type UsePresentationTreeStateProps,
   usePresentationTreeState,
 } from "#features/presentation/tree/usePresentationTreeState.ts";
@@ -378,7 +437,11 @@ export {
   type ListPickerProps,
 } from "#ui/framework/viewSelector/ListPicker.tsx";
 export { ViewSelector, type ViewSelectorProps } from "#ui/framework/viewSelector/ViewSelector.tsx";
-export { DefaultViewOverlay, type DefaultViewOverlayProps } from "#ui/framework/views/DefaultViewOverlay.tsx";
+export {
+  DefaultViewOverlay,
+  type DefaultViewOverlayProps,
+  type ViewOverlayFeatureOptions,
+} from "#ui/framework/views/DefaultViewOverlay.tsx";
 export {
   CubeNavigationAidControl,
   DrawingNavigationAidControl,
@@ -1151,9 +1214,9 @@ export { CommittingEditor, type CommittingEditorProps } from "#ui/property/edit/
 export { applyNumericConstraints } from "#ui/property/edit/constraints.ts";
 export { EditorInterop } from "#ui/property/edit/EditorInterop.ts";
 export { EditorRenderer, type EditorRendererProps } from "#ui/property/edit/EditorRenderer.tsx";
-export type { EditorProps } from "#ui/property/edit/EditorSpec.ts";
+export type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
 export { EditorsRegistryProvider, type EditorsRegistryProviderProps } from "#ui/property/edit/EditorsRegistry.tsx";
-export { areEqual, getTextValue } from "#ui/property/edit/EditorValue.ts";
+export { areEqual, type EditorValue, getTextValue, type NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
 export { BooleanEditor, ToggleEditor } from "#ui/property/edit/editors/BooleanEditors.tsx";
 export { ColorEditor } from "#ui/property/edit/editors/ColorEditor.tsx";
 export { DateInput, type DateInputProps, DateTimeEditor } from "#ui/property/edit/editors/DateEditors.tsx";
@@ -1178,7 +1241,11 @@ export {
 export { EditorContainer, type EditorContainerProps } from "#ui/property/edit/legacy/EditorContainer.tsx";
 export { IntlFormatter } from "#ui/property/edit/legacy/IntlFormatter.ts";
 export { NumericInputPropertyEditor } from "#ui/property/edit/legacy/NumericInputPropertyEditor.tsx";
-export { PropertyEditorBase } from "#ui/property/edit/legacy/PropertyEditor.ts";
+export {
+  PropertyEditorBase,
+  type PropertyEditorProps,
+  type PropertyUpdatedArgs,
+} from "#ui/property/edit/legacy/PropertyEditor.ts";
 export { hasRegisteredEditor, registerDefaultPropertyEditor } from "#ui/property/edit/legacy/PropertyEditorManager.ts";
 export {
   IconItem,
@@ -1189,12 +1256,17 @@ export {
 export { arePrimitiveValuesEqual, shouldCommit } from "#ui/property/edit/legacy/shouldCommit.ts";
 export { TextPropertyEditor } from "#ui/property/edit/legacy/TextPropertyEditor.tsx";
 export { TimeField, type TimeFieldProps } from "#ui/property/edit/legacy/TimeField.tsx";
-export { PropertyRecordEditor, type PropertyRecordEditorProps } from "#ui/property/edit/PropertyRecordEditor.tsx";
+export {
+  type EditorSystem,
+  PropertyRecordEditor,
+  type PropertyRecordEditorProps,
+} from "#ui/property/edit/PropertyRecordEditor.tsx";
 export { useCommitOnFocusOut } from "#ui/property/edit/useCommitOnFocusOut.ts";
 export { useEditor } from "#ui/property/edit/useEditor.ts";
 export { buildPropertyFilter } from "#ui/property/filter/buildPropertyFilter.ts";
 export {
   PropertyFilterBuilderContext,
+  type PropertyFilterBuilderRuleOperatorProps,
   PropertyFilterBuilderRuleRenderingContext,
   type PropertyFilterBuilderRuleValueProps,
 } from "#ui/property/filter/contexts.ts";
@@ -1244,8 +1316,11 @@ export {
   findRuleGroup,
   isPropertyFilterBuilderRuleGroup,
   isUnaryPropertyFilterBuilderOperator,
+  type PropertyFilterBuilderPath,
   type PropertyFilterBuilderRule,
   type PropertyFilterBuilderRuleGroup,
+  type PropertyFilterBuilderRuleGroupItem,
+  type PropertyFilterBuilderRuleOperator,
   type PropertyFilterBuilderState,
   ROOT_GROUP_PATH,
 } from "#ui/property/filter/PropertyFilterBuilderState.ts";
@@ -1279,12 +1354,14 @@ export {
   CompositeFilterType,
   CompositePropertyDataFilterer,
 } from "#ui/property/grid/filtering/CompositePropertyDataFilterer.ts";
+export type { FilteredPropertyData } from "#ui/property/grid/filtering/FilteringPropertyDataProvider.ts";
 export {
   FilteringPropertyGrid,
   type FilteringPropertyGridProps,
 } from "#ui/property/grid/filtering/FilteringPropertyGrid.tsx";
 export {
   FilteredType,
+  type IPropertyDataFilterer,
   PropertyCategoryDataFiltererBase,
   PropertyRecordDataFiltererBase,
 } from "#ui/property/grid/filtering/PropertyDataFilterer.ts";
@@ -1293,6 +1370,7 @@ export {
   LabelPropertyDataFilterer,
   PropertyCategoryLabelFilterer,
 } from "#ui/property/grid/filtering/textFilterers.ts";
+export type { HighlightInfo } from "#ui/property/grid/highlight.ts";
 export { createNewPropertyValue } from "#ui/property/grid/model/createNewPropertyValue.ts";
 export {
   FlatGridItemType,
@@ -1309,6 +1387,7 @@ export {
   useTrackedPropertyGridModelSource,
 } from "#ui/property/grid/model/hooks.ts";
 export { MutableGridItemFactory } from "#ui/property/grid/model/MutableGridItemFactory.ts";
+export type { MutablePropertyGridModel, PropertyGridModel } from "#ui/property/grid/model/PropertyGridModel.ts";
 export { PropertyGridEventHandler, PropertyGridModelSource } from "#ui/property/grid/model/PropertyGridModelSource.ts";
 export {
   NonPrimitivePropertyRenderer,
@@ -1321,11 +1400,24 @@ export {
   VERTICAL_CATEGORY_PROPERTY_HEIGHT,
 } from "#ui/property/grid/nodeHeights.ts";
 export { PropertyCategoryBlock, type PropertyCategoryBlockProps } from "#ui/property/grid/PropertyCategoryBlock.tsx";
-export { PropertyCategoryRendererManager } from "#ui/property/grid/PropertyCategoryRendererManager.ts";
-export { type PropertyCategory, type PropertyData, PropertyDataChangeEvent } from "#ui/property/grid/PropertyData.ts";
+export {
+  type PropertyCategoryRenderer,
+  PropertyCategoryRendererManager,
+  type PropertyCategoryRendererProps,
+} from "#ui/property/grid/PropertyCategoryRendererManager.ts";
+export {
+  type IPropertyDataProvider,
+  type PropertyCategory,
+  type PropertyData,
+  PropertyDataChangeEvent,
+} from "#ui/property/grid/PropertyData.ts";
 export { PropertyGridCommons } from "#ui/property/grid/PropertyGridCommons.ts";
 export { PropertyGridContextConsumer } from "#ui/property/grid/PropertyGridContext.ts";
-export { ActionButtonList, type ActionButtonListProps } from "#ui/property/grid/rows/ActionButtonList.tsx";
+export {
+  ActionButtonList,
+  type ActionButtonListProps,
+  type ActionButtonRenderer,
+} from "#ui/property/grid/rows/ActionButtonList.tsx";
 export {
   NonPrimitivePropertyLabelRenderer,
   type NonPrimitivePropertyLabelRendererProps,
@@ -1343,6 +1435,7 @@ export {
   type SelectableContentProps,
 } from "#ui/property/grid/SelectableContent.tsx";
 export { useHasCustomEditor } from "#ui/property/grid/useHasCustomEditor.ts";
+export type { OnPropertyUpdated, PropertyEdit } from "#ui/property/grid/usePropertyEdits.ts";
 export {
   VirtualizedPropertyGrid,
   type VirtualizedPropertyGridProps,
@@ -1398,7 +1491,12 @@ export {
   UrlPropertyValueRenderer,
   useRenderedStringValue,
 } from "#ui/property/render/PrimitivePropertyValueRenderer.tsx";
-export { PropertyContainerType } from "#ui/property/render/PropertyValueRenderer.ts";
+export {
+  PropertyContainerType,
+  type PropertyValueRenderer,
+  type PropertyValueRendererContext,
+  type ValueRenderers,
+} from "#ui/property/render/PropertyValueRenderer.ts";
 export { PropertyValueRendererManager } from "#ui/property/render/PropertyValueRendererManager.ts";
 export {
   DEFAULT_LINKS_HANDLER,
@@ -1439,7 +1537,12 @@ export { Pane, type PaneProps, Resizer, type ResizerProps } from "#ui/stage/cont
 export { useContentOverlayStore, useTrackContentOverlay } from "#ui/stage/content/useContentOverlayStore.ts";
 export { useTranslation } from "#ui/stage/frameworkTexts.ts";
 export { ConfigurableUiContext } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
-export { type FrontstageProvider, getStagePanel, StagePanelState } from "#ui/stage/frontstage/FrontstageConfig.ts";
+export {
+  type FrontstageConfig,
+  type FrontstageProvider,
+  getStagePanel,
+  StagePanelState,
+} from "#ui/stage/frontstage/FrontstageConfig.ts";
 export { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
 export { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
 export { FRONTSTAGE_SETTINGS_NAMESPACE, getFrontstageStateSettingName } from "#ui/stage/frontstage/savedLayouts.ts";
@@ -1479,14 +1582,20 @@ export {
 export {
   isStatusBarCustomItem,
   isStatusBarLabelItem,
+  type StatusBarActionItem,
+  type StatusBarCustomItem,
   type StatusBarItem,
   StatusBarItemUtilities,
+  type StatusBarLabelItem,
   StatusBarSection,
 } from "#ui/stage/items/StatusBarItem.ts";
 export {
   isToolbarActionItem,
   isToolbarCustomItem,
   isToolbarGroupItem,
+  type ToolbarActionItem,
+  type ToolbarCustomItem,
+  type ToolbarGroupItem,
   type ToolbarItem,
   ToolbarItemUtilities,
   ToolbarOrientation,
@@ -1516,7 +1625,19 @@ export {
   isPopoutTabLocation,
   isPopoutWidgetLocation,
 } from "#ui/stage/nineZone/locations.ts";
-export type { NineZoneState } from "#ui/stage/nineZone/NineZoneState.ts";
+export type {
+  FloatingWidgetState,
+  NineZoneState,
+  PanelSide,
+  PanelsState,
+  PopoutWidgetState,
+  PositionProps,
+  PreferredPanelSize,
+  SavedTabState,
+  TabState,
+  ToolSettingsState,
+  WidgetRecord,
+} from "#ui/stage/nineZone/NineZoneState.ts";
 export { addTabToPanelSection, NineZoneStateReducer } from "#ui/stage/nineZone/NineZoneStateReducer.ts";
 export {
   addPanelWidget,
@@ -1562,8 +1683,9 @@ export {
   useActiveViewport,
 } from "#ui/stage/state/activeViewport.ts";
 export { createStateContainer } from "#ui/stage/state/createStateContainer.ts";
+export type { SelectionScope } from "#ui/stage/state/FrameworkState.ts";
 export { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
-export { useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
+export { type StateContainer, useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 export { ReducerRegistry } from "#ui/stage/state/ReducerRegistry.ts";
 export { UiStateStorageHandler, useUiStateStorageHandler } from "#ui/stage/state/UiStateStorageHandler.tsx";
 export { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
@@ -1574,7 +1696,7 @@ export { useConditionalProp, useConditionalValue, useSyncUiEvents } from "#ui/st
 export { ToolInformation } from "#ui/stage/toolSettings/ToolInformation.ts";
 export { ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
 export { ToolUtilities } from "#ui/stage/toolSettings/ToolUtilities.ts";
-export type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
+export type { CanFloatWidgetOptions, WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 export { WidgetState } from "#ui/stage/WidgetState.ts";
 export {
   ConfigurableBase,
@@ -1590,9 +1712,9 @@ export { findLocation, useWidget, useWidgetDirection } from "#ui/stage/widgets/u
 export { WidgetDef, WidgetType } from "#ui/stage/widgets/WidgetDef.ts";
 export { ControlledTree, type ControlledTreeProps } from "#ui/tree/ControlledTree.tsx";
 export { getLabel } from "#ui/tree/getLabel.tsx";
-export { HighlightingEngine } from "#ui/tree/HighlightingEngine.tsx";
+export { type HighlightableTreeProps, HighlightingEngine } from "#ui/tree/HighlightingEngine.tsx";
 export { DelayedSpinner, type DelayedSpinnerProps, Loader, type LoaderProps } from "#ui/tree/Loader.tsx";
-export { AbstractTreeNodeLoader } from "#ui/tree/load/AbstractTreeNodeLoader.ts";
+export { AbstractTreeNodeLoader, type TreeNodeLoader } from "#ui/tree/load/AbstractTreeNodeLoader.ts";
 export {
   convertToTreeModelNodeInput,
   handleLoadedNodeHierarchy,
@@ -1606,29 +1728,43 @@ export {
 } from "#ui/tree/load/loadHierarchy.ts";
 export { PagedTreeNodeLoader } from "#ui/tree/load/PagedTreeNodeLoader.ts";
 export { SimpleTreeDataProvider } from "#ui/tree/load/SimpleTreeDataProvider.ts";
-export type { PageOptions, TreeDataProvider } from "#ui/tree/load/TreeDataProvider.ts";
+export type { PageOptions, TreeDataProvider, TreePagedDataProvider } from "#ui/tree/load/TreeDataProvider.ts";
 export { cloneSubtree, MutableTreeModel } from "#ui/tree/model/MutableTreeModel.ts";
 export {
   isTreeModelNode,
   isTreeModelNodePlaceholder,
   isTreeModelRootNode,
+  type TreeModel,
   type TreeModelNode,
   type TreeModelNodeInput,
   type TreeModelNodePlaceholder,
   type TreeModelRootNode,
+  type TreeNodeEditing,
 } from "#ui/tree/model/TreeModel.ts";
 export { TreeModelSource, useTreeModel } from "#ui/tree/model/TreeModelSource.ts";
-export { CheckBoxState, type TreeNodeItem } from "#ui/tree/model/TreeNodeItem.ts";
-export { computeVisibleNodes, getVisibleDescendants } from "#ui/tree/model/visibleNodes.ts";
+export { CheckBoxState, type ItemStyle, type TreeNodeItem } from "#ui/tree/model/TreeNodeItem.ts";
+export { computeVisibleNodes, getVisibleDescendants, type VisibleTreeNodes } from "#ui/tree/model/visibleNodes.ts";
 export { useNodeLoading, useRootNodeLoader } from "#ui/tree/nodeLoading.ts";
 export { BatchSelectionOperation } from "#ui/tree/select/BatchSelectionOperation.ts";
 export { TreeEventDispatcher } from "#ui/tree/select/TreeEventDispatcher.ts";
-export { isRangeSelection, SelectionMode } from "#ui/tree/select/TreeSelection.ts";
+export type {
+  TreeCheckboxStateChangeEventArgs,
+  TreeEvents,
+  TreeNodeEventArgs,
+  TreeSelectionModificationEventArgs,
+  TreeSelectionReplacementEventArgs,
+} from "#ui/tree/select/TreeEvents.ts";
+export { isRangeSelection, SelectionMode, type TreeSelection } from "#ui/tree/select/TreeSelection.ts";
 export { TreeSelectionManager } from "#ui/tree/select/TreeSelectionManager.ts";
 export { TreeEventHandler } from "#ui/tree/TreeEventHandler.ts";
 export { TreeNodeEditor, type TreeNodeEditorProps } from "#ui/tree/TreeNodeEditor.tsx";
-export type { TreeActions } from "#ui/tree/TreeNodeRenderer.tsx";
-export { TreeRenderer, type TreeRendererProps, useScrollToActiveMatch } from "#ui/tree/TreeRenderer.tsx";
+export type { TreeActions, TreeNodeRendererProps } from "#ui/tree/TreeNodeRenderer.tsx";
+export {
+  TreeRenderer,
+  type TreeRendererHandle,
+  type TreeRendererProps,
+  useScrollToActiveMatch,
+} from "#ui/tree/TreeRenderer.tsx";
 export { Cube, type CubeProps } from "#ui/view/cube/Cube.tsx";
 export { CubeNavigationAid, type CubeNavigationAidProps } from "#ui/view/cube/CubeNavigationAid.tsx";
 export {
@@ -1643,15 +1779,20 @@ export { findRotatedWindowDimensions, MapMode } from "#ui/view/drawing/DrawingMa
 export { DrawingNavigationAid, type DrawingNavigationAidProps } from "#ui/view/drawing/DrawingNavigationAid.tsx";
 export { SheetNavigationAid, type SheetNavigationAidProps } from "#ui/view/sheet/SheetNavigationAid.tsx";
 export { AnalysisAnimationTimelineDataProvider } from "#ui/view/timeline/AnalysisAnimationTimelineDataProvider.ts";
-export { BaseTimelineDataProvider } from "#ui/view/timeline/BaseTimelineDataProvider.ts";
+export { BaseTimelineDataProvider, type PlaybackSettings } from "#ui/view/timeline/BaseTimelineDataProvider.ts";
 export { CalendarButton } from "#ui/view/timeline/CalendarButton.tsx";
 export { PlayButton, type PlayButtonProps } from "#ui/view/timeline/PlayButton.tsx";
 export { RailMarkers, type RailMarkersProps } from "#ui/view/timeline/RailMarkers.tsx";
 export { ScheduleAnimationTimelineDataProvider } from "#ui/view/timeline/ScheduleAnimationTimelineDataProvider.ts";
 export { SolarTimeline, type SolarTimelineProps } from "#ui/view/timeline/SolarTimeline.tsx";
-export { SolarTimelineDataProvider } from "#ui/view/timeline/SolarTimelineDataProvider.ts";
+export { type SolarDataProvider, SolarTimelineDataProvider } from "#ui/view/timeline/SolarTimelineDataProvider.ts";
 export { TimelineComponent, type TimelineComponentProps } from "#ui/view/timeline/TimelineComponent.tsx";
-export { generateToolTipText, getDateMarker, markDateInTimelineRange } from "#ui/view/timeline/timelineTexts.tsx";
+export {
+  generateToolTipText,
+  getDateMarker,
+  markDateInTimelineRange,
+  type TimelineDateMarkerProps,
+} from "#ui/view/timeline/timelineTexts.tsx";
 export { useAnimation } from "#ui/view/timeline/useAnimation.ts";
 export { useFocusedThumb } from "#ui/view/timeline/useFocusedThumb.ts";
 export { ViewportComponent, type ViewportComponentProps } from "#ui/view/ViewportComponent.tsx";
