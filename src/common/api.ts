@@ -76,8 +76,13 @@ export {
   SolarLight,
   type SolarLightProps,
 } from "#common/display/LightSettings.ts";
-export { type MapImageryProps, MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 export {
+  type BaseLayerSettings,
+  type MapImageryProps,
+  MapImagerySettings,
+} from "#common/display/MapImagerySettings.ts";
+export {
+  type BaseMapLayerProps,
   BaseMapLayerSettings,
   type ImageMapLayerProps,
   ImageMapLayerSettings,
@@ -163,7 +168,13 @@ export type {
   GeometricElement3dProps,
   GeometricElementProps,
 } from "#common/element/ElementProps.ts";
-export { type EntityChangeFilter, EntityChanges, type EntityChangesProps } from "#common/element/EntityChanges.ts";
+export {
+  type ChangedEntityClass,
+  type EntityChange,
+  type EntityChangeFilter,
+  EntityChanges,
+  type EntityChangesProps,
+} from "#common/element/EntityChanges.ts";
 export type { EntityMetaDataProps, PropertyMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
 export type { EntityProps } from "#common/element/EntityProps.ts";
 export { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
@@ -282,7 +293,7 @@ export { QParams3d, QPoint3d, QPoint3dList } from "#common/render/QPoint3d.ts";
 export { Quantization } from "#common/render/Quantization.ts";
 export type { RenderMaterial } from "#common/render/RenderMaterial.ts";
 export { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
-export { TextureMapping } from "#common/render/TextureMapping.ts";
+export { type NormalMapParams, TextureMapping } from "#common/render/TextureMapping.ts";
 export type { MeshParams } from "#common/render/table/MeshParams.ts";
 export {
   RenderMode,

@@ -12,6 +12,7 @@ export {
   type NewCatalogVersionArgs,
   type OpenCatalogArgs,
 } from "#common/ipc/CatalogFunctions.ts";
+export type { DbBlobRequest } from "#common/query/DbRequest.ts";
 export { ColorIndex, NonUniformColor } from "#common/render/ColorIndex.ts";
 export { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 export type { GraphicParams } from "#common/render/mesh/DisplayParams.ts";
@@ -34,6 +35,7 @@ export { type PointStringParams, type PolylineParams, PolylineTypeFlags } from "
 export * from "#common/rpc/api.ts";
 export { HitGeomType, SnapHeat, SnapMode, type SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
 export {
+  type QueryBindings,
   type StoredSelectorProps,
   type StoredViewInfo,
   type ViewGroupInfo,
@@ -103,14 +105,26 @@ export {
   ModelState,
   SpatialModelState,
 } from "#frontend/connection/ModelState.ts";
-export { type Selectables, SelectionSet, SelectionSetEventType } from "#frontend/connection/SelectionSet.ts";
+export type { ElevationProvider, GeoidProvider } from "#frontend/connection/ProjectHeights.ts";
+export {
+  type Selectables,
+  SelectionSet,
+  type SelectionSetEvent,
+  SelectionSetEventType,
+} from "#frontend/connection/SelectionSet.ts";
 export { SpatialClassifiersState } from "#frontend/connection/SpatialClassifiersState.ts";
 export { SubCategoriesCache } from "#frontend/connection/SubCategoriesCache.ts";
 export { TileTreeLoadStatus, TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 export { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 export { ACSDisplayOptions, getAdjustedColor } from "#frontend/decorations/drawCoordSystem.ts";
 export { EnvironmentDecorations } from "#frontend/decorations/EnvironmentDecorations.ts";
-export { getMinScaleViewW, Marker, type MarkerEvent, type MarkerImage } from "#frontend/decorations/Marker.ts";
+export {
+  getMinScaleViewW,
+  type MarkedViewport,
+  Marker,
+  type MarkerEvent,
+  type MarkerImage,
+} from "#frontend/decorations/Marker.ts";
 export { Cluster, MarkerSet } from "#frontend/decorations/MarkerSet.ts";
 export { IconSprites, Sprite } from "#frontend/decorations/Sprite.ts";
 export { computeChordToleranceFromPointAndRadius } from "#frontend/geolocation/computeChordToleranceFromPointAndRadius.ts";
@@ -130,7 +144,7 @@ export {
   type MapLayerFormatProps,
   type ValidateSourceArgs,
 } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
-export type { ImageryFeatureInfoOptions } from "#frontend/maps/imagery/ImagerySource.ts";
+export type { ImageryFeatureInfoOptions, ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 export type {
   MapLayerAccessClient,
   MapLayerAccessToken,
@@ -209,14 +223,23 @@ export {
   getFormatterSpecByKoQAndPersistenceUnit,
   getFormatterSpecByQuantityType,
 } from "#frontend/measure/measureFormats.ts";
-export { DialogButtonType } from "#frontend/property/DialogButtonDef.ts";
-export { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
+export { type DialogButtonDef, DialogButtonType } from "#frontend/property/DialogButtonDef.ts";
+export {
+  type BaseDialogItem,
+  type DialogItem,
+  type DialogItemValue,
+  DialogProperty,
+  type DialogPropertySyncItem,
+  type EditorPosition,
+} from "#frontend/property/DialogItem.ts";
 export {
   type EnumerationChoicesInfo,
+  type ParseResults,
   type PropertyConstraints,
   type PropertyDescription,
   type PropertyEditorParams,
   PropertyEditorParamTypes,
+  type SliderEditorParams,
   StandardEditorNames,
   StandardTypeNames,
 } from "#frontend/property/PropertyDescription.ts";
@@ -241,6 +264,7 @@ export {
 } from "#frontend/property/QuantityDescription.ts";
 export {
   DialogLayoutDataProvider,
+  type DialogRow,
   findDialogItem,
   UiLayoutDataProvider,
 } from "#frontend/property/UiLayoutDataProvider.ts";
@@ -254,6 +278,7 @@ export {
   type CreateSpecArgs,
   type FormatQuantityArgs,
   type OverrideFormatEntry,
+  type QuantityFormatsChangedArgs,
   QuantityFormatter,
   type UnitFormattingSettingsProvider,
 } from "#frontend/quantity/QuantityFormatter.ts";
@@ -272,7 +297,11 @@ export { QuantityTypeFormatsProvider } from "#frontend/quantity/QuantityTypeForm
 export type { MeshOptions } from "#frontend/render/builder/GeometryAccumulator.ts";
 export { GraphicAssembler } from "#frontend/render/builder/GraphicAssembler.ts";
 export type { Instance, InstanceSymbology } from "#frontend/render/builder/InstancePropsBuilder.ts";
-export { ParticleCollectionBuilder, type ParticleProps } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
+export {
+  ParticleCollectionBuilder,
+  type ParticleCollectionBuilderParams,
+  type ParticleProps,
+} from "#frontend/render/builder/ParticleCollectionBuilder.ts";
 export {
   type PolyfacePrimitive,
   PrimitiveLineStringGeometry,
@@ -293,7 +322,7 @@ export {
   type PickableGraphicOptions,
 } from "#frontend/render/GraphicBuilder.ts";
 export type { GraphicPrimitive } from "#frontend/render/GraphicPrimitive.ts";
-export type { CreateGraphicTemplateArgs } from "#frontend/render/GraphicTemplate.ts";
+export type { CreateGraphicTemplateArgs, GraphicTemplate } from "#frontend/render/GraphicTemplate.ts";
 export { HiliteSettings, type HiliteSettingsProps, HiliteSilhouette } from "#frontend/render/HiliteSettings.ts";
 export { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 export { NullTarget } from "#frontend/render/NullTarget.ts";
@@ -339,7 +368,11 @@ export {
   type RenderTextureDrape,
   Scene,
 } from "#frontend/render/Scene.ts";
-export type { ScreenSpaceEffectParams } from "#frontend/render/ScreenSpaceEffectBuilder.ts";
+export type {
+  ScreenSpaceEffectBuilder,
+  ScreenSpaceEffectParams,
+  ScreenSpaceEffectSource,
+} from "#frontend/render/ScreenSpaceEffectBuilder.ts";
 export {
   createTextureFromSource,
   imageElementFromImageSource,
@@ -396,8 +429,14 @@ export { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 export { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 export { ViewCreator2d } from "#frontend/sheets/ViewCreator2d.ts";
 export { ViewCreator3d, type ViewCreator3dOptions } from "#frontend/sheets/ViewCreator3d.ts";
+export type { ViewCreatorOptions } from "#frontend/sheets/viewCreation.ts";
 export { DisclosedTileTreeSet, type TileTreeDiscloser } from "#frontend/tiles/DisclosedTileTreeSet.ts";
-export { readGltfGraphics, readGltfTemplate } from "#frontend/tiles/gltf/readGltfTemplate.ts";
+export {
+  type GltfTemplate,
+  type ReadGltfTemplateArgs,
+  readGltfGraphics,
+  readGltfTemplate,
+} from "#frontend/tiles/gltf/readGltfTemplate.ts";
 export { GraphicRef, type GraphicRefOptions, type GraphicTreeArgs } from "#frontend/tiles/model/GraphicTree.ts";
 export type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 export {
@@ -423,6 +462,7 @@ export {
 } from "#frontend/tiles/TileStorage.ts";
 export { TileLoadPriority, TileTree, type TileTreeParams } from "#frontend/tiles/TileTree.ts";
 export { TiledGraphicsProvider, type TileHit, TileTreeReference } from "#frontend/tiles/TileTreeReference.ts";
+export type { TileClip, TileUser } from "#frontend/tiles/TileUser.ts";
 export {
   createGraphicTemplateFromDescription,
   type GraphicDescription,
@@ -540,6 +580,7 @@ export {
   type BackgroundMapGeometry,
   type MapFeatureInfo,
   type MapFeatureInfoOptions,
+  type MapHit,
   type MapLayerFeatureInfo,
   type MapTiledGraphicsProvider,
   MapTileTreeScaleRangeVisibility,
@@ -552,6 +593,7 @@ export { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 export { ViewPose } from "#frontend/view/ViewPose.ts";
 export {
   type ComputeDisplayTransformArgs,
+  type ExtentLimits,
   type LookAtOptions,
   type LookAtTarget,
   type ViewClip,
@@ -561,16 +603,19 @@ export { ViewState2d } from "#frontend/view/ViewState2d.ts";
 export {
   areaToEyeHeight,
   areaToEyeHeightFromGcs,
+  type CartographicArea,
   type GlobalLocation,
   ViewState3d,
 } from "#frontend/view/ViewState3d.ts";
 export { ViewStatus } from "#frontend/view/ViewStatus.ts";
+export type { ViewMargin, ViewVolume } from "#frontend/view/ViewVolume.ts";
 export type { Animator } from "#frontend/viewport/Animator.ts";
 export { makeVarnixJsLogoCard } from "#frontend/viewport/aboutBox.ts";
 export { ChangeFlag, ChangeFlags, MutableChangeFlags } from "#frontend/viewport/ChangeFlags.ts";
 export { CoordSystem } from "#frontend/viewport/CoordSystem.ts";
 export {
   connectViewports,
+  type SynchronizeViewport,
   TwoWayViewportFrustumSync,
   TwoWayViewportSync,
 } from "#frontend/viewport/connectViewports.ts";
@@ -585,9 +630,14 @@ export {
 export { queryVisibleFeatures, type VisibleFeature } from "#frontend/viewport/queryVisibleFeatures.ts";
 export { ScreenViewport, ViewUndoEvent } from "#frontend/viewport/ScreenViewport.ts";
 export type { ViewChangeOptions } from "#frontend/viewport/ViewChangeOptions.ts";
-export type { ToolTip, ToolTipProvider, ViewDecorator as Decorator } from "#frontend/viewport/ViewDecorators.ts";
+export type {
+  ToolTip,
+  ToolTipProvider,
+  ViewDecorator as Decorator,
+  ViewHit,
+} from "#frontend/viewport/ViewDecorators.ts";
 export { ViewingSpace } from "#frontend/viewport/ViewingSpace.ts";
-export { ViewManager } from "#frontend/viewport/ViewManager.ts";
+export { type SelectedViewportChangedArgs, ViewManager } from "#frontend/viewport/ViewManager.ts";
 export { Viewport } from "#frontend/viewport/Viewport.ts";
 export type { FeatureOverrideProvider } from "#frontend/viewport/ViewportFeatures.ts";
 export {

@@ -2,6 +2,7 @@
 // cloud services.
 
 export { AccessTokenAdapter, type AuthorizationCallback } from "#clients/models/AccessTokenAdapter.ts";
+export type { Changeset } from "#clients/models/ChangesetOperations.ts";
 export { type EntityListIterator, take } from "#clients/models/EntityListIterator.ts";
 export { FrontendVarnixsAccess } from "#clients/models/FrontendVarnixsAccess.ts";
 export {
@@ -18,7 +19,17 @@ export { HttpClientRetryPolicy, type RetryPolicy } from "#clients/request/RetryP
 export { getErrorStrings, retryOnNetworkErrors } from "#clients/request/retryOnNetworkErrors.ts";
 export type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
 export type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
-export type { LayerProvider, PhotoPopupOptions } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+export type {
+  GeoJsonLayerProvider,
+  LayerProvider,
+  PhotoPopupOptions,
+  PolygonLayerProvider,
+  ProjectBoundaryLayerProvider,
+  SheetLayerProvider,
+  SymbolLayerProvider,
+  ThumbnailLayerProvider,
+  TileLayerProvider,
+} from "#features/provisioning/sitemap/model/LayerProvider.ts";
 export { type CloudClients, getCloudClients } from "#product/account/cloudClients.ts";
 export { AppInitializationData } from "#product/apps/AppInitializationData.ts";
 export { fetchLumaroAppJson, LumaroAppProtocolError, resolveAppPaths } from "#product/apps/appPaths.ts";

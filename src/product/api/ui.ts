@@ -41,18 +41,23 @@ export { createPredicateBasedHierarchyDefinition } from "#features/panels/hierar
 export type { GroupingSelectorProps } from "#features/panels/hierarchy/definition/groupingSelectors.ts";
 export type {
   DefineHierarchyLevelProps,
+  GenericHierarchyNodeDefinition,
   HierarchyDefinition,
   HierarchyLevelDefinition,
   HierarchyNodesDefinition,
+  InstanceNodesQueryDefinition,
 } from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
 export {
   createNodesQueryClauseFactory,
   type NodeSelectClauseProps,
+  type NodesQueryClauseFactory,
 } from "#features/panels/hierarchy/definition/NodesQueryClauseFactory.ts";
 export {
   type FilterTargetAutoExpand,
   HierarchyFilteringPath,
   HierarchyFilteringPathOptions,
+  type HierarchyNodeFiltering,
+  type HierarchyNodeIdentifiersPath,
 } from "#features/panels/hierarchy/filtering/HierarchyFilteringPath.ts";
 export {
   HierarchyNode,
@@ -62,6 +67,7 @@ export {
 export {
   compareHierarchyNodeKeys,
   HierarchyNodeKey,
+  type InstancesNodeKey,
   type VarnixInstanceKey,
 } from "#features/panels/hierarchy/HierarchyNodeKey.ts";
 export type {
@@ -108,7 +114,11 @@ export {
 export { HierarchyTree, type HierarchyTreeProps } from "#features/panels/visibility/HierarchyTree.tsx";
 export type { VisibilityHandler } from "#features/panels/visibility/VisibilityHandler.ts";
 export type { VisibilityStatus } from "#features/panels/visibility/VisibilityStatus.ts";
-export { ConcatenatedValue, formatConcatenatedValue } from "#features/presentation/access/ConcatenatedValue.ts";
+export {
+  ConcatenatedValue,
+  formatConcatenatedValue,
+  type ValueFormatter,
+} from "#features/presentation/access/ConcatenatedValue.ts";
 export { createDefaultValueFormatter } from "#features/presentation/access/createDefaultValueFormatter.ts";
 export { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 export {
@@ -125,6 +135,7 @@ export {
   createDefaultInstanceLabelSelectClauseFactory,
   createFundoInstanceLabelSelectClauseFactory,
 } from "#features/presentation/access/InstanceLabelSelectClauseFactory.ts";
+export type { TypedPrimitiveValue } from "#features/presentation/access/PrimitiveValue.ts";
 export { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
 export {
   createConcatenatedValueJsonSelector,
@@ -149,6 +160,7 @@ export {
   getPropertyValue,
   hexToDec,
   isPrimitivePropertyValue,
+  type PrimitivePropertyValue,
 } from "#features/presentation/content/getPropertyValue.ts";
 export {
   NavigationPropertyEditorContext,
@@ -189,9 +201,12 @@ export {
   type GenericInstanceFilterRelatedInstance,
   type GenericInstanceFilterRule,
   type GenericInstanceFilterRuleGroup,
+  type GenericInstanceFilterRuleValue,
 } from "#features/presentation/filter/GenericInstanceFilter.ts";
 export {
   PresentationInstanceFilter,
+  type PresentationInstanceFilterCondition,
+  type PresentationInstanceFilterConditionGroup,
   type PresentationInstanceFilterInfo,
 } from "#features/presentation/filter/PresentationInstanceFilter.ts";
 export { createSchemaClasses } from "#features/presentation/filter/properties/narrowing.ts";
@@ -210,13 +225,17 @@ export {
 export { usePropertyDataProviderWithUnifiedSelection } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
 export { consoleDiagnosticsHandler } from "#features/presentation/requests/consoleDiagnosticsHandler.ts";
 export { PresentationError } from "#features/presentation/requests/PresentationError.ts";
-export type { PresentationManager } from "#features/presentation/requests/PresentationManager.ts";
+export type {
+  HierarchyRequestOptions,
+  PresentationManager,
+} from "#features/presentation/requests/PresentationManager.ts";
 export { computeSelection } from "#features/presentation/selection/computeSelection.ts";
 export { type HiliteSetProvider, HiliteSetProviderImpl } from "#features/presentation/selection/HiliteSetProvider.ts";
 export { getKeysForSelection } from "#features/presentation/selection/nodeSelectables.ts";
 export { type CustomSelectable, type Selectable, Selectables } from "#features/presentation/selection/Selectables.ts";
 export { SelectionHandler, type SelectionHandlerProps } from "#features/presentation/selection/SelectionHandler.ts";
 export {
+  type SelectionChangeEvent,
   type SelectionChangeEventArgs,
   SelectionChangeType,
   type SelectionManager,
@@ -241,7 +260,7 @@ export type { TableCellDefinition, TableRowDefinition } from "#features/presenta
 export { TableCellRenderer } from "#features/presentation/table/TableCellRenderer.tsx";
 export type { TableColumnDefinition } from "#features/presentation/table/useColumns.ts";
 export { usePresentationTable } from "#features/presentation/table/usePresentationTable.ts";
-export { useUnifiedSelectionKeys } from "#features/presentation/table/useUnifiedSelectionKeys.ts";
+export { type SelectionKeys, useUnifiedSelectionKeys } from "#features/presentation/table/useUnifiedSelectionKeys.ts";
 export { createTreeNodeItem, customizeTreeNodeItem } from "#features/presentation/tree/createTreeNodeItem.ts";
 export {
   PresentationTreeNodeRenderer,
@@ -427,7 +446,8 @@ export {
   getUiSettingsManagerEntry,
 } from "#ui/framework/settings/settingsEntries.tsx";
 export { ThemeManager, type ThemeManagerProps } from "#ui/framework/ThemeManager.tsx";
-export { UiFramework, type UiFrameworkOptions } from "#ui/framework/UiFramework.ts";
+export { type ShowComponentOptions, UiFramework, type UiFrameworkOptions } from "#ui/framework/UiFramework.ts";
+export type { UserSettingsProvider } from "#ui/framework/UserSettingsProvider.ts";
 export {
   ListPicker,
   ListPickerItem,
@@ -1159,7 +1179,7 @@ export {
   type InputEditorPopupProps,
 } from "#ui/popups/InputEditorPopup.tsx";
 export { KeyinPalettePopup, type KeyinPalettePopupProps } from "#ui/popups/KeyinPalettePopup.tsx";
-export { getKeyinsFromToolList, KeyinFieldLocalization } from "#ui/popups/keyins.ts";
+export { getKeyinsFromToolList, type KeyinEntry, KeyinFieldLocalization } from "#ui/popups/keyins.ts";
 export { MenuButton, MenuButtonPopup, type MenuButtonPopupProps } from "#ui/popups/MenuButtonPopup.tsx";
 export {
   type CardPopupOptions,
@@ -1300,6 +1320,7 @@ export { PropertyFilterBuilderRuleOperatorRenderer } from "#ui/property/filter/P
 export {
   getSerializedRangeValue,
   PropertyFilterBuilderRuleRangeValue,
+  type RangeValue,
 } from "#ui/property/filter/PropertyFilterBuilderRuleRangeValue.ts";
 export {
   PropertyFilterBuilderRuleRenderer,
@@ -1326,6 +1347,7 @@ export {
 } from "#ui/property/filter/PropertyFilterBuilderState.ts";
 export {
   defaultPropertyFilterBuilderRuleValidator,
+  type PropertyFilterBuilderRuleValidator,
   usePropertyFilterBuilder,
 } from "#ui/property/filter/usePropertyFilterBuilder.ts";
 export { CustomCategoryContent, type CustomCategoryContentProps } from "#ui/property/grid/CustomCategoryContent.tsx";
@@ -1363,6 +1385,7 @@ export {
   FilteredType,
   type IPropertyDataFilterer,
   PropertyCategoryDataFiltererBase,
+  type PropertyDataFilterResult,
   PropertyRecordDataFiltererBase,
 } from "#ui/property/grid/filtering/PropertyDataFilterer.ts";
 export {
@@ -1417,6 +1440,7 @@ export {
   ActionButtonList,
   type ActionButtonListProps,
   type ActionButtonRenderer,
+  type ActionButtonRendererProps,
 } from "#ui/property/grid/rows/ActionButtonList.tsx";
 export {
   NonPrimitivePropertyLabelRenderer,
@@ -1541,10 +1565,12 @@ export {
   type FrontstageConfig,
   type FrontstageProvider,
   getStagePanel,
+  type StagePanelConfig,
   StagePanelState,
 } from "#ui/stage/frontstage/FrontstageConfig.ts";
 export { FrontstageDef } from "#ui/stage/frontstage/FrontstageDef.ts";
 export { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
+export type { ModalFrontstageInfo } from "#ui/stage/frontstage/ModalFrontstageInfo.ts";
 export { FRONTSTAGE_SETTINGS_NAMESPACE, getFrontstageStateSettingName } from "#ui/stage/frontstage/savedLayouts.ts";
 export { TimeTracker } from "#ui/stage/frontstage/TimeTracker.ts";
 export { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
@@ -1615,8 +1641,9 @@ export {
   updateFloatingWidgetState,
 } from "#ui/stage/nineZone/floatingWidgets.ts";
 export { getSendBackHomeState } from "#ui/stage/nineZone/getSendBackHomeState.ts";
-export type { PanelSection } from "#ui/stage/nineZone/LayoutAction.ts";
+export type { LayoutAction, PanelSection } from "#ui/stage/nineZone/LayoutAction.ts";
 export {
+  type FloatingWidgetLocation,
   getTabLocation,
   getWidgetLocation,
   isFloatingTabLocation,
@@ -1624,11 +1651,15 @@ export {
   isPanelTabLocation,
   isPopoutTabLocation,
   isPopoutWidgetLocation,
+  type PopoutWidgetLocation,
+  type TabLocation,
 } from "#ui/stage/nineZone/locations.ts";
 export type {
   FloatingWidgetState,
   NineZoneState,
   PanelSide,
+  PanelSizeSpec,
+  PanelState,
   PanelsState,
   PopoutWidgetState,
   PositionProps,
@@ -1683,7 +1714,7 @@ export {
   useActiveViewport,
 } from "#ui/stage/state/activeViewport.ts";
 export { createStateContainer } from "#ui/stage/state/createStateContainer.ts";
-export type { SelectionScope } from "#ui/stage/state/FrameworkState.ts";
+export type { CursorMenuPayload, FrameworkState, SelectionScope } from "#ui/stage/state/FrameworkState.ts";
 export { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 export { type StateContainer, useFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 export { ReducerRegistry } from "#ui/stage/state/ReducerRegistry.ts";
@@ -1692,9 +1723,10 @@ export { getUiStateStorage } from "#ui/stage/state/uiStateStorage.ts";
 export { hasEventOfInterest } from "#ui/stage/sync/hasEventOfInterest.ts";
 export { SyncUiEventDispatcher } from "#ui/stage/sync/SyncUiEventDispatcher.ts";
 export { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
+export type { SyncUiEventArgs } from "#ui/stage/sync/UiEventDispatcher.ts";
 export { useConditionalProp, useConditionalValue, useSyncUiEvents } from "#ui/stage/sync/useConditionalValue.ts";
 export { ToolInformation } from "#ui/stage/toolSettings/ToolInformation.ts";
-export { ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
+export { type ToolSettingsEntry, ToolUiProvider } from "#ui/stage/toolSettings/ToolUiProvider.ts";
 export { ToolUtilities } from "#ui/stage/toolSettings/ToolUtilities.ts";
 export type { CanFloatWidgetOptions, WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 export { WidgetState } from "#ui/stage/WidgetState.ts";
@@ -1714,7 +1746,11 @@ export { ControlledTree, type ControlledTreeProps } from "#ui/tree/ControlledTre
 export { getLabel } from "#ui/tree/getLabel.tsx";
 export { type HighlightableTreeProps, HighlightingEngine } from "#ui/tree/HighlightingEngine.tsx";
 export { DelayedSpinner, type DelayedSpinnerProps, Loader, type LoaderProps } from "#ui/tree/Loader.tsx";
-export { AbstractTreeNodeLoader, type TreeNodeLoader } from "#ui/tree/load/AbstractTreeNodeLoader.ts";
+export {
+  AbstractTreeNodeLoader,
+  type TreeNodeLoader,
+  type TreeNodeLoadResult,
+} from "#ui/tree/load/AbstractTreeNodeLoader.ts";
 export {
   convertToTreeModelNodeInput,
   handleLoadedNodeHierarchy,
@@ -1727,9 +1763,14 @@ export {
   requestLoadedHierarchy,
 } from "#ui/tree/load/loadHierarchy.ts";
 export { PagedTreeNodeLoader } from "#ui/tree/load/PagedTreeNodeLoader.ts";
-export { SimpleTreeDataProvider } from "#ui/tree/load/SimpleTreeDataProvider.ts";
-export type { PageOptions, TreeDataProvider, TreePagedDataProvider } from "#ui/tree/load/TreeDataProvider.ts";
-export { cloneSubtree, MutableTreeModel } from "#ui/tree/model/MutableTreeModel.ts";
+export { SimpleTreeDataProvider, type SimpleTreeDataProviderHierarchy } from "#ui/tree/load/SimpleTreeDataProvider.ts";
+export type {
+  PageOptions,
+  TreeDataProvider,
+  TreeDataSource,
+  TreePagedDataProvider,
+} from "#ui/tree/load/TreeDataProvider.ts";
+export { cloneSubtree, MutableTreeModel, type MutableTreeModelNode } from "#ui/tree/model/MutableTreeModel.ts";
 export {
   isTreeModelNode,
   isTreeModelNodePlaceholder,
@@ -1754,7 +1795,13 @@ export type {
   TreeSelectionModificationEventArgs,
   TreeSelectionReplacementEventArgs,
 } from "#ui/tree/select/TreeEvents.ts";
-export { isRangeSelection, SelectionMode, type TreeSelection } from "#ui/tree/select/TreeSelection.ts";
+export {
+  isRangeSelection,
+  type RangeSelection,
+  SelectionMode,
+  type TreeSelection,
+  type TreeSelectionChange,
+} from "#ui/tree/select/TreeSelection.ts";
 export { TreeSelectionManager } from "#ui/tree/select/TreeSelectionManager.ts";
 export { TreeEventHandler } from "#ui/tree/TreeEventHandler.ts";
 export { TreeNodeEditor, type TreeNodeEditorProps } from "#ui/tree/TreeNodeEditor.tsx";
