@@ -1,5 +1,7 @@
 // What apps import from "@lumaro/frontend" and "@lumaro/backend" alike: the records of models, and their values.
 
+export { Base64EncodedString } from "#common/Base64EncodedString.ts";
+export { CommonLoggerCategory } from "#common/CommonLoggerCategory.ts";
 export { type AmbientOcclusionProps, AmbientOcclusionSettings } from "#common/display/AmbientOcclusionSettings.ts";
 export {
   AnalysisStyle,
@@ -246,7 +248,7 @@ export {
 } from "#common/geo/GeographicCRS.ts";
 export type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 export { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
-export { GeographicTilingScheme, type MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
+export { GeographicTilingScheme, MapTilingScheme, WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 export { mapToGeoServiceStatus } from "#common/geo/mapToGeoServiceStatus.ts";
 export { AffineTransform, Projection } from "#common/geo/Projection.ts";
 export { QuadId } from "#common/geo/QuadId.ts";
@@ -285,14 +287,14 @@ export {
 } from "#common/render/FeatureOverrides.ts";
 export { FeatureOverrideType } from "#common/render/FeatureOverrideType.ts";
 export { FillFlags } from "#common/render/FillFlags.ts";
-export { ImageSource } from "#common/render/ImageSource.ts";
+export { ImageSource, isValidImageSourceFormat } from "#common/render/ImageSource.ts";
 export { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 export { MonochromeMode } from "#common/render/MonochromeMode.ts";
 export { QParams2d, QPoint2d } from "#common/render/QPoint2d.ts";
 export { QParams3d, QPoint3d, QPoint3dList } from "#common/render/QPoint3d.ts";
 export { Quantization } from "#common/render/Quantization.ts";
 export type { RenderMaterial } from "#common/render/RenderMaterial.ts";
-export { type RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
+export { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
 export { type NormalMapParams, TextureMapping } from "#common/render/TextureMapping.ts";
 export type { MeshParams } from "#common/render/table/MeshParams.ts";
 export {

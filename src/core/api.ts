@@ -2,8 +2,10 @@
 
 export { ByteStream } from "#core/bytes/ByteStream.ts";
 export { type TypedArrayBuilderOptions, Uint8ArrayBuilder, Uint32ArrayBuilder } from "#core/bytes/TypedArrayBuilder.ts";
+export { utf8ToString } from "#core/bytes/utf8ToString.ts";
 export * from "#core/collections/compare.ts";
 export { Dictionary, type DictionaryEntry } from "#core/collections/Dictionary.ts";
+export { IndexMap } from "#core/collections/IndexMap.ts";
 export {
   LRUCache,
   LRUDictionary,

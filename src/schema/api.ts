@@ -59,6 +59,7 @@ export { Phenomenon } from "#schema/model/quantities/Phenomenon.ts";
 export { Unit } from "#schema/model/quantities/Unit.ts";
 export { UnitSystem } from "#schema/model/quantities/UnitSystem.ts";
 export { SchemaItem, type SchemaItemFilter } from "#schema/model/SchemaItem.ts";
+export { PropertyKind } from "#schema/PropertyKind.ts";
 export { JsonParser } from "#schema/reading/JsonParser.ts";
 export { readSchemaXml } from "#schema/reading/readSchemaXml.ts";
 export type { ISchemaPartVisitor } from "#schema/reading/SchemaPartVisitorDelegate.ts";
@@ -75,6 +76,7 @@ export type {
   SchemaViewRelationshipClass,
   SchemaViewRelConstraint,
 } from "#schema/view/SchemaViewClass.ts";
+export { ClassType } from "#schema/view/SchemaViewData.ts";
 export type {
   SchemaViewNavigationProperty,
   SchemaViewPrimitiveArrayProperty,

@@ -389,6 +389,7 @@ export { ElementAgenda, ModifyElementSource } from "#frontend/select/ElementAgen
 export { ElementSetTool } from "#frontend/select/ElementSetTool.ts";
 export { SelectionMode, SelectionProcessing, SelectionTool } from "#frontend/select/SelectionTool.ts";
 export { ActivityMessageDetails } from "#frontend/services/ActivityMessageDetails.ts";
+export { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 export { IpcApp } from "#frontend/services/IpcApp.ts";
 export { IpcHandler } from "#frontend/services/IpcHandler.ts";
 export {
@@ -528,6 +529,7 @@ export {
   ViewUndoTool,
 } from "#frontend/tools/navigate/immediateViewTools.ts";
 export { SetupCameraTool } from "#frontend/tools/navigate/SetupCameraTool.ts";
+export { SetupWalkCameraTool } from "#frontend/tools/navigate/SetupWalkCameraTool.ts";
 export { ViewHandleType, ViewManipHandle } from "#frontend/tools/navigate/ViewHandle.ts";
 export { ViewManip } from "#frontend/tools/navigate/ViewManip.ts";
 export {

@@ -39,13 +39,13 @@ export { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplay
 export { ViewDisplayWidget, type ViewDisplayWidgetProps } from "#features/panels/display/ViewDisplayWidget.tsx";
 export { createPredicateBasedHierarchyDefinition } from "#features/panels/hierarchy/definition/createPredicateBasedHierarchyDefinition.ts";
 export type { GroupingSelectorProps } from "#features/panels/hierarchy/definition/groupingSelectors.ts";
-export type {
-  DefineHierarchyLevelProps,
-  GenericHierarchyNodeDefinition,
-  HierarchyDefinition,
-  HierarchyLevelDefinition,
+export {
+  type DefineHierarchyLevelProps,
+  type GenericHierarchyNodeDefinition,
+  type HierarchyDefinition,
+  type HierarchyLevelDefinition,
   HierarchyNodesDefinition,
-  InstanceNodesQueryDefinition,
+  type InstanceNodesQueryDefinition,
 } from "#features/panels/hierarchy/definition/HierarchyDefinition.ts";
 export {
   createNodesQueryClauseFactory,
@@ -232,7 +232,7 @@ export type {
 export { computeSelection } from "#features/presentation/selection/computeSelection.ts";
 export { type HiliteSetProvider, HiliteSetProviderImpl } from "#features/presentation/selection/HiliteSetProvider.ts";
 export { getKeysForSelection } from "#features/presentation/selection/nodeSelectables.ts";
-export { type CustomSelectable, type Selectable, Selectables } from "#features/presentation/selection/Selectables.ts";
+export { type CustomSelectable, Selectable, Selectables } from "#features/presentation/selection/Selectables.ts";
 export { SelectionHandler, type SelectionHandlerProps } from "#features/presentation/selection/SelectionHandler.ts";
 export {
   type SelectionChangeEvent,
