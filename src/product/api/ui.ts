@@ -116,6 +116,7 @@ export type { VisibilityHandler } from "#features/panels/visibility/VisibilityHa
 export type { VisibilityStatus } from "#features/panels/visibility/VisibilityStatus.ts";
 export {
   ConcatenatedValue,
+  ConcatenatedValuePart,
   formatConcatenatedValue,
   type ValueFormatter,
 } from "#features/presentation/access/ConcatenatedValue.ts";
@@ -135,7 +136,11 @@ export {
   createDefaultInstanceLabelSelectClauseFactory,
   createFundoInstanceLabelSelectClauseFactory,
 } from "#features/presentation/access/InstanceLabelSelectClauseFactory.ts";
-export type { TypedPrimitiveValue } from "#features/presentation/access/PrimitiveValue.ts";
+export {
+  PrimitiveValue,
+  type TypedPrimitiveValue,
+  TypedValueSelectClauseProps,
+} from "#features/presentation/access/PrimitiveValue.ts";
 export { registerTxnListeners } from "#features/presentation/access/registerTxnListeners.ts";
 export {
   createConcatenatedValueJsonSelector,
