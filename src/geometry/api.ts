@@ -325,7 +325,6 @@ export { type PointInPolygon, PolygonOps } from "./polygons/PolygonOps.ts";
 export { PolylineCompressionContext } from "./polygons/PolylineCompressionContext.ts";
 export { type NestedPolylines, PolylineOps } from "./polygons/PolylineOps.ts";
 export { SimpleRegionCarrier } from "./polygons/SimpleRegionCarrier.ts";
-export { SortablePolygon } from "./polygons/SortablePolygon.ts";
 export { XYParitySearchContext } from "./polygons/XYParitySearchContext.ts";
 export {
   ConsolidateAdjacentCurvePrimitivesOptions,
@@ -345,7 +344,7 @@ export { RegionMomentsXY } from "./regions/RegionMomentsXY.ts";
 export { type CurvesAndPoints, RegionOps } from "./regions/RegionOps.ts";
 export { type RegionInput, RegionOpsFaceToFaceSearch } from "./regions/RegionOpsFaceToFaceSearch.ts";
 export { RegionBinaryOpType, RegionGroupOpType } from "./regions/RegionOpTypes.ts";
-export { assembleLoopSet, createSortableLoop } from "./regions/sortRegions.ts";
+export { SortablePolygon } from "./regions/SortablePolygon.ts";
 export { CutFractionDescriptor } from "./regions/splitCurves.ts";
 export type {
   BSplineCurveData,

@@ -5,10 +5,9 @@ import type { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { MomentData } from "#geometry/frames/MomentData.ts";
-import { SortablePolygon } from "#geometry/polygons/SortablePolygon.ts";
 import { LoopCarrier } from "./LoopCarrier.ts";
+import { SortablePolygon } from "./SortablePolygon.ts";
 import { SweptAreaContext } from "./SweptAreaContext.ts";
-import { createSortableLoop } from "./sortRegions.ts";
 
 /**
  * Sums of products of coordinates over regions in a plane parallel to xy. The area of a loop is positive when it goes
@@ -27,7 +26,7 @@ export class RegionMomentsXY extends GeometryHandler<MomentData> {
   }
 
   override handleParityRegion(region: ParityRegion): MomentData | undefined {
-    const loops = region.children.map(createSortableLoop);
+    const loops = region.children.map((loop) => new SortablePolygon(loop, loop.range()));
     SortablePolygon.assignParentsAndDepth(loops);
     SortablePolygon.assembleLoopSets(loops);
     // The largest loop comes first. Its direction is that of the region.

@@ -29,7 +29,8 @@ import { PlanarSubdivision } from "./PlanarSubdivision.ts";
 import { RegionBooleanContext } from "./RegionBooleanContext.ts";
 import { RegionOps } from "./RegionOps.ts";
 import { RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
-import { type AnyRegion, createSortableLoop } from "./sortRegions.ts";
+import { SortablePolygon } from "./SortablePolygon.ts";
+import type { AnyRegion } from "./uniteRegions.ts";
 
 type Points = Point3d[];
 
@@ -376,7 +377,7 @@ test("areas and moments", () => {
 
 test("loops are sorted by what lies in what", () => {
   const loops = [circle(0, 0, 1), circle(0, 0, 4), circle(0, 0, 2), circle(9, 0, 1), circle(0, 0, 3)];
-  const region = RegionOps.sortAsAnyRegion(loops.map(createSortableLoop));
+  const region = SortablePolygon.sortAsAnyRegion(loops.map((loop) => new SortablePolygon(loop, loop.range())));
   const sizes = region.children.map((child) =>
     "collectCurvePrimitives" in child ? child.collectCurvePrimitives().length : 0,
   );

@@ -30,8 +30,8 @@ import { type LoopSet, listLoops } from "./listLoops.ts";
 import { RegionMomentsXY } from "./RegionMomentsXY.ts";
 import { type ClassifiedGraph, type RegionInput, RegionOpsFaceToFaceSearch } from "./RegionOpsFaceToFaceSearch.ts";
 import { RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
-import { type AnyRegion, sortAsAnyRegion } from "./sortRegions.ts";
 import { cloneCurvesWithXYSplits, splitToPathsBetweenBreaks } from "./splitCurves.ts";
+import type { AnyRegion } from "./uniteRegions.ts";
 
 /** Curves, points and arrays of them at any depth. */
 export type CurvesAndPoints = GeometryQuery | Point3d | GrowableXYZArray | readonly CurvesAndPoints[];
@@ -219,8 +219,6 @@ export const RegionOps = {
     }
     return regions;
   },
-
-  sortAsAnyRegion,
 
   /** The box around everything, or around its image. */
   curveArrayRange(data: CurvesAndPoints, worldToLocal?: Transform): Range3d {

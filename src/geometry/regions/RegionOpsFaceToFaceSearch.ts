@@ -9,7 +9,7 @@ import { type LoopSet, listLoops } from "./listLoops.ts";
 import { RegionBooleanContext, type SelectFace } from "./RegionBooleanContext.ts";
 import type { RegionGroup } from "./RegionGroup.ts";
 import { type RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
-import type { AnyRegion } from "./sortRegions.ts";
+import type { AnyRegion } from "./uniteRegions.ts";
 
 /** A member of an operand: a region, one loop of points, or several, whose inside is what lies in an odd number of them. */
 export type RegionInput = AnyRegion | LoopSet;

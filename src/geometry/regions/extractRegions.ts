@@ -9,7 +9,7 @@ import { HalfEdgeMask } from "#geometry/topology/HalfEdgeMask.ts";
 import type { ClassifiedFaces } from "./classifyFaces.ts";
 import { healSplitEdgeAndCurve, isHealableEdgeOrNullFace } from "./healEdges.ts";
 import { PlanarSubdivision, type SignedLoops } from "./PlanarSubdivision.ts";
-import { type AnyRegion, createRegion, uniteRegions } from "./sortRegions.ts";
+import { type AnyRegion, createRegion, uniteRegions } from "./uniteRegions.ts";
 
 /**
  * The regions that the faces of a graph make up which aren't `EXTERIOR`. The graph is used up: edges inside and outside the

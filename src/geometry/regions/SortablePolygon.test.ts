@@ -2,8 +2,8 @@ import { describe, expect, test } from "vitest";
 import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { PolygonCarrier } from "#geometry/polygons/PolygonCarrier.ts";
 import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
-import { PolygonCarrier } from "./PolygonCarrier.ts";
 import { SortablePolygon } from "./SortablePolygon.ts";
 
 const polygon = (text: string) => GrowableXYZArray.create(pointsFromText(text));

@@ -1,7 +1,12 @@
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import type { IndexedReadWriteXYZCollection } from "#geometry/arrays/IndexedReadWriteXYZCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import type { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import { PolygonCarrier } from "./PolygonCarrier.ts";
-import { SimpleRegionCarrier } from "./SimpleRegionCarrier.ts";
+import { PolygonCarrier } from "#geometry/polygons/PolygonCarrier.ts";
+import { LoopCarrier } from "./LoopCarrier.ts";
+import { type AnyRegion, createRegion, uniteRegions } from "./uniteRegions.ts";
 
 /** A loop that finds its place among others: which one it lies in, and whether it bounds an area or a hole. */
 export class SortablePolygon {
@@ -13,16 +18,22 @@ export class SortablePolygon {
   parentIndex: number | undefined;
   /** The set of `assembleLoopSets` that this one is in. */
   outputSetIndex: number | undefined;
-  readonly loopCarrier: SimpleRegionCarrier;
+  readonly loopCarrier: LoopCarrier | PolygonCarrier;
 
   /**
-   * @param loop a polygon, or the carrier of another kind of loop. It is kept, not copied.
+   * @param loop curves or a polygon. It is kept, not copied.
    * @param range of the loop
    */
-  constructor(loop: IndexedReadWriteXYZCollection | SimpleRegionCarrier, range: Range3d) {
-    this.loopCarrier = loop instanceof SimpleRegionCarrier ? loop : new PolygonCarrier(loop);
+  constructor(loop: Loop | IndexedReadWriteXYZCollection, range: Range3d) {
+    this.loopCarrier = loop instanceof Loop ? new LoopCarrier(loop) : new PolygonCarrier(loop);
     this.range = range;
     this.sortKey = Math.abs(this.loopCarrier.signedArea);
+  }
+
+  /** Makes one region of loops that don't cross, whichever way they go: what lies in a hole is a boundary again. */
+  static sortAsAnyRegion(loops: SortablePolygon[]): AnyRegion {
+    SortablePolygon.assignParentsAndDepth(loops);
+    return uniteRegions(SortablePolygon.assembleLoopSet(loops));
   }
 
   /** Sorts the loops by area, the largest first, and finds the parent of each. The loops don't cross. */
@@ -39,6 +50,11 @@ export class SortablePolygon {
         if (range.containsXY(point.x, point.y) && loopCarrier.classifyPointXY(point) === 1) loop.parentIndex = k;
       }
     }
+  }
+
+  /** One region for each boundary, with the holes in it, from loops that know their parents. */
+  static assembleLoopSet(loops: readonly SortablePolygon[]): (Loop | ParityRegion)[] {
+    return SortablePolygon.assembleLoopSets(loops).map((set) => createRegion(set.map(toLoop)));
   }
 
   /**
@@ -59,4 +75,11 @@ export class SortablePolygon {
     }
     return sets;
   }
+}
+
+function toLoop({ loopCarrier }: SortablePolygon): Loop {
+  if (loopCarrier instanceof LoopCarrier) return loopCarrier.loop;
+  const points = GrowableXYZArray.create(loopCarrier.data);
+  points.forceClosure();
+  return Loop.create(LineString3d.createCapture(points));
 }
