@@ -99,7 +99,8 @@ test("classes have the bases that their schemas say, those without behaviour of 
   const classIds = db.nativeDb.connection.readRows("SELECT Id FROM ento_Class WHERE Kind=0");
   let count = 0;
   for (const [id] of classIds) {
-    const { entoclass, baseClasses } = db.getMetaData(db.getClassNameFromId(`0x${id?.toString(16)}`));
+    const { classId, entoclass, baseClasses } = db.getMetaData(db.getClassNameFromId(`0x${id?.toString(16)}`));
+    expect(classId).toBe(`0x${id?.toString(16)}`);
     const entityClass = db.getJsClass(entoclass);
     expect(`${entityClass.schema.schemaName}:${entityClass.className}`).toBe(entoclass);
     if (baseClasses.length === 0) continue;

@@ -83,6 +83,9 @@ export class OperationsBase {
       ...(body && { contentType: "application/json", body: JSON.stringify(body) }),
       headers,
       retryPolicy,
+    }).catch((originalError: unknown) => {
+      const message = originalError instanceof Error ? originalError.message : String(originalError);
+      throw new VarnixsErrorImpl({ code: VarnixsErrorCode.Unrecognized, message, originalError });
     });
     const answer: unknown = response.status === 204 ? {} : await response.json().catch(() => undefined);
     if (!response.ok) throw toVarnixsError(response, answer);

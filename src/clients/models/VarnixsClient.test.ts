@@ -4,6 +4,7 @@ import { AccessTokenAdapter } from "./AccessTokenAdapter.ts";
 import { take } from "./EntityListIterator.ts";
 import { OrderByOperator, VarnixsApiUrlFormatter } from "./VarnixsApiUrlFormatter.ts";
 import { VarnixsClient } from "./VarnixsClient.ts";
+import { VarnixsErrorImpl } from "./VarnixsError.ts";
 
 afterEach(() => vi.useRealTimers());
 
@@ -82,4 +83,12 @@ test("an access token has a type and no more blanks than one", () => {
   expect(AccessTokenAdapter.toAuthorization("Bearer abc")).toEqual({ scheme: "Bearer", token: "abc" });
   for (const text of ["abc", "Bearer a b", ""])
     expect(() => AccessTokenAdapter.toAuthorization(text)).toThrow("Unsupported access token format");
+});
+
+test("a request that gets no answer fails with the hub's error, which keeps the reason", async () => {
+  const reason = new TypeError("fetch failed");
+  const client = new VarnixsClient({ send: () => Promise.reject(reason), api: { baseUrl } });
+  const error = await client.varnixs.getSingle({ varnixId: "m" }).catch((error: unknown) => error);
+  expect(error).toBeInstanceOf(VarnixsErrorImpl);
+  expect(error).toMatchObject({ message: "fetch failed", originalError: reason });
 });

@@ -31,6 +31,7 @@ export interface VarnixsErrorProps {
   readonly message: string;
   readonly statusCode?: number;
   readonly details?: readonly VarnixsErrorDetail[];
+  /** Why no answer came. */
   readonly originalError?: unknown;
 }
 

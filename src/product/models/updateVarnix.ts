@@ -62,7 +62,7 @@ export async function updateVarnix(varnixId: string, varnixProperties: VarnixUpd
     return varnix;
   } catch (error) {
     track("failure");
-    if (!(error instanceof VarnixsErrorImpl)) throw error;
+    if (!(error instanceof VarnixsErrorImpl) || error.originalError) throw error;
     Logger.logInfo(LogCategory.Frontend, "Normalizing Varnixs API error", { code: error.code, message: error.message });
     throw new ValidationError(error.details?.length ? error.details : [{ message: error.message }]);
   }

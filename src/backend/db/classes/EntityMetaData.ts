@@ -1,5 +1,6 @@
 import type { EntityMetaDataProps, PropertyMetaDataProps } from "#common/element/EntityMetaDataProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYProps, XYZProps } from "#geometry/foundation/XYZProps.ts";
@@ -64,9 +65,29 @@ export class EntityMetaData {
     );
   }
 
+  get classId(): Id64String {
+    return this.props.classId;
+  }
+
   /** "Schema:Class". */
   get entoclass(): string {
     return this.props.entoclass;
+  }
+
+  get description(): string | undefined {
+    return this.props.description;
+  }
+
+  get modifier(): string | undefined {
+    return this.props.modifier;
+  }
+
+  get displayLabel(): string | undefined {
+    return this.props.displayLabel;
+  }
+
+  get customAttributes(): readonly object[] | undefined {
+    return this.props.customAttributes;
   }
 
   /** The base class proper, then the mixins. */

@@ -21,7 +21,7 @@ export async function createEmptyVarnix(props: Omit<NewVarnixRecord, "creationMo
     return varnix;
   } catch (error) {
     track("failure");
-    if (!(error instanceof VarnixsErrorImpl)) throw error;
+    if (!(error instanceof VarnixsErrorImpl) || error.originalError) throw error;
     if (error.statusCode === 409)
       throw new ValidationError([{ target: "name", message: text("createVarnix.errors.nameTaken") }]);
     throw new ValidationError(error.details?.length ? error.details : [{ message: error.message }]);
