@@ -45,22 +45,18 @@ export class DraftedMeshes {
 
   /**
    * Prepares all that nobody has waited for.
-   * @param firstCount how many at once to begin with, while nobody can know yet which other tiles to ask for
-   * @param count how many at once afterwards: tiles that are asked for meanwhile need threads
+   * @param count how many at once: tiles that are asked for meanwhile need threads
    */
-  async prepareRest(priority: number, firstCount: number, count: number): Promise<void> {
+  async prepareRest(priority: number, count: number): Promise<void> {
     await this.drafts;
     // Who has waited for the model begins with its first tile now.
     await setImmediate();
     await this.firstTile;
     const rest = this.elements.values();
-    const prepareNext = async (_: unknown, i: number) => {
-      for (const { id } of rest) {
-        await this.prepareOnce(id, priority);
-        if (i >= count) return;
-      }
+    const prepareNext = async () => {
+      for (const { id } of rest) await this.prepareOnce(id, priority);
     };
-    await Promise.all(Array.from({ length: firstCount }, prepareNext));
+    await Promise.all(Array.from({ length: count }, prepareNext));
   }
 
   private prepareOnce(id: Id64String, priority: number): Promise<unknown> {

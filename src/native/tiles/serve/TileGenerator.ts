@@ -504,7 +504,7 @@ export class TileGenerator {
 
   /** Does what the first tile of a model doesn't need. */
   private async finishModel(model: TileModel, drafted: DraftedMeshes): Promise<void> {
-    await drafted.prepareRest(restPriority, threadCount, restCount);
+    await drafted.prepareRest(restPriority, restCount);
     this.draftedMeshes.delete(model.modelId);
     // What fails costs only time.
     await this.run({ kind: "keepModel", model, store: this.store }, restPriority).catch(() => {});
