@@ -312,6 +312,13 @@ export {
   type MassPropertiesRequestProps,
   type MassPropertiesResponseProps,
 } from "#common/rpc/model/MassProperties.ts";
+export {
+  HitGeomType,
+  SnapHeat,
+  SnapMode,
+  type SnapRequestProps,
+  type SnapResponseProps,
+} from "#common/rpc/model/SnapRequestProps.ts";
 export type { HydrateViewStateRequest, HydrateViewStateResponse } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 export { RenderSchedule } from "#common/schedule/RenderSchedule.ts";
 export type { RenderScheduleScriptProps } from "#common/schedule/RenderScheduleProps.ts";

@@ -33,7 +33,6 @@ export {
 } from "#common/render/table/createPolylineParams.ts";
 export { type PointStringParams, type PolylineParams, PolylineTypeFlags } from "#common/render/table/PolylineParams.ts";
 export * from "#common/rpc/api.ts";
-export { HitGeomType, SnapHeat, SnapMode, type SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
 export {
   type QueryBindings,
   type StoredSelectorProps,
@@ -95,6 +94,7 @@ export {
 } from "#frontend/connection/BriefcaseConnection.ts";
 export { BriefcaseTxns } from "#frontend/connection/BriefcaseTxns.ts";
 export { CatalogConnection, EditableCatalogConnection } from "#frontend/connection/CatalogConnection.ts";
+export { ElementState, EntityState } from "#frontend/connection/EntityState.ts";
 export { lookupEntityClass, registerEntityState } from "#frontend/connection/entityClasses.ts";
 export { GraphicalEditingScope } from "#frontend/connection/GraphicalEditingScope.ts";
 export { HilitedIds, HiliteSet } from "#frontend/connection/HiliteSet.ts";
@@ -414,6 +414,7 @@ export {
   OutputMessageType,
   type ToolTipOptions,
 } from "#frontend/services/NotificationManager.ts";
+export { normalizeHostname } from "#frontend/services/normalizeHostname.ts";
 export { HttpResponseError, request } from "#frontend/services/request.ts";
 export {
   ToolAssistance,
@@ -653,6 +654,8 @@ export {
   ViewGlobalLocationConstants,
   viewGlobalLocation,
 } from "#frontend/viewport/viewGlobalLocation.ts";
+export { WebGLRenderCompatibilityStatus } from "#frontend/webgl/gl/Capabilities.ts";
+export type { WebGLRenderCompatibilityInfo } from "#frontend/webgl/queryRenderCompatibility.ts";
 export * from "#geometry/api.ts";
 export { DaxelLocalization, type LocalizationOptions } from "#localization/DaxelLocalization.ts";
 export { EmptyLocalization } from "#localization/EmptyLocalization.ts";
