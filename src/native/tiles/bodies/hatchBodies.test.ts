@@ -52,3 +52,21 @@ test("repeats a symbol all over an area", () => {
   expect(parts).toHaveLength(300);
   expect(parts.every(({ part, matrix }) => part === "0x77" && matrix[0] === 3 && matrix[11] === 5)).toBe(true);
 });
+
+test("the pattern of an upright area lies in it, also in one of several pieces", () => {
+  const wall = (x: number) => {
+    const corners = [
+      [x, 0],
+      [x + 2, 0],
+      [x + 2, 3],
+      [x, 3],
+      [x, 0],
+    ];
+    return { loop: [{ lineString: corners.map(([x, z]) => [x, 5, z]) }] };
+  };
+  const stream = [{ pattern: { space1: 1 } }, { unionRegion: [wall(0), wall(4)] }] as unknown as GeometryStreamProps;
+  const shape = readGeometry(stream, new ModelFonts()).bodies[1].getShape(0.01);
+  const points = Array.from(shape?.points ?? [], (value) => Math.round(value * 1e6) / 1e6);
+  expect(new Set(points.filter((_, i) => i % 3 === 1))).toEqual(new Set([5]));
+  expect(new Set(points.filter((_, i) => i % 3 === 2)).size).toBeGreaterThan(1);
+});
