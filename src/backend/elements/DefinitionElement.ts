@@ -4,6 +4,7 @@ import type { ElementProps } from "#common/element/ElementProps.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import type { ElementGeometryBuilderParams, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
+import { LineStyleInfo, LineStyleModifier } from "#common/symbology/LineStyle.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
@@ -94,6 +95,9 @@ export class GeometryPart extends DefinitionElement {
 
 export class LineStyle extends DefinitionElement {
   static override readonly className: string = "LineStyle";
+  /** How geometry names its line style; in pages, `LineStyle` has nothing else. */
+  static readonly Info = LineStyleInfo;
+  static readonly Modifier = LineStyleModifier;
 
   static createCode(varnix: VarnixDb, scopeModelId: Id64String, codeValue: string): Code {
     return this.makeCode(varnix, FundoCodeSpec.lineStyle, scopeModelId, codeValue);

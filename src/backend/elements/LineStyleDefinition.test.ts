@@ -2,8 +2,11 @@ import { expect, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import { GeometryStreamBuilder } from "#common/stream/GeometryStreamBuilder.ts";
+import { GeometryParams } from "#common/symbology/GeometryParams.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
 import type { PointSymbolProps } from "#common/symbology/LineStyleDefinitionProps.ts";
+import { LineStyle } from "./DefinitionElement.ts";
 import { LineStyleDefinition } from "./LineStyleDefinition.ts";
 
 const { Utils, ComponentType, StyleFlags } = LineStyleDefinition;
@@ -42,4 +45,12 @@ test("line styles are made once, from components with ids of their own", () => {
     Utils.createPointSymbolComponent(txn, symbol);
     expect(symbol).toMatchObject({ baseX: 1, baseY: 2, baseZ: 3, sizeX: 4, sizeY: 5, sizeZ: 6 });
   });
+});
+
+test("geometry is drawn in a line style", () => {
+  const params = new GeometryParams("0x17");
+  params.styleInfo = new LineStyle.Info("0x20", new LineStyle.Modifier({ scale: 2 }));
+  const builder = new GeometryStreamBuilder();
+  builder.appendGeometryParamsChange(params);
+  expect(builder.geometryStream).toMatchObject([{ appearance: { style: "0x20" } }, { styleMod: { scale: 2 } }]);
 });
