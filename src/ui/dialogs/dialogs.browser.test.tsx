@@ -1,5 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { type DialogItem, DialogProperty } from "#frontend/property/DialogItem.ts";
+import { DialogLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
 import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { CursorPopupRenderer } from "./cursor/CursorPopup.tsx";
@@ -7,6 +10,7 @@ import { CursorPopupManager } from "./cursor/CursorPopupManager.ts";
 import { modalDialogs, modelessDialogs } from "./DialogManager.ts";
 import { ModalDialogRenderer, ModelessDialogRenderer } from "./DialogRenderer.tsx";
 import { ElementTooltip, ElementTooltipComponent } from "./ElementTooltip.tsx";
+import { UiDataProvidedDialog } from "./form/UiDataProvidedDialog.tsx";
 import { ModelessDialog } from "./ModelessDialog.tsx";
 
 afterEach(() => {
@@ -45,6 +49,23 @@ test("modal dialogs close from the top, or by their ids; those of other windows 
   expect(modalDialogs.dialogs.map(({ id }) => id)).toEqual(["first", "elsewhere"]);
   expect([closeById("first"), closeById("first")]).toEqual([true, false]);
   await expect.element(screen.getByText("First")).not.toBeInTheDocument();
+});
+
+test("Escape in a field takes back what was typed, and then closes the dialog", async () => {
+  class NameData extends DialogLayoutDataProvider {
+    override supplyDialogItems(): readonly DialogItem[] {
+      const name = new DialogProperty({ name: "name", displayLabel: "Name", typename: "string" }, "Wall");
+      return [name.toDialogItem({ rowPriority: 0, columnIndex: 0 })];
+    }
+  }
+  const screen = await render(<ModalDialogRenderer />, { wrapper: ThemeProvider });
+  modalDialogs.open(<UiDataProvidedDialog uiDataProvider={new NameData()} title="New" isModal id="new" />, "new");
+  const field = screen.getByRole("textbox");
+  await field.fill("Door");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(field).toHaveValue("Wall");
+  await userEvent.keyboard("{Escape}");
+  await expect.element(field).not.toBeInTheDocument();
 });
 
 test("the tooltip stays over its element, and none comes while it is halted", async () => {

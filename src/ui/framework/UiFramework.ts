@@ -280,6 +280,9 @@ export const UiFramework = {
     return PopupManager.displayToolbar(toolbarProps.items, options);
   },
 
+  /** Closes the toolbar that `showToolbar` has opened. Returns whether there was one. */
+  hideToolbar: (): boolean => PopupManager.hideToolbar(),
+
   /** Shows an element until people press somewhere else. Components with other ids stay open beside it. */
   showComponent(component: ReactNode, options: ShowComponentOptions = {}): true {
     const { location = origin, offset = origin, placement = "top-end", anchorRef, id = defaultComponentId } = options;
@@ -306,6 +309,9 @@ export const UiFramework = {
     const position = positions.find((known) => mapToPlacement(known) === placement) ?? RelativePosition.Right;
     return PopupManager.openToolSettings(dataProvider, anchor, location, offset, onCancel, position);
   },
+
+  /** Closes the settings that `openToolSettingsPopup` has opened. Returns whether there were any. */
+  closeToolSettingsPopup: (): boolean => PopupManager.hideToolSettings(),
 
   showKeyinPalette(keyins: readonly KeyinEntry[], htmlElement?: HTMLElement): true {
     return PopupManager.showKeyinPalette(keyins, htmlElement);

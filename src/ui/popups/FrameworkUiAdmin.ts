@@ -36,7 +36,10 @@ export class FrameworkUiAdmin extends UiAdmin {
       anchorElement,
       location,
       offset,
-      onCancel,
+      () => {
+        PopupManager.hideComponent();
+        onCancel();
+      },
       position ?? RelativePosition.TopRight,
     );
   }

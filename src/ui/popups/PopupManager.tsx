@@ -138,6 +138,10 @@ export const PopupManager = {
     return open({ id: editorId, pt, component, parentDocument: el.ownerDocument });
   },
 
+  hideInputEditor(): boolean {
+    return PopupManager.removePopup(editorId);
+  },
+
   displayToolbar(items: readonly ToolbarItem[], options: ToolbarPopupOptions): true {
     const { id = toolbarId, location: pt, ...popup } = options;
     const el = getAnchor(options);
@@ -157,6 +161,10 @@ export const PopupManager = {
   ): true {
     const placement = mapToPlacement(relativePosition);
     return PopupManager.displayToolbar(items, { anchor, location, offset, placement, onCancel, onItemExecuted });
+  },
+
+  hideToolbar(id = toolbarId): boolean {
+    return PopupManager.removePopup(id);
   },
 
   showComponent(displayElement: ReactNode, options: PopupOptions): true {
@@ -181,6 +189,11 @@ export const PopupManager = {
     const placement = mapToPlacement(relativePosition);
     const content = <MessageRenderer message={displayElement} />;
     return PopupManager.showComponent(content, { anchor, location, offset, placement, onCancel });
+  },
+
+  /** Closes a component or an element of the page. */
+  hideComponent(id = elementId): boolean {
+    return PopupManager.removePopup(id);
   },
 
   displayCard(content: ReactNode, options: CardPopupOptions): true {
@@ -209,6 +222,10 @@ export const PopupManager = {
     return PopupManager.displayCard(content, options);
   },
 
+  hideCard(id = cardId): boolean {
+    return PopupManager.removePopup(id);
+  },
+
   /** Shows the settings that a provider supplies. */
   openToolSettings(
     dataProvider: UiLayoutDataProvider,
@@ -229,6 +246,10 @@ export const PopupManager = {
       />
     );
     return open({ id: toolSettingsId, pt, component, parentDocument: el.ownerDocument });
+  },
+
+  hideToolSettings(): boolean {
+    return PopupManager.removePopup(toolSettingsId);
   },
 
   /** Lets people compute a number. */

@@ -157,6 +157,7 @@ test("an element of the page is shown beside its place until people press elsewh
   );
   await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
   expect(onCancel).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(element.isConnected).toBe(false));
 });
 
 test("the calculator takes keys and typing, and says when a text is no number", async () => {

@@ -38,7 +38,6 @@ export function DialogItemEditor({ uiDataProvider, item }: DialogItemProps) {
         const { value: raw, displayValue } = newValue;
         if (isSettingValue(raw)) change({ value: raw, displayValue });
       }}
-      onCancel={() => {}}
     />
   );
   if (!hasLocksInEditors || !item.lockProperty) return editor;

@@ -8,11 +8,10 @@ import { type CommittableValueOptions, useCommittableValue } from "./useCommitta
 export interface CommittingEditorProps
   extends Pick<EditorProps, "disabled" | "size" | "id" | "label">,
     Pick<EditorFrameProps, "onClick" | "setFocus">,
-    Pick<CommittableValueOptions, "shouldCommitOnChange"> {
+    Pick<CommittableValueOptions, "onCancel" | "shouldCommitOnChange"> {
   readonly metadata: EditorMetadata;
   readonly initialValue?: EditorValue;
   readonly onCommit: (value: EditorValue | undefined) => void;
-  readonly onCancel: () => void;
   /** Why the value wasn't taken by who got it. */
   readonly statusMessage?: ReactNode;
 }

@@ -5,7 +5,8 @@ import "./editors.css";
 
 export interface EditorFrameProps {
   readonly commit: () => void;
-  readonly cancel: () => void;
+  /** Returns whether there was anything to end. If not, Escape is left to the dialog around. */
+  readonly cancel: () => boolean;
   /** Called before an edit can end again: when the focus comes or moves, and when Enter is pressed once more. */
   readonly onBegin?: () => void;
   readonly onClick?: () => void;
@@ -44,18 +45,19 @@ export function EditorFrame({
     const target = event.target as HTMLElement;
     // Keys of boxes that the editor has opened are theirs.
     if (!currentTarget.contains(target) || currentTarget.querySelector('[aria-expanded="true"]')) return;
+    // Enter also ends a word that is being composed.
+    const isComposed = event.defaultPrevented || event.nativeEvent.isComposing;
+    const isOurs = !isComposed && !ignoredKeys.some((ignored) => ignored === key);
+    if (isOurs && key === "Escape" && !cancel()) return;
     // Tab leads on, and function keys mean the same everywhere.
     if (!letsKeysThrough && !/^(?:Tab|F\d+)$/.test(key)) event.stopPropagation();
-    // Enter also ends a word that is being composed.
-    if (event.defaultPrevented || event.nativeEvent.isComposing) return;
-    if (ignoredKeys.some((ignored) => ignored === key)) return;
+    if (!isOurs) return;
     if (key === "Tab") return commit();
-    if (key === "Escape") cancel();
     // On other controls Enter opens something, or begins a line.
-    else if (key === "Enter" && target.matches("input")) {
+    if (key === "Enter" && target.matches("input")) {
       onBegin?.();
       commit();
-    } else return;
+    } else if (key !== "Escape") return;
     event.preventDefault();
     event.stopPropagation();
   };

@@ -9,7 +9,8 @@ export interface CommittableValueOptions {
   /** Another one takes the place of what is typed. */
   readonly initialValue: EditorValue | undefined;
   readonly onCommit: (value: EditorValue | undefined) => void;
-  readonly onCancel: () => void;
+  /** Absent for an editor that stays open. */
+  readonly onCancel?: () => void;
   /** Whether each change counts at once, as long as it can be kept. */
   readonly shouldCommitOnChange?: boolean;
 }
@@ -62,10 +63,13 @@ export function useCommittableValue({
       isOver.current = true;
       onCommit(latest.current);
     },
+    /** Returns whether there was anything to end: a change, or the editor itself. */
     cancel: () => {
+      const isChanged = !areEqual(latest.current, initialValue);
       change(initialValue);
       isOver.current = true;
-      onCancel();
+      onCancel?.();
+      return isChanged || onCancel !== undefined;
     },
   };
 }

@@ -60,7 +60,6 @@ export function FilterBuilderRulePrimitiveValueRenderer({
       propertyRecord={record}
       editorSystem={editorSystem}
       onCommit={({ newValue }) => onChange(newValue)}
-      onCancel={() => {}}
     />
   );
 }

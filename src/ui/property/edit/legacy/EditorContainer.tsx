@@ -15,7 +15,7 @@ export interface EditorContainerProps
   readonly propertyRecord: PropertyRecord;
   readonly onCommit: (args: PropertyUpdatedArgs) => void;
   /** Called also when people end without having changed anything. */
-  readonly onCancel: () => void;
+  readonly onCancel?: () => void;
   /** Keeps the edit open when the focus leaves. */
   readonly ignoreEditorBlur?: boolean;
 }
@@ -47,7 +47,7 @@ export function EditorContainer({
   }, []);
 
   const save = async (newValue: PropertyValue) => {
-    if (!shouldCommit(propertyRecord.value, newValue)) return onCancel();
+    if (!shouldCommit(propertyRecord.value, newValue)) return onCancel?.();
     for (const step of ["validateValue", "commitValue"] as const) {
       const { encounteredError, errorMessage } = await editor[step](newValue, propertyRecord);
       if (!encounteredError) continue;
@@ -77,7 +77,8 @@ export function EditorContainer({
       commit={() => void commit().catch(UnexpectedErrors.handle)}
       cancel={() => {
         isOver.current = true;
-        onCancel();
+        onCancel?.();
+        return true;
       }}
       ignoredKeys={getIgnoredKeys(editor, ignoreEditorBlur)}
       letsKeysThrough={!editor.containerStopsKeydownPropagation}
