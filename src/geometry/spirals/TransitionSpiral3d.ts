@@ -37,6 +37,8 @@ export function createSpiralPlace(): SpiralPlace {
 }
 
 const mostStrokes = 1000;
+/** How far a spiral turns within a stroke at its tightest place, without options. */
+const defaultStepRadians = 0.04;
 const axes = ["x", "y", "z"] as const;
 
 /**
@@ -253,7 +255,7 @@ export abstract class TransitionSpiral3d extends CurvePrimitive {
       curvature = Math.max(curvature, turn / (size * size * size));
     }
     const radians = curvature * speed;
-    if (!options) return StrokeOptions.applyAngleTol(undefined, 4, radians);
+    if (!options) return StrokeOptions.applyAngleTol(undefined, 4, radians, defaultStepRadians);
     let count = curvature > 0 ? options.applyTolerancesToArc(1 / curvature, radians) : 1;
     const { chordTol } = options;
     if (chordTol !== undefined && chordTol > 0) {

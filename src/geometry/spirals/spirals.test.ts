@@ -81,6 +81,14 @@ describe.each(spirals)("%s", (_, spiral) => {
     }
   });
 
+  test("without a tolerance, its polyline stays close as well", () => {
+    const { activeStrokes } = spiral;
+    const radius = 1 / Math.max(...[0, 1].map((fraction) => spiral.fractionToCurvature(fraction) ?? 0));
+    for (let i = 0; i <= 200; i++) {
+      expect(activeStrokes.closestPoint(spiral.fractionToPoint(i / 200))?.a).toBeLessThan(3e-3 * radius);
+    }
+  });
+
   test("a transform moves every point, or nothing at all", () => {
     const points = [0, 0.3, 1].map((f) => spiral.fractionToPoint(f));
     for (const matrix of [
