@@ -82,6 +82,7 @@ export {
   type Point2dImplicitCurve2d,
 } from "./constructions/ConstrainedImplicitCurve2d.ts";
 export { type AnnounceFoot, ImplicitCurve2d } from "./constructions/ImplicitCurve2d.ts";
+export { ImplicitCurve2dConverter } from "./constructions/ImplicitCurve2dConverter.ts";
 export { UnboundedCircle2dByCenterAndRadius } from "./constructions/UnboundedCircle2dByCenterAndRadius.ts";
 export { UnboundedLine2dByPointAndNormal } from "./constructions/UnboundedLine2dByPointAndNormal.ts";
 export { UnboundedEllipse2d, UnboundedHyperbola2d, UnboundedParabola2d } from "./constructions/unboundedConics.ts";

@@ -4,12 +4,11 @@ import { CurveLocationDetailPair } from "#geometry/curves/CurveLocationDetailPai
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
-import { Point2d } from "#geometry/foundation/Point2d.ts";
+import type { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { ConstrainedImplicitCurve2d, type ImplicitGeometryMarkup } from "./ConstrainedImplicitCurve2d.ts";
 import type { ImplicitCurve2d } from "./ImplicitCurve2d.ts";
-import { UnboundedCircle2dByCenterAndRadius } from "./UnboundedCircle2dByCenterAndRadius.ts";
-import { UnboundedLine2dByPointAndNormal } from "./UnboundedLine2dByPointAndNormal.ts";
+import { ImplicitCurve2dConverter, toCircle, toLine } from "./ImplicitCurve2dConverter.ts";
 
 /** A constructed curve. */
 export interface CircleOrLineMarkup {
@@ -97,22 +96,6 @@ export const ConstrainedCurve2d = {
   },
 };
 
-function toLine(curve: CurvePrimitive): UnboundedLine2dByPointAndNormal | undefined {
-  if (!(curve instanceof LineSegment3d)) return undefined;
-  const { point0Ref: start, point1Ref: end } = curve;
-  return UnboundedLine2dByPointAndNormal.createPointXYDirectionXY(start.x, start.y, end.x - start.x, end.y - start.y);
-}
-
-function toCircle(curve: CurvePrimitive): UnboundedCircle2dByCenterAndRadius | undefined {
-  if (!(curve instanceof Arc3d)) return undefined;
-  const { centerRef: center } = curve;
-  const isPoint = curve.maxVectorLength() <= Geometry.smallMetricDistance;
-  const radius = isPoint ? 0 : curve.circularRadiusXY();
-  return radius === undefined
-    ? undefined
-    : new UnboundedCircle2dByCenterAndRadius(Point2d.create(center.x, center.y), radius);
-}
-
 function construct<Constraints extends readonly ImplicitCurve2d[]>(
   inputs: readonly CurvePrimitive[],
   constraints: { readonly [K in keyof Constraints]: Constraints[K] | undefined },
@@ -132,13 +115,10 @@ function construct<Constraints extends readonly ImplicitCurve2d[]>(
 }
 
 function createCurve(curve: ImplicitCurve2d, contacts: readonly Point2d[]): Arc3d | LineSegment3d {
-  if (curve instanceof UnboundedCircle2dByCenterAndRadius) {
-    return Arc3d.createXY(Point3d.create(curve.center.x, curve.center.y), curve.radius);
-  }
   const [start, end] = contacts;
-  if (!Geometry.isSamePoint2d(start, end)) return LineSegment3d.createXYXY(start.x, start.y, end.x, end.y);
-  const along = curve instanceof UnboundedLine2dByPointAndNormal ? curve.unitVectorAlongLine() : undefined;
-  return LineSegment3d.createXYXY(start.x, start.y, start.x + (along?.x ?? 0), start.y + (along?.y ?? 0));
+  const converted = ImplicitCurve2dConverter.createCurvePrimitiveFromImplicitCurve(curve);
+  if (converted instanceof Arc3d || (converted && Geometry.isSamePoint2d(start, end))) return converted;
+  return LineSegment3d.createXYXY(start.x, start.y, end.x, end.y);
 }
 
 function locate(curve: CurvePrimitive, { x, y }: Point2d): CurveLocationDetail {

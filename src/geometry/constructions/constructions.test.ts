@@ -6,6 +6,7 @@ import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { type CircleOrLineMarkup, ConstrainedCurve2d } from "./ConstrainedCurve2d.ts";
 import { ConstrainedImplicitCurve2d } from "./ConstrainedImplicitCurve2d.ts";
+import { ImplicitCurve2dConverter } from "./ImplicitCurve2dConverter.ts";
 import { UnboundedLine2dByPointAndNormal } from "./UnboundedLine2dByPointAndNormal.ts";
 import { UnboundedEllipse2d, UnboundedHyperbola2d, UnboundedParabola2d } from "./unboundedConics.ts";
 
@@ -208,4 +209,18 @@ test("lines", () => {
     [1, 0],
   ]);
   expect(ConstrainedImplicitCurve2d.bisector(origin, origin)).toBeUndefined();
+});
+
+test("segments and circles stay on their unbounded curves there and back", () => {
+  const { createImplicitCurve2dFromCurvePrimitiveXY: toImplicit, createCurvePrimitiveFromImplicitCurve: toCurve } =
+    ImplicitCurve2dConverter;
+  for (const curve of [line(1, 2, 5, -3), circle(3, 4, 2)]) {
+    const unbounded = toImplicit(curve);
+    const back = unbounded && toCurve(unbounded);
+    for (const fraction of [0, 0.3, 1]) {
+      const point = back?.fractionToPoint(fraction);
+      expect(point && curve.closestPointXY(point, true)?.a).toBeCloseTo(0, 12);
+    }
+  }
+  expect(toImplicit(Arc3d.create(Point3d.create(), Vector3d.create(3), Vector3d.create(0, 1)))).toBeUndefined();
 });
