@@ -55,6 +55,8 @@ interface VxtlPrimitiveBase {
   /** Whether all points lie in one plane. */
   readonly isPlanar?: boolean;
   readonly instances?: VxtlInstancesProps;
+  /** For what always faces the viewer: the point about which it turns, relative to `rtcCenter`. */
+  readonly viewIndependentOrigin?: readonly number[];
 }
 
 export interface VxtlSurfacePrimitiveProps extends VxtlPrimitiveBase {

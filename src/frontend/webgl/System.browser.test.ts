@@ -6,6 +6,7 @@ import { ContourDisplay } from "#common/display/ContourDisplay.ts";
 import { LightSettings, type SolarLightProps } from "#common/display/LightSettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { Feature } from "#common/render/Feature.ts";
@@ -22,6 +23,7 @@ import { createPolylineParams } from "#common/render/table/createPolylineParams.
 import { toBreadthCode } from "#common/render/table/EdgeParams.ts";
 import { tessellatePolylines } from "#common/render/table/tessellatePolylines.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
+import { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { GradientMode, GradientSymb } from "#common/symbology/Gradient.ts";
 import { LinePixels } from "#common/symbology/LinePixels.ts";
@@ -32,6 +34,7 @@ import {
 import { expectDefined } from "#core/expectDefined.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { GraphicAssembler } from "#frontend/render/builder/GraphicAssembler.ts";
 import { InstancePropsBuilder } from "#frontend/render/builder/InstancePropsBuilder.ts";
 import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
@@ -48,7 +51,9 @@ import { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.
 import type { InstancedGraphicParams } from "#frontend/render/RenderSystem.ts";
 import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { decodeVxtlGraphics } from "#frontend/tiles/vxtl/decodeVxtlGraphics.ts";
 import { toMaterialParams } from "#frontend/tiles/vxtl/materialParams.ts";
+import { parseVxtlDocument } from "#frontend/tiles/vxtl/parseVxtlDocument.ts";
 import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -58,6 +63,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { AuxChannel, AuxChannelData, AuxChannelDataType } from "#geometry/mesh/AuxChannel.ts";
 import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import { Box } from "#geometry/solids/Box.ts";
+import { makeTestTile } from "#testing/makeTestTile.ts";
 import {
   box,
   createBoxMesh,
@@ -332,6 +338,41 @@ describe("System", () => {
     graphic.dispose();
     texture.dispose();
     expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("turns a sign that always faces the viewer about its origin", async () => {
+    using scene = createScene();
+    const corners = [
+      [0, 0],
+      [4, 0],
+      [4, 2],
+      [0, 2],
+      [0, 0],
+    ];
+    const sign = { loop: [{ lineString: corners.map(([x, y]) => [x, y, 0]) }] };
+    const placement = {
+      origin: [5, 5, 3],
+      angles: { yaw: 30, pitch: 20 },
+      bbox: { low: [0, 0, 0], high: [4, 2, 0] },
+    };
+    const geom = [{ header: { flags: GeometryStreamFlags.ViewIndependent } }, sign] as unknown as GeometryStreamProps;
+    const { bytes } = makeTestTile([{ id: "0x20", category: "0x10", placement, geom }]);
+    const document = await parseVxtlDocument({ data: bytes, maxVertexTableSize: 2048, loadEdges: true });
+    if (typeof document === "number") throw new Error(`status ${document}`);
+    const model = { system: scene.system, varnix: BlankConnection.create({ name: "signs" }), modelId: "0x1" };
+    const graphic = expectDefined(await decodeVxtlGraphics({ ...model, document }));
+    scene.lookFromFront(viewLow, viewHigh);
+    scene.show(scene.createBatch(graphic, ["0x20"], document.rtcCenter));
+    // It stands on the pixel 50, 50, with 10 pixels a metre.
+    const seen = [
+      [52, 48],
+      [88, 32],
+      [48, 48],
+      [52, 52],
+      [92, 32],
+      [88, 28],
+    ].map(([x, y]) => scene.getPixel(x, y).feature?.elementId);
+    expect(seen).toEqual(["0x20", "0x20", undefined, undefined, undefined, undefined]);
   });
 
   test("mixes glass the same in any order, and sees what lies behind it", () => {

@@ -190,7 +190,7 @@ export class Parser {
     const indices = bytes && numCompressed ? this.decompressor?.decodeIndices(numCompressed, bytes) : bytes;
     if (!indices) return undefined;
     const edges = this.options.loadEdges ? this.parseEdges(props.edges, displayParams, indices) : undefined;
-    const modifier = this.parseInstances(props);
+    const modifier = this.parseModifier(props);
     return {
       type: "mesh",
       vertices,
@@ -223,7 +223,7 @@ export class Parser {
       type: "polyline",
       vertices,
       displayParams,
-      modifier: this.parseInstances(props),
+      modifier: this.parseModifier(props),
       isPlanar: props.isPlanar === true,
       polyline: polylineToVxtl(polyline),
       ...(linePixels !== LinePixels.Solid && {
@@ -241,7 +241,7 @@ export class Parser {
     vertices: VxtlVertexTable,
   ): VxtlGeometryPrimitive | undefined {
     const indices = this.findBuffer(props.lines);
-    return indices && { type: "point", vertices, displayParams, modifier: this.parseInstances(props), indices };
+    return indices && { type: "point", vertices, displayParams, modifier: this.parseModifier(props), indices };
   }
 
   /** `surface` holds the indices of the mesh. */
@@ -320,6 +320,13 @@ export class Parser {
     if (!auxChannels || !data) return undefined;
     const { width, height, count, numBytesPerVertex, displacements, normals, params } = auxChannels;
     return { data, width, height, count, numBytesPerVertex, displacements, normals, params };
+  }
+
+  private parseModifier(
+    props: Pick<VxtlPolylinePrimitiveProps, "instances" | "viewIndependentOrigin">,
+  ): VxtlGeometryPrimitive["modifier"] {
+    const { viewIndependentOrigin: origin } = props;
+    return origin ? { type: "viewIndependentOrigin", origin: toPoint(origin) } : this.parseInstances(props);
   }
 
   parseInstances({ instances }: { readonly instances?: VxtlInstancesProps }): VxtlInstances | undefined {

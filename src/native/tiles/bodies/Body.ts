@@ -98,4 +98,6 @@ export interface StreamContent {
   readonly parts: readonly PartReference[];
   /** Kinds of entries that could not be read, once each. */
   readonly unreadable: readonly string[];
+  /** Whether it always faces the viewer, turned about its origin. */
+  readonly facesViewer?: boolean;
 }

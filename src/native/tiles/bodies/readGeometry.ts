@@ -1,4 +1,5 @@
 import type { GeometryStreamEntryProps, GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
 import type { AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import { isRecord } from "#core/json/isRecord.ts";
@@ -86,7 +87,8 @@ export function readGeometry(
       else unreadable.add(kind);
     }
   }
-  return { bodies, parts, unreadable: [...unreadable] };
+  const facesViewer = ((stream[0]?.header?.flags ?? 0) & GeometryStreamFlags.ViewIndependent) !== 0;
+  return { bodies, parts, unreadable: [...unreadable], ...(facesViewer && { facesViewer }) };
 }
 
 function readAppearance(appearance: NonNullable<GeometryStreamEntryProps["appearance"]>, before: Look): Look {

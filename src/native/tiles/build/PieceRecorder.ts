@@ -1,5 +1,6 @@
 import type { LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { LineShape, Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
 import type { IdPair, PieceTarget, Symbology } from "./TileBuilder.ts";
 import type { BodyEdges } from "./TileMesh.ts";
@@ -51,10 +52,10 @@ export class PieceRecorder implements PieceTarget {
   /** Whether the element has pieces that can't be sent. */
   private isRefused = false;
 
-  beginElement(): void {
+  beginElement(_element: IdPair, pivot?: XYAndZ): void {
     this.firstCall = this.calls.length;
     this.featureCount = 0;
-    this.isRefused = false;
+    this.isRefused = pivot !== undefined;
   }
 
   /** Without this call, the other thread makes the element itself. */

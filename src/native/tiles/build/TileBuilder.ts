@@ -10,6 +10,7 @@ import type {
 } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { BodyPicture } from "#native/tiles/bodies/Body.ts";
 import { cutLines, cutShape } from "#native/tiles/shapes/cutShape.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
@@ -116,6 +117,7 @@ export class TileBuilder {
   private animationNode = 0;
   /** The same, if it needs meshes of its own. */
   private meshNode: number | undefined;
+  private pivot: XYAndZ | undefined;
   /** Of the body, see `VertexTable`. */
   private rank = 0;
   private readonly planeRanks = new PlaneRanks();
@@ -136,14 +138,23 @@ export class TileBuilder {
       };
   }
 
-  /** Begins an element: all that is added from here on moves with its animation node. */
-  beginElement(elementId: IdPair): void {
+  /**
+   * Begins an element: all that is added from here on moves with its animation node.
+   * @param pivot for an element that always faces the viewer: the point about which it turns
+   */
+  beginElement(elementId: IdPair, pivot?: XYAndZ): void {
+    this.setPivot(pivot);
     const { timeline } = this.options;
     if (!timeline) return;
     this.animationNode = timeline.getTimelineForElement(elementId.lower, elementId.upper)?.batchId ?? 0;
     const meshNode = timeline.discreteBatchIds.has(this.animationNode) ? this.animationNode : undefined;
     if (meshNode !== this.meshNode) this.knownGroups.clear();
     this.meshNode = meshNode;
+  }
+
+  private setPivot(pivot: XYAndZ | undefined): void {
+    if (pivot !== this.pivot) this.knownGroups.clear();
+    this.pivot = pivot;
   }
 
   /**
@@ -204,7 +215,7 @@ export class TileBuilder {
     this.triangleCount += cut.triangles.length / 3;
     const rankedFeature = (feature | (this.rank << 27)) >>> 0;
     // Bodies at many places can't be moved apart.
-    if (this.options.allowInstancing && !this.options.timeline && cut === shape)
+    if (this.options.allowInstancing && !this.options.timeline && !this.pivot && cut === shape)
       this.addRepeated(shape, placed, symbology, rankedFeature, edges);
     else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, rankedFeature, edges);
   }
@@ -287,22 +298,29 @@ export class TileBuilder {
     finestStep = Number.POSITIVE_INFINITY,
   ): Uint8Array<ArrayBuffer> {
     if (!this.options.isPlanar) this.markDenseLines();
+    this.setPivot(undefined);
     const instances = this.takeInstances();
     const body = new BinaryBody();
     const materials: Record<string, VxtlDisplayParamsProps> = {};
     const meshes: Record<string, VxtlMeshProps> = {};
     const { isPlanar, encoder } = this.options;
-    const addMesh = (params: VxtlDisplayParamsProps, place: MeshPlace, create: PrimitiveMaker) => {
+    const addMesh = (params: VxtlDisplayParamsProps, { pivot, ...place }: MeshPlace, create: PrimitiveMaker) => {
       const material = `m${Object.keys(materials).length}`;
       materials[material] = params;
       // Drawings have the colours that they were given.
       if (isPlanar && params.type === "mesh") materials[material] = { ...params, ignoreLighting: true };
-      const primitives = create(material).map((primitive) => ({ ...primitive, ...(isPlanar && { isPlanar }) }));
+      const [x, y, z] = this.center;
+      const primitives = create(material).map((primitive) => ({
+        ...primitive,
+        ...(isPlanar && { isPlanar }),
+        ...(pivot && { viewIndependentOrigin: [pivot.x - x, pivot.y - y, pivot.z - z] }),
+      }));
       meshes[`mesh${Object.keys(meshes).length}`] = { primitives, ...place };
     };
     const { tableScale } = this;
     if (tableScale && this.options.mayNeedFineSteps && this.step <= finestStep)
-      for (const group of this.groups.values()) for (const mesh of group.meshes) mesh.quantize(tableScale);
+      for (const { place, meshes } of this.groups.values())
+        if (!place.pivot) for (const mesh of meshes) mesh.quantize(tableScale);
     for (const { type, params, place, meshes: parts } of this.groups.values())
       addMesh(params, place, (material) => parts.map((mesh) => mesh.toProps(body, material, type, { encoder })));
     for (const [shape, symbology, bodies] of instances)
@@ -368,13 +386,16 @@ export class TileBuilder {
   }
 
   private keyOfPlace({ subCategory }: Symbology): string {
-    return `${this.options.hasLayers ? subCategory : ""}:${this.meshNode ?? ""}`;
+    const { pivot } = this;
+    const turn = pivot ? `:${pivot.x} ${pivot.y} ${pivot.z}` : "";
+    return `${this.options.hasLayers ? subCategory : ""}:${this.meshNode ?? ""}${turn}`;
   }
 
   private placeOf({ subCategory }: Symbology): MeshPlace {
     return {
       ...(this.options.hasLayers && { layer: subCategory }),
       ...(this.meshNode !== undefined && { animationNode: this.meshNode }),
+      ...(this.pivot && { pivot: this.pivot }),
     };
   }
 
@@ -400,7 +421,8 @@ export class TileBuilder {
     const { meshes } = known[kind];
     let mesh = meshes.at(-1);
     if (!mesh?.hasRoomFor(vertexCount)) {
-      const tableScale = this.options.mayNeedFineSteps ? undefined : this.tableScale;
+      // What turns may reach out of the box that quantized positions span.
+      const tableScale = this.options.mayNeedFineSteps || this.pivot ? undefined : this.tableScale;
       mesh = new TileMesh(tableScale, type === "mesh" && this.options.edges !== false, isClosed, bodies);
       meshes.push(mesh);
     }
@@ -421,7 +443,7 @@ export class TileBuilder {
 }
 
 /** What a mesh belongs to besides its tile. */
-type MeshPlace = Pick<VxtlMeshProps, "layer" | "animationNode">;
+type MeshPlace = Pick<VxtlMeshProps, "layer" | "animationNode"> & { readonly pivot?: XYAndZ };
 
 /** Pieces that can be drawn together. */
 interface MeshGroup {

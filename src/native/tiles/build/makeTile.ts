@@ -4,6 +4,7 @@ import { defaultTileScreenSize, minToleranceRatioMultiplier } from "#common/tile
 import { crowdPixels, limitCrowdDetail, minElementPixels } from "#common/tile/crowdedTiles.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
 import { type Body, plainLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
@@ -245,18 +246,20 @@ class ElementAdder {
   }
 
   /** @param isWhole whether it isn't cut at the sides of the tile */
-  add(element: TileElement, isWhole: boolean): void {
+  add(stored: TileElement, isWhole: boolean): void {
     const { range, sectionCut } = this.contents;
-    const place = sectionCut?.classify(element.range) ?? "inside";
+    const place = sectionCut?.classify(stored.range) ?? "inside";
     if (place === "outside") return;
+    const pivot = findPivot(stored, this.contents.is2d);
+    const element = pivot ? faceViewer(stored, pivot) : stored;
     this.elementCount++;
     // From close by, it is seen in its own size.
     this.isCoarse ||= element.isStandIn === true;
-    this.builder.beginElement(element.id);
+    this.builder.beginElement(element.id, pivot);
     (isWhole ? this.wholeRange : this.contentRange).extendRange(element.range);
     // Only what reaches out of the tile has to be cut.
     const reach = isWhole || isWithin(element.range, range) ? undefined : element.range;
-    const cut = place === "cut" ? sectionCut : undefined;
+    const cut = place === "cut" && !pivot ? sectionCut : undefined;
     const bodies = this.findSeenBodies(element, cut);
     const places = bodies.length > 1 ? placeBodies(bodies.map(({ body }) => body)) : undefined;
     for (let i = 0; i < bodies.length; i++) {
@@ -286,7 +289,7 @@ class ElementAdder {
     this.isCoarse = false;
     this.hasLargeMesh = false;
     this.incompleteElements.clear();
-    recorder.beginElement();
+    recorder.beginElement(element.id);
     if (place) this.add(element, place === "whole");
     recorder.endElement({
       id: element.id,
@@ -529,6 +532,22 @@ function placeBox([lowX, highX, lowY, highY, lowZ, highZ]: readonly number[], ma
   return toTransform(matrix).multiplyRange(new Range3d(lowX, lowY, lowZ, highX, highY, highZ));
 }
 
+/** The point about which an element turns that always faces the viewer. Drawings do so anyway. */
+function findPivot({ content, matrix }: TileElement, is2d: boolean): Point3d | undefined {
+  return content.facesViewer && !is2d ? Point3d.create(matrix[3], matrix[7], matrix[11]) : undefined;
+}
+
+/** Lays an element out for pages that turn the axes of the tree to those of the screen: they become its own. */
+function faceViewer(element: TileElement, pivot: Point3d): TileElement {
+  const { matrix: m } = element;
+  const scale = Math.hypot(m[0], m[4], m[8]);
+  const reach = Math.max(...element.range.corners().map((corner) => corner.distance(pivot)));
+  const range = Range3d.create(pivot);
+  range.expandInPlace(reach);
+  const matrix = [scale, 0, 0, pivot.x, 0, scale, 0, pivot.y, 0, 0, scale, pivot.z];
+  return { ...element, matrix, range, bulk: undefined };
+}
+
 function expandElement(element: TileElement, distance = 0): TileElement {
   if (distance === 0) return element;
   const range = element.range.clone();
@@ -576,8 +595,12 @@ function meetsBox({ range, expansion = 0 }: TileContents, box: readonly number[]
 }
 
 /** `undefined` for an element that the tile doesn't show. */
-function findPlace(element: TileElement, { range, hasWholeBodies }: TileContents, wholeSize: number): ElementPlace {
-  const isNeverCut = hasWholeBodies || element.isStandIn === true;
+function findPlace(
+  element: TileElement,
+  { range, hasWholeBodies, is2d }: TileContents,
+  wholeSize: number,
+): ElementPlace {
+  const isNeverCut = hasWholeBodies || element.isStandIn === true || findPivot(element, is2d) !== undefined;
   if ((isNeverCut || measureSide(element.range) < wholeSize) && isCenterInTile(element.range, range)) return "whole";
   // Neighbours show what of it lies in them all the same: a finer one for this tile would have only its own part.
   return isNeverCut || !meetsTile(element.range, range) ? undefined : "cut";
