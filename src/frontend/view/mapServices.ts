@@ -65,7 +65,7 @@ export interface MapTreeReference extends TileTreeReference {
   /** Resolves to `undefined` for a hit on something else. */
   getMapFeatureInfo(hit: TileHit, options?: MapFeatureInfoOptions): Promise<readonly MapLayerFeatureInfo[] | undefined>;
   layerFromTreeModelIds(mapTreeModelId: Id64String, layerTreeModelId: Id64String): readonly MapLayerInfoFromTileTree[];
-  /** Resolves to `undefined` when the layer doesn't say where it has pictures. */
+  /** Where the pictures of a layer lie, as high as the ground there; `undefined` when the layer doesn't say it. */
   getMapLayerRange(index: number): Promise<CartographicArea | undefined>;
 }
 

@@ -67,8 +67,8 @@ test("a viewport shows the maps that an app has, and asks their layers", async (
   viewport.setAnimator();
   expect(eyeToCartographicOnGlobe(viewport)?.longitudeDegrees).toBeCloseTo(151, 3);
   // A building on a mountain.
-  viewport.displayStyle.changeBackgroundMapProps({ groundBias: 2000 });
   overlayMap.ranges[1] = { southwest: place(151, -33), northeast: place(151.001, -32.999) };
+  overlayMap.ranges[1].southwest.height = overlayMap.ranges[1].northeast.height = 2000;
   await show(1);
   viewport.setAnimator();
   expect(eyeToCartographicOnGlobe(viewport, true)?.height).toBeGreaterThan(2050);

@@ -10,6 +10,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
 import { namedIcons } from "#ui/kit/icons/namedIcons.ts";
 import { MapFeatureInfoTool, type MapFeatureInfoToolData } from "./MapFeatureInfoTool.ts";
+import { readGraphics } from "./readSubLayerInfos.ts";
 
 let viewport: ScreenViewport;
 let close: () => Promise<void>;
@@ -58,6 +59,14 @@ test("a click tells what the layer that is seen there knows, and shows where it 
   await viewport.waitForSceneCompletion();
   expect(getNames(await click(70, 70))).toEqual(["Yard"]);
   expect(getNames(await click(100, -85))).toEqual([]);
+});
+
+test("features are shown on the ground also when its terrain can't be reached", async () => {
+  viewport.displayStyle.changeBackgroundMapProps({ applyTerrain: true });
+  await viewport.waitForSceneCompletion();
+  const { mapInfo } = (await click(0, 0)) ?? {};
+  const [pin] = mapInfo ? readGraphics(mapInfo) : [];
+  expect(pin?.type === "pointstring" && pin.points[0].magnitude()).toBeLessThan(1);
 });
 
 test("each tool of the running app names an icon that there is", () => {

@@ -9,6 +9,7 @@ import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { heightProviders } from "#frontend/connection/ProjectHeights.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
 import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 import { LayerTileTreeHandler } from "#frontend/maps/reality/LayerTileTreeHandler.ts";
@@ -226,14 +227,14 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     const place = await this.findPlace(hit);
     if (!place) return undefined;
     const found: MapLayerFeatureInfo[] = [];
-    const geometry = this.style.getBackgroundMapGeometry();
     const tree = this.owner?.tileTree;
+    // The display style doesn't know where the ground lies when its terrain is missing.
     const toSpatial =
-      geometry &&
-      (({ longitude, latitude }: Cartographic) => {
-        const height = tree?.getLoadedHeight(longitude, latitude);
-        return geometry.cartographicToDb(Cartographic.fromRadians({ longitude, latitude, height }));
-      });
+      tree &&
+      (({ longitude, latitude }: Cartographic) =>
+        tree.loader.geometry.cartographicToDb(
+          new Cartographic(longitude, latitude, tree.getLoadedHeight(longitude, latitude)),
+        ));
     const request = { ...options, ...(toSpatial && { toSpatial }) };
     await Promise.all(
       this.findPictures(hit, place).map(({ source, quadId }) =>
@@ -263,7 +264,7 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
   /** Resolves to where on the earth a hit is; to `undefined` for a hit on something else. */
   private async findPlace(hit: TileHit): Promise<Cartographic | undefined> {
     if (!isMapHit(hit) || !this.canSupplyToolTip(hit) || hit.varnix !== this.style.varnix) return undefined;
-    const [place] = (await this.style.getBackgroundMapGeometry()?.dbToWGS84CartographicFromGcs([hit.hitPoint])) ?? [];
+    const [place] = (await this.owner?.tileTree?.loader.geometry.dbToWGS84CartographicFromGcs([hit.hitPoint])) ?? [];
     return place;
   }
 
@@ -280,12 +281,23 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
   async getMapLayerRange(index: number): Promise<CartographicArea | undefined> {
     const tree = await this.layerHandler.getLayerTree(index)?.treeOwner.loadTree();
     const range = tree instanceof ImageryMapTileTree ? tree.source.cartoRange : undefined;
-    return (
-      range && {
-        southwest: Cartographic.fromRadians({ longitude: range.west, latitude: range.south }),
-        northeast: Cartographic.fromRadians({ longitude: range.east, latitude: range.north }),
-      }
-    );
+    if (!range) return undefined;
+    const { west, south, east, north } = range;
+    const middle = Cartographic.fromRadians({ longitude: 0.5 * (west + east), latitude: 0.5 * (south + north) });
+    const height = await this.findGroundHeight(middle);
+    return { southwest: new Cartographic(west, south, height), northeast: new Cartographic(east, north, height) };
+  }
+
+  /** Resolves to how high above the ellipsoid the ground of a place is drawn. */
+  private async findGroundHeight({ longitude, latitude }: Cartographic): Promise<number> {
+    const tree = await this.treeOwner.loadTree();
+    if (!tree) return 0;
+    const { geometry, terrain, exaggeration } = tree.loader;
+    const place = new Cartographic(longitude, latitude, 0);
+    // Without its terrain, a place is still somewhere.
+    const height = terrain && (await heightProviders.elevation?.getHeight(place).catch(() => undefined));
+    place.height = exaggeration * (height ?? 0);
+    return this.style.varnix.spatialToCartographicFromEcef(geometry.cartographicToDb(place)).height;
   }
 
   override async addAttributions(cards: HTMLTableElement, viewport: object): Promise<void> {
