@@ -26,6 +26,11 @@ export class KeyboardInput {
   private addKeyEvent: ((event: Event) => void) | undefined;
   /** The document of the window that had the last key. */
   private keyDocument: Document | undefined;
+  /**
+   * Keys that a control has used. `defaultPrevented` tells that no longer when their turn comes: by then the browser may
+   * have been kept from any key.
+   */
+  private readonly used = new WeakSet<KeyboardEvent>();
 
   constructor(toolAdmin: ToolAdmin) {
     this.toolAdmin = toolAdmin;
@@ -51,6 +56,7 @@ export class KeyboardInput {
     };
     const queue = (event: KeyboardEvent) => {
       if (event.repeat) return;
+      if (event.defaultPrevented) this.used.add(event);
       const isFresh = event.type === "keydown" && !event.isComposing && !event.defaultPrevented;
       const isShortcut = isFresh && toolAdmin.isCtrlKeyShortcut(event) && toolAdmin.isFocusValidForShortcuts();
       if (isShortcut && toolAdmin.shouldPreventCtrlDefault(event)) event.preventDefault();
@@ -108,7 +114,7 @@ export class KeyboardInput {
     const { toolAdmin } = this;
     if (event.isComposing || toolAdmin.processKeyboardEvent(event, wentDown)) return EventHandled.Yes;
     const isShortcut = wentDown && toolAdmin.isCtrlKeyShortcut(event);
-    if (event.defaultPrevented && !isShortcut && !ToolServices.trivec.hasInputFocus) return EventHandled.Yes;
+    if (this.used.has(event) && !isShortcut && !ToolServices.trivec.hasInputFocus) return EventHandled.Yes;
     if (!toolAdmin.isFocusValidForShortcuts()) return EventHandled.No;
     if (isShortcut) {
       const { handled, result } = await toolAdmin.onCtrlKeyPressed(event);
@@ -156,7 +162,7 @@ export class KeyboardInput {
         return { handled: true, result: await toolAdmin.doRedoOperation() };
       case "c":
       case "x":
-        return { handled: !event.defaultPrevented, result: false };
+        return { handled: !this.used.has(event), result: false };
       case "f2":
         return { handled: true, result: toolAdmin.showKeyinPalette?.() ?? false };
       default:

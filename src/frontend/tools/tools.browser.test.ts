@@ -341,6 +341,15 @@ describe("exact points", () => {
     expect(viewport.worldToView(onRight).x, "the middle button moves it").toBeCloseTo(other.x + 60, 0);
   });
 
+  test("a key that the browser is kept from ends a tool all the same", async () => {
+    const refuse = (event: Event) => event.preventDefault();
+    addEventListener("keydown", refuse);
+    onTestFinished(() => removeEventListener("keydown", refuse));
+    expect(await new PointTool().run()).toBe(true);
+    await press("Escape");
+    expect(VarnixApp.toolAdmin.activeTool).not.toBeInstanceOf(PointTool);
+  });
+
   test("a tool gets the point on the element, the tentative point while there is one, or a crossing of the grid", async () => {
     const tool = new PointTool();
     expect(await tool.run()).toBe(true);
