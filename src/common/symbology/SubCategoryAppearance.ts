@@ -19,7 +19,9 @@ export interface SubCategoryAppearanceProps {
   material?: Id64String;
   invisible?: boolean;
   dontPlot?: boolean;
+  /** Whether tools find no exact points of the elements. */
   dontSnap?: boolean;
+  /** Whether the elements can't be picked. */
   dontLocate?: boolean;
 }
 

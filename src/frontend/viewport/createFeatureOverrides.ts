@@ -39,6 +39,8 @@ export function createFeatureOverrides(contents: FeatureOverridesSource): Featur
       if (appearance.priority !== 0) overrides.setSubCategoryPriority(id, appearance.priority);
       if (override?.anyOverridden)
         overrides.override({ subCategoryId: id, appearance: FeatureAppearance.fromSubCategoryOverride(override) });
+      if (stored.dontLocate)
+        overrides.override({ subCategoryId: id, appearance: FeatureAppearance.fromJSON({ nonLocatable: true }) });
       if (isCategoryVisible && !appearance.invisible) visibleSubCategories.push(id);
     }
   };

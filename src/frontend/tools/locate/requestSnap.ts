@@ -41,6 +41,8 @@ export async function requestSnap(
   const { varnix } = viewport;
   const decorationSnap = hit.isElementHit ? undefined : snapToDecoration(hit, hotDistanceInches, response);
   if (decorationSnap) return decorationSnap;
+  const { subCategoryId = "" } = hit;
+  if (hit.isElementHit && varnix.subcategories.getSubCategoryAppearance(subCategoryId)?.dontSnap) return undefined;
   if (!hit.isElementHit || varnix.isBlank) return snapToSurface(hit, modes, response);
   if (varnix.isClosed) return undefined;
   const others = modes.includes(SnapMode.Intersection) ? collectOthers(hit, hitList) : [];
