@@ -11,6 +11,9 @@ import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { createMapLayerFormat } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
 import { TileUrlImageryProvider } from "#frontend/maps/imagery/TileUrlImageryProvider.ts";
+import { realityServices } from "#frontend/maps/reality/realityServices.ts";
+import { reloadMissingTerrain } from "#frontend/maps/reloadMissingTerrain.ts";
+import { MapTileTree } from "#frontend/maps/tree/MapTileTree.ts";
 import { SceneUpdates } from "#frontend/tiles/SceneUpdates.ts";
 import { HitSource } from "#frontend/tools/input/HitDetail.ts";
 import { LocateOptions } from "#frontend/tools/locate/LocateOptions.ts";
@@ -143,6 +146,21 @@ test("a service whose layers are all hidden shows none of them", async () => {
   view.displayStyle.changeMapLayerProps({ subLayers }, { index: 0, isOverlay: false });
   await viewport.waitForSceneCompletion();
   expect(measureMark()).toBe(Number.POSITIVE_INFINITY);
+});
+
+test("terrain whose key comes late is shown without being asked for anew", async () => {
+  view.displayStyle.changeBackgroundMapProps({ applyTerrain: true });
+  await show(tiles);
+  const getHeight = () => {
+    const tree = viewport.mapTileTreeRefs[0].treeOwner.tileTree;
+    return tree instanceof MapTileTree ? tree.getLoadedHeight(place.longitude, place.latitude) : undefined;
+  };
+  expect(getHeight()).toBe(0);
+  realityServices.orreryUrl = `${mapServerOrigin}/maps/terrain`;
+  VarnixApp.tileAdmin.orreryIonKey = "key";
+  reloadMissingTerrain();
+  await viewport.waitForSceneCompletion();
+  expect(getHeight()).toBeCloseTo(520, 0);
 });
 
 test("a picture is seen as soon as it is there, whatever else is on its way", async () => {

@@ -11,6 +11,7 @@ import { Presentation } from "#features/presentation/Presentation.ts";
 import { initializePropertyValueRenderers } from "#features/presentation/properties/InstanceKeyValueRenderer.tsx";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { reloadMissingRealityModels } from "#frontend/maps/reloadMissingRealityModels.ts";
+import { reloadMissingTerrain } from "#frontend/maps/reloadMissingTerrain.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { App } from "#product/App.tsx";
@@ -28,6 +29,7 @@ import { hasPendingChanges } from "#product/models/pendingChanges.ts";
 import { followVisibilityPreferences } from "#product/settings/followVisibilityPreferences.ts";
 import { rememberFormats, shareFormats } from "#product/settings/rememberFormats.ts";
 import { startPage } from "#product/start/startPage.ts";
+import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { followColorTheme } from "#product/theme/followColorTheme.ts";
 import { HostUiAdmin } from "#product/viewer/HostUiAdmin.ts";
 import { getLocalSeparators } from "#quantity/format/Separators.ts";
@@ -64,6 +66,10 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
   drawAgainAfterFailures();
   followServiceKeys(({ orreryIonKey }) => {
     VarnixApp.tileAdmin.orreryIonKey = orreryIonKey;
+    reloadMissingTerrain();
+  });
+  useConnectivityStatus.subscribe(({ isOnline }, before) => {
+    if (isOnline && !before.isOnline) reloadMissingTerrain();
   });
   LumaroIpcApp.rootProcessEvents.onAccessTokenChanged(reloadMissingRealityModels);
   const { getCachedDaxels, getCachedVarnixs } = LumaroIpcApp.callRoot;

@@ -1,6 +1,5 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useCallback, useSyncExternalStore } from "react";
 import { RealityDataProvider } from "#common/display/RealityDataSourceKey.ts";
-import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { EyeButton } from "#features/panels/visibility/EyeButton.tsx";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -111,23 +110,17 @@ function layGroundBelowModel(style: DisplayStyleState): void {
     style.changeBackgroundMapProps({ groundBias: findGroundHeight(style.varnix, globeMode) });
 }
 
-/** Whether the map of a viewport wants terrain, and there is none to be had. */
-function useLacksTerrain({ displayStyle, viewFlags, mapTileTreeRefs }: ScreenViewport): boolean {
-  const [lacksTerrain, setLacksTerrain] = useState(false);
-  const wantsTerrain = viewFlags.backgroundMap && displayStyle.backgroundMapSettings.applyTerrain;
-  const owner = wantsTerrain ? mapTileTreeRefs.at(0)?.treeOwner : undefined;
-  useEffect(() => {
-    setLacksTerrain(false);
-    let isCurrent = true;
-    owner
-      ?.loadTree()
-      .then((tree) => isCurrent && setLacksTerrain(tree instanceof MapTileTree && !tree.loader.terrain))
-      .catch(UnexpectedErrors.handle);
-    return () => {
-      isCurrent = false;
-    };
-  }, [owner]);
-  return lacksTerrain;
+/** Whether the map of a viewport wants terrain, and there is none to be had. It may still come. */
+function useLacksTerrain(viewport: ScreenViewport): boolean {
+  return useSyncExternalStore(
+    useCallback((onChange) => viewport.onRender.addListener(onChange), [viewport]),
+    () => {
+      const { displayStyle, viewFlags, mapTileTreeRefs } = viewport;
+      const wantsTerrain = viewFlags.backgroundMap && displayStyle.backgroundMapSettings.applyTerrain;
+      const tree = wantsTerrain ? mapTileTreeRefs.at(0)?.treeOwner.tileTree : undefined;
+      return tree instanceof MapTileTree && !tree.loader.terrain;
+    },
+  );
 }
 
 function Layers({ viewport }: SectionProps) {
