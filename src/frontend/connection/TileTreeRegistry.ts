@@ -146,6 +146,8 @@ export class TileTreeRegistry implements Iterable<TileTreeOwner>, IDisposable {
   static readonly onTreeLoad = new QoEvent<(owner: TileTreeOwner) => void>();
   /** Raised with each tile that lacks something of elements, whose geometry is damaged, too large or of an unknown kind. */
   readonly onIncompleteElements = new QoEvent<(elementIds: readonly Id64String[]) => void>();
+  /** Raised with each tile of a reality model that can't be read. */
+  readonly onIncompleteRealityModel = new QoEvent<(modelId: Id64String) => void>();
 
   private readonly varnix: VarnixConnection;
   private readonly ownersBySupplier = new Map<

@@ -1,4 +1,5 @@
 import type { Id64String } from "#core/ids/Id64.ts";
+import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -14,8 +15,8 @@ const firstWait = 2000;
 const waitGrowth = 4;
 
 /**
- * Tells people which elements of an open model they can't see, or not completely: of each once, when they come near it.
- * Returns what ends that.
+ * Tells people which elements and reality models of an open model they can't see, or not completely: of each once, when
+ * they come near it. Returns what ends that.
  */
 export function tellOfIncompleteElements(varnix: VarnixConnection): () => void {
   const known = new Set<Id64String>();
@@ -41,12 +42,29 @@ export function tellOfIncompleteElements(varnix: VarnixConnection): () => void {
     }
     if (found.length > 0) timer ??= setTimeout(() => tell().catch(reportFailure), wait);
   });
+  const stopRealityModels = varnix.tiles.onIncompleteRealityModel.addListener((modelId) => {
+    if (known.has(modelId)) return;
+    known.add(modelId);
+    const brief = text("incomplete.one", { name: findRealityModelName(varnix, modelId) });
+    const message = new NotifyMessageDetails(OutputMessagePriority.Warning, brief, text("incomplete.reason"));
+    VarnixApp.notifications.outputMessage(message);
+  });
   return () => {
     stop();
+    stopRealityModels();
     clearTimeout(timer);
     // Their links would lead nowhere.
     for (const message of messages) MessageManager.messageCenter.remove(message);
   };
+}
+
+function findRealityModelName(varnix: VarnixConnection, modelId: Id64String): string {
+  for (const { view } of VarnixApp.viewManager) {
+    if (view.varnix !== varnix) continue;
+    for (const { treeRef, name } of view.getRealityModelTreeRefs())
+      if (name && treeRef.treeOwner.tileTree?.modelId === modelId) return name;
+  }
+  return mapLayersTexts.translate("MapPanel.unnamed");
 }
 
 async function createMessage(varnix: VarnixConnection, ids: readonly Id64String[]): Promise<NotifyMessageDetails> {

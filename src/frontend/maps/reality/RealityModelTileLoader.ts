@@ -96,8 +96,14 @@ export class RealityModelTileLoader extends RealityContentLoader {
     system: RenderSystem,
     isCanceled: () => boolean,
   ): Promise<RealityTileContent> {
-    const content = await this.readGraphics(tile, getBytes(stream), system, isCanceled);
-    return { ...content, isLeaf: undefined };
+    try {
+      const content = await this.readGraphics(tile, getBytes(stream), system, isCanceled);
+      return { ...content, isLeaf: undefined };
+    } catch (error) {
+      const { varnix, modelId } = tile.tree;
+      if (!isCanceled()) varnix.tiles.onIncompleteRealityModel.raiseEvent(modelId);
+      throw error;
+    }
   }
 
   private async readGraphics(

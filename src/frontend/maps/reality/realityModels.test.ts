@@ -113,6 +113,32 @@ test("a composite shows copies of a model that lies in a file of its own", async
   tree.dispose();
 });
 
+test("a model is reported whose tiles need an unknown extension", async () => {
+  serve({
+    "/t/tileset.json": { root: { boundingVolume: box(0), content: { uri: "a.gltf" } } },
+    "/t/a.gltf": {
+      asset: { version: "2.0" },
+      extensionsRequired: ["KHR_mesh_quantization", "EXT_meshopt_compression"],
+      nodes: [{ mesh: 0 }],
+      meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+      accessors: [{ bufferView: 0, componentType: 5122, count: 3, type: "VEC3" }],
+      bufferViews: [{ buffer: 0, byteLength: 24 }],
+      buffers: [{ byteLength: 24 }],
+    },
+  });
+  const key = { provider: TilesetUrl, format: ThreeDTile, id: "https://own.test/t/tileset.json" };
+  const tree = await RealityModelTileTree.createRealityModelTileTree(key, varnix, "0x1", undefined);
+  if (!tree) throw new Error("There is no tree");
+  const reported: string[] = [];
+  using _ = { [Symbol.dispose]: varnix.tiles.onIncompleteRealityModel.addListener((id) => reported.push(id)) };
+  const tile = tree.rootTile as RealityModelTile;
+  const data = await tree.loader.requestTileContent(tile);
+  const content = tree.loader.loadTileContent(tile, data ?? "", AppServices.renderSystem);
+  await expect(content).rejects.toThrow("unknown extensions: EXT_meshopt_compression");
+  expect(reported).toEqual(["0x1"]);
+  tree.dispose();
+});
+
 test.each([
   ["a/b/", "x.b3dm", "a/b/x.b3dm"],
   ["a/b/c/", "../x.b3dm", "a/b/x.b3dm"],

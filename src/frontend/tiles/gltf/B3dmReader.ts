@@ -169,6 +169,8 @@ export class B3dmReader extends GltfReader {
         graphics.push(...drawn);
         range.extendRange(getMeshRange({ ...mesh, instances }));
       }
+      const reason = graphics.length === 0 ? this.explainEmptiness() : undefined;
+      if (reason) throw new Error(reason);
     }
     const graphic = graphics.length > 1 ? system.createGraphicList(graphics) : graphics[0];
     if (!graphic) return { isLeaf };

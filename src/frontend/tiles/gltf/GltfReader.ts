@@ -103,6 +103,19 @@ interface PlacedMesh {
   readonly instances: InstancedGraphicParams | undefined;
 }
 
+/** Extensions that the reader understands. */
+const knownExtensions: ReadonlySet<unknown> = new Set([
+  "CORVANE_materials_line_style",
+  "EXT_mesh_gpu_instancing",
+  "EXT_mesh_primitive_restart",
+  "KHR_binary_glTF",
+  "KHR_draco_mesh_compression",
+  "KHR_materials_unlit",
+  "KHR_mesh_quantization",
+  "KHR_techniques_webgl",
+  "ORRERY_RTC",
+]);
+
 /** Takes the numbers that colours can consist of to the range of a byte. */
 const colorFactors: ReadonlyMap<GltfDataType, number> = new Map([
   [GltfDataType.Float, 255],
@@ -140,6 +153,14 @@ export class GltfReader {
 
   protected get isAborted(): boolean {
     return this.args.shouldAbort?.() === true;
+  }
+
+  /** Returns why a document without anything to draw has nothing, if that is because it needs unknown extensions. */
+  protected explainEmptiness(): string | undefined {
+    const { extensionsRequired: required, meshes } = this.glTF;
+    const missing = Array.isArray(required) ? required.filter((name) => !knownExtensions.has(name)) : [];
+    if (missing.length === 0 || getGltfIds(meshes).length === 0) return undefined;
+    return `A glTF document needs unknown extensions: ${missing.join(", ")}`;
   }
 
   /** Returns the transform from the coordinates of what is read to the tree's; `undefined` for the identity. */

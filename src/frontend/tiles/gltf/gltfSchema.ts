@@ -160,6 +160,8 @@ export interface GltfMaterial {
 
 /** A glTF document of version 1 or 2. */
 export interface Gltf {
+  /** Extensions without which the document can't be shown. */
+  readonly extensionsRequired?: readonly string[];
   readonly scene?: GltfId;
   readonly scenes?: GltfDictionary<{ readonly nodes?: readonly GltfId[] }>;
   readonly nodes?: GltfDictionary<GltfNode>;

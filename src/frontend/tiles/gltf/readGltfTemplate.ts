@@ -1,9 +1,11 @@
 import { BatchType } from "#common/render/BatchType.ts";
 import { Feature } from "#common/render/Feature.ts";
 import { FeatureTable, PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { PickableGraphicOptions } from "#frontend/render/GraphicBuilder.ts";
 import type { GraphicTemplate, GraphicTemplateNode } from "#frontend/render/GraphicTemplate.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { GltfReader, type GltfReaderArgs, getMeshRange } from "./GltfReader.ts";
@@ -57,7 +59,11 @@ class GltfGraphicsReader extends GltfReader {
       nodes.push({ geometry, instances: mesh.instances });
       localBoundingBox.extendRange(getMeshRange(mesh));
     }
-    if (nodes.length === 0) return undefined;
+    if (nodes.length === 0) {
+      const reason = this.explainEmptiness();
+      if (reason) Logger.logWarning(FrontendLoggerCategory.Package, reason);
+      return undefined;
+    }
     const transform = this.getTileTransform(this.args.transform) ?? Transform.createIdentity();
     const featureTable = this.createFeatureTable();
     const template = this.system.createGraphicTemplate({
