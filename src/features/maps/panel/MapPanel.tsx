@@ -5,6 +5,7 @@ import { EyeButton } from "#features/panels/visibility/EyeButton.tsx";
 import { AppServices } from "#frontend/AppServices.ts";
 import { TileTreeLoadStatus, TileTreeRegistry } from "#frontend/connection/TileTreeRegistry.ts";
 import { findGroundHeight } from "#frontend/maps/ground/findGroundHeight.ts";
+import { reloadMissingTerrain } from "#frontend/maps/reloadMissingTerrain.ts";
 import { MapTileTree } from "#frontend/maps/tree/MapTileTree.ts";
 import type { ContextRealityModelState } from "#frontend/view/ContextRealityModelState.ts";
 import type { DisplayStyleState } from "#frontend/view/DisplayStyleState.ts";
@@ -96,7 +97,10 @@ function Ground({ viewport }: SectionProps) {
         label={translate("MapPanel.terrain")}
         disabled={!isOn}
         checked={displayStyle.backgroundMapSettings.applyTerrain}
-        onChange={({ target }) => displayStyle.changeBackgroundMapProps({ applyTerrain: target.checked })}
+        onChange={({ target }) => {
+          displayStyle.changeBackgroundMapProps({ applyTerrain: target.checked });
+          if (target.checked) reloadMissingTerrain();
+        }}
       />
       {lacksTerrain && <p className="map-panel-hint">{translate("MapPanel.noTerrain")}</p>}
     </section>
