@@ -98,7 +98,7 @@ async function touch(type: string, fingers: readonly XAndY[], changed = fingers)
 }
 
 const press = async (key: string) => {
-  document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
   await settle();
 };
 
