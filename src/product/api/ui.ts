@@ -1208,12 +1208,6 @@ export { AlphaSlider } from "#ui/property/color/AlphaSlider.tsx";
 export { ColorOptions, type ColorOptionsProps, getCSSColorFromDef } from "#ui/property/color/ColorSwatch.tsx";
 export { calculateChange, calculateHue, HueSlider } from "#ui/property/color/HueSlider.tsx";
 export { SaturationPicker } from "#ui/property/color/SaturationPicker.tsx";
-export {
-  WeightEditor,
-  WeightPickerButton,
-  type WeightPickerButtonProps,
-  weightEditorSpec,
-} from "#ui/property/color/WeightEditor.tsx";
 export { BooleanTypeConverter } from "#ui/property/convert/BooleanTypeConverter.ts";
 export { CompositeTypeConverter } from "#ui/property/convert/CompositeTypeConverter.ts";
 export { compareStrings } from "#ui/property/convert/compareStrings.ts";
@@ -1256,6 +1250,12 @@ export { NumericEditor } from "#ui/property/edit/editors/NumericEditor.tsx";
 export { type NumericInputOptions, useNumericInput } from "#ui/property/edit/editors/NumericInputEditor.tsx";
 export { getTickLabels, SliderEditor } from "#ui/property/edit/editors/SliderEditor.tsx";
 export { FallbackEditor, TextAreaEditor, TextEditor } from "#ui/property/edit/editors/TextEditors.tsx";
+export {
+  WeightEditor,
+  WeightPickerButton,
+  type WeightPickerButtonProps,
+  weightEditorSpec,
+} from "#ui/property/edit/editors/WeightEditor.tsx";
 export { CustomNumberPropertyEditor } from "#ui/property/edit/legacy/CustomNumberPropertyEditor.tsx";
 export {
   LockNumberEditor,

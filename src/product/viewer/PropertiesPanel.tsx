@@ -14,14 +14,13 @@ import { maxElementsWithProperties } from "#product/model/SelectedElements.ts";
 import { text } from "#product/texts.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
-import { weightEditorSpec } from "#ui/property/color/WeightEditor.tsx";
 import { EditorsRegistryProvider } from "#ui/property/edit/EditorsRegistry.tsx";
 import { quantityEditorSpec } from "#ui/property/quantity/QuantityEditor.tsx";
 import { VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
 import { renderFailure, SvgTable, showElementsTable } from "./ElementsTable.tsx";
 import { useCurrentSelection, useOpenModel } from "./OpenModelContext.ts";
 
-const editors = [quantityEditorSpec, weightEditorSpec];
+const editors = [quantityEditorSpec];
 /** Links to other elements select them there. */
 const pageSelection = { storage: getUnifiedSelectionStorage() };
 const preferences: PreferencesStorage = {

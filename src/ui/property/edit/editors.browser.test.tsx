@@ -102,6 +102,14 @@ describe.each(systems)("editors, %s", (system) => {
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: 1 }]));
   });
 
+  test("a picked weight counts at once", async () => {
+    const reports = await edit(createRecord("number", 0, { editor: { name: "weight-picker" } }), system);
+    await page.getByRole("button", { name: "Property" }).click();
+    await expect.element(page.getByRole("option", { name: "0", selected: true })).toBeVisible();
+    await page.getByRole("option", { name: "3" }).click();
+    await vi.waitFor(() => expect(reports).toMatchObject([{ value: 3 }]));
+  });
+
   test.each(["shortdate", "datetime"])("closing a calendar with Escape keeps the chosen day, %s", async (type) => {
     const reports = await edit(createRecord(type, new Date("2026-12-18")), system);
     await userEvent.click(page.getByRole("button", { name: /^Property/ }));

@@ -11,6 +11,7 @@ import { NumericEditor } from "./editors/NumericEditor.tsx";
 import { NumericInputEditor } from "./editors/NumericInputEditor.tsx";
 import { SliderEditor } from "./editors/SliderEditor.tsx";
 import { TextAreaEditor, TextEditor } from "./editors/TextEditors.tsx";
+import { weightEditorSpec } from "./editors/WeightEditor.tsx";
 
 /** Supports a type of value; with a name, only where a property asks for this editor. */
 const isOf =
@@ -28,6 +29,7 @@ const choices = { isValueSupported: isEnumValue };
 /** First those that properties ask for by name, then one for each type of value. */
 export const standardEditors: readonly EditorSpec[] = [
   createEditorSpec({ ...numbers, isMetadataSupported: isOf(["number"], "color-picker"), Editor: ColorEditor }),
+  weightEditorSpec,
   createEditorSpec({ ...numbers, isMetadataSupported: isOf(["number"], "slider"), Editor: SliderEditor }),
   createEditorSpec({ ...numbers, isMetadataSupported: isOf(["number"], "numeric-input"), Editor: NumericInputEditor }),
   createEditorSpec({ ...numbers, isMetadataSupported: isOf(["number"], "number-custom"), Editor: CustomNumberEditor }),

@@ -1,10 +1,7 @@
-import { expect, onTestFinished, test, vi } from "vitest";
-import { page } from "vitest/browser";
-import { render } from "vitest-browser-react";
+import { expect, onTestFinished, test } from "vitest";
 import { HSVColor } from "#common/symbology/ColorDef.ts";
 import { calculateChange as changeHue } from "./HueSlider.tsx";
 import { calculateChange as changeShade } from "./SaturationPicker.tsx";
-import { WeightEditor } from "./WeightEditor.tsx";
 
 function createBox(width: number, height: number): HTMLElement {
   const box = document.createElement("div");
@@ -27,15 +24,4 @@ test("chooses colours where people press", () => {
   ]);
   // A finger that was lifted has no place.
   expect(changeHue(7, { touches: [] }, true, createBox(200, 10))).toBe(7);
-});
-
-test("keeps a picked weight at once", async () => {
-  const onChange = vi.fn();
-  const commit = vi.fn();
-  await render(<WeightEditor metadata={{ type: "number" }} label="Weight" onChange={onChange} commit={commit} />);
-  await page.getByRole("button", { name: "Weight" }).click();
-  await expect.element(page.getByRole("option", { name: "0", selected: true })).toBeVisible();
-  await page.getByRole("option", { name: "3" }).click();
-  expect(onChange).toHaveBeenCalledExactlyOnceWith({ rawValue: 3, displayValue: "" });
-  expect(commit).toHaveBeenCalledOnce();
 });

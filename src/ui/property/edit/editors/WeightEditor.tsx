@@ -7,7 +7,7 @@ import { Popover } from "#ui/kit/overlay/Popover.tsx";
 import { createEditorSpec } from "#ui/property/edit/createEditorSpec.tsx";
 import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
 import { isNumericValue, type NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
-import "./color.css";
+import "#ui/property/edit/editors.css";
 
 /** Edits how thick a line is. What people pick counts at once. */
 export function WeightEditor({
