@@ -50,7 +50,8 @@ export function makeModalDiv({ autoClose, width, closeBox, rootDiv }: ModalDivOp
   if (closeBox) {
     const button = makeHTMLElement("button", { className: "varnixjs-modal-close", innerText: "×", parent: modal });
     button.type = "button";
-    button.style.float = "right";
+    const look = { float: "right", border: "none", background: "none", fontSize: "20px", cursor: "pointer" };
+    Object.assign(button.style, look);
     button.ariaLabel = "Close";
     button.addEventListener("click", stop);
   }
