@@ -124,6 +124,15 @@ test("an edit during a large change adds to what that has written", async () => 
   expect(label(ids[0])).toBe("Ann and Ben");
 });
 
+test("a large undo and an edit at the same time come one after the other", async () => {
+  await rename("Ann");
+  const undo = db.txns.reverseTxns(1);
+  withEditTxn(db, (txn) => txn.updateElement({ id: ids[0], userLabel: "Ben" }));
+  await undo;
+  // It depends on the thread which of them is the first. The undo takes back what was saved last.
+  expect(["Ann,Ann", "Ben,"]).toContain([ids[0], ids[1]].map((id) => label(id)?.slice(0, 3)).join());
+});
+
 test("a large change that is cancelled, or fails at its end, leaves nothing behind", async () => {
   const change = rename("Ann");
   while (!db.largeChanges.isRunning) await setImmediate();

@@ -329,6 +329,7 @@ export class ServerBasedLocks implements LockControl {
   /** When the hub can't be reached, it gets the locks back later. */
   abandonLocksForReversedTxn(txnId: Id64String): Promise<void> {
     return this.requests.run(async () => {
+      if (!this.isStillReversed(txnId)) return;
       try {
         this.lockDb.transact(() => this.putReversedLocksBack(txnId));
       } catch (error) {
@@ -340,6 +341,16 @@ export class ServerBasedLocks implements LockControl {
       }
       await this.returnLocks();
     });
+  }
+
+  /**
+   * Whether nothing has been written since a transaction was undone. Changes that came meanwhile may need its locks, and may
+   * have its id: all are kept until the next push then.
+   */
+  private isStillReversed(txnId: Id64String): boolean {
+    const { largeChanges, nativeDb } = this.briefcase;
+    if (largeChanges.isRunning || nativeDb.hasUnsavedChanges()) return false;
+    return nativeDb.txns.getTxnProps(txnId)?.isReversed === true;
   }
 
   /** Puts back what a transaction has brought, and those after it up to the last one. */

@@ -131,7 +131,17 @@ export class TxnManager implements TxnListener {
     if (largeChanges.isRunning) return largeChanges.write(() => this.replay(find, isUndo));
     const txns = find(nativeDb.txns);
     if (!largeChanges.isWorthThread(txns)) return nativeDb.txns.replayTxns(txns, isUndo);
-    return largeChanges.run(() => largeChanges.replay(txns, isUndo)).then(() => VarnixStatus.Success);
+    return largeChanges
+      .run(() => largeChanges.replay(txns, isUndo))
+      .then(
+        () => VarnixStatus.Success,
+        (error: unknown) => {
+          // Something was saved before the thread could begin: it is what has to be undone now.
+          const isLate = VarnixError.isError(error, VarnixStatus.BadRequest) && !nativeDb.txns.areNext(txns, isUndo);
+          if (!isLate) throw error;
+          return this.replay(find, isUndo);
+        },
+      );
   }
 
   // What the file tells

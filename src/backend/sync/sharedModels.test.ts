@@ -356,6 +356,16 @@ describe("two people with a briefcase each", () => {
     expect((await shared.hub.queryAllLocks(ann)).size).toBe(0);
   });
 
+  test("keep the locks of what they change while an undo gives its own back", async () => {
+    const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    await ann.locks.acquireLocks({ exclusive: wall });
+    rename(ann, wall, "First");
+    const locking = ann.locks.acquireLocks({ exclusive: other }).then(() => rename(ann, other, "Second"));
+    await ann.txns.reverseTxns(1);
+    await locking;
+    await expect(ben.locks.acquireLocks({ exclusive: other })).rejects.toThrow("Locked by Ann");
+  });
+
   test("change nothing around elements that others have locked", async () => {
     const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
     const { model } = ann.elements.getElementProps(wall);

@@ -218,19 +218,25 @@ export class Txns implements TransactionListener {
     const listener = this.database?.txns;
     listener?._onBeforeUndoRedo?.(isUndo);
     this.replay(() => {
+      if (!this.areNext(txns, isUndo))
+        throw new CorvaneError(
+          VarnixStatus.BadRequest,
+          `"${txns[0].description}" isn't the next change to be undone or redone any more`,
+        );
       for (const txn of txns) this.replayTxn(txn, isUndo, onRow);
     });
     listener?._onAfterUndoRedo?.(isUndo);
     return VarnixStatus.Success;
   }
 
+  /** Whether transactions can be undone or redone in this order: nothing was saved or undone since they were looked for. */
+  areNext(txns: readonly TxnProps[], isUndo: boolean): boolean {
+    const next = isUndo ? this.findFrom(txns[txns.length - 1].id) : this.findReversed();
+    const isSame = ({ id, timestamp }: TxnProps, i: number) => txns[i]?.id === id && txns[i].timestamp === timestamp;
+    return next.length === txns.length && next.every(isSame);
+  }
+
   private replayTxn(txn: TxnProps, isUndo: boolean, onRow?: ConflictRules["onRow"]): void {
-    const known = this.store.readProps(txn.id);
-    if (known?.timestamp !== txn.timestamp || known.isReversed === isUndo)
-      throw new CorvaneError(
-        VarnixStatus.BadRequest,
-        `"${txn.description}" isn't there to be undone or redone any more`,
-      );
     const changes = { ...txn, ...this.store.readChanges(txn.id) };
     const replay = isUndo ? takeChangesBack : makeChanges;
     this.noteChanges(replay(this.file, changes, { onRow }));
