@@ -13,13 +13,15 @@ export class UiLayoutDataProvider {
   readonly onSyncPropertiesChangeEvent = new QoUiEvent<{ readonly properties: readonly DialogPropertySyncItem[] }>();
   private loaded: readonly DialogItem[] | undefined;
   private loadedRows: readonly DialogRow[] | undefined;
+  /** What settings have had since they were supplied, by their names. */
+  private readonly changes = new Map<string, Omit<BaseDialogItem, "property">>();
 
   /** Returns what the form shows. */
   supplyDialogItems(): readonly DialogItem[] | undefined {
     return undefined;
   }
 
-  /** Called with each value that people have changed. */
+  /** Gets each value that people have changed. */
   applyUiPropertyChange(_change: DialogPropertySyncItem): void {}
 
   get items(): readonly DialogItem[] {
@@ -35,10 +37,28 @@ export class UiLayoutDataProvider {
   /** Asks for the items anew, and has them shown. */
   reloadDialogItems(): void {
     this.loaded = this.loadedRows = undefined;
+    this.changes.clear();
     this.onItemsReloadedEvent.emit();
   }
 
+  /** Returns what a setting has by now, for a form that opens later. */
+  getCurrentState({ property, value, isDisabled }: BaseDialogItem): Omit<BaseDialogItem, "property"> {
+    return { value, isDisabled, ...this.changes.get(property.name) };
+  }
+
+  /** Called by forms with each value that people have changed. */
+  changeProperty(change: DialogPropertySyncItem): void {
+    this.noteChange(change);
+    this.applyUiPropertyChange(change);
+  }
+
+  private noteChange({ propertyName, value, isDisabled }: DialogPropertySyncItem): void {
+    const before = this.changes.get(propertyName);
+    this.changes.set(propertyName, { ...before, value, ...(isDisabled !== undefined && { isDisabled }) });
+  }
+
   fireSyncPropertiesEvent(properties: readonly DialogPropertySyncItem[]): void {
+    for (const change of properties) this.noteChange(change);
     this.onSyncPropertiesChangeEvent.emit({ properties });
   }
 }

@@ -95,7 +95,7 @@ test("apps may have each key press count, and locks in the editors", async () =>
   await userEvent.click(width);
   await userEvent.keyboard("1.05");
   await expect.element(width).toHaveValue("1.05");
-  expect(tool.taken).toEqual([1, 1, 1, 1.05]);
+  expect(tool.taken).toEqual([1, 1.05]);
   const { right } = width.element().getBoundingClientRect();
   expect(screen.getByRole("button", { name: "Fixed" }).first().element().getBoundingClientRect().right).toBeLessThan(
     right,

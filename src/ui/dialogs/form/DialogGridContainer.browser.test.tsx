@@ -1,4 +1,5 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { type DialogItem, DialogProperty } from "#frontend/property/DialogItem.ts";
 import { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
@@ -40,4 +41,32 @@ test("a form is as wide as what is in it, and puts editors below their labels wh
   await screen.rerender(form(240));
   expect(place().button.right).toBeLessThanOrEqual(place().form.right);
   expect(place().button.top).toBeGreaterThanOrEqual(place().label.bottom);
+});
+
+test("a form that opens again has what its settings were changed to; passing through a field changes nothing", async () => {
+  class WallData extends UiLayoutDataProvider {
+    override applyUiPropertyChange = vi.fn();
+    override supplyDialogItems(): readonly DialogItem[] {
+      return ["name", "material"].map((name, rowPriority) =>
+        new DialogProperty({ name, displayLabel: name, typename: "string" }, "").toDialogItem({
+          rowPriority,
+          columnIndex: 0,
+        }),
+      );
+    }
+  }
+  const data = new WallData();
+  const form = <DialogGridContainer uiDataProvider={data} />;
+  const first = await render(form, { wrapper: ThemeProvider });
+  await first.getByRole("textbox", { name: "name" }).fill("North");
+  await userEvent.keyboard("{Tab}{Tab}");
+  await vi.waitFor(() => expect(data.applyUiPropertyChange).toHaveBeenCalledOnce());
+  await first.unmount();
+  data.fireSyncPropertiesEvent([{ propertyName: "material", value: { value: "Brick" }, isDisabled: true }]);
+  const second = await render(form, { wrapper: ThemeProvider });
+  await expect.element(second.getByRole("textbox", { name: "name" })).toHaveValue("North");
+  const material = second.getByRole("textbox", { name: "material" });
+  await expect.element(material).toHaveValue("Brick");
+  await expect.element(material).toBeDisabled();
+  expect(data.applyUiPropertyChange).toHaveBeenCalledOnce();
 });

@@ -34,7 +34,8 @@ export function DialogItemEditor({ uiDataProvider, item }: DialogItemProps) {
       shouldCommitOnChange={shouldCommitOnChange}
       size="small"
       onCommit={({ newValue }) => {
-        if (!isPrimitiveValue(newValue)) return;
+        // Whoever only passes through a field changes nothing.
+        if (newValue === record.value || !isPrimitiveValue(newValue)) return;
         const { value: raw, displayValue } = newValue;
         if (isSettingValue(raw)) change({ value: raw, displayValue });
       }}

@@ -11,9 +11,10 @@ export interface DialogItemState {
 
 /** Follows one setting: what people make of it, and what its owner changes itself. */
 export function useDialogItem(uiDataProvider: UiLayoutDataProvider, item: BaseDialogItem): DialogItemState {
-  const [state, setState] = useState({ item, value: item.value, isDisabled: item.isDisabled ?? false });
+  const read = () => ({ item, ...uiDataProvider.getCurrentState(item) });
+  const [state, setState] = useState(read);
   // Another item brings its own value.
-  const current = state.item === item ? state : { item, value: item.value, isDisabled: item.isDisabled ?? false };
+  const current = state.item === item ? state : read();
   if (current !== state) setState(current);
   const { name } = item.property;
   useEffect(
@@ -31,7 +32,7 @@ export function useDialogItem(uiDataProvider: UiLayoutDataProvider, item: BaseDi
   );
   const change = (value: DialogItemValue) => {
     setState({ ...current, value });
-    uiDataProvider.applyUiPropertyChange({ propertyName: name, value });
+    uiDataProvider.changeProperty({ propertyName: name, value });
   };
-  return { value: current.value, isDisabled: current.isDisabled, change };
+  return { value: current.value, isDisabled: current.isDisabled ?? false, change };
 }
