@@ -25,6 +25,7 @@ describe("MultiChainCollector", () => {
     ["turned round", ["0,0 1,0", "2,0 1,0", "3,0 2,0"], ["0,0 1,0 2,0 3,0"]],
     ["at the start of a chain", ["1,0 2,0", "0,0 1,0", "0,0 -1,0"], ["-1,0 0,0 1,0 2,0"]],
     ["not at all", ["0,0 1,0", "2,0 3,0"], ["0,0 1,0", "2,0 3,0"]],
+    ["with one that ends out of all reach", ["0,0 1e30,0", "0,0 0,1"], ["0,1 0,0 1e+30,0"]],
     ["with a small gap, which closes", ["0,0 1,0", "1.0001,0 2,0"], ["0,0 1,0 2,0"]],
   ])("joins segments %s", (_, texts, expected) => {
     const chains: string[] = [];

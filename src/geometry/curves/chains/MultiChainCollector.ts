@@ -196,6 +196,8 @@ class ChainEndIndex {
 
   find(point: Point3d, exceptIndex: number): ChainEnd | undefined {
     const { tolerance, cellSize: size } = this;
+    // Whole numbers that large can't be counted up.
+    if (!(point.maxAbs() / size < Number.MAX_SAFE_INTEGER)) return undefined;
     let found: Chain | undefined;
     for (let i = Math.floor((point.x - tolerance) / size); i <= Math.floor((point.x + tolerance) / size); i++) {
       for (let j = Math.floor((point.y - tolerance) / size); j <= Math.floor((point.y + tolerance) / size); j++) {
