@@ -109,8 +109,9 @@ export function readPoints(data: LoopData): PointReader {
       z: (i) => data.getZAtUncheckedPointIndex(i),
     };
   }
-  if (Geometry.isArrayOfNumberArray(data, data.length, 2)) {
-    return { x: (i) => data[i][0], y: (i) => data[i][1], z: (i) => data[i][2] ?? 0 };
+  if (Array.isArray(data[0])) {
+    const arrays = data as readonly (readonly number[])[];
+    return { x: (i) => arrays[i][0], y: (i) => arrays[i][1], z: (i) => arrays[i][2] ?? 0 };
   }
   const points = data as readonly Partial<Required<LoopPoint>>[];
   return { x: (i) => points[i].x ?? 0, y: (i) => points[i].y ?? 0, z: (i) => points[i].z ?? 0 };

@@ -38,3 +38,15 @@ test.each([
 test("gives no graph for points on a line", () => {
   expect(Triangulator.createTriangulatedGraphFromPoints([[0, 0], [1, 1], [2, 2], [2, 2]])).toBeUndefined(); // biome-ignore format: one line
 });
+
+test("leaves out points without a place, and those alone", () => {
+  const points = [[0, 0], [4, 0], [4, 4], [0, 4], [1, 2]]; // biome-ignore format: one line
+  for (const place of [
+    [Number.NaN, 1],
+    [1, Number.POSITIVE_INFINITY],
+    [1, 1, Number.NaN],
+  ]) {
+    const graph = Triangulator.createTriangulatedGraphFromPoints([place, ...points, place]);
+    expect(graph?.countVertexLoops()).toBe(5);
+  }
+});

@@ -17,7 +17,7 @@ export interface PointTriangulation {
  * Triangulates the convex hull of points, so that no point is inside the circle through the corners of a triangle
  * (Delaunay).
  *
- * @param coordinates x, y and z of each point
+ * @param coordinates x, y and z of each point. Points that lack one are left out.
  * @param zOption the height of a vertex that stands for several points
  * @param tolerance points that are closer in xy become one vertex
  * @returns `undefined` when all points lie on a line
@@ -27,9 +27,23 @@ export function triangulatePoints(
   zOption: InsertedVertexZOptions = InsertedVertexZOptions.Ignore,
   tolerance: number = Geometry.smallMetricDistance,
 ): PointTriangulation | undefined {
-  const triangulation = triangulate(coordinates);
+  const points = listFinitePoints(coordinates);
+  const triangulation = triangulate(points);
   if (!triangulation || !hasClosePoints(triangulation, tolerance)) return triangulation;
-  return triangulate(mergeClosePoints(coordinates, zOption, tolerance));
+  return triangulate(mergeClosePoints(points, zOption, tolerance));
+}
+
+/** Returns the same array when no point is left out. */
+function listFinitePoints(coordinates: Float64Array): Float64Array {
+  const finite = new Float64Array(coordinates.length);
+  let length = 0;
+  for (let i = 0; i < coordinates.length; i += 3) {
+    if (!Number.isFinite(coordinates[i] + coordinates[i + 1] + coordinates[i + 2])) continue;
+    finite[length++] = coordinates[i];
+    finite[length++] = coordinates[i + 1];
+    finite[length++] = coordinates[i + 2];
+  }
+  return length < coordinates.length ? finite.slice(0, length) : coordinates;
 }
 
 function triangulate(coordinates: Float64Array): PointTriangulation | undefined {
