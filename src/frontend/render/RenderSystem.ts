@@ -216,6 +216,8 @@ export abstract class RenderSystem implements IDisposable {
     this.options = options;
   }
 
+  /** Raised when everything on the graphics card was lost. */
+  readonly onContextLost = new QoEvent<() => void>();
   /** Raised when everything on the graphics card was lost and can be drawn again: views need another frame. */
   readonly onContextRestored = new QoEvent<() => void>();
 
@@ -226,6 +228,10 @@ export abstract class RenderSystem implements IDisposable {
 
   /** Whether the system draws anything. */
   abstract get isValid(): boolean;
+  /** While true nothing can be drawn: everything on the graphics card was lost, and it hasn't come back yet. */
+  get isContextLost(): boolean {
+    return false;
+  }
   /** The largest width and height of a texture, which limits all tables. */
   get maxTextureSize(): number {
     return 0;

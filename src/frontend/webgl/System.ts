@@ -96,6 +96,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     const { patterns } = this.lineCodes;
     const bytes = new Uint8Array(patterns.buffer);
     this.lineCodeTexture = new DataTexture(context, 1, patterns.length, bytes, texelFormats.rgba8ui);
+    context.onLost.addListener(() => this.onContextLost.raiseEvent());
     context.onRestored.addListener(() => this.onContextRestored.raiseEvent());
     this.lineCodes.onAssigned.addListener(() => this.lineCodeTexture.invalidate());
   }
@@ -112,6 +113,10 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
 
   override get isValid(): boolean {
     return true;
+  }
+
+  override get isContextLost(): boolean {
+    return this.context.isLost;
   }
 
   override get maxTextureSize(): number {

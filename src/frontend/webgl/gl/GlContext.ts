@@ -17,6 +17,7 @@ export class GlContext implements IDisposable {
   readonly capabilities: Capabilities;
   /** The formats of frame buffers that have been drawn into, see `FrameBuffer`. */
   readonly drawableFormats = new Set<string>();
+  readonly onLost = new QoEvent<() => void>();
   /** Raised when the context can be used again. */
   readonly onRestored = new QoEvent<() => void>();
   private currentGeneration = 1;
@@ -84,6 +85,7 @@ export class GlContext implements IDisposable {
     // Without this the browser never gives the context back.
     event.preventDefault();
     this.hasBeenLost = true;
+    this.onLost.raiseEvent();
   };
 
   private readonly handleRestored = (): void => {
