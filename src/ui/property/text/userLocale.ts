@@ -12,3 +12,8 @@ export function keepForLocale<T>(create: (locale: string | undefined) => T): () 
     return kept.value;
   };
 }
+
+/** Whether people of the user's language write 2 PM rather than 14 o'clock. */
+export const writesHalfDays = keepForLocale(
+  (locale) => new Intl.DateTimeFormat(locale, { hour: "numeric" }).resolvedOptions().hour12 === true,
+);

@@ -7,6 +7,7 @@ import { DatePicker } from "#ui/kit/input/DatePicker.tsx";
 import { LabelledSelectField } from "#ui/kit/input/LabelledSelect.tsx";
 import { Popover } from "#ui/kit/overlay/Popover.tsx";
 import { adjustDateToTimezone } from "#ui/property/text/dateTexts.ts";
+import { writesHalfDays } from "#ui/property/text/userLocale.ts";
 import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
 import { CalendarButton } from "./CalendarButton.tsx";
 import { PlayButton } from "./PlayButton.tsx";
@@ -71,6 +72,7 @@ export function SolarTimeline({ dataProvider, duration, speed, onPlayPause }: So
             content={
               <DatePicker
                 showTime
+                timePickerProps={{ use12Hours: writesHalfDays() }}
                 setFocus
                 date={adjustDateToTimezone(current, offset)}
                 onChange={(date) => playback.changeDate(fromClock(date, offset))}

@@ -126,7 +126,7 @@ describe("the sun", () => {
     const button = screen.getByTestId("solar-date-time-button");
     await expect.element(button).toMatchTextContent("6/21/2026 12:30 PM");
     await button.click();
-    await screen.getByRole("option", { name: "00", exact: true }).first().click();
+    await screen.getByRole("option", { name: "AM", exact: true }).click();
     expect(new Date(settings.sunTime ?? 0).toISOString()).toBe("2026-06-20T14:30:00.000Z");
     await userEvent.keyboard("{Escape}");
     const slider = screen.getByRole("slider", { name: "Time of day" });

@@ -6,7 +6,7 @@ import { isDay } from "#ui/property/convert/DateTypeConverters.ts";
 import type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
 import type { DateEditorValue } from "#ui/property/edit/EditorValue.ts";
 import { adjustDateToTimezone } from "#ui/property/text/dateTexts.ts";
-import { getUserLocale } from "#ui/property/text/userLocale.ts";
+import { getUserLocale, writesHalfDays } from "#ui/property/text/userLocale.ts";
 
 type DateEditorProps = EditorProps<EditorMetadata, DateEditorValue>;
 
@@ -88,6 +88,7 @@ export function DateInput({
           date={date}
           onChange={(next) => onChange(next)}
           showTime={showTimePicker}
+          timePickerProps={{ use12Hours: writesHalfDays() }}
           showDatesOutsideMonth={false}
         />
       }
