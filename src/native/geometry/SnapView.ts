@@ -1,8 +1,10 @@
 import type { SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { AxisOrder } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 
@@ -52,6 +54,15 @@ export class SnapView {
         ?.multiplyPoint3d(seen.plusXYZ(0, 0, 1e-3), 1)
         .realPoint();
     this.toEye = (nearer && this.hitPoint.vectorTo(nearer).normalize()) ?? Vector3d.createZero();
+  }
+
+  /** Returns the axes of the screen as columns: to the right, upwards and towards the eye. */
+  findScreenAxes(): Matrix3d {
+    const [x, , z, w] = this.worldToView.rowArrays().map(([rowX, rowY, rowZ]) => Vector3d.create(rowX, rowY, rowZ));
+    // Only with a camera things get smaller with their distance.
+    const depth = w.magnitude() > 1e-12 ? w : z;
+    const toEye = depth.dotProduct(this.toEye) < 0 ? depth.negate() : depth;
+    return Matrix3d.createRigidFromColumns(toEye, x, AxisOrder.ZXY) ?? Matrix3d.createIdentity();
   }
 
   /** Returns where a point is seen, in pixels. */

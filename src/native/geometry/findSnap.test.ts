@@ -2,6 +2,7 @@ import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { MassPropertiesOperation } from "#common/rpc/model/MassProperties.ts";
 import { SnapHeat, SnapMode, type SnapRequestProps } from "#common/rpc/model/SnapRequestProps.ts";
+import { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
@@ -110,6 +111,18 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     expect(found).toMatchObject({ snapMode, heat: isHot ? SnapHeat.InRange : SnapHeat.NotInRange });
     const [ax, ay, az] = [found?.snapPoint].flat() as number[];
     expect([ax - far, ay, az]).toEqual(expected.map((value) => expect.closeTo(value, 6)));
+  });
+
+  test.each([
+    ["a parallel view", [100, 0, 0, -100 * far, 0, 0, -100, 0, 0, -1, 0, 0, 0, 0, 0, 1]],
+    ["a camera", [1000, 0, 0, -1000 * far, 0, 0, -1000, 0, 0, 0, 0, 1, 0, 1, 0, 10]],
+  ])("what faces the viewer is found where %s from the south shows it", (_, worldToView) => {
+    const element = insert([{ header: { flags: GeometryStreamFlags.ViewIndependent } }, mesh]);
+    const hitPoint = [far + 3.98, 0, 2.97];
+    const request = { element, hitPoint, worldToView, modes: [NearestKeypoint], hotDistance: 12, divisor: 2 };
+    const { heat, snapPoint } = db.geometry.findSnap(request) ?? {};
+    expect(heat).toBe(SnapHeat.InRange);
+    expect([snapPoint].flat()).toEqual([far + 4, 0, 3].map((value) => expect.closeTo(value, 6)));
   });
 
   test("a corner lies on the roof that is seen, not on the ceiling below it", () => {

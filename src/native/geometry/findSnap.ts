@@ -13,7 +13,7 @@ import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 import { CurveCurve } from "#geometry/intersections/CurveCurve.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import type { GeometryProps } from "#geometry/serialization/GeometryProps.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
@@ -22,7 +22,14 @@ import { findSeenNormal } from "./findSeenNormal.ts";
 import { listSnapCurves, type SnapCurve } from "./listSnapCurves.ts";
 import { SnapView } from "./SnapView.ts";
 import type { UnsavedElements } from "./unsavedElements.ts";
-import { type PlacedPrimitive, readPlacement, type StreamReader, toPlacement, walkElement } from "./walkElement.ts";
+import {
+  facesViewer,
+  type PlacedPrimitive,
+  readPlacement,
+  type StreamReader,
+  toPlacement,
+  walkElement,
+} from "./walkElement.ts";
 
 /** A point that may be meant. */
 interface Candidate {
@@ -60,7 +67,11 @@ export function findSnap(
   const read = createReader?.(view);
   const readContent = (id: Id64String) => {
     const changed = unsaved?.get(idToInteger(id));
-    const place = changed ? toPlacement(changed.placement) : readPlacement(connection, id);
+    const stored = changed ? toPlacement(changed.placement) : readPlacement(connection, id);
+    const place =
+      stored && facesViewer(connection, id, changed?.stream?.bytes)
+        ? Transform.createOriginAndMatrix(stored.getOrigin(), view.findScreenAxes())
+        : stored;
     return listContent(place ? walkElement(connection, id, read, place) : [], view, place);
   };
   const content = readContent(element);

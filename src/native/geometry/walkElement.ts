@@ -1,3 +1,4 @@
+import { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
 import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -29,6 +30,25 @@ export function* walkElement(
   placement = readPlacement(connection, id),
 ): Generator<PlacedPrimitive> {
   if (placement) yield* walkStream(read, idToInteger(id), placement, false);
+}
+
+/** Streams that take more bytes are hardly labels: to read them for their flags would take too long. */
+const maxLabelSize = 100_000;
+
+/**
+ * Whether an element is shown with its axes along those of the screen, see `GeometryStreamFlags`. Drawings have none of these.
+ * @param stream unless the connection knows
+ */
+export function facesViewer(connection: SqliteConnection, id: Id64String, stream?: Uint8Array): boolean {
+  const bytes =
+    stream ??
+    connection.readRow(
+      `SELECT Stream FROM fundo_Geometry JOIN fundo_GeometricElement3d USING(Id) WHERE Id=? AND length(Stream)<${maxLabelSize}`,
+      idToInteger(id),
+    )?.[0];
+  if (!(bytes instanceof Uint8Array) || bytes.length >= maxLabelSize) return false;
+  const flags = unpackGeometry(bytes).geom?.[0]?.header?.flags ?? GeometryStreamFlags.None;
+  return (flags & GeometryStreamFlags.ViewIndependent) !== 0;
 }
 
 /** Where an element stands; `undefined` for one that stands nowhere. Those of drawings lie in the plane z = 0. */
