@@ -149,6 +149,34 @@ test("what is typed fast stays as it is", async () => {
   await expect.element(field).toHaveValue("49.5");
 });
 
+function Steps() {
+  const [steps, setSteps] = useState(2);
+  return (
+    <>
+      <PropertyRecordEditor
+        editorSystem="new"
+        propertyRecord={createRecord("number", steps, {
+          editor: { name: "numeric-input", params: [{ type: "Range", minimum: 1, maximum: 5 }] },
+        })}
+        onCommit={({ newValue }) => "value" in newValue && setSteps(Number(newValue.value))}
+      />
+      <button type="button" onClick={() => setSteps(3)}>
+        Three
+      </button>
+    </>
+  );
+}
+
+test("a field with arrows shows what its owner sets, and on leaving it the number within the limits", async () => {
+  await render(<Steps />);
+  const field = page.getByRole("spinbutton");
+  await page.getByRole("button").click();
+  await expect.element(field).toHaveValue(3);
+  await field.fill("9");
+  await userEvent.keyboard("{Tab}");
+  await expect.element(field).toHaveValue(5);
+});
+
 test("what ends unchanged gives the record's own value", async () => {
   const record = new PropertyRecord(
     { valueFormat, value: 0.12345, displayValue: "0.12 m" },

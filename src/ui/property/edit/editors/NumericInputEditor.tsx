@@ -61,7 +61,7 @@ export interface NumericInputOptions {
   readonly onChange: (text: string) => void;
 }
 
-/** Returns the attributes of a field for a number, which is written with its decimals when people leave it. */
+/** Returns the attributes of a field for a number, which is written with its decimals and within its limits when people leave it. */
 export function useNumericInput({ min, max, step, precision, maxLength, value, onChange }: NumericInputOptions) {
   const format = (text: string) => {
     if (text === "" || Number.isNaN(Number(text))) return text;
@@ -69,6 +69,12 @@ export function useNumericInput({ min, max, step, precision, maxLength, value, o
     return precision ? number.toFixed(precision) : String(number);
   };
   const [text, setText] = useState(() => format(value));
+  const [source, setSource] = useState(value);
+  if (value !== source) {
+    setSource(value);
+    // The owner has set another number than what was typed here.
+    if (format(value) !== format(text)) setText(format(value));
+  }
   const change = (next: string) => {
     setText(next);
     onChange(next);
@@ -83,7 +89,8 @@ export function useNumericInput({ min, max, step, precision, maxLength, value, o
       if (maxLength === undefined || target.value.length <= maxLength) change(target.value);
     },
     onBlur: () => {
-      const formatted = precision ? format(text) : text;
+      const isOutside = Number(format(text)) !== Number(text);
+      const formatted = precision || isOutside ? format(text) : text;
       if (formatted !== text) change(formatted);
     },
   };
