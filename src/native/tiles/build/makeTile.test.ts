@@ -765,9 +765,10 @@ test("triangles that all show their edges have none across the flat sides of a b
 
 test.each([
   ["a hill shows all edges within it", (x: number, y: number) => [x, y, 0.1 * Math.cos(x) * Math.cos(y)], 96],
+  ["a hill that is cut shows what is left", (x: number, y: number) => [x, y, 0.1 * Math.cos(x) * Math.cos(y)], 79, 2],
   ["a floor shows none", (x: number, y: number) => [x, y, x / 2], 0],
   ["a tube shows none", (x: number, y: number) => [Math.cos(x), y, Math.sin(x)], 0],
-])("of the net of a mesh, %s", (_, toPoint, expected) => {
+])("of the net of a mesh, %s", (_, toPoint, expected, end = 9) => {
   const side = 6;
   const point = Array.from({ length: (side + 1) ** 2 }, (_, i) =>
     toPoint(((i % (side + 1)) * 2 * Math.PI) / side - 3, Math.floor(i / (side + 1)) - 3),
@@ -777,7 +778,9 @@ test.each([
     return [first, first + 1, first + side + 1, 0, first + 1, first + side + 2, first + side + 1, 0];
   }).flat();
   const mesh = createElement(1, [{ indexedMesh: { point, pointIndex } }]);
-  const { document, viewBytes } = decodeTile(makeContent([mesh], new Range3d(-4, -4, -4, 4, 4, 4)));
+  const clip = [{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -end }]] } }];
+  const sectionCut = new SectionCut(JSON.stringify(clip));
+  const { document, viewBytes } = decodeTile(makeContent([mesh], new Range3d(-4, -4, -4, 4, 4, 4), { sectionCut }));
   const { edges } = document.meshes.mesh0.primitives[0] as VxtlSurfacePrimitiveProps;
   const bits = edges?.net === undefined ? [] : [...viewBytes(edges.net)];
   expect(bits.reduce((sum, byte) => sum + byte.toString(2).replaceAll("0", "").length, 0)).toBe(expected);

@@ -2,10 +2,11 @@ import { beforeAll, expect, test } from "vitest";
 import { expectDefined } from "#core/expectDefined.ts";
 import { plainLook } from "#native/tiles/bodies/Body.ts";
 import { createSphereBody } from "#native/tiles/bodies/roundBodies.ts";
+import { createSurfaceShape } from "./createSurfaceShape.ts";
 import { getBoxShape } from "./prismShapes.ts";
 import { SectionCut } from "./SectionCut.ts";
-import { identityMatrix, type Shape } from "./Shape.ts";
-import { areSurfacesReady } from "./Surface.ts";
+import { identityMatrix, netEdge, type Shape } from "./Shape.ts";
+import { areSurfacesReady, createSurface } from "./Surface.ts";
 
 beforeAll(() => areSurfacesReady);
 
@@ -29,4 +30,24 @@ test.each([
     if (isInCut) expect(point[2]).toBeCloseTo(0.3, 5);
     else expect(isRight(point, normal), `${point}: ${normal}`).toBe(true);
   });
+});
+
+test("the net of a ground stays beside a cut", () => {
+  const side = 8;
+  const points = Float64Array.from({ length: 3 * (side + 1) ** 2 }, (_, i) => {
+    const [x, y] = [Math.floor(i / 3) % (side + 1), Math.floor(i / 3 / (side + 1))];
+    return [x, y, 0.1 * Math.cos(x) * Math.cos(y)][i % 3];
+  });
+  const triangles = Uint32Array.from({ length: 6 * side ** 2 }, (_, i) => {
+    const square = Math.floor(i / 6);
+    return square + Math.floor(square / side) + [0, 1, side + 1, 1, side + 2, side + 1][i % 6];
+  });
+  const ground = createSurfaceShape(createSurface(points, triangles), 40, { hasNet: true });
+  const countNet = ({ edges }: Shape) => edges.filter((edge) => edge === netEdge).length;
+  expect(countNet(ground)).toBe(3 * side ** 2 - 2 * side);
+  // Four columns of squares are left, and a part of the fifth.
+  const cut = new SectionCut(JSON.stringify([{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -4.4 }]] } }]));
+  const rest = expectDefined(cut.cutShape(ground, identityMatrix));
+  const [upright, level, slanting] = [4 * side, 5 * (side - 1), 5 * side];
+  expect(countNet(rest)).toBe(upright + level + slanting);
 });

@@ -3,7 +3,7 @@ import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceData } from "#geometry/mesh/PolyfaceData.ts";
 import { createSurfaceShape } from "./createSurfaceShape.ts";
 import { computeNormal, triangulateFacet } from "./meshShapes.ts";
-import { type Matrix3x4, type Shape, transformPoints } from "./Shape.ts";
+import { type Matrix3x4, netEdge, type Shape, transformPoints } from "./Shape.ts";
 import { createSurface, enclosesBody, type Surface } from "./Surface.ts";
 
 /** Facets of shapes that look round share their normals up to this angle, in degrees. */
@@ -20,7 +20,8 @@ export function changeShape(
 ): Shape | undefined {
   const polyface = change(createPolyface(shape, matrix));
   if (!polyface || polyface.isEmpty) return undefined;
-  return createSurfaceShape(createSurfaceOfPolyface(polyface), isSmooth(shape) ? smoothAngle : 0);
+  const hasNet = shape.edges.includes(netEdge);
+  return createSurfaceShape(createSurfaceOfPolyface(polyface), isSmooth(shape) ? smoothAngle : 0, { hasNet });
 }
 
 /** Vertices at the same place become one point, so that closed surfaces are closed. */

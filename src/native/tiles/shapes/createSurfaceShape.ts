@@ -11,7 +11,7 @@ const flatAngle = 0.7;
 /** The cosine of the angle from which on an edge is shown, where a surface doesn't say which ones are. */
 const creaseCosine = Math.cos((40 * Math.PI) / 180);
 /** The same for an angle of a hundredth of a degree: facets that turn less belong to one flat side of a body. */
-const planeCosine = 1 - 1.5e-8;
+export const planeCosine = 1 - 1.5e-8;
 /** A facet of a simplified surface is thin if it is lower than this many times the surface's deviation. */
 const thinDeviations = 4;
 /** Where more facets meet in a point, such as the middle of a fan, each is flat: all pairs would take too long. */
@@ -208,18 +208,20 @@ function findEdges(
 ): Uint8Array {
   const edges = keptArrays.createBytes(triangles.length);
   for (let i = 0; i < firstBareCorner; i++) {
-    if (shownEdges && !shownEdges[i]) continue;
+    const isHidden = shownEdges?.[i] === 0;
+    if (isHidden && !hasNet) continue;
     const facet = Math.floor(i / 3);
     const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);
-    if (neighbour >= 0 && hasCreasesOnly) {
+    if (neighbour >= 0 && (isHidden || hasCreasesOnly)) {
       const a = 4 * facet;
       const b = 4 * neighbour;
       const cosine = facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2];
-      if (cosine > creaseCosine || (areThin && areThin[facet] + areThin[neighbour] > 0)) {
+      if (isHidden || cosine > creaseCosine || (areThin && areThin[facet] + areThin[neighbour] > 0)) {
         if (hasNet && neighbour > facet && cosine < planeCosine) edges[i] = netEdge;
         continue;
       }
     }
+    if (isHidden) continue;
     edges[i] = neighbour >= 0 && neighbour < facet ? VxtlEdgeVisibility.VisibleDuplicate : VxtlEdgeVisibility.Visible;
   }
   return edges;

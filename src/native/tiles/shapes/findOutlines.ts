@@ -1,5 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { computeFacetNormals } from "./computeFacetNormals.ts";
+import { planeCosine } from "./createSurfaceShape.ts";
 import { netEdge, type Shape } from "./Shape.ts";
 import { joinPoints } from "./Surface.ts";
 
@@ -120,7 +121,11 @@ function findNet(
     const levelness = Math.hypot(x, y, z) / area;
     return hasMiddle[patch] === 1 && levelness > minLevelness && levelness < planeLevelness;
   };
-  return smooth.filter((corner, i) => i % 2 === 0 && isGround(findPatch(corner)));
+  const isBent = (corner: number, other: number) => {
+    const [a, b] = [4 * Math.floor(corner / 3), 4 * Math.floor(other / 3)];
+    return facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] < planeCosine;
+  };
+  return smooth.filter((corner, i) => i % 2 === 0 && isBent(corner, smooth[i + 1]) && isGround(findPatch(corner)));
 }
 
 /** The same shape without the edges within smooth surfaces, where the facets on both sides share their vertices. */
