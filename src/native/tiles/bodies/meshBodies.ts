@@ -1,3 +1,4 @@
+import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { createSurfaceShape, getSmoothAngle } from "#native/tiles/shapes/createSurfaceShape.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
@@ -6,6 +7,7 @@ import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { keptArrays } from "#native/tiles/shapes/ShortArrays.ts";
 import {
   createSurface,
+  joinPoints,
   measureArea,
   measureSize,
   type Surface,
@@ -43,7 +45,11 @@ export function readIndexedMesh(value: unknown, look: Look): Body | undefined {
 
 /** A body that has its facets already. They get fewer as the tolerance grows. */
 export function createShapeBody(shape: Shape, look: Look): Body {
-  if (!shape.analysis) return createSurfaceBody(createSurface(shape.points, shape.triangles), look, () => shape);
+  if (!shape.analysis) {
+    const surface = createSurface(shape.points, shape.triangles);
+    const tellsEdges = shape.edges.includes(VxtlEdgeVisibility.Hidden);
+    return createSurfaceBody(surface, look, () => (tellsEdges ? shape : hideSmoothEdges(shape)), !tellsEdges);
+  }
   return {
     look,
     matrix: identityMatrix,
@@ -51,6 +57,13 @@ export function createShapeBody(shape: Shape, look: Look): Body {
     isCurved: false,
     getShape: () => shape,
   };
+}
+
+/** Leaves the creases, as where a mesh without normals of its own says nothing of its edges. */
+function hideSmoothEdges(shape: Shape): Shape {
+  const { points, triangles } = shape;
+  const { edges } = createSurfaceShape({ points, triangles: joinPoints(points, triangles), isClosed: false }, 0);
+  return { ...shape, edges };
 }
 
 function createSurfaceBody(surface: Surface, look: Look, createFull: () => Shape, hasNet = false): Body {

@@ -777,13 +777,17 @@ test.each([
     const first = i + Math.floor(i / side) + 1;
     return [first, first + 1, first + side + 1, 0, first + 1, first + side + 2, first + side + 1, 0];
   }).flat();
-  const mesh = createElement(1, [{ indexedMesh: { point, pointIndex } }]);
   const clip = [{ planes: { clips: [[{ normal: [-1, 0, 0], dist: -end }]] } }];
   const sectionCut = new SectionCut(JSON.stringify(clip));
-  const { document, viewBytes } = decodeTile(makeContent([mesh], new Range3d(-4, -4, -4, 4, 4, 4), { sectionCut }));
-  const { edges } = document.meshes.mesh0.primitives[0] as VxtlSurfacePrimitiveProps;
-  const bits = edges?.net === undefined ? [] : [...viewBytes(edges.net)];
-  expect(bits.reduce((sum, byte) => sum + byte.toString(2).replaceAll("0", "").length, 0)).toBe(expected);
+  const countNet = (ownNormals: object) => {
+    const mesh = createElement(1, [{ indexedMesh: { point, pointIndex, ...ownNormals } }]);
+    const { document, viewBytes } = decodeTile(makeContent([mesh], new Range3d(-4, -4, -4, 4, 4, 4), { sectionCut }));
+    const { edges } = document.meshes.mesh0.primitives[0] as VxtlSurfacePrimitiveProps;
+    const bits = edges?.net === undefined ? [] : [...viewBytes(edges.net)];
+    return bits.reduce((sum, byte) => sum + byte.toString(2).replaceAll("0", "").length, 0);
+  };
+  expect(countNet({})).toBe(expected);
+  expect(countNet({ normal: point.map(() => [0, 0, 1]), normalIndex: pointIndex }), "with normals").toBe(expected);
 });
 
 /** Edges that don't have a triangle on each side, after points in one place are taken for one. */
