@@ -34,7 +34,7 @@ import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { TileGenerator } from "#native/tiles/serve/TileGenerator.ts";
 import { ChangedInstances } from "#native/txn/ChangedInstances.ts";
 import { Changesets } from "#native/txn/Changesets.ts";
-import { changeThreads } from "#native/txn/changeThreads.ts";
+import { cancelChanges } from "#native/txn/changeThreads.ts";
 import type { TxnDatabase } from "#native/txn/TxnListener.ts";
 import { type TxnMode, Txns } from "#native/txn/Txns.ts";
 import type { UnkeptChange } from "#native/txn/UnkeptChange.ts";
@@ -104,7 +104,8 @@ export class QvfDb {
     const { connection } = parts.file;
     // Threads that read the file would keep its log alive.
     parts.tiles.close();
-    for (const threads of [queryThreads, changeThreads]) threads.closeFile(connection.path);
+    queryThreads.closeFile(connection.path);
+    cancelChanges(connection);
     try {
       parts.txns.close();
     } finally {

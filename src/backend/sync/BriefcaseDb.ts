@@ -54,7 +54,8 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   readonly briefcaseId: number;
   readonly txns = new TxnManager(this);
   readonly largeChanges = new LargeChanges(this);
-  private readonly transfers = new Turns();
+  /** What exchanges changesets with the hub: one at a time, since the files have one folder. */
+  readonly transfers = new Turns();
   /** Whether the pull that runs gives up what clashes with others' changes of the same element. */
   private keepsTheirs = false;
 

@@ -1,13 +1,15 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { copyFileSync, mkdtempSync, renameSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setImmediate } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
@@ -122,6 +124,33 @@ test("an edit during a large change adds to what that has written", async () => 
   });
   await change;
   expect(label(ids[0])).toBe("Ann and Ben");
+});
+
+test("what was read before a large change, undo or merge is not written back over it", async () => {
+  await rename("Ann");
+  const change = rename("Ben");
+  while (!isFileLocked()) await setImmediate();
+  const old = db.elements.getElementProps(ids[0]);
+  expect(() => db.implicitTxn.updateElement({ ...old, jsonProperties: { a: 1 } })).toThrow("has just changed");
+  await change;
+  const edit = new EditTxn(db, "An edit that takes its time");
+  edit.start();
+  const undo = db.txns.reverseTxns(1);
+  edit.updateElement({ ...db.elements.getElementProps(ids[0]), jsonProperties: { a: 1 } });
+  edit.end();
+  await undo;
+  expect(label(ids[0])?.slice(0, 3)).toBe("Ann");
+});
+
+test("a large change goes on when the file was opened a second time and closes there, but not in a file that was replaced", async () => {
+  const change = rename("Ann");
+  while (!isFileLocked()) await setImmediate();
+  StandaloneDb.openFile(db.pathName, OpenMode.Readonly).close();
+  await change;
+  expect(label(ids[0])?.slice(0, 3)).toBe("Ann");
+  copyFileSync(db.pathName, join(folder, "copy.qvf"));
+  renameSync(join(folder, "copy.qvf"), db.pathName);
+  await expect(rename("Ben")).rejects.toThrow("moved or deleted");
 });
 
 test("a large undo and an edit at the same time come one after the other", async () => {

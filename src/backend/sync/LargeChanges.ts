@@ -7,6 +7,7 @@ import { visitInSteps } from "#backend/state/visitInSteps.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import {
   CancelToken,
@@ -73,6 +74,8 @@ export class ChangeActivity implements Disposable {
 export class LargeChanges {
   private readonly briefcase: BriefcaseDb;
   private running: Promise<unknown> | undefined;
+  /** `foreignChanges` of the file before the thread began. */
+  private knownChanges = 0n;
   private readonly activities = new Set<ChangeActivity>();
   /**
    * What pages ask for: each change begins when those before it are over. Getting locks is a part of it, so nothing that holds
@@ -89,6 +92,22 @@ export class LargeChanges {
     return this.running !== undefined;
   }
 
+  /**
+   * Call this before a write that belongs to no started transaction. Waits for the thread, and throws when that has changed the
+   * file: what was read just before must not be written back over it.
+   */
+  refuseOldValues(): void {
+    const { briefcase } = this;
+    const { connection } = briefcase.nativeDb;
+    if (!this.running || connection.isInTransaction) return;
+    connection.startWriting();
+    const { foreignChanges } = connection;
+    if (foreignChanges === this.knownChanges) return;
+    this.knownChanges = foreignChanges;
+    briefcase.abandonChanges();
+    throw new VarnixError(VarnixStatus.BadRequest, "The model has just changed: read again what is to be written");
+  }
+
   /** Runs an operation that writes in this process, once no thread changes the file: otherwise, the whole process would wait. */
   async write<T>(operation: () => T): Promise<Awaited<T>> {
     while (this.running) await this.running;
@@ -99,6 +118,7 @@ export class LargeChanges {
   run<T>(operation: () => Promise<T>): Promise<T> {
     return this.write(async () => {
       const { promise, resolve } = Promise.withResolvers<void>();
+      this.knownChanges = this.briefcase.nativeDb.connection.foreignChanges;
       this.running = promise;
       try {
         return await operation();
@@ -152,10 +172,14 @@ export class LargeChanges {
     });
   }
 
-  /** Whether a thread should undo or redo transactions. It can't when there are schemas in them. */
+  /**
+   * Whether a thread should undo or redo transactions. It can't when there are schemas in them. An edit that has begun could
+   * write back what it read just before.
+   */
   isWorthThread(replayed: readonly TxnProps[]): boolean {
-    const { nativeDb } = this.briefcase;
+    const { activeTxn, nativeDb } = this.briefcase;
     return (
+      !activeTxn &&
       !nativeDb.hasUnsavedChanges() &&
       replayed.every(({ type }) => type === "Data") &&
       this.sumSizes(replayed) >= worthThread.bytes

@@ -160,44 +160,52 @@ export const StashManager = {
    * Replaces the local changes by those of a stash, on top of all that was pulled since. When that fails, for want of a lock
    * too, the briefcase stays as it is.
    */
-  async restore(args: StashArgs): Promise<void> {
-    const { db } = args;
-    refuseUnsavedChanges(db);
-    await findIndex(db);
-    if (db.nativeDb.txns.store.hasRecovered)
-      throw new VarnixError(
-        VarnixStatus.BadRequest,
-        "The hub lacks changes that it had before, and only the local ones have them: push these before you replace them",
-      );
-    await finishPush(db);
-    const { parentChangeset } = StashManager.getStash(args);
-    await withTransferFolder(db, async (targetDir) => {
-      const { varnixId, changeset } = db;
-      const [first, end] = [(parentChangeset.index ?? 0) + 1, changeset.index ?? 0];
-      const changesets =
-        first > end ? [] : await getHub().downloadChangesets({ varnixId, range: { first, end }, targetDir });
-      const { nativeDb, txns } = db;
-      const merger = nativeDb.changesets;
-      db.clearCaches();
-      const path = StashManager.getStashFilePath(args);
-      const files = changesets.map(({ pathname }) => pathname);
-      // What was pushed since is no longer a part of the stash.
-      const hasChanges = withStashFile(nativeDb.connection, path, () => hasNewTxns(nativeDb.connection, files));
-      await StashManager.acquireLocks(args, hasChanges);
-      withStashFile(nativeDb.connection, path, () =>
-        txns.rebaser.merge(() => {
-          // Go back to the changeset that the stash was made on, so that all later ones are merged with it.
-          merger.beginMerge();
-          for (const file of changesets.toReversed()) merger.reverseChangeset(file);
-          merger.replaceLocalTxns(archiveOf(path));
-          for (const file of changesets) nativeDb.applyChangeset(file);
-          merger.endMerge();
-        }),
-      );
-      db.clearCaches();
-    });
+  restore(args: StashArgs): Promise<void> {
+    return args.db.transfers.run(() => restore(args));
   },
 } as const;
+
+async function restore(args: StashArgs): Promise<void> {
+  const { db } = args;
+  refuseUnsavedChanges(db);
+  await findIndex(db);
+  if (db.nativeDb.txns.store.hasRecovered)
+    throw new VarnixError(
+      VarnixStatus.BadRequest,
+      "The hub lacks changes that it had before, and only the local ones have them: push these before you replace them",
+    );
+  await finishPush(db);
+  const { parentChangeset } = StashManager.getStash(args);
+  await withTransferFolder(db, async (targetDir) => {
+    const { varnixId, changeset } = db;
+    const [first, end] = [(parentChangeset.index ?? 0) + 1, changeset.index ?? 0];
+    const changesets =
+      first > end ? [] : await getHub().downloadChangesets({ varnixId, range: { first, end }, targetDir });
+    const { nativeDb, txns } = db;
+    const merger = nativeDb.changesets;
+    db.clearCaches();
+    const path = StashManager.getStashFilePath(args);
+    const files = changesets.map(({ pathname }) => pathname);
+    // What was pushed since is no longer a part of the stash.
+    const hasChanges = withStashFile(nativeDb.connection, path, () => hasNewTxns(nativeDb.connection, files));
+    await StashManager.acquireLocks(args, hasChanges);
+    refuseUnsavedChanges(db);
+    withStashFile(nativeDb.connection, path, () =>
+      txns.rebaser.merge(() => {
+        // Go back to the changeset that the stash was made on, so that all later ones are merged with it.
+        merger.beginMerge();
+        for (const file of changesets.toReversed()) merger.reverseChangeset(file);
+        merger.replaceLocalTxns(archiveOf(path));
+        for (const file of changesets) nativeDb.applyChangeset(file);
+        merger.endMerge();
+      }),
+    );
+    db.clearCaches();
+    // All of them need the locks: these go with the first one.
+    const [firstTxn] = nativeDb.txns.store.readAll(false);
+    if (firstTxn) db.locks._txnWasSaved(firstTxn.id);
+  });
+}
 
 function getStashId(stash: GuidString | StashProps): GuidString {
   return typeof stash === "string" ? stash : stash.id;

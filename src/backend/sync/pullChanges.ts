@@ -91,10 +91,12 @@ export async function findIndex(briefcase: BriefcaseDb): Promise<number> {
 
 /**
  * Merges many changes in a thread, so that the backend goes on answering. Returns false when there is more to it: new schemas,
- * clashes with local transactions, or listeners that follow these. Nothing has changed then.
+ * clashes with local transactions, listeners that follow these, or an edit that has begun. Nothing has changed then.
  */
 async function mergeApart(briefcase: BriefcaseDb, changesets: readonly ChangesetFileProps[]): Promise<boolean> {
-  const { nativeDb, changeset, txns } = briefcase;
+  const { activeTxn, nativeDb, changeset, txns } = briefcase;
+  // It could write back what it read just before.
+  if (activeTxn) return false;
   const { rebaser } = txns;
   const { store, isTrackingGeometry } = nativeDb.txns;
   const local = store.readAll(false);

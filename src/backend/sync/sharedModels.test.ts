@@ -366,6 +366,20 @@ describe("two people with a briefcase each", () => {
     await expect(ben.locks.acquireLocks({ exclusive: other })).rejects.toThrow("Locked by Ann");
   });
 
+  test("keep the locks of a restored stash while a part of it is left", async () => {
+    const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
+    await ann.locks.acquireLocks({ exclusive: [wall, other] });
+    rename(ann, wall, "First");
+    rename(ann, other, "Second");
+    const stash = await StashManager.stash({ db: ann, description: "" });
+    await ann.txns.reverseAll();
+    await StashManager.restore({ db: ann, stash });
+    await ann.txns.reverseTxns(1);
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
+    await ann.txns.reverseTxns(1);
+    await ben.locks.acquireLocks({ exclusive: wall });
+  });
+
   test("change nothing around elements that others have locked", async () => {
     const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
     const { model } = ann.elements.getElementProps(wall);

@@ -242,13 +242,18 @@ export class SqliteConnection {
     this.listener?.onStarted();
   }
 
-  private begin(): void {
-    // What is saved in a deleted file is gone when it closes. Without a log, SQLite itself refuses that.
+  /** Throws when the file was moved or deleted: what is saved in it would be gone when it closes. */
+  checkInPlace(): void {
+    // Without a log, SQLite itself refuses to write.
     if (this.usesLog && findFileNumber(this.path) !== this.fileNumber)
       throw new CorvaneError(
         DbResult.QO_SQLITE_READONLY_DBMOVED,
         `${this.path} was moved or deleted while it was open`,
       );
+  }
+
+  private begin(): void {
+    this.checkInPlace();
     try {
       withDbErrors(() => this.db.exec("BEGIN IMMEDIATE"));
     } catch (error) {

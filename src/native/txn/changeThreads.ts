@@ -11,7 +11,7 @@ import type { TxnProps } from "./TxnStore.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
 
 /** The thread that works on large changes. */
-export const changeThreads = new ThreadPool({
+const changeThreads = new ThreadPool({
   script: { source: "native/txn/changeThread.ts", bundle: "threads/changes.js" },
   size: 1,
 });
@@ -75,7 +75,7 @@ export function changeInThread(
   change: ThreadChange,
   token: CancelToken,
 ): Promise<ChangeReport | undefined> {
-  return runPatiently(connection, () => changeThreads.run(connection.path, change, { token }));
+  return runPatiently(connection, () => run(connection, change, token));
 }
 
 /**
@@ -83,20 +83,39 @@ export function changeInThread(
  * transactions, and in local transactions that are new by now.
  */
 export function mergeInThread(connection: SqliteConnection, merge: ThreadMerge): Promise<ChangeReport | undefined> {
-  return runPatiently(connection, () => changeThreads.run(connection.path, merge));
+  return runPatiently(connection, () => run(connection, merge));
 }
 
 /** Writes all local transactions into a changeset file, as `Changesets.createChangeset` does. */
 export function createChangesetInThread(
-  { path }: SqliteConnection,
+  connection: SqliteConnection,
   changeset: ThreadChangeset,
 ): Promise<NewChangesetProps> {
-  return changeThreads.run(path, changeset);
+  return run(connection, changeset);
 }
 
 /** Returns the elements that local transactions have changed. */
-export function listPendingInThread({ path }: SqliteConnection): Promise<PendingElementGroup[]> {
-  return changeThreads.run(path, { listsPending: true } satisfies ThreadTask);
+export function listPendingInThread(connection: SqliteConnection): Promise<PendingElementGroup[]> {
+  return run(connection, { listsPending: true });
+}
+
+/** The connections whose files the thread works on, once for each task. */
+const served: SqliteConnection[] = [];
+
+async function run<T>(connection: SqliteConnection, task: ThreadTask, token?: CancelToken): Promise<T> {
+  // The thread would open what is there now.
+  connection.checkInPlace();
+  served.push(connection);
+  try {
+    return await changeThreads.run<T>(connection.path, task, { token });
+  } finally {
+    served.splice(served.indexOf(connection), 1);
+  }
+}
+
+/** Cancels what the thread does for a connection. Call this before it closes. Others may have the same file open. */
+export function cancelChanges(connection: SqliteConnection): void {
+  if (served.includes(connection)) changeThreads.closeFile(connection.path);
 }
 
 async function runPatiently<T>(connection: SqliteConnection, operation: () => Promise<T>): Promise<T> {

@@ -22,6 +22,11 @@ export class ImplicitWriteTxn extends EditTxn {
   }
 
   override verifyWriteable(): void {
+    this.checkEnforcement();
+    if (this.varnix.isBriefcaseDb()) this.varnix.largeChanges.refuseOldValues();
+  }
+
+  private checkEnforcement(): void {
     if (EditTxn.implicitWriteEnforcement === "allow") return;
     const error = EditTxnError.create(
       "implicit-txn-write-disallowed",
