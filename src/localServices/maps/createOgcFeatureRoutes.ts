@@ -9,6 +9,8 @@ const geometryTypes = {
   esriGeometryPolygon: "Polygon",
 } as const;
 
+const queryables = "http://www.opengis.net/def/rel/ogc/1.0/queryables";
+
 /** The same features by the OGC API, as GeoJSON in pages. */
 export function createOgcFeatureRoutes(origin: string): Routes<PublicCall> {
   const address = `${origin}/maps/ogc`;
@@ -22,7 +24,10 @@ export function createOgcFeatureRoutes(origin: string): Routes<PublicCall> {
       title: name,
       itemType: "feature",
       extent: { spatial: { bbox: [[west, south, east, north]] } },
-      links: [{ rel: "items", type: "application/geo+json", href: `${address}/collections/${id}/items` }],
+      links: [
+        { rel: "items", type: "application/geo+json", href: `${address}/collections/${id}/items` },
+        { rel: queryables, type: "application/schema+json", href: `${address}/collections/${id}/queryables` },
+      ],
     };
   };
   const find = (id: string) => {
@@ -37,6 +42,15 @@ export function createOgcFeatureRoutes(origin: string): Routes<PublicCall> {
     }),
     "GET /maps/ogc/collections": () => ({ collections: featureLayers.map(describe) }),
     "GET /maps/ogc/collections/{id}": ({ params }) => describe(find(params.id)),
+    "GET /maps/ogc/collections/{id}/queryables": ({ params }) => ({
+      type: "object",
+      properties: Object.fromEntries(
+        find(params.id).fields.map(({ name, alias, type }) => [
+          name,
+          { title: alias, ...(type === "esriFieldTypeDate" && { type: "string", format: "date-time" }) },
+        ]),
+      ),
+    }),
     "GET /maps/ogc/collections/{id}/items": ({ params, query, url }) => {
       const { features, geometryType, maxRecordCount } = find(params.id);
       const box = query.get("bbox")?.split(",").map(Number);

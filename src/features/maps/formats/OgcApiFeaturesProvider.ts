@@ -23,6 +23,9 @@ import { MapLayerImageryProvider } from "#frontend/maps/imagery/MapLayerImageryP
 import { MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
 import { readJsonList } from "#frontend/maps/imagery/readJsonList.ts";
 import { requestDocument } from "#frontend/maps/imagery/requestDocument.ts";
+import { createRecordOfJson } from "#frontend/property/createRecordOfJson.ts";
+import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
 import { HttpResponseError } from "#frontend/services/request.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { createDefaultSymbol } from "./defaultSymbols.ts";
@@ -42,6 +45,9 @@ export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
   /** Of the items. */
   private itemsUrl = "";
   private title = "";
+  private queryablesUrl: string | undefined;
+  /** Describes the properties of the features by their names. It is asked for when people first want to read them. */
+  private fields: Promise<Readonly<Record<string, unknown>>> | undefined;
   private staticData: readonly GeoJsonFeature[] | undefined;
   private readonly symbols = {
     point: createDefaultSymbol("point"),
@@ -66,6 +72,7 @@ export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
       if (!isRecord(collection)) throw new Error(`${collectionUrl} is no collection of features`);
       this.title = String(collection.title ?? collection.id ?? "");
       this.cartoRange = readExtent(collection.extent);
+      this.queryablesUrl = findLink(collection, "http://www.opengis.net/def/rel/ogc/1.0/queryables", collectionUrl);
       this.itemsUrl = findLink(collection, "items", collectionUrl) ?? `${collectionUrl}/items`;
     } catch (error) {
       return reportFailure(this, error);
@@ -144,11 +151,25 @@ export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
       shape.kind === "point" ? hasPointIn(shape, places) : isNearShape(shape, x, y, tolerance * pixelSize),
     );
     if (features.length === 0) return;
+    this.fields ??= this.fetchFields();
+    const fields = await this.fields;
+    const described = features.map(({ attributes, ...feature }) => ({
+      ...feature,
+      attributes: attributes.map((record) => describeRecord(record, fields[record.property.name])),
+    }));
     const subLayer = {
       subLayerName: this.title,
-      features: toMapLayerFeatures({ features, toWorld: asIs }, toSpatial),
+      features: toMapLayerFeatures({ features: described, toWorld: asIs }, toSpatial),
     };
     found.push({ layerName: this._settings.name, subLayerInfos: [subLayer] });
+  }
+
+  /** Without an answer, properties are shown as they come. */
+  private async fetchFields(): Promise<Readonly<Record<string, unknown>>> {
+    if (this.queryablesUrl === undefined) return {};
+    const url = this.appendCustomParams(appendQueryParams(this.queryablesUrl, { f: "json" }));
+    const schema = await this.fetchItems(url, this.staticModeFetchTimeout).catch(() => undefined);
+    return isRecord(schema?.properties) ? schema.properties : {};
   }
 
   /** Loads a page and those after it. Rejects when there are too many. */
@@ -225,6 +246,17 @@ function findLink(json: Readonly<Record<string, unknown>>, rel: string, base: st
   const links = readJsonList(json.links).filter((link) => link.rel === rel && typeof link.href === "string");
   const link = links.find(({ type }) => String(type).includes("json")) ?? links.at(0);
   return link && URL.parse(String(link.href), base)?.href;
+}
+
+/** Gives a property the title that its service has for it. Some services write dates as milliseconds. */
+function describeRecord(record: PropertyRecord, field: unknown): PropertyRecord {
+  if (!isRecord(field)) return record;
+  const { property, value } = record;
+  const number = isPrimitiveValue(value) && typeof value.value === "number" ? value.value : Number.NaN;
+  const date = new Date(field.format === "date-time" ? number : Number.NaN);
+  const shown = Number.isNaN(date.getTime()) ? record : createRecordOfJson(property.name, date.toISOString());
+  const displayLabel = typeof field.title === "string" && field.title ? field.title : property.displayLabel;
+  return shown.copyWithNewValue(shown.value, { ...shown.property, displayLabel });
 }
 
 function readExtent(extent: unknown): MapCartoRectangle | undefined {

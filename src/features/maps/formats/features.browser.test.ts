@@ -152,6 +152,12 @@ test("collections of features are loaded page by page, whole or for each tile", 
   await marks.initialize();
   // The mark is at the tip of its pin.
   expect([await ask(marks, 16), await ask(marks, -16)]).toEqual([[1], []]);
+  const found: MapLayerFeatureInfo[] = [];
+  await marks.getFeatureInfo(found, findTile(18), Cartographic.fromDegrees(corner));
+  const { attributes } = (found[0].subLayerInfos as readonly MapSubLayerFeatureInfo[])[0].features[0];
+  // The service writes it in milliseconds.
+  const surveyed = { displayValue: new Date("2024-05-01T12:00Z").toLocaleString() };
+  expect(attributes.at(-1)).toMatchObject({ property: { displayLabel: "Surveyed" }, value: surveyed });
   const plots = new OgcApiFeaturesProvider(settings("plots"));
   await plots.initialize();
   expect(await ask(plots)).toEqual([1]);

@@ -2,9 +2,7 @@ import { WebMercator } from "#common/geo/WebMercator.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { GeoJSONGeometryUtils } from "#features/maps/formats/GeoJSONGeometryUtils.ts";
 import { readJsonList } from "#frontend/maps/imagery/readJsonList.ts";
-import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
-import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
-import { PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
+import { createRecordOfJson } from "#frontend/property/createRecordOfJson.ts";
 import type { FeatureShape, ReadFeature } from "./ArcGisFeatureReader.ts";
 
 /** A feature whose positions are in metres of EPSG:3857. */
@@ -21,7 +19,7 @@ const maxLatitude = 89;
 export function readGeoJson(json: Readonly<Record<string, unknown>>): GeoJsonFeature[] {
   return readJsonList(json.features).flatMap(({ id, properties, geometry }) => {
     const values = { ...(id !== undefined && { id }), ...(isRecord(properties) ? properties : {}) };
-    const attributes = Object.entries(values).map(([name, value]) => createRecord(name, value));
+    const attributes = Object.entries(values).map(([name, value]) => createRecordOfJson(name, value));
     return readGeometries(geometry).map((shape) => ({ attributes, shape, bounds: getBounds(shape) }));
   });
 }
@@ -56,19 +54,6 @@ function collect(value: unknown, lengths: number[], coordinates: number[]): void
   }
   if (positions.length > 0) lengths.push(positions.length);
   else for (const item of value) collect(item, lengths, coordinates);
-}
-
-function createRecord(name: string, value: unknown): PropertyRecord {
-  const property = { name, displayLabel: name, typename: StandardTypeNames.String };
-  if (value === null || value === undefined)
-    return new PropertyRecord({ valueFormat: PropertyValueFormat.Primitive }, property);
-  const isPlain = typeof value === "number" || typeof value === "boolean";
-  const text = typeof value === "object" ? JSON.stringify(value) : String(value);
-  const typename = typeof value === "number" ? StandardTypeNames.Double : property.typename;
-  return new PropertyRecord(
-    { valueFormat: PropertyValueFormat.Primitive, value: isPlain ? value : text, displayValue: text },
-    { ...property, typename },
-  );
 }
 
 function getBounds({ coordinates }: FeatureShape): GeoJsonFeature["bounds"] {
