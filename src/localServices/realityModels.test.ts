@@ -92,12 +92,14 @@ test("the houses of a tileset are picked one by one, also those of a nested one 
     for (const state of states) state.invisible = state !== houses;
     await look([1, 0, 0, 0, 1, 0, 0, 0, 1], { low: { x: -50, y: -10, z: 0 }, high: { x: 80, y: 50, z: 20 } });
     const names = {};
+    let school;
     const hits = readAll((pixels, x, y) => ({ id: pixels.getPixel(x, y).feature?.elementId,
       point: viewport.getPixelDataWorldPoint({ pixels, x, y }) }));
     for (const { id, point } of hits) {
       if (!id || !point) continue;
       const tip = await houses.treeRef.getToolTip({ varnix: view.varnix, sourceId: id });
       const name = tip?.firstChild?.textContent.replace("name: ", "") ?? "";
+      if (name === "School") school = id;
       const box = (names[name] ??= { x: [], y: [], z: [] });
       for (const axis of ["x", "y", "z"]) box[axis].push(point[axis]);
     }
@@ -108,6 +110,7 @@ test("the houses of a tileset are picked one by one, also those of a nested one 
     const [hit] = picker.doPick(viewport, place, 3, options) > 0 ? picker.getHitList(true).hits : [];
     if (!hit?.modelId) throw new Error("No house can be measured");
     viewport.changeModelDisplay(models, true);
+    view.varnix.selectionSet.replace(school);
     return Object.fromEntries(Object.entries(names).map(([name, { x, y, z }]) => [name,
       [Math.min(...x), Math.max(...x), Math.min(...y), Math.max(...y), Math.max(...z)]]));
   `);
@@ -125,6 +128,9 @@ test("the houses of a tileset are picked one by one, also those of a nested one 
     for (const [i, value] of box.entries()) expect(Math.abs(boxes[name][i] - value), `${name} ${i}`).toBeLessThan(2);
     expect(boxes[name][4], name).toBeCloseTo(box[4], 1);
   }
+  // What is known of a selected house stands where it does for elements.
+  const readPage = async () => String(await host.page.evaluate("document.body.innerText"));
+  await vi.waitFor(async () => expect(await readPage()).toMatch(/School.*year\s+1958.*1 selected/s), 10_000);
 });
 
 test("the buildings of the earth are shown with the key of their service, and taken away again", async () => {

@@ -6,8 +6,8 @@ import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { initUnifiedSelectionFromStorage } from "#features/presentation/properties/followSelection.ts";
 import { DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
-import { stripTransientElementKeys } from "#features/presentation/requests/PresentationManager.ts";
 import { getUnifiedSelectionStorage } from "#features/presentation/selection/unifiedSelection.ts";
+import { stripToolGraphics } from "#features/presentation/selection/viewFeatures.ts";
 import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { IPropertyDataProvider } from "#ui/property/grid/PropertyData.ts";
@@ -47,7 +47,7 @@ export function followSelectedElements(
     limit: maxElementsWithProperties,
     onError: reportFailure,
     onSelectionChanged: (selected) => {
-      const selection = typeof selected === "number" ? selected : stripTransientElementKeys(selected);
+      const selection = typeof selected === "number" ? selected : stripToolGraphics(varnix, selected);
       if (typeof selection === "number") current = { count: selection };
       else {
         properties.keys = selection;

@@ -6,7 +6,9 @@ import {
 } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
+import { getFeatureLabel } from "#features/presentation/properties/featureData.ts";
 import { computeSelection } from "#features/presentation/selection/computeSelection.ts";
+import { findFeature } from "#features/presentation/selection/viewFeatures.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { IPropertyDataProvider } from "#ui/property/grid/PropertyData.ts";
 
@@ -24,13 +26,20 @@ export function createElementAccess(
   varnix: VarnixConnection,
   createDataProvider: ElementAccess["createDataProvider"],
 ): ElementAccess {
+  const getParent = createDefaultGetParentInstanceKey(createEntoSqlQueryExecutor(varnix));
   return {
     createDataProvider,
-    getParentInstanceKey: createDefaultGetParentInstanceKey(createEntoSqlQueryExecutor(varnix)),
+    getParentInstanceKey: async (key) => (findFeature(varnix, key) ? undefined : getParent(key)),
     async getLabels(instanceKeys) {
-      const keys = instanceKeys.map(({ className, id }) => ({ className: normalizeFullClassName(className), id }));
+      const features = instanceKeys.map((key) => findFeature(varnix, key));
+      const keys = instanceKeys
+        .filter((_, index) => !features[index])
+        .map(({ className, id }) => ({ className: normalizeFullClassName(className), id }));
       const { items } = await Presentation.presentation.getDisplayLabelDefinitionsIterator({ varnix, keys });
-      return (await collect(items)).map(({ displayValue }) => displayValue);
+      const labels = (await collect(items)).values();
+      return features.map((feature) =>
+        feature ? getFeatureLabel(feature) : (labels.next().value?.displayValue ?? ""),
+      );
     },
   };
 }

@@ -11,6 +11,7 @@ import { FavoritePropertiesScope } from "#features/presentation/favorites/Favori
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
 import { presentationTexts } from "#features/presentation/presentationTexts.ts";
+import { findFeatures, stripToolGraphics } from "#features/presentation/selection/viewFeatures.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import {
   createEmptyPropertyData,
@@ -24,6 +25,7 @@ import {
   ContentDataProvider,
   type ContentDataProviderProps,
 } from "./ContentDataProvider.ts";
+import { createFeatureData } from "./featureData.ts";
 import { MemoizedRequests } from "./MemoizedRequests.ts";
 import { PropertyDataBuilder } from "./PropertyDataBuilder.ts";
 
@@ -120,6 +122,11 @@ export class PresentationPropertyDataProvider extends ContentDataProvider implem
   }
 
   private async createData(): Promise<PropertyData> {
+    const keys = stripToolGraphics(this.varnix, this.keys);
+    const features = findFeatures(this.varnix, keys);
+    // Features and elements have nothing in common.
+    if (features.length > 0)
+      return features.length < keys.size ? createEmptyPropertyData() : createFeatureData(features);
     const content = await this.getContent();
     const item = content?.contentSet.at(0);
     if (!content || !item) return createEmptyPropertyData();

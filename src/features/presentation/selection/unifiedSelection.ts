@@ -1,5 +1,6 @@
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { findFeatureProperties } from "#frontend/maps/reality/findFeatureProperties.ts";
 import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 import { getFrameworkState, updateFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 import { Selectables } from "./Selectables.ts";
@@ -25,11 +26,12 @@ export function getActiveSelectionScope(): SelectionScope {
   return mapPresentationFrontendSelectionScopeToUnifiedSelectionScope(activeSelectionScope);
 }
 
-/** Says how many things of the model people have selected: more than that may stand out in the views. */
+/** Says how many things people have selected: more than that may stand out in the views. */
 function tellCount(varnix: VarnixConnection, selected: Selectables): void {
   if (getFrameworkState().sessionState.varnixConnection !== varnix) return;
-  const transientCount = selected.instanceKeys.get(TRANSIENT_ELEMENT_CLASSNAME)?.size ?? 0;
-  updateFrameworkState(SessionStateActionId.SetNumItemsSelected, Selectables.size(selected) - transientCount);
+  const transientIds = selected.instanceKeys.get(TRANSIENT_ELEMENT_CLASSNAME) ?? new Set();
+  const toolGraphicsCount = [...transientIds].filter((id) => !findFeatureProperties(varnix, id)).length;
+  updateFrameworkState(SessionStateActionId.SetNumItemsSelected, Selectables.size(selected) - toolGraphicsCount);
 }
 
 /** A handler that several parts of the page hold. */
