@@ -6,6 +6,7 @@ import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { getPaperSurroundings } from "#ui/view/getThemedSurroundings.ts";
 import { loadLastView, returnToLastPlace } from "./lastView.ts";
 import { loadSavedView } from "./savedViews.ts";
@@ -20,7 +21,7 @@ export interface FirstView {
 
 /**
  * Loads the view that a model opens with: the one that people have left it with, or else its default one, the first, or a
- * new one of everything.
+ * new one of everything. Views that apps add begin with it, too.
  */
 export function useFirstView(varnix: VarnixConnection | undefined, element: HTMLElement): FirstView {
   const [view, setView] = useState<FirstView>({});
@@ -29,11 +30,16 @@ export function useFirstView(varnix: VarnixConnection | undefined, element: HTML
     if (!varnix) return;
     let isWanted = true;
     loadFirstView(varnix, element).then(
-      (viewState) => isWanted && setView({ viewState }),
+      (viewState) => {
+        if (!isWanted) return;
+        UiFramework.setDefaultViewState(viewState.clone());
+        setView({ viewState });
+      },
       (error: unknown) => isWanted && setView({ failure: reportFailure(error) }),
     );
     return () => {
       isWanted = false;
+      UiFramework.setDefaultViewState(undefined);
     };
   }, [varnix, element]);
   return view;

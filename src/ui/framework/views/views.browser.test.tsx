@@ -36,12 +36,14 @@ test("a content named by its id shows the default view, and is ready with its vi
   });
   const control = group.getContentControl(group.contentPropsList[0], 0);
   if (!(control instanceof ViewportContentControl)) throw new Error("No viewport");
-  const view = boxes.viewport.view.clone();
+  // Another viewport shows it already.
+  const { view } = boxes.viewport;
   activeModel.setVarnixConnection(boxes.model);
   updateFrameworkState(SessionStateActionId.SetDefaultViewState, view);
   const screen = await render(<ThemeProvider style={{ height: 200, width: 300 }}>{control.reactNode}</ThemeProvider>);
   await control.isReady;
-  expect([control.viewport?.view === view, control.navigationAidControl]).toEqual([true, "CubeNavigationAid"]);
+  expect(control.viewport?.view.getCenter()).toEqual(view.getCenter());
+  expect(control.navigationAidControl).toBe("CubeNavigationAid");
   const createAid = (viewport = control.viewport) => createNavigationAidControl(control, "CubeNavigationAid", viewport);
   expect([createAid()?.getSize(), createAid(boxes.viewport)]).toEqual(["96px", undefined]);
   await screen.unmount();
