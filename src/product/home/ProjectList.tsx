@@ -107,6 +107,7 @@ function useFirstChoice(): void {
     setLooked(true);
     if (!useAppState.getState().daxel && items.length > 0) void DaxelService.setDaxel(toDaxel(items[0]));
   }, [hasLooked, query, status, items]);
+  useEffect(() => DaxelService.onDaxelGone.addListener(() => setLooked(false)), []);
   useLoadedFavorites("daxels");
 }
 

@@ -100,7 +100,7 @@ function addMissing<Item extends { readonly id: string }>(
  */
 export function followUserOfLists(): () => void {
   return useAppState.subscribe(({ user }, before) => {
-    if (!before.user || user?.id === before.user.id) return;
+    if (user?.id === before.user?.id) return;
     for (const list of [daxelList, varnixList]) if (list.state.status) list.refetch();
   });
 }

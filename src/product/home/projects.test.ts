@@ -31,7 +31,7 @@ const click = (host: HostUnderTest, text: string) =>
     host,
     `(() => {
       const isMeant = (element) => element.checkVisibility() && element.textContent.trim().startsWith(${JSON.stringify(text)});
-      const found = Array.from(document.querySelectorAll("button, [role=option]")).findLast(isMeant);
+      const found = Array.from(document.querySelectorAll("button, [role=option], [role=menuitem]")).findLast(isMeant);
       found?.click();
       return found !== undefined;
     })()`,
@@ -83,8 +83,11 @@ test("a project is made while its dialog is closed, gets a place and a model, an
   await type(ann, "[name=position]", "47°22'N, 8°33'E");
   await type(ann, "[name=crs]", "lv95");
   await click(ann, "CH1903+ / LV95");
-  await click(ann, "Save");
+  // Nothing that is typed gets lost on the way to the map.
+  await click(ann, "Draw on the map");
   await waitUntil(ann, "!document.querySelector('[name=position]')");
+  await click(ann, "Projects");
+  await waitUntil(ann, "document.querySelector('.home-main .facts')?.textContent.includes('Zürich')");
 
   const ben = await start("ben");
   await click(ben, "Quay extension");
@@ -105,5 +108,14 @@ test("a project is made while its dialog is closed, gets a place and a model, an
   await click(ben, "Delete project");
   await waitUntil(ben, "document.querySelector('[role=alertdialog]')?.textContent.includes('Delete Quay extension?')");
   await click(ben, "Delete project");
+  await waitUntil(ben, `${title} === "Sample Project"`);
+  // She has a model of it open, and goes back to its project.
+  await click(ann, "Quay extension");
+  await waitUntil(ann, `${title} === "Sample Project"`);
+
+  await ben.page.evaluate("document.querySelector('.account-button').click()");
+  await click(ben, "Sign out");
+  await waitUntil(ben, "document.body.innerText.includes('Welcome to Lumaro')");
+  await signInAsLocalUser(ben);
   await waitUntil(ben, `${title} === "Sample Project"`);
 }, 240_000);

@@ -30,6 +30,8 @@ const noPermissions: Permissions = {
 export const DaxelService = {
   /** Raised with the chosen project, or with none. */
   onDaxelSelected: new QoEvent<(daxel: Daxel | undefined) => void>(),
+  /** Raised when the chosen project turns out to be deleted, or closed to the person, and is given up. */
+  onDaxelGone: new QoEvent(),
 
   get daxel(): Daxel | undefined {
     return useAppState.getState().daxel;
@@ -85,7 +87,7 @@ export const DaxelService = {
       if (!isChosen()) return;
       if (!daxel) {
         Logger.logTrace(category, "tryFetchingDaxel: Daxel deleted, clearing state");
-        await DaxelService.setDaxel(undefined);
+        if (await DaxelService.setDaxel(undefined)) DaxelService.onDaxelGone.raiseEvent();
         return;
       }
       await DaxelService.updateDaxel(daxel);

@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from "react";
+import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import {
   createPagedListState,
@@ -56,7 +57,10 @@ export class PagedList<Query, Item> {
     this.dispatch({ type: "refetch" });
   }
 
-  /** Brings the first page up to date, while people go on reading it. What fails changes nothing. */
+  /**
+   * Brings the first page up to date, while people go on reading it. What fails changes nothing, unless what is listed isn't
+   * there any more.
+   */
   async refresh(): Promise<void> {
     const { query, status, pendingRequest, lastRequestedPage } = this.current;
     if (status !== PagedListStatus.Complete || pendingRequest || lastRequestedPage > 0) return;
@@ -64,8 +68,9 @@ export class PagedList<Query, Item> {
     try {
       const page = await this.props.fetchPage(query, 0, AbortSignal.timeout(refreshTimeout));
       this.dispatch({ type: "refreshed", query, page });
-    } catch {
-      // The list is as good as it was.
+    } catch (error) {
+      // Otherwise the list is as good as it was.
+      if (isNotFound(error) && query === this.current.query) this.refetch();
     }
   }
 
