@@ -8,6 +8,7 @@ import { setMediaIndexing, uploadImage } from "#features/provisioning/queries/ch
 import { useProvisioning } from "#features/provisioning/queries/useQueries.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { confirmLoss } from "./confirmLoss.ts";
 import { DaxelCreationAlert } from "./DaxelCreationAlert.tsx";
 import { describeRefusal } from "./describeRefusal.ts";
 import { ProjectFields } from "./ProjectFields.tsx";
@@ -36,7 +37,8 @@ export interface NewProjectDialogProps {
 /** Lets people describe a new project and choose a template for it. */
 export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEnd }: NewProjectDialogProps) {
   const services = useProvisioning();
-  const [form, setForm] = useState(() => createProjectForm(flags));
+  const [empty] = useState(() => createProjectForm(flags));
+  const [form, setForm] = useState(empty);
   const [selection, setSelection] = useState<TemplateSelection>({});
   const templates = useTemplates(selection, flags, projectTypes);
   const [errors, setErrors] = useState<ProjectFormErrors>({});
@@ -98,13 +100,17 @@ export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEn
       focusError();
     }
   };
+  // A key that was pressed by mistake costs nobody what they have typed.
+  const leave = async () => {
+    if (form === empty || isCreating || (await confirmLoss())) onClose();
+  };
   const request = failure instanceof CorvaneRequestError ? failure : undefined;
   return (
     <StandardDialog
       opened
       width="58rem"
       title={text("newProject.title")}
-      onClose={onClose}
+      onClose={leave}
       data-testid="zpv-registration-modal"
       buttonCluster={
         <>

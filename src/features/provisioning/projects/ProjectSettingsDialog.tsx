@@ -1,4 +1,4 @@
-import { type FormEvent, type ReactNode, useEffect, useId, useMemo, useRef, useState } from "react";
+import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from "react";
 import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -17,6 +17,7 @@ import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
 import { Spinner } from "#ui/kit/progress/ProgressBar.tsx";
+import { confirmLoss } from "./confirmLoss.ts";
 import { describeRefusal, getReason } from "./describeRefusal.ts";
 import { ProjectFields } from "./ProjectFields.tsx";
 import {
@@ -105,8 +106,9 @@ function Settings({
     setForm((current) => ({ ...current, ...changed }));
     setErrors((current) => Object.fromEntries(Object.entries(current).filter(([field]) => !(field in changed))));
   };
-  const save = async (event: FormEvent) => {
-    event.preventDefault();
+  const isChanged = form !== before;
+  /** Calls `goOn` once all is saved. */
+  const save = async (goOn: () => void) => {
     if (disabled) return;
     setFailure(undefined);
     const missing = validateForm(form, before);
@@ -119,7 +121,7 @@ function Settings({
     try {
       await saveProject(services, daxelId, before, form);
       onSaved();
-      onClose();
+      goOn();
     } catch (error) {
       Logger.logError(LogCategory.Frontend, error);
       if (isNotFound(error)) {
@@ -133,6 +135,12 @@ function Settings({
       focusError();
     }
   };
+  /** Leads people on from here, with what they have typed. */
+  const leaveTo = (goOn: () => void) => (isChanged ? void save(goOn) : goOn());
+  // A key that was pressed by mistake costs nobody what they have typed.
+  const leave = async () => {
+    if (!isChanged || isSaving || (await confirmLoss())) onClose();
+  };
   const { location, latitude, longitude, boundary } = form;
   const position = useMemo(
     () => (latitude === undefined || longitude === undefined ? undefined : { latitude, longitude }),
@@ -144,7 +152,7 @@ function Settings({
       opened
       width="58rem"
       title={text("settings.title")}
-      onClose={onClose}
+      onClose={leave}
       buttonCluster={
         <>
           <Button styleType="borderless" className="zpv-delete" disabled={disabled} onClick={onDelete}>
@@ -160,7 +168,16 @@ function Settings({
       }
     >
       {readOnly && <Alert>{text(`settings.${readOnly}`)}</Alert>}
-      <form ref={element} id={formId} onSubmit={save} noValidate className="zpv-halves">
+      <form
+        ref={element}
+        id={formId}
+        onSubmit={(event) => {
+          event.preventDefault();
+          void save(onClose);
+        }}
+        noValidate
+        className="zpv-halves"
+      >
         <Section heading={text("settings.about")}>
           <ProjectFields form={form} errors={errors} flags={flags} isEdit disabled={disabled} onChange={change} />
           {organizations.length > 1 && (
@@ -196,7 +213,7 @@ function Settings({
                 <span className="zpv-hint">
                   {text(boundary ? "boundarySelection.corners" : "boundarySelection.none", { count: corners })}
                 </span>
-                <Button size="small" disabled={disabled} onClick={onDrawBoundary}>
+                <Button size="small" disabled={disabled} onClick={() => leaveTo(onDrawBoundary)}>
                   {text("boundarySelection.edit")}
                 </Button>
                 {boundary && (
@@ -214,7 +231,12 @@ function Settings({
             </div>
           </Section>
           <Section heading={text("settings.template")}>
-            <TemplateParts project={loaded.project} flags={flags} disabled={disabled} onCopying={onCopying} />
+            <TemplateParts
+              project={loaded.project}
+              flags={flags}
+              disabled={disabled}
+              onCopying={(id) => leaveTo(() => onCopying(id))}
+            />
           </Section>
         </div>
         {failure !== undefined && (
