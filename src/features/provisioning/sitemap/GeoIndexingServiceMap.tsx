@@ -160,14 +160,12 @@ function Controls({
       <PinTooltip />
       <div className="mapls-controls">
         <div className="mapls-top-left">
-          {drawing ? (
-            <BoundaryTools drawing={drawing} onEnd={endDrawing} />
-          ) : (
-            <div className="mapls-float mapls-bar">
-              <FindPlace />
-              {canEdit && <BoundaryButton onClick={draw} />}
-            </div>
-          )}
+          {drawing && <BoundaryTools drawing={drawing} onEnd={endDrawing} />}
+          {/* The mark of the place that people have found stays while they draw around it. */}
+          <div className="mapls-float mapls-bar" hidden={drawing !== undefined}>
+            <FindPlace />
+            {canEdit && <BoundaryButton onClick={draw} />}
+          </div>
           {failure !== undefined && (
             <Alert type="negative">
               {translate("layersFailed", { reason: failure })}{" "}

@@ -20,6 +20,7 @@ export function FindPlace() {
   const found = useRef(new Map<string, CoordinateDto>());
   const marker = useRef<Marker>(undefined);
   const lastText = useRef("");
+  const suggestions = useRef<Promise<readonly AutoSuggestData[]>>(undefined);
   useEffect(() => () => void marker.current?.remove(), []);
   const suggest = async (text: string): Promise<readonly AutoSuggestData[]> => {
     lastText.current = text;
@@ -41,11 +42,18 @@ export function FindPlace() {
     }));
   };
   const show = ({ value }: AutoSuggestData) => {
+    suggestions.current = undefined;
     const place = found.current.get(value);
     if (!place) return;
     marker.current ??= new Marker({ color: "var(--dxu-accent)" });
     marker.current.setLngLat([place.longitude, place.latitude]).addTo(map.control);
     map.control.jumpTo({ center: [place.longitude, place.latitude], zoom });
+  };
+  /** People who haven't chosen a place mean the first one, also when they are quicker than the service. */
+  const showFirst = async () => {
+    const wanted = suggestions.current;
+    const [first] = (await wanted?.catch(() => [])) ?? [];
+    if (first && suggestions.current === wanted) show(first);
   };
   return (
     <search className="mapls-find-place">
@@ -53,8 +61,12 @@ export function FindPlace() {
       <AutoSuggest
         aria-label={translate("places.find")}
         placeholder={translate("places.find")}
-        getSuggestions={suggest}
+        getSuggestions={(text) => {
+          suggestions.current = suggest(text);
+          return suggestions.current;
+        }}
         onSuggestionSelected={show}
+        onPressEnter={showFirst}
         onPressEscape={() => marker.current?.remove()}
       />
     </search>
