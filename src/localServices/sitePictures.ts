@@ -4,8 +4,12 @@ const symbols: Readonly<Record<string, { readonly color: string; readonly path: 
   inspections: { color: "#0f766e", path: "M7 12.5l3.5 3.5L17 8.5" },
 };
 
-/** The small ones at the corners of pins. */
-const statuses: Readonly<Record<string, string>> = { overdue: "#dc2626", urgent: "#f59e0b", unsynced: "#64748b" };
+/** The small ones at the corners of pins, drawn in 12 by 12: a clock, an arrow up, and a cross. */
+const statuses: Readonly<Record<string, { readonly color: string; readonly path: string }>> = {
+  overdue: { color: "#b91c1c", path: "M6 3.4V6l1.8 1.2" },
+  urgent: { color: "#b45309", path: "M6 8.8V3.4M3.9 5.3L6 3.2l2.1 2.1" },
+  unsynced: { color: "#64748b", path: "M4.2 4.2l3.6 3.6M7.8 4.2L4.2 7.8" },
+};
 
 /** The ground floor of the sample building. */
 const plan =
@@ -34,8 +38,11 @@ export function readSitePicture(id: string): string | undefined {
     return toSvg(24, 32, `<path d="${drop}" fill="${color}" stroke="#fff"/>${line}`);
   }
   if (id === "plan") return toSvg(600, 300, plan);
-  if (kind === undefined && Object.hasOwn(statuses, name))
-    return toSvg(12, 12, `<circle cx="6" cy="6" r="5" fill="${statuses[name]}" stroke="#fff" stroke-width="1.5"/>`);
+  if (kind === undefined && Object.hasOwn(statuses, name)) {
+    const { color, path } = statuses[name];
+    const sign = `<path d="${path}" fill="none" stroke="#fff" stroke-width="1.2" stroke-linecap="round"/>`;
+    return toSvg(12, 12, `<circle cx="6" cy="6" r="5.4" fill="${color}" stroke="#fff"/>${sign}`);
+  }
   if (Object.hasOwn(photos, name) && (kind === undefined || kind === "small")) {
     const [sky, building, ground] = photos[name];
     const windows = `<path d="M125 95h150M125 130h150M125 165h150" stroke="#475569" stroke-width="16" stroke-dasharray="22 10"/>`;

@@ -10,6 +10,8 @@ export interface DaxelRecord {
   /** The address of its picture. */
   readonly image?: string | null;
   readonly imageName?: string | null;
+  /** The name of the place where it is. */
+  readonly geographicLocation?: string | null;
   /** Only some registries tell it. */
   readonly modelCount?: number;
 }
@@ -23,9 +25,11 @@ export interface Daxel {
   readonly parentId?: string;
   readonly image?: string;
   readonly imageName?: string;
+  readonly geographicLocation?: string;
 }
 
-export function toDaxel({ id, displayName, number, subClass, parentId, image, imageName }: DaxelRecord): Daxel {
+export function toDaxel({ id, displayName, geographicLocation, ...record }: DaxelRecord): Daxel {
+  const { number, subClass, parentId, image, imageName } = record;
   return {
     daxelId: id,
     name: displayName,
@@ -34,5 +38,6 @@ export function toDaxel({ id, displayName, number, subClass, parentId, image, im
     parentId: parentId ?? undefined,
     image: image ?? undefined,
     imageName: imageName ?? undefined,
+    geographicLocation: geographicLocation || undefined,
   };
 }

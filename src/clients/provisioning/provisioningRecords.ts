@@ -99,8 +99,6 @@ export interface ProjectRecord extends DaxelRecord {
   readonly imageUrl?: string | null;
   readonly billingCountry?: string | null;
   readonly datacenterLocation?: string | null;
-  /** The name of a place. */
-  readonly geographicLocation?: string | null;
   readonly latitude?: number | null;
   readonly longitude?: number | null;
   readonly ianaTimeZone?: string | null;

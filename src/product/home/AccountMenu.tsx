@@ -17,7 +17,17 @@ export function AccountMenu() {
     );
   const name = user.displayName ?? user.email ?? user.id;
   return (
-    <DropdownMenu menuItems={<MenuItem onClick={signOut}>{text("signOut")}</MenuItem>}>
+    <DropdownMenu
+      menuItems={
+        <>
+          <div className="account-name">
+            <b>{name}</b>
+            {user.email !== name && user.email}
+          </div>
+          <MenuItem onClick={signOut}>{text("signOut")}</MenuItem>
+        </>
+      }
+    >
       <button
         type="button"
         className="account-button"

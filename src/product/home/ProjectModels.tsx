@@ -72,6 +72,12 @@ export function ProjectModels() {
       </div>
       <p className="facts">
         {daxel.number && <span>{daxel.number}</span>}
+        {daxel.geographicLocation && (
+          <span>
+            <SvgLocation />
+            {daxel.geographicLocation}
+          </span>
+        )}
         {right && (
           <span>
             <SvgUsers />

@@ -61,7 +61,10 @@ export function ImageSelection({ label, image, imageHandler, isDisabled }: Image
               styleType="borderless"
               disabled={isDisabled}
               aria-label={text("selectImage.remove")}
-              onClick={() => imageHandler(undefined)}
+              onClick={() => {
+                setWarning(undefined);
+                imageHandler(undefined);
+              }}
             >
               {text("common.remove")}
             </Button>
