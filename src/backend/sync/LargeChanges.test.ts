@@ -12,6 +12,7 @@ import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { buildings } from "#native/schema/testing/buildings.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { StandaloneDb } from "./StandaloneDb.ts";
@@ -140,6 +141,18 @@ test("what was read before a large change, undo or merge is not written back ove
   edit.end();
   await undo;
   expect(label(ids[0])?.slice(0, 3)).toBe("Ann");
+});
+
+test("classes that are undone after a large change are gone, also when they were read during it", async () => {
+  db.nativeDb.importSchemas([buildings()]);
+  db.saveChanges();
+  const [imported] = db.nativeDb.txns.store.readAll(false).slice(-1);
+  const change = rename("Ann");
+  while (!db.largeChanges.isRunning) await setImmediate();
+  const undo = db.txns.reverseTo(imported.id);
+  db.getMetaData("Buildings:Wall");
+  await Promise.all([change, undo]);
+  expect(() => db.getMetaData("Buildings:Wall")).toThrow("no class");
 });
 
 test("a large change goes on when the file was opened a second time and closes there, but not in a file that was replaced", async () => {

@@ -446,9 +446,12 @@ export class ServerBasedLocks implements LockControl {
 
   // Giving locks back
 
-  /** Lowers locks under which nothing has changed. */
-  abandonLocks(locks: LockStates): Promise<void> {
+  /** Lowers locks that a change has asked for and then not used. Those that others have used meanwhile stay as they are. */
+  abandonLocks(asked: LockStates): Promise<void> {
     return this.requests.run(async () => {
+      if (this.briefcase.nativeDb.hasUnsavedChanges()) return;
+      const used = this.findUsed(asked);
+      const locks = new Map([...asked].filter(([id]) => !used.has(id)));
       await this.hub.abandonLocks(this.holder, locks);
       await this.transactInSteps([...locks], ([id, state]) => {
         if (state === None) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", idToInteger(id));
@@ -457,6 +460,17 @@ export class ServerBasedLocks implements LockControl {
       this.deleteTxnLocks(locks.keys());
       this.clearDiscoveredLocks();
     });
+  }
+
+  /** Those of the elements whose locks went with a saved transaction. */
+  private findUsed(elements: LockStates): Set<Id64String> {
+    const rows = this.lockDb.readRows(
+      `SELECT elementId FROM txn_locks WHERE NOT abandoned AND elementId IN (SELECT value FROM json_each(?))
+        GROUP BY elementId HAVING max(txnId)<>?`,
+      `[${Array.from(elements.keys(), idToInteger)}]`,
+      ServerBasedLocks._unsavedChangesTxnId,
+    );
+    return new Set(rows.map(([id]) => idFromInteger(id as bigint)));
   }
 
   /** At once, since each search goes through all records. */

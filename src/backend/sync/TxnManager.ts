@@ -106,8 +106,6 @@ export class TxnManager implements TxnListener {
     { retainLocks = false }: ReverseTxnArgs = {},
     reverse: () => VarnixStatus | Promise<VarnixStatus>,
   ): Promise<void> {
-    // Schemas may go too.
-    this.varnix.clearCaches();
     expectSuccess(await reverse());
     if (!retainLocks) await this.varnix.locks.abandonLocksForReversedTxn(this.varnix.nativeDb.txns.currentTxnId);
   }
@@ -118,7 +116,6 @@ export class TxnManager implements TxnListener {
     const txnId = nativeDb.txns.currentTxnId;
     if (!nativeDb.txns.getTxnProps(txnId)?.isReversed) expectSuccess(VarnixStatus.NotFound);
     await locks.reacquireLocksForTxn(txnId);
-    this.varnix.clearCaches();
     expectSuccess(await this.replay((txns) => txns.findReversed(), false));
   }
 
@@ -130,7 +127,11 @@ export class TxnManager implements TxnListener {
     const { largeChanges, nativeDb } = this.varnix;
     if (largeChanges.isRunning) return largeChanges.write(() => this.replay(find, isUndo));
     const txns = find(nativeDb.txns);
-    if (!largeChanges.isWorthThread(txns)) return nativeDb.txns.replayTxns(txns, isUndo);
+    if (!largeChanges.isWorthThread(txns)) {
+      // Schemas may go or come too.
+      this.varnix.clearCaches();
+      return nativeDb.txns.replayTxns(txns, isUndo);
+    }
     return largeChanges
       .run(() => largeChanges.replay(txns, isUndo))
       .then(

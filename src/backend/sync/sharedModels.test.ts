@@ -10,6 +10,7 @@ import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { Code } from "#common/element/Code.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
+import type { LockState } from "#common/element/LockState.ts";
 import type { GeometricModelProps } from "#common/element/ModelProps.ts";
 import { FontType } from "#common/text/FontMap.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
@@ -364,6 +365,15 @@ describe("two people with a briefcase each", () => {
     await ann.txns.reverseTxns(1);
     await locking;
     await expect(ben.locks.acquireLocks({ exclusive: other })).rejects.toThrow("Locked by Ann");
+  });
+
+  test("keep the locks that they have used since a change asked for them, also when it fails", async () => {
+    const wall = findPart(ann, "Wall 0.1");
+    const before = new Map<Id64String, LockState>();
+    await ann.locks.acquireLocks({ exclusive: wall, before });
+    rename(ann, wall, "Meanwhile");
+    await ann.locks.abandonLocks(before);
+    await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
   });
 
   test("keep the locks of a restored stash while a part of it is left", async () => {
