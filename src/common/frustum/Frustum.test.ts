@@ -111,7 +111,8 @@ describe("FrustumPlanes", () => {
     const planes = FrustumPlanes.fromFrustum(frustum);
     const above = Range3d.createXYZXYZOrCorrectToNull(0.2, 0.2, 5, 0.8, 0.8, 6).corners();
     const down = Vector3d.create(0, 0, -1);
-    expect([planes.mayEnter(above, down, 10), planes.mayEnter(above, down, 3)]).toEqual([true, false]);
-    expect(planes.mayEnter(above, Vector3d.unitX(), 10)).toBe(false);
+    expect(planes.findPassage(above, down)).toEqual({ from: expect.closeTo(4), to: expect.closeTo(6) });
+    expect(planes.findPassage(above, Vector3d.unitX())).toBeUndefined();
+    expect(planes.findPassage(above, Vector3d.create(1, 0, -1)), "it passes beside").toBeUndefined();
   });
 });

@@ -89,14 +89,21 @@ export class FrustumPlanes {
     return near <= far;
   }
 
-  /** Whether a convex body may enter the frustum when it moves that far in a direction. In doubt it may. */
-  mayEnter(points: readonly XYAndZ[], direction: XYAndZ, reach: number): boolean {
+  /**
+   * Returns from when to when a convex body that moves in a direction may be in the frustum, in lengths of the direction;
+   * `undefined` if it never is.
+   */
+  findPassage(points: readonly XYAndZ[], direction: XYAndZ): { from: number; to: number } | undefined {
     const { planes } = this;
+    let [from, to] = [0, Infinity];
     for (let i = 0; i < planes.length; i += 4) {
       const [x, y, z, distance] = [planes[i], planes[i + 1], planes[i + 2], planes[i + 3]];
+      const speed = direction.x * x + direction.y * y + direction.z * z;
       const altitude = Math.max(...points.map((point) => point.x * x + point.y * y + point.z * z - distance));
-      if (altitude + reach * Math.max(direction.x * x + direction.y * y + direction.z * z, 0) < 0) return false;
+      if (speed > 0) from = Math.max(from, -altitude / speed);
+      else if (speed < 0) to = Math.min(to, -altitude / speed);
+      else if (altitude < 0) return undefined;
     }
-    return true;
+    return from <= to ? { from, to } : undefined;
   }
 }

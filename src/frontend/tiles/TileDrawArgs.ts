@@ -251,7 +251,8 @@ export class TileDrawArgs {
     const corners = location.multiplyPoint3dArray(range.corners());
     // Shadows end at the lowest place of the model.
     const height = Math.max(...corners.map(({ z }) => z)) - location.multiplyRange(this.tree.range).low.z;
-    return this.planes.mayEnter(corners, sunDirection, height / Math.max(-sunDirection.z, lowestSun));
+    const passage = this.planes.findPassage(corners, sunDirection);
+    return passage !== undefined && passage.from <= height / Math.max(-sunDirection.z, lowestSun);
   }
 
   /** Notes that the tile was used, so that it stays loaded. */

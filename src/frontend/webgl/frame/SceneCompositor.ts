@@ -563,7 +563,8 @@ export class SceneCompositor implements IDisposable {
       return;
     }
     const { isSoftware } = this.context.capabilities;
-    const volumes = createSunVolumes(casters, camera, sunDirection, shadowMapSize, isSoftware);
+    const hasGround = casters.length < scene.length;
+    const volumes = createSunVolumes(casters, hasGround, camera, sunDirection, shadowMapSize, isSoftware);
     for (const [part, volume] of volumes.entries()) this.drawShadowsOf(part, volume, commands, frame);
   }
 

@@ -60,9 +60,11 @@ export function createWholeSunVolume(
 /**
  * Returns volumes that get larger with the distance from the eye, as what a pixel shows does. They keep their size while
  * the view turns, and move by whole texels, so that shadows don't flicker.
+ * @param hasGround Whether shadows also fall on what casts none.
  */
 export function createSunVolumes(
   casters: readonly DrawCommand[],
+  hasGround: boolean,
   camera: Camera,
   direction: XYAndZ,
   mapSize: number,
@@ -72,13 +74,13 @@ export function createSunVolumes(
   const axes = createSunAxes(direction);
   const planes = FrustumPlanes.fromFrustum(camera.frustum);
   const bounds = casters
-    .map((command) => findBounds(command, camera, planes, axes))
+    .map((command) => findBounds(command, camera, planes, axes, hasGround ? direction : undefined))
     .filter((found) => found !== undefined);
-  const seenBounds = bounds.filter(({ isSeen }) => isSeen);
+  const shaded = bounds.map((bound) => bound.shaded).filter((distances) => distances !== undefined);
   const boundless = casters.filter(({ batch }) => !batch || batch.range.isNull);
   const { isPerspective } = camera;
-  const nearest = Math.min(...seenBounds.map(({ nearest }) => nearest));
-  const farthest = Math.max(...seenBounds.map(({ farthest }) => farthest));
+  const nearest = Math.min(...shaded.map(({ nearest }) => nearest));
+  const farthest = Math.max(...shaded.map(({ farthest }) => farthest));
   const near = Math.max(nearest, camera.near);
   const far = Math.min(farthest, camera.far);
   if (!(near < far)) return [];
@@ -117,14 +119,12 @@ export function createSunVolumes(
   return volumes;
 }
 
-/** Where a caster lies: its box as the sun sees it, and its distances along the view's direction. */
 interface Bounds {
   readonly command: DrawCommand;
+  /** Where the caster lies, as the sun sees it. */
   readonly box: Range3d;
-  /** Others only cast shadows into the view. */
-  readonly isSeen: boolean;
-  readonly nearest: number;
-  readonly farthest: number;
+  /** Where the view needs shadows because of it, as distances along the view's direction. */
+  readonly shaded: { readonly nearest: number; readonly farthest: number } | undefined;
 }
 
 function findBounds(
@@ -132,6 +132,7 @@ function findBounds(
   { worldToEye }: Camera,
   planes: FrustumPlanes,
   axes: Matrix3d,
+  directionToGround: XYAndZ | undefined,
 ): Bounds | undefined {
   const { batch, branch } = command;
   if (!batch || batch.range.isNull) return undefined;
@@ -145,8 +146,15 @@ function findBounds(
     nearest = Math.min(nearest, distance);
     farthest = Math.max(farthest, distance);
   }
-  const isSeen = planes.computeContainment(corners) !== FrustumPlanes.Containment.Outside;
-  return { command, box, isSeen, nearest, farthest };
+  if (planes.computeContainment(corners) !== FrustumPlanes.Containment.Outside)
+    return { command, box, shaded: { nearest, farthest } };
+  // Others are seen by their shadows on the ground alone.
+  const passage = directionToGround && planes.findPassage(corners, directionToGround);
+  if (!passage) return { command, box, shaded: undefined };
+  const speed = -worldToEye.multiplyVector(Vector3d.createFrom(directionToGround)).z;
+  const [start, end] = [passage.from * speed, passage.to * speed];
+  const shaded = { nearest: nearest + Math.min(start, end), farthest: farthest + Math.max(start, end) };
+  return { command, box, shaded };
 }
 
 /** Returns the smallest ball around what a view shows between two distances. */
