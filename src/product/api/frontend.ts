@@ -114,7 +114,7 @@ export {
 } from "#frontend/connection/SelectionSet.ts";
 export { SpatialClassifiersState } from "#frontend/connection/SpatialClassifiersState.ts";
 export { SubCategoriesCache } from "#frontend/connection/SubCategoriesCache.ts";
-export { TileTreeLoadStatus, TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
+export { TileTreeLoadStatus, TileTreeOwner, type TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
 export { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 export { ACSDisplayOptions, getAdjustedColor } from "#frontend/decorations/drawCoordSystem.ts";
 export { EnvironmentDecorations } from "#frontend/decorations/EnvironmentDecorations.ts";
