@@ -1233,7 +1233,7 @@ export { CommittingEditor, type CommittingEditorProps } from "#ui/property/edit/
 export { applyNumericConstraints } from "#ui/property/edit/constraints.ts";
 export { EditorInterop } from "#ui/property/edit/EditorInterop.ts";
 export { EditorRenderer, type EditorRendererProps } from "#ui/property/edit/EditorRenderer.tsx";
-export type { EditorMetadata, EditorProps } from "#ui/property/edit/EditorSpec.ts";
+export type { EditorMetadata, EditorProps, EditorSpec } from "#ui/property/edit/EditorSpec.ts";
 export { EditorsRegistryProvider, type EditorsRegistryProviderProps } from "#ui/property/edit/EditorsRegistry.tsx";
 export { areEqual, type EditorValue, getTextValue, type NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
 export { BooleanEditor, ToggleEditor } from "#ui/property/edit/editors/BooleanEditors.tsx";
