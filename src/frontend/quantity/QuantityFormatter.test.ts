@@ -49,7 +49,11 @@ test("lengths have the separators of the user's language, and so have formats of
     findSeparators(german.getFormatSet())?.decimalSeparator,
   ];
   expect(write()).toEqual(["12,5 m", ","]);
-  await german.setOverrideFormat(QuantityType.Length, centimetres);
+  // Earlier versions have stored formats without separators.
+  const kilometres = { ...centimetres, precision: 4, composite: { units: [{ name: "Units.KM" }] } };
+  await german.setOverrideFormat(QuantityType.Length, kilometres);
+  expect(write()).toEqual(["0,0125 km", ","]);
+  await german.setOverrideFormat(QuantityType.Length, { ...centimetres, decimalSeparator: "." });
   expect(write()).toEqual(["1250 cm", "."]);
   await german.clearAllOverrideFormats();
   expect(write()).toEqual(["12,5 m", ","]);

@@ -123,7 +123,7 @@ export class QuantityFormatter implements IDisposable {
   private lastReload: Promise<void> = Promise.resolve();
   private pendingReloads = 0;
 
-  /** True stands for "metric", false for "imperial". `localSeparators` count where people have chosen no format. */
+  /** True stands for "metric", false for "imperial". `localSeparators` count where people have chosen none. */
   constructor(
     showMetricOrUnitSystem?: boolean | UnitSystemKey,
     formatsProvider?: FormatsProvider,
@@ -213,9 +213,16 @@ export class QuantityFormatter implements IDisposable {
     ignoreOverrides = false,
   ): FormatProps {
     const override = ignoreOverrides ? undefined : this.overrides.get(system)?.get(definition.key);
-    if (override) return override;
+    if (override) return this.completeOverride(override);
     const props = definition.getDefaultFormatPropsBySystem(system);
     return this.localSeparators ? replaceSeparators(props, this.localSeparators) : props;
+  }
+
+  /** Adds the separators of the user's language to a format that says nothing of them. */
+  private completeOverride(props: FormatProps): FormatProps {
+    if (!this.localSeparators || props.decimalSeparator !== undefined) return props;
+    const { decimalSeparator, thousandSeparator } = this.localSeparators;
+    return { ...props, decimalSeparator, thousandSeparator };
   }
 
   // Specs
@@ -432,7 +439,8 @@ export class QuantityFormatter implements IDisposable {
       for (const kindOfQuantity of findKindsOfQuantityType(getQuantityTypeKey(QuantityType.Length)))
         formats[kindOfQuantity] = length;
     for (const [typeKey, props] of this.overrides.get(this._activeUnitSystem) ?? [])
-      for (const kindOfQuantity of findKindsOfQuantityType(typeKey)) formats[kindOfQuantity] = props;
+      for (const kindOfQuantity of findKindsOfQuantityType(typeKey))
+        formats[kindOfQuantity] = this.completeOverride(props);
     return { formats, unitSystem: this._activeUnitSystem };
   }
 

@@ -122,7 +122,7 @@ describe.each(systems)("editors, %s", (system) => {
     const reports = await edit(createRecord(type), system);
     await userEvent.click(page.getByRole("button", { name: /^Property/ }));
     await userEvent.click(page.getByRole("option", { name: / 24,/ }));
-    await expect.element(page.getByRole("button", { name: /^Property: [\d/]+$/ })).toBeVisible();
+    await expect.element(page.getByRole("button", { name: /^Property: [^:]+$/ })).toBeVisible();
     await userEvent.keyboard("{Escape}");
     const now = new Date();
     const value = new Date(Date.UTC(now.getFullYear(), now.getMonth(), 24));

@@ -76,7 +76,7 @@ export function DateInput({
 }: DateInputProps) {
   const [now] = useState(() => new Date());
   const date = value ?? now;
-  const text = showTime ? date.toLocaleString(getUserLocale()) : date.toLocaleDateString(getUserLocale());
+  const text = date.toLocaleString(getUserLocale(), { dateStyle: "medium", ...(showTime && { timeStyle: "short" }) });
   return (
     <Popover
       aria-label={label}

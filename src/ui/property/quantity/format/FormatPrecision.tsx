@@ -2,6 +2,7 @@ import { useId } from "react";
 import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import { FormatType, parseFormatType } from "#quantity/format/FormatType.ts";
 import { DecimalPrecision, FractionalPrecision } from "#quantity/format/Precision.ts";
+import { getSeparators } from "#quantity/format/Separators.ts";
 import { Select } from "#ui/kit/input/Select.tsx";
 import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
 
@@ -23,7 +24,7 @@ export function FormatPrecision({ formatProps, onChange }: FormatPrecisionProps)
       <Select
         size="small"
         triggerProps={{ "aria-labelledby": labelId }}
-        options={isFractional ? fractions : decimals}
+        options={isFractional ? fractions : listDecimals(getSeparators(formatProps).decimalSeparator)}
         value={formatProps.precision ?? 0}
         onChange={(precision) => onChange?.({ ...formatProps, precision })}
       />
@@ -32,10 +33,11 @@ export function FormatPrecision({ formatProps, onChange }: FormatPrecisionProps)
 }
 
 /** "0.123" says how many decimals there are. */
-const decimals = Object.values(DecimalPrecision).map((value) => ({
-  value: value as number,
-  label: value === 0 ? "0" : `0.${"123456789012".slice(0, value)}`,
-}));
+const listDecimals = (separator: string) =>
+  Object.values(DecimalPrecision).map((value) => ({
+    value: value as number,
+    label: value === 0 ? "0" : `0${separator}${"123456789012".slice(0, value)}`,
+  }));
 const fractions = Object.values(FractionalPrecision).map((value) => ({
   value: value as number,
   label: value === 1 ? "1" : `1/${value}`,
