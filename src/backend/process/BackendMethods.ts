@@ -45,8 +45,8 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
     return Number(size);
   }
 
-  async findCoordinateSystem(epsg: number): Promise<CoordinateSystemDefinition | undefined> {
-    return findSystemDefinition(epsg);
+  async findCoordinateSystem(system: number | string): Promise<CoordinateSystemDefinition | undefined> {
+    return findSystemDefinition(system);
   }
 
   async getCoordinateReferenceSystems(): Promise<CoordinateReferenceSystem[]> {

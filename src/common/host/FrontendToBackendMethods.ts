@@ -36,8 +36,11 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
   /** The coordinate systems in which models can be surveyed. */
   getCoordinateReferenceSystems(): Promise<CoordinateReferenceSystem[]>;
 
-  /** Finds a coordinate system by its code in the EPSG registry; `undefined` for one that can't be used. */
-  findCoordinateSystem(epsg: number): Promise<CoordinateSystemDefinition | undefined>;
+  /**
+   * Finds a coordinate system by its code in the EPSG registry, or one of longitude and latitude by its name; `undefined`
+   * for one that can't be used.
+   */
+  findCoordinateSystem(system: number | string): Promise<CoordinateSystemDefinition | undefined>;
 
   // Local copies of shared models
 

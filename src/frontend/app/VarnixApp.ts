@@ -89,8 +89,11 @@ export interface VarnixAppOptions extends ToolOptions {
   readonly realityDataAccess?: RealityDataAccess;
   /** Where the assets of the Orrery service are. */
   readonly orreryUrl?: string;
-  /** Finds a coordinate system by its code in the EPSG registry, for point clouds that name theirs by it. */
-  readonly findCoordinateSystem?: (code: number) => Promise<CoordinateSystemDefinition | undefined>;
+  /**
+   * Finds a coordinate system by its code in the EPSG registry, or one of longitude and latitude by its name, for point
+   * clouds that don't describe theirs.
+   */
+  readonly findCoordinateSystem?: (system: number | string) => Promise<CoordinateSystemDefinition | undefined>;
   /** Where the page's images and scripts are served from. */
   readonly publicPath?: string;
   readonly applicationId?: string;

@@ -10,6 +10,7 @@ import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { findGeographicCode } from "./findGeographicSystem.ts";
 
 /** A system as the registry has it, by its code. */
 interface Definition extends CoordinateSystemDefinition {
@@ -92,9 +93,13 @@ export class CoordinateSystem {
   }
 }
 
-/** `undefined` for a code that isn't known, and for a system that needs more than its definition. */
-export function findSystemDefinition(epsg: number): Definition | undefined {
-  const definition = readDefinitions().get(epsg);
+/**
+ * Finds a system by its code in the EPSG registry, or one of longitude and latitude by its name. `undefined` for one that
+ * isn't known, or needs more than its definition.
+ */
+export function findSystemDefinition(system: number | string): Definition | undefined {
+  const known = readDefinitions();
+  const definition = known.get(typeof system === "number" ? system : (findGeographicCode(system, known) ?? 0));
   return definition && needsGrid(definition.proj4) ? undefined : definition;
 }
 

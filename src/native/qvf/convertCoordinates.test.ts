@@ -4,6 +4,7 @@ import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
+import { findSystemDefinition } from "./CoordinateSystem.ts";
 
 test("points go to the earth and back once the model has a place there", () => {
   const { db, close } = openModelFile();
@@ -109,4 +110,14 @@ describe("a surveyor's system", () => {
     expect(heightOf("GEOID")).toBeCloseTo(546, -1);
     close();
   });
+});
+
+test.each([
+  ["GCS_CH1903", "CH1903"],
+  ["GCS_CH1903+", "CH1903+"],
+  ["GCS_Deutsches_Hauptdreiecksnetz", "DHDN"],
+  ["MGI (Ferro)", "MGI"],
+  ["GCS_Unknown", undefined],
+])("%s is found by its name", (name, found) => {
+  expect(findSystemDefinition(name)?.name).toBe(found);
 });

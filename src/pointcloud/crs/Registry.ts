@@ -6,7 +6,7 @@ import type { TarsiUnit } from "./TarsiUnit.ts";
 const units = new IntMap<TarsiUnit>();
 const systems = new IntMap<CRS>();
 const systemsByName = new Map<string, CRS>();
-const datumShifts = new Map<number, readonly number[]>();
+const datumShifts = new Map<number | string, readonly number[]>();
 
 /**
  * The units and coordinate systems that are known by their codes in the EPSG registry. `TarsiUnit.ts` and `CRS.ts` add the
@@ -43,15 +43,16 @@ export const Registry = {
 
   /**
    * Adds how the datum of a geographic system lies, for texts that don't say it.
+   * @param system its code, or its name in texts without one
    * @param definition in the notation of `proj4`
    */
-  addDatumShift(code: number, definition: string): void {
-    datumShifts.set(code, /\+towgs84=(\S+)/.exec(definition)?.[1].split(",").map(Number) ?? []);
+  addDatumShift(system: number | string, definition: string): void {
+    datumShifts.set(system, /\+towgs84=(\S+)/.exec(definition)?.[1].split(",").map(Number) ?? []);
   },
 
   /** Returns the values that well-known text has as TOWGS84; none for a datum that lies as WGS 84, or isn't known. */
-  getDatumShift(code: number): readonly number[] {
-    return datumShifts.get(code) ?? [];
+  getDatumShift(system: number | string): readonly number[] {
+    return datumShifts.get(system) ?? [];
   },
 
   /** Finds a system by its name or its code, as in "EPSG:25832" or "25832". Throws if it isn't known. */

@@ -79,15 +79,16 @@ export const WellKnownText = {
     return new CRS(code, name, 0, CRS.VERTICAL, 6499, new Datum(code, name));
   },
 
+  /** `crs` is the code of the geographic system or, without one, its name. */
   parseDatum(
-    crsCode: number,
+    crs: number | string,
     node: WellKnownTextNode,
     primeMeridian: PrimeMeridian,
     dialect: WellKnownTextDialect,
   ): Datum {
     const spheroid = WellKnownText.parseSpheroid(getNode(node, "SPHEROID"), dialect);
     const toWGS84 =
-      WellKnownText.parseToWGS84(node.getArgumentByName("TOWGS84")) ?? createShift(Registry.getDatumShift(crsCode));
+      WellKnownText.parseToWGS84(node.getArgumentByName("TOWGS84")) ?? createShift(Registry.getDatumShift(crs));
     return new Datum(getOrTakeCode(node, dialect), getText(node), spheroid, primeMeridian, toWGS84);
   },
 
@@ -138,7 +139,8 @@ function parseGeodetic(crsCode: number, node: WellKnownTextNode, dialect: WellKn
   const name = getText(node);
   const primeMeridian = WellKnownText.parsePrimeMeridian(getNode(node, "PRIMEM"), dialect);
   const code = getCode(node, crsCode, dialect);
-  const datum = WellKnownText.parseDatum(code, getNode(node, "DATUM"), primeMeridian, dialect);
+  const known = getCode(node, 0, dialect) || name;
+  const datum = WellKnownText.parseDatum(known, getNode(node, "DATUM"), primeMeridian, dialect);
   const toWGS = new Operation(0, "", Operation.TRANSFORMATION, code, CRS.WGS84_2D_CRS_CODE, 0, datum.toWGS84);
   const transformations = new AList<Operation>();
   transformations.add(toWGS);

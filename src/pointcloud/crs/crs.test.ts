@@ -6,7 +6,7 @@ import type { CRS } from "./CRS.ts";
 import { createKnownCRS } from "./createKnownCRS.ts";
 import { Operation } from "./Operation.ts";
 import { Registry } from "./Registry.ts";
-import { findNeededCode, readCRSText } from "./readCRSText.ts";
+import { findNeededSystem, readCRSText } from "./readCRSText.ts";
 import { TarsiCrsTransform } from "./TarsiCrsTransform.ts";
 import { TarsiUnit } from "./TarsiUnit.ts";
 import { WellKnownText } from "./WellKnownText.ts";
@@ -171,20 +171,22 @@ test.each([
   createKnownCRS(990_001, { name: "registered", proj4: projection });
   const values = { central_meridian: 9, scale_factor: 0.9996, false_easting: 500000 };
   const text = write(bessel, "Transverse_Mercator", values, ',AUTHORITY["EPSG","990001"]');
-  expect(findNeededCode(change(text))).toBe(990_001);
-  expect(findNeededCode(text.replace(`${bessel}]`, `${bessel},TOWGS84[1,2,3]]`))).toBeUndefined();
+  expect(findNeededSystem(change(text))).toBe(990_001);
+  expect(findNeededSystem(text.replace(`${bessel}]`, `${bessel},TOWGS84[1,2,3]]`))).toBeUndefined();
   const [x, y] = proj4(projection).forward([10, 50]);
   const [longitude, latitude] = convert(readCRSText(change(text)), Registry.getCRS(4326), x, y, 0);
   expect([longitude, latitude]).toEqual([expect.closeTo(10, 7), expect.closeTo(50, 7)]);
 });
 
-test("a projection of one's own has its datum from the registry", () => {
+test.each([
+  ["code", ',AUTHORITY["EPSG","990002"]', 990_002],
+  ["name", "", "g"],
+])("a projection of one's own has its datum from the registry, by %s", (_, code, system) => {
   const shift = "+towgs84=598.1,73.7,418.2,0.202,0.045,-2.455,6.7";
   const values = { central_meridian: 9.7, scale_factor: 1, false_easting: 5000 };
-  const code = ',AUTHORITY["EPSG","990002"]';
   const text = write(bessel, "Transverse_Mercator", values).replace(greenwich, greenwich + code);
-  expect(findNeededCode(text)).toBe(990_002);
-  Registry.addDatumShift(990_002, `+proj=longlat +ellps=bessel ${shift}`);
+  expect(findNeededSystem(text)).toBe(system);
+  Registry.addDatumShift(system, `+proj=longlat +ellps=bessel ${shift}`);
   const [x, y] = proj4(`+proj=tmerc +lon_0=9.7 +x_0=5000 +ellps=bessel ${shift}`).forward([10, 50]);
   const [longitude, latitude] = convert(readCRSText(text), Registry.getCRS(4326), x, y, 0);
   expect([longitude, latitude]).toEqual([expect.closeTo(10, 7), expect.closeTo(50, 7)]);

@@ -22,15 +22,16 @@ export function readCRSText(text: string): CRS {
 /**
  * Returns the code of the system in the registry that a text needs; `undefined` if it needs none. Most texts don't say how
  * their datum lies to WGS 84, which makes hundreds of metres: the registry knows. Projected systems without a code need the
- * geographic one below them.
+ * geographic one below them, which may have nothing but a name.
  */
-export function findNeededCode(text: string): number | undefined {
+export function findNeededSystem(text: string): number | string | undefined {
   if (!isWellKnownText(text)) return parseCRSCode(text);
   const node = parseText(text);
   const places = isCompound(node) ? node.getArgument(1) : node;
   const base = places.getArgumentByName("GEOGCS") ?? places;
-  if (base.getArgumentByName("DATUM")?.getArgumentByName("TOWGS84")) return undefined;
-  return getCode(places) ?? getCode(base);
+  const datum = base.getArgumentByName("DATUM");
+  if (datum?.getArgumentByName("TOWGS84")) return undefined;
+  return getCode(places) ?? getCode(base) ?? (datum && WellKnownText.unquote(base.getArgument(0).getName()));
 }
 
 const isWellKnownText = (text: string) => /[[(]/.test(text);

@@ -2,7 +2,7 @@ import { Cartographic } from "#common/geo/Cartographic.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { createKnownCRS } from "#pointcloud/crs/createKnownCRS.ts";
 import { parseCRSCode, Registry } from "#pointcloud/crs/Registry.ts";
-import { findNeededCode } from "#pointcloud/crs/readCRSText.ts";
+import { findNeededSystem } from "#pointcloud/crs/readCRSText.ts";
 import { TarsiCrsTransform } from "#pointcloud/crs/TarsiCrsTransform.ts";
 import { FileReader } from "#pointcloud/file/FileReader.ts";
 import { TPCReader } from "#pointcloud/file/TPCReader.ts";
@@ -35,13 +35,13 @@ export const TPCFormatInterpreter = {
 
 /** Loads the coordinate system of a file, if the file needs more of it than it says. */
 async function loadCoordinateSystem(text: string): Promise<void> {
-  const code = findNeededCode(text);
-  if (code === undefined || Registry.hasCRS(code)) return;
-  const definition = await realityServices.findCoordinateSystem?.(code);
+  const system = findNeededSystem(text);
+  if (system === undefined || (typeof system === "number" && Registry.hasCRS(system))) return;
+  const definition = await realityServices.findCoordinateSystem?.(system);
   if (!definition) return;
   const isDatumOfText = parseCRSCode(text) === undefined && definition.proj4.includes("+proj=longlat");
-  if (isDatumOfText) Registry.addDatumShift(code, definition.proj4);
-  else createKnownCRS(code, definition);
+  if (isDatumOfText) Registry.addDatumShift(system, definition.proj4);
+  else if (typeof system === "number") createKnownCRS(system, definition);
 }
 
 function toWgs84(reader: TPCReader, point: Coordinate): { longitude: number; latitude: number; height: number } {

@@ -11,6 +11,6 @@ export const realityServices: {
   getAccessToken?: () => Promise<string>;
   /** Where the assets of the Orrery service are, without a slash at the end. */
   orreryUrl?: string;
-  /** Finds a coordinate system by its code in the EPSG registry. */
-  findCoordinateSystem?: (code: number) => Promise<CoordinateSystemDefinition | undefined>;
+  /** Finds a coordinate system by its code in the EPSG registry, or one of longitude and latitude by its name. */
+  findCoordinateSystem?: (system: number | string) => Promise<CoordinateSystemDefinition | undefined>;
 } = {};
