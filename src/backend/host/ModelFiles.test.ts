@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -39,4 +39,15 @@ test("a damaged sample is made anew", () => {
     expect(db.nativeDb.connection.readRow("PRAGMA quick_check")).toEqual(["ok"]);
     db.close();
   }
+});
+
+test("what a backend has left that was killed while it made the sample is deleted, and nothing else", () => {
+  const folder = mkdtempSync(join(tmpdir(), "models-"));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const files = new ModelFiles(folder);
+  const kept = [`${sampleModelName}.damaged`, "Tower.qvf.1.new"];
+  const left = [`${sampleModelName}.1.new`, `${sampleModelName}.1.new-wal`, `${sampleModelName}.1.new-journal`];
+  for (const name of [...kept, ...left]) writeFileSync(join(folder, name), "half");
+  files.tryResolveFileName(sampleModelName);
+  expect(readdirSync(folder).sort()).toEqual([...kept, sampleModelName].sort());
 });

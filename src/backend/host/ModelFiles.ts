@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, realpathSync, renameSync, rmSync } from "node:fs";
 import { join, resolve, sep } from "node:path";
-import { createSampleModel } from "#backend/sample/createSampleModel.ts";
+import { createSampleModel, removeUnfinishedSamples } from "#backend/sample/createSampleModel.ts";
 import type { SnapshotFileNameResolver } from "#backend/state/hostState.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { DomainOptions } from "#common/element/upgradeOptions.ts";
@@ -43,6 +43,7 @@ function prepareSample(path: string): void {
     for (const suffix of ["-wal", "-shm", "-journal"]) rmSync(path + suffix, { force: true });
   }
   if (!existsSync(path)) {
+    removeUnfinishedSamples(path);
     createSampleModel(path);
     return;
   }

@@ -1,4 +1,5 @@
-import { existsSync, renameSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, renameSync, rmSync } from "node:fs";
+import { basename, dirname, join } from "node:path";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { DefinitionModel } from "#backend/elements/models/informationModels.ts";
@@ -83,6 +84,13 @@ export function createSampleModel(path: string): void {
     rmSync(unfinished, { force: true });
     throw error;
   }
+}
+
+/** Deletes what a process has left that ended while it made the model. Call it only where no other one may be making it. */
+export function removeUnfinishedSamples(path: string): void {
+  const folder = dirname(path);
+  const isUnfinished = (name: string) => name.startsWith(`${basename(path)}.`) && /\.new(-\w+)?$/.test(name);
+  for (const name of readdirSync(folder).filter(isUnfinished)) rmSync(join(folder, name), { force: true });
 }
 
 function build(db: StandaloneDb): void {
