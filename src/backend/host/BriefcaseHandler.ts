@@ -127,7 +127,8 @@ export class BriefcaseHandler implements BriefcaseMethods {
   }
 
   releaseAllLocks(key: string): Promise<void> {
-    return findBriefcase(key).locks.abandonAllLocks();
+    const { largeChanges, locks } = findBriefcase(key);
+    return largeChanges.requests.run(() => locks.abandonAllLocks());
   }
 
   revokeLocks(varnixId: GuidString, briefcaseId: number): Promise<void> {

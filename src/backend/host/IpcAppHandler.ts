@@ -69,7 +69,9 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   }
 
   async closeVarnix(key: string): Promise<void> {
-    VarnixDb.tryFindByKey(key)?.close();
+    const db = VarnixDb.tryFindByKey(key);
+    if (db?.isBriefcaseDb()) await db.largeChanges.finish();
+    db?.close();
   }
 
   async toggleGraphicalEditingScope(key: string, startSession: boolean): Promise<boolean> {

@@ -9,6 +9,7 @@ import { RpcTrace } from "#backend/state/RpcTrace.ts";
 import { TileStorage } from "#backend/state/TileStorage.ts";
 import { AzureServerStorage } from "#backend/storage/azure/AzureServerStorage.ts";
 import { FolderHub } from "#backend/sync/hub/FolderHub.ts";
+import { finishLargeChanges } from "#backend/sync/LargeChanges.ts";
 import { V2CheckpointManager } from "#backend/sync/V2CheckpointManager.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
 import { CloudCaches } from "#backend/workspace/cloud/CloudCaches.ts";
@@ -63,6 +64,7 @@ export const VarnixHost = Object.assign(hostState, {
     if (!isValid) return;
     isValid = false;
     const { appWorkspace, hubAccess } = hostState;
+    await finishLargeChanges();
     hostState.onBeforeShutdown.raiseEvent();
     hostState.configuration = undefined;
     hostState.hubAccess = undefined;

@@ -9,6 +9,7 @@ import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
+import { IpcAppHandler } from "#backend/host/IpcAppHandler.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -153,6 +154,14 @@ test("classes that are undone after a large change are gone, also when they were
   db.getMetaData("Buildings:Wall");
   await Promise.all([change, undo]);
   expect(() => db.getMetaData("Buildings:Wall")).toThrow("no class");
+});
+
+test("a large change is kept when people leave the model meanwhile", async () => {
+  const change = rename("Ann");
+  await IpcAppHandler.prototype.closeVarnix(db.key);
+  await change;
+  db = StandaloneDb.openFile(db.pathName);
+  expect(label(ids[count - 1])?.slice(0, 3)).toBe("Ann");
 });
 
 test("a large change goes on when the file was opened a second time and closes there, but not in a file that was replaced", async () => {

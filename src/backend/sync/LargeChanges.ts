@@ -9,6 +9,7 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import {
   CancelToken,
   changeInThread,
@@ -27,6 +28,16 @@ const worthThread = { elements: 5000, bytes: 2 ** 20 };
 /** In milliseconds: when people are told how far a change is, and how often from then on. */
 const firstReport = 1000;
 const reportInterval = 250;
+/** In milliseconds: how long a hub that doesn't answer keeps people from leaving a model. */
+const patience = 2000;
+
+/** The models in which people follow a change. */
+const busy = new Set<LargeChanges>();
+
+/** Waits for what people have changed in all models, before these close. */
+export async function finishLargeChanges(): Promise<void> {
+  await Promise.all(Array.from(busy, (changes) => changes.finish()));
+}
 
 /** A large change that people can follow and cancel. */
 export class ChangeActivity implements Disposable {
@@ -135,16 +146,28 @@ export class LargeChanges {
     first?.token.cancel();
   }
 
+  /** Waits for what people have changed, before the model closes: that would cancel it. */
+  async finish(): Promise<void> {
+    await timeoutResolve(
+      this.requests.run(async () => {}),
+      patience,
+      undefined,
+    );
+    while (this.activities.size > 0 && this.running) await this.running;
+  }
+
   /** Runs an operation that people can follow and cancel, also while the hub doesn't answer. */
   async follow<T>(total: number, operation: (activity: ChangeActivity) => Promise<T>): Promise<T> {
     if (total >= worthThread.elements) startChangeThread();
     using activity = new ChangeActivity(total, this.briefcase);
     this.activities.add(activity);
+    busy.add(this);
     const getStatus = () => (activity.token.isCanceled ? ProgressStatus.Abort : ProgressStatus.Continue);
     try {
       return await runCancellable(getStatus, () => operation(activity));
     } finally {
       this.activities.delete(activity);
+      if (this.activities.size === 0) busy.delete(this);
     }
   }
 

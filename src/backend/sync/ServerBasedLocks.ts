@@ -481,8 +481,8 @@ export class ServerBasedLocks implements LockControl {
 
   abandonAllLocks(): Promise<void> {
     return this.requests.run(async () => {
-      const { nativeDb } = this.briefcase;
-      if (nativeDb.hasUnsavedChanges() || nativeDb.txns.hasPendingTxns)
+      const { largeChanges, nativeDb } = this.briefcase;
+      if (largeChanges.isRunning || nativeDb.hasUnsavedChanges() || nativeDb.txns.hasPendingTxns)
         ServerBasedLocksError.throwError("has-unsaved-changes", {
           message: "Locks cannot be abandoned while the briefcase contains local changes",
         });

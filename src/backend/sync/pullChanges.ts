@@ -63,7 +63,8 @@ export async function pullAndApplyChangesets(
   // A changeset that was made here only comes back when its push was interrupted: complete the push now. Another one comes
   // from a copy of the file, which may still need the locks.
   const isPush = createdIds.includes(own.id);
-  await locks.releaseForChangeset(own, !isPush || nativeDb.hasUnsavedChanges() || nativeDb.txns.hasPendingTxns);
+  const isInUse = briefcase.largeChanges.isRunning || nativeDb.hasUnsavedChanges() || nativeDb.txns.hasPendingTxns;
+  await locks.releaseForChangeset(own, !isPush || isInUse);
 }
 
 /**

@@ -65,7 +65,7 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
   };
   if (!canNote()) return false;
   // Release the locks first: if the process ends here, the next pull brings the changeset and completes the push.
-  await locks.releaseForChangeset(changeset, readTxns().length > pushed.length);
+  await locks.releaseForChangeset(changeset, largeChanges.isRunning || readTxns().length > pushed.length);
   return largeChanges.write(() => {
     if (!canNote()) return false;
     nativeDb.changesets.changesetPushed(changeset.index);
