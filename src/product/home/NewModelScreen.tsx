@@ -10,7 +10,12 @@ import { ExtentMap } from "#features/provisioning/sitemap/ExtentMap.tsx";
 import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { createEmptyVarnix } from "#product/models/create/createEmptyVarnix.ts";
-import { type CreateVarnixErrors, computeErrors, createVarnixStore } from "#product/models/create/createVarnixStore.ts";
+import {
+  type CreateVarnixErrors,
+  type CreateVarnixState,
+  computeErrors,
+  createVarnixStore,
+} from "#product/models/create/createVarnixStore.ts";
 import { ValidationError } from "#product/models/updateVarnix.ts";
 import { VARNIX_DESCRIPTION_MAX_LENGTH } from "#product/models/VARNIX_DESCRIPTION_MAX_LENGTH.ts";
 import { useAppState } from "#product/state/useAppState.ts";
@@ -41,15 +46,28 @@ export function NewModelScreen(props: NewModelScreenProps) {
   );
 }
 
+/** What somebody has begun to fill in for a project. It stays while they look around on other screens. */
+let draft: { readonly owner: string; readonly store: ReturnType<typeof createVarnixStore> } | undefined;
+
+function findDraft({ daxelId }: Daxel): ReturnType<typeof createVarnixStore> {
+  const owner = `${useAppState.getState().user?.id} ${daxelId}`;
+  if (draft?.owner !== owner) draft = { owner, store: createVarnixStore() };
+  return draft.store;
+}
+
 function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { readonly daxel: Daxel }) {
-  const [store] = useState(createVarnixStore);
+  const [store] = useState(() => findDraft(daxel));
+  const [chosenPlaces] = useState(() => getCorners(store.getState()));
   const state = useStore(store);
   const [isChecked, setChecked] = useState(false);
   const [issues, setIssues] = useState<CreateVarnixErrors>({});
   const [failure, setFailure] = useState<string>();
   const [found, setFound] = useState<{ readonly name: string; readonly location?: CoordinateDto }>();
   const site = useProjectSite(daxel.daxelId);
-  const places = useMemo(() => (found?.location ? [found.location] : (site?.places ?? [])), [found, site]);
+  const places = useMemo(
+    () => (found?.location ? [found.location] : (chosenPlaces ?? site?.places ?? [])),
+    [found, chosenPlaces, site],
+  );
   const isSaving = state.status === "SAVING";
   const create = async (event: FormEvent) => {
     event.preventDefault();
@@ -69,6 +87,7 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
         geographicCoordinateSystem: crs && { horizontalCRS: { id: crs.id, epsg: Number(crs.id.replace(/\D/g, "")) } },
       });
       store.setState({ status: "SAVED", varnixResult });
+      draft = undefined;
       onCreated(varnixResult);
     } catch (error) {
       const message = reportFailure(error);
@@ -142,7 +161,13 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
           >
             {text(isSaving ? "createVarnix.buttons.creating" : "createVarnix.buttons.create")}
           </Button>
-          <Button onClick={onClose} data-testid="create-varnix-cancel">
+          <Button
+            onClick={() => {
+              draft = undefined;
+              onClose();
+            }}
+            data-testid="create-varnix-cancel"
+          >
             {text("createVarnix.buttons.cancel")}
           </Button>
         </div>
@@ -203,6 +228,12 @@ function useProjectSite(daxelId: string) {
     const places = boundary?.coordinates ?? (hasPlace ? [{ latitude, longitude }] : []);
     return { boundary: boundary ?? undefined, places };
   }, [boundary, project, isPending, isBoundaryPending]);
+}
+
+/** Returns the corners of the place that people have chosen on the map before. */
+function getCorners({ range, errors }: CreateVarnixState): readonly CoordinateDto[] | undefined {
+  if (!range || errors?.range) return undefined;
+  return [range.low, range.high].map(({ x: longitude, y: latitude }) => ({ latitude, longitude }));
 }
 
 function toExtent({ low, high }: LowAndHighXY) {
