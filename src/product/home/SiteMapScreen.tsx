@@ -1,4 +1,4 @@
-import { lazy, Suspense, useMemo } from "react";
+import { lazy, Suspense, useEffect, useMemo, useState } from "react";
 import { getSiteImageUrl, SiteClient } from "#clients/site/SiteClient.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
@@ -10,7 +10,7 @@ import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { Nothing } from "./Nothing.tsx";
-import { showHome } from "./showHome.ts";
+import { showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
 
 /** The map control is large: it is loaded with the first map. */
@@ -19,6 +19,14 @@ const GeoIndexingServiceMap = lazy(async () => {
   return { default: GeoIndexingServiceMap };
 });
 
+let startsDrawing = false;
+
+/** Leads to the map to draw the boundary of the chosen project. */
+export function drawBoundary(): void {
+  startsDrawing = true;
+  showHome(siteMapFrontstageId);
+}
+
 /** The site of the chosen project on a map. */
 export function SiteMapScreen(commands: SiteMapCommands) {
   const daxel = useAppState((state) => state.daxel);
@@ -26,6 +34,10 @@ export function SiteMapScreen(commands: SiteMapCommands) {
   const canEdit = useAppState((state) => state.canModifyDaxel);
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const site = useMemo(createSite, []);
+  const [isDrawing] = useState(startsDrawing);
+  useEffect(() => {
+    startsDrawing = false;
+  }, []);
   if (!daxel || !user || !site)
     return (
       <Nothing
@@ -51,6 +63,8 @@ export function SiteMapScreen(commands: SiteMapCommands) {
           isOnline={!isOffline}
           // Rights are known while there is a network. Without one, the service has the last word later.
           canEdit={canEdit || isOffline}
+          startsDrawing={isDrawing}
+          canLocate={getHostBridge()._rootProcess.initOptions.appConfig?.requestedPermissions?.geolocation === true}
           unitSystem={readWindowSettings().unitSystem === "Metric" ? "metric" : "imperial"}
           {...commands}
         />

@@ -25,7 +25,8 @@ import { CopyToDaxelModal } from "./CopyToDaxelModal.tsx";
 import { getDaxelProvisioningFeatureFlags, getDaxelProvisioningProjectTypes } from "./daxelProvisioning.ts";
 import { daxelList, varnixList } from "./lists.ts";
 import { getProvisioningServices, loadProvisioningTexts } from "./provisioningServices.ts";
-import { showHome, siteMapFrontstageId } from "./showHome.ts";
+import { drawBoundary } from "./SiteMapScreen.tsx";
+import { showHome } from "./showHome.ts";
 import { text } from "./texts.ts";
 
 /** Opens a dialog about projects once its texts are there. `render` gets what closes it. */
@@ -88,7 +89,7 @@ function Settings({ daxel, onClose }: SettingsProps) {
       onGone={() => void leaveGoneProject(daxel)}
       onDrawBoundary={() => {
         onClose();
-        showHome(siteMapFrontstageId);
+        drawBoundary();
       }}
       onCopying={(projectId) => {
         onClose();

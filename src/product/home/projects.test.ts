@@ -85,7 +85,7 @@ test("a project is made while its dialog is closed, gets a place and a model, an
   await click(ann, "CH1903+ / LV95");
   // Nothing that is typed gets lost on the way to the map.
   await click(ann, "Draw on the map");
-  await waitUntil(ann, "!document.querySelector('[name=position]')");
+  await waitUntil(ann, "document.body.innerText.includes('Click to place the first corner.')");
   await click(ann, "Projects");
   await waitUntil(ann, "document.querySelector('.home-main .facts')?.textContent.includes('Zürich')");
 
@@ -99,6 +99,9 @@ test("a project is made while its dialog is closed, gets a place and a model, an
 
   await click(ann, "New model");
   await type(ann, "[data-testid=create-varnix-name]", "Annexe");
+  // She looks something up, and goes on.
+  await click(ann, "Projects");
+  await click(ann, "New model");
   // The place of the project is within the frame.
   await waitUntil(ann, "document.querySelector('.extent-overlay > p') !== null");
   await click(ann, "Create model");

@@ -56,6 +56,10 @@ export interface GeoIndexingServiceMapProps extends Omit<SiteMapProps, "isOnline
   readonly isOnline: boolean;
   /** Whether people may change the boundary. */
   readonly canEdit: boolean;
+  /** Whether the map may ask where the person is. */
+  readonly canLocate: boolean;
+  /** Whether people come to draw the boundary. */
+  readonly startsDrawing?: boolean;
   /** "metric" unless given. */
   readonly unitSystem?: WeatherUnitSystem;
   readonly className?: string;
@@ -130,6 +134,8 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
 function Controls({
   isOnline,
   canEdit,
+  canLocate,
+  startsDrawing = false,
   layerProviders,
   onPopupClick,
   unitSystem = "metric",
@@ -138,6 +144,7 @@ function Controls({
   const siteMap = useSiteMap();
   const { translate } = useSiteMapTranslation();
   const failure = useMapSelector((state) => state.failure);
+  const isBoundaryKnown = useMapSelector(({ boundary }) => boundary.isInitialized);
   const [drawing, setDrawing] = useState<BoundaryDrawing>();
   const draw = () => {
     const { map, store, pins } = siteMap;
@@ -148,6 +155,10 @@ function Controls({
     // The button that had the focus goes.
     map.control.getCanvas().focus();
   };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it is begun once
+  useEffect(() => {
+    if (startsDrawing && canEdit && isBoundaryKnown) draw();
+  }, [isBoundaryKnown]);
   const endDrawing = () => {
     drawing?.dispose();
     setDrawing(undefined);
@@ -183,7 +194,7 @@ function Controls({
           <OfflineIndicator isOnline={isOnline} />
         </div>
         <div className="mapls-bottom-right">
-          <MyLocationControl />
+          {canLocate && <MyLocationControl />}
           <ZoomControl map={siteMap.map} />
         </div>
       </div>

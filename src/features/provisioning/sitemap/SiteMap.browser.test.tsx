@@ -72,6 +72,7 @@ const defaults: GeoIndexingServiceMapProps = {
   userId: "ann",
   isOnline: true,
   canEdit: true,
+  canLocate: true,
 };
 
 const show = (props?: Partial<GeoIndexingServiceMapProps>) => (
