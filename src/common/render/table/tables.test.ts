@@ -5,8 +5,9 @@ import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { createMeshParams } from "./createMeshParams.ts";
-import { computePolylineCumulativeDistances } from "./createPolylineParams.ts";
+import { computePolylineCumulativeDistances, createPointStringParams } from "./createPolylineParams.ts";
 import { divideMesh } from "./divideMesh.ts";
+import { dividePoints } from "./dividePoints.ts";
 import {
   buildEdgeTable,
   CompactEdgeCode,
@@ -55,6 +56,33 @@ describe("vertex tables", () => {
   test("are not made when the vertices have no room", () => {
     expect(buildVertexTable({ points, features, colors, normals }, 20)).toBeUndefined();
   });
+});
+
+test.each([true, false])("more points than a table holds are divided, quantized: %s", (isQuantized) => {
+  const numbers = Array.from({ length: 1000 }, (_, i) => i);
+  const places = numbers.map((i) => Point3d.create(i, 0, 0));
+  const points = isQuantized ? QPoint3dList.fromPoints(places) : places;
+  const features = new FeatureIndex();
+  features.type = FeatureIndexType.NonUniform;
+  features.featureIDs = Uint32Array.from(numbers);
+  const colors = new ColorIndex();
+  colors.initNonUniform(
+    Uint32Array.from(numbers.slice(0, 9)),
+    numbers.map((i) => i % 9),
+    false,
+  );
+  // Every second one is drawn.
+  const polylines = [numbers.filter((i) => i % 2 === 1)];
+  const pieces = dividePoints({ points, features, colors, polylines, flags: { isDisjoint: true } }, 32);
+  const drawn = pieces.flatMap((piece) => {
+    expect(createPointStringParams(piece, 32)).toBeDefined();
+    return Array.from(piece.polylines[0], (vertex) => {
+      const { x } = piece.points instanceof QPoint3dList ? piece.points.unquantize(vertex) : piece.points[vertex];
+      const feature = piece.features.featureIDs?.[vertex] ?? 0;
+      return [Math.round(x), feature, piece.colors.nonUniform?.indices[vertex]];
+    });
+  });
+  expect(drawn).toEqual(polylines[0].map((i) => [i, i, i % 9]));
 });
 
 test("a mesh of more vertices than a table holds is divided, with its edges", () => {

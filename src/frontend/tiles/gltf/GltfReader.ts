@@ -10,6 +10,7 @@ import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { createPointStringParams, createPolylineParams } from "#common/render/table/createPolylineParams.ts";
 import { divideMesh } from "#common/render/table/divideMesh.ts";
+import { dividePoints } from "#common/render/table/dividePoints.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
@@ -484,8 +485,10 @@ export class GltfReader {
     if (lines) {
       const args = { points, colors, features, polylines: lines, width, linePixels };
       if (mesh.type === "point") {
-        const params = createPointStringParams({ ...args, flags: { isDisjoint: true } }, system.maxTextureSize);
-        return toList(params && system.createPointStringGeometry(params));
+        return dividePoints({ ...args, flags: { isDisjoint: true } }, system.maxTextureSize).flatMap((piece) => {
+          const params = createPointStringParams(piece, system.maxTextureSize);
+          return toList(params && system.createPointStringGeometry(params));
+        });
       }
       const params = createPolylineParams(args, system.maxTextureSize);
       return toList(params && system.createPolylineGeometry(params));
