@@ -76,6 +76,13 @@ export async function zoomToElement(id: Id64String): Promise<void> {
   if (viewport) await zoomTo(viewport, id);
 }
 
+/** Whether nothing is selected but what only views have, such as houses of tilesets. */
+function isPlaceUnknown(): boolean {
+  const set = getActiveViewport()?.varnix.selectionSet;
+  if (!set || set.elements.size === 0 || set.size > set.elements.size) return false;
+  return set.elements.values().every((id) => Id64.isTransient(id));
+}
+
 /** Adds the button that leads to what is selected, beside those that hide and isolate it. */
 export const selectionTools: UiItemsProvider = {
   id: "lumaro:selectionTools",
@@ -85,11 +92,14 @@ export const selectionTools: UiItemsProvider = {
         ToolItemDef.createForTool(ZoomToSelectedTool, {
           icon: <SvgZoomToSelected />,
           execute: zoomToSelected,
-          isHidden: new ConditionalBooleanValue(isNoSelectionActive, [
-            SyncUiEventId.SelectionSetChanged,
-            SyncUiEventId.ActiveViewportChanged,
-            SessionStateActionId.SetNumItemsSelected,
-          ]),
+          isHidden: new ConditionalBooleanValue(
+            () => isNoSelectionActive() || isPlaceUnknown(),
+            [
+              SyncUiEventId.SelectionSetChanged,
+              SyncUiEventId.ActiveViewportChanged,
+              SessionStateActionId.SetNumItemsSelected,
+            ],
+          ),
         }),
       ],
       true,

@@ -5,6 +5,8 @@ import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
+import { createRecordOfJson } from "#frontend/property/createRecordOfJson.ts";
+import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
 import { makeHTMLElement, makeLogoCard } from "#frontend/services/pageElements.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { TileDrawArgParams } from "#frontend/tiles/TileDrawArgs.ts";
@@ -124,9 +126,11 @@ export class RealityTreeReference extends RealityReference {
     const properties = this.findProperties(hit);
     if (fromClassifier || !properties) return fromClassifier;
     const element = makeHTMLElement("div");
-    for (const [name, value] of Object.entries(properties))
-      if (value !== undefined && value !== null && value !== "")
-        makeHTMLElement("div", { parent: element, innerText: `${name}: ${value}` });
+    for (const [name, content] of Object.entries(properties)) {
+      const { value } = createRecordOfJson(name, content);
+      if (isPrimitiveValue(value) && value.displayValue)
+        makeHTMLElement("div", { parent: element, innerText: `${name}: ${value.displayValue}` });
+    }
     return element;
   }
 
