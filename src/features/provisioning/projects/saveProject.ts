@@ -1,3 +1,4 @@
+import type { ProjectUpdate } from "#clients/provisioning/provisioningRecords.ts";
 import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
 import {
   deleteImage,
@@ -10,7 +11,7 @@ import {
 } from "#features/provisioning/queries/changeProject.ts";
 import type { ProvisioningServices } from "#features/provisioning/queries/ProvisioningServices.ts";
 import { getReason } from "./describeRefusal.ts";
-import { areFormProjectFieldsEdited, type ProjectForm, toUpdateProject } from "./projectForm.ts";
+import { areFormProjectFieldsEdited, daxelToForm, type ProjectForm, toUpdateProject } from "./projectForm.ts";
 
 /**
  * Saves what people have changed of a project, and nothing else. The project itself comes first: when it is refused, nothing
@@ -24,7 +25,11 @@ export async function saveProject(
 ): Promise<void> {
   if (areFormProjectFieldsEdited(before, after)) {
     const location = after.location || (await findPlaceName(services, after));
-    await updateProject(services, { id: daxelId, project: toUpdateProject({ ...after, location }) });
+    const changed = findChanges(toUpdateProject(before), toUpdateProject({ ...after, location }));
+    // Others may have changed the rest since the form was opened.
+    const project = await services.projects.getDaxel(daxelId);
+    const latest = toUpdateProject(daxelToForm({ project, boundary: null, selectedCrs: null }));
+    await updateProject(services, { id: daxelId, project: { ...latest, ...changed } });
   }
 
   const changes: Promise<void>[] = [];
@@ -44,6 +49,11 @@ export async function saveProject(
   const failures = (await Promise.allSettled(changes)).filter(({ status }) => status === "rejected");
   const reasons = failures.map((failure) => getReason((failure as PromiseRejectedResult).reason));
   if (reasons.length > 0) throw new Error(reasons.join(" "));
+}
+
+function findChanges(before: ProjectUpdate, after: ProjectUpdate): Partial<ProjectUpdate> {
+  const isChanged = ([member, value]: [string, unknown]) => value !== before[member as keyof ProjectUpdate];
+  return Object.fromEntries(Object.entries(after).filter(isChanged));
 }
 
 /** Names the place of people who have typed only where it is. */
