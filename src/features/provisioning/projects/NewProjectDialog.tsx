@@ -2,13 +2,13 @@ import { type FormEvent, useId, useRef, useState } from "react";
 import { CorvaneRequestError } from "#clients/request/CorvaneRequestError.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { confirmLoss } from "#features/provisioning/confirmLoss.ts";
 import type { ProjectType } from "#features/provisioning/form/ProjectTypeSelection.tsx";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { setMediaIndexing, uploadImage } from "#features/provisioning/queries/changeProject.ts";
 import { useProvisioning } from "#features/provisioning/queries/useQueries.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
-import { confirmLoss } from "./confirmLoss.ts";
 import { DaxelCreationAlert } from "./DaxelCreationAlert.tsx";
 import { describeRefusal } from "./describeRefusal.ts";
 import { ProjectFields } from "./ProjectFields.tsx";
@@ -102,7 +102,7 @@ export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEn
   };
   // A key that was pressed by mistake costs nobody what they have typed.
   const leave = async () => {
-    if (form === empty || isCreating || (await confirmLoss())) onClose();
+    if (form === empty || isCreating || (await confirmLoss(text("common.confirmLoss")))) onClose();
   };
   const request = failure instanceof CorvaneRequestError ? failure : undefined;
   return (

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useId, useMemo, useRef, useState } from "rea
 import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { confirmLoss } from "#features/provisioning/confirmLoss.ts";
 import { CoordinateSystemField } from "#features/provisioning/form/CoordinateSystemField.tsx";
 import { LabeledComboBox } from "#features/provisioning/form/LabeledComboBox.tsx";
 import { PlaceFields } from "#features/provisioning/form/PlaceFields.tsx";
@@ -17,7 +18,6 @@ import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
 import { Spinner } from "#ui/kit/progress/ProgressBar.tsx";
-import { confirmLoss } from "./confirmLoss.ts";
 import { describeRefusal, getReason } from "./describeRefusal.ts";
 import { ProjectFields } from "./ProjectFields.tsx";
 import {
@@ -139,7 +139,7 @@ function Settings({
   const leaveTo = (goOn: () => void) => (isChanged ? void save(goOn) : goOn());
   // A key that was pressed by mistake costs nobody what they have typed.
   const leave = async () => {
-    if (!isChanged || isSaving || (await confirmLoss())) onClose();
+    if (!isChanged || isSaving || (await confirmLoss(text("common.confirmLoss")))) onClose();
   };
   const { location, latitude, longitude, boundary } = form;
   const position = useMemo(

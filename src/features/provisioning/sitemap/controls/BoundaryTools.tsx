@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { confirmLoss } from "#features/provisioning/confirmLoss.ts";
 import { parseLatLong } from "#features/provisioning/geo/parseLatLong.ts";
 import type { BoundaryDrawing } from "#features/provisioning/sitemap/drawing/BoundaryDrawing.ts";
 import type { DrawingMode } from "#features/provisioning/sitemap/drawing/LineDrawingTool.ts";
@@ -51,14 +52,18 @@ export function BoundaryTools({ drawing, onEnd }: BoundaryToolsProps) {
       setSaving(false);
     }
   };
-  const latest = useRef({ onEnd });
-  latest.current = { onEnd };
+  // A key that was pressed by mistake costs nobody what they have drawn.
+  const leave = async () => {
+    if (!state?.canUndo || (await confirmLoss(translate("boundary.confirmLoss")))) onEnd();
+  };
+  const latest = useRef({ leave });
+  latest.current = { leave };
   useEffect(() => {
     const wrapper = map.control.getContainer().parentElement;
     const onKeyDown = (event: KeyboardEvent) => {
       // A text field has its own.
       if (event.target instanceof HTMLInputElement && event.key !== "Escape") return;
-      if (event.key === "Escape") latest.current.onEnd();
+      if (event.key === "Escape") void latest.current.leave();
       else if (event.key === "z" && (event.ctrlKey || event.metaKey)) drawing.undo();
       else if (event.key === "Enter" && !(event.target instanceof HTMLButtonElement)) drawing.complete();
       else return;
