@@ -93,13 +93,13 @@ test("the houses of a tileset are picked one by one, also those of a nested one 
     await look([1, 0, 0, 0, 1, 0, 0, 0, 1], { low: { x: -50, y: -10, z: 0 }, high: { x: 80, y: 50, z: 20 } });
     const names = {};
     let school;
-    const hits = readAll((pixels, x, y) => ({ id: pixels.getPixel(x, y).feature?.elementId,
+    const hits = readAll((pixels, x, y) => ({ x, y, id: pixels.getPixel(x, y).feature?.elementId,
       point: viewport.getPixelDataWorldPoint({ pixels, x, y }) }));
-    for (const { id, point } of hits) {
+    for (const { id, point, x, y } of hits) {
       if (!id || !point) continue;
       const tip = await houses.treeRef.getToolTip({ varnix: view.varnix, sourceId: id });
       const name = tip?.firstChild?.textContent.replace("name: ", "") ?? "";
-      if (name === "School") school = id;
+      if (name === "School") school = { x, y };
       const box = (names[name] ??= { x: [], y: [], z: [] });
       for (const axis of ["x", "y", "z"]) box[axis].push(point[axis]);
     }
@@ -110,11 +110,12 @@ test("the houses of a tileset are picked one by one, also those of a nested one 
     const [hit] = picker.doPick(viewport, place, 3, options) > 0 ? picker.getHitList(true).hits : [];
     if (!hit?.modelId) throw new Error("No house can be measured");
     viewport.changeModelDisplay(models, true);
-    view.varnix.selectionSet.replace(school);
-    return Object.fromEntries(Object.entries(names).map(([name, { x, y, z }]) => [name,
-      [Math.min(...x), Math.max(...x), Math.min(...y), Math.max(...y), Math.max(...z)]]));
+    const { left, top } = viewport.canvas.getBoundingClientRect();
+    return { school: [left + school.x, top + school.y],
+      boxes: Object.fromEntries(Object.entries(names).map(([name, { x, y, z }]) => [name,
+        [Math.min(...x), Math.max(...x), Math.min(...y), Math.max(...y), Math.max(...z)]])) };
   `);
-  const boxes = found as Record<string, number[]>;
+  const { boxes, school } = found as { boxes: Record<string, number[]>; school: [x: number, y: number] };
   const expected: Record<string, number[]> = {
     // The annex touches the east wall, at 37.75 m.
     "Annex south": [37.75, 45.75, 0, 6, 4],
@@ -129,6 +130,7 @@ test("the houses of a tileset are picked one by one, also those of a nested one 
     expect(boxes[name][4], name).toBeCloseTo(box[4], 1);
   }
   // What is known of a selected house stands where it does for elements.
+  await host.page.clickAt(...school);
   const readPage = async () => String(await host.page.evaluate("document.body.innerText"));
   await vi.waitFor(async () => expect(await readPage()).toMatch(/School.*year\s+1958.*1 selected/s), 10_000);
 });
