@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import type { Shape } from "#native/tiles/shapes/Shape.ts";
 import { areSurfacesReady } from "#native/tiles/shapes/Surface.ts";
@@ -15,8 +16,11 @@ import {
 
 const size = 120;
 
-/** Hills of 28,800 triangles unless another size is given, beside a text that looks like one. */
-function createStream(side = size): unknown[] {
+/**
+ * Hills of 28,800 triangles unless another size is given, beside a text that looks like one.
+ * @param diagonal -1 hides the edges across squares
+ */
+function createStream(side = size, diagonal = -1): unknown[] {
   const point = Array.from({ length: (side + 1) ** 2 }, (_, i) => {
     const [x, y] = [i % (side + 1), Math.floor(i / (side + 1))];
     return [x - 60.5, y * 1e-1, 3 * Math.sin(x / 20) * Math.cos(y / 25)];
@@ -25,7 +29,8 @@ function createStream(side = size): unknown[] {
   for (let x = 0; x < side; x++)
     for (let y = 0; y < side; y++) {
       const first = x + y * (side + 1) + 1;
-      pointIndex.push(first, first + 1, -(first + side + 1), 0, first + 1, first + side + 2, -(first + side + 1), 0);
+      const last = diagonal * (first + side + 1);
+      pointIndex.push(first, first + 1, last, 0, first + 1, first + side + 2, last, 0);
     }
   return [{ textString: { text: '{"indexedMesh":{"point":[[1,2,3]' } }, { indexedMesh: { point, pointIndex } }];
 }
@@ -78,6 +83,30 @@ test("a large mesh is read once, close views get its pieces, and what the store 
   const anew = readLargeStream(openStream(kept))?.largeMeshes[0].createBody(plainLook);
   kept.clear();
   expect(countTriangles(anew?.getFullShape?.())).toBe(2 * size ** 2);
+});
+
+test("the pieces of a ground show its border, and no edges where they meet", async () => {
+  await areSurfacesReady;
+  // All edges are shown, as by programs that know only triangles.
+  const source = openStream(new Map(), () => createStream(size, 1));
+  const body = readLargeStream(source)?.largeMeshes[0].createBody(plainLook);
+  const ends = [
+    [-60.5, 59.5],
+    [0, 12],
+  ];
+  const counts = { border: 0, inside: 0 };
+  for (const box of body?.pieceBoxes ?? [])
+    for (const { points, triangles, edges } of body?.getNearShapes?.(1e-3, (other) => other === box) ?? [])
+      edges.forEach((edge, i) => {
+        if (edge !== VxtlEdgeVisibility.Visible) return;
+        const [a, b] = [3 * triangles[i], 3 * triangles[i % 3 === 2 ? i - 2 : i + 1]];
+        const isOnBorder = ends.some(
+          (values, axis) => points[a + axis] === points[b + axis] && values.includes(points[a + axis]),
+        );
+        counts[isOnBorder ? "border" : "inside"]++;
+      });
+  expect(counts.inside).toBe(0);
+  expect(counts.border).toBeGreaterThan(4 * size - 8);
 });
 
 test("a draft has the border of a large mesh and hardly any of its triangles, until the mesh is prepared", async () => {

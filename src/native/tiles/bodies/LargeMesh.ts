@@ -119,7 +119,8 @@ export class LargeMesh {
     let near = findNear(levels[level]);
     while (near.length > maxNearPieces && level + 1 < levels.length) near = findNear(levels[++level]);
     for (let i = 0; i < near.length; i += piecesPerShape) {
-      const surface = joinSurfaces(near.slice(i, i + piecesPerShape).map((piece) => this.readPiece(level, piece)));
+      const pieces = near.slice(i, i + piecesPerShape).map((piece) => this.readPiece(level, piece));
+      const surface = joinSurfaces(pieces, pieces.length === levels[level].boxes.length);
       yield this.createShape(range ? takeNearTriangles(surface, range) : surface, tolerance);
     }
   }
@@ -166,7 +167,10 @@ export class LargeMesh {
   }
 
   private readAll(level: number): Surface {
-    return joinSurfaces(this.description.levels[level].boxes.map((_, piece) => this.readPiece(level, piece)));
+    return joinSurfaces(
+      this.description.levels[level].boxes.map((_, piece) => this.readPiece(level, piece)),
+      true,
+    );
   }
 
   private readCoarse(tolerance: number): Surface {

@@ -62,8 +62,11 @@ export function unpackSurface(stored: Uint8Array): PackedSurface {
   };
 }
 
-/** One surface of several pieces, which share the points where they meet. Those without edges come last. */
-export function joinSurfaces(pieces: readonly PackedSurface[]): Surface {
+/**
+ * One surface of several pieces, which share the points where they meet. Those without edges come last.
+ * @param isWhole whether these are all pieces
+ */
+export function joinSurfaces(pieces: readonly PackedSurface[], isWhole = false): Surface {
   const pointLength = pieces.reduce((sum, piece) => sum + piece.points.length, 0);
   const triangleLength = pieces.reduce((sum, piece) => sum + piece.triangles.length, 0);
   const points = new Float64Array(pointLength);
@@ -71,6 +74,7 @@ export function joinSurfaces(pieces: readonly PackedSurface[]): Surface {
   const shownEdges = pieces.every((piece) => piece.shownEdges) ? new Uint8Array(triangleLength) : undefined;
   /** By their numbers in the whole surface. */
   const shared = new Map<number, number>();
+  const areSeams = isWhole ? undefined : new Uint8Array(pointLength / 3);
   let firstBareCorner = triangleLength;
   let deviation = 0;
   let count = 0;
@@ -90,7 +94,11 @@ export function joinSurfaces(pieces: readonly PackedSurface[]): Surface {
       for (let axis = 0; axis < 3; axis++) points[3 * count + axis] = piece.points[3 * i + axis];
       places[i] = count++;
     }
-    for (let i = 0; i < piece.seams.length; i += 2) shared.set(piece.seams[i + 1], places[piece.seams[i]]);
+    for (let i = 0; i < piece.seams.length; i += 2) {
+      const place = places[piece.seams[i]];
+      shared.set(piece.seams[i + 1], place);
+      if (areSeams) areSeams[place] = 1;
+    }
     for (let i = 0; i < piece.triangles.length; i++) triangles[at + i] = places[piece.triangles[i]];
     if (piece.shownEdges) shownEdges?.set(piece.shownEdges, at);
     if (piece.firstBareCorner !== undefined) firstBareCorner = Math.min(firstBareCorner, at + piece.firstBareCorner);
@@ -104,5 +112,6 @@ export function joinSurfaces(pieces: readonly PackedSurface[]): Surface {
     shownEdges,
     ...(deviation > 0 && { deviation }),
     ...(firstBareCorner < triangleLength && { firstBareCorner }),
+    ...(areSeams && { areSeams }),
   };
 }

@@ -24,6 +24,8 @@ export interface Surface {
   readonly rise?: number;
   /** From this entry of `triangles` on, no edges are shown. */
   readonly firstBareCorner?: number;
+  /** For a part of a larger surface: whether other parts may have a point too. Edges between two of these are no borders. */
+  readonly areSeams?: Uint8Array;
 }
 
 /** Simpler surfaces cover at least this share of what they stand for: thin bodies would vanish otherwise. */

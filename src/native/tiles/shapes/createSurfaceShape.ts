@@ -200,7 +200,7 @@ function raiseNormals(normals: Float64Array, rise: number): void {
 }
 
 function findEdges(
-  { triangles, shownEdges, firstBareCorner = triangles.length }: Surface,
+  { triangles, shownEdges, areSeams, firstBareCorner = triangles.length }: Surface,
   corners: Corners,
   facets: Float64Array,
   { hasCreasesOnly, hasNet }: SurfaceShapeOptions,
@@ -211,7 +211,13 @@ function findEdges(
     const isHidden = shownEdges?.[i] === 0;
     if (isHidden && !hasNet) continue;
     const facet = Math.floor(i / 3);
-    const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);
+    const from = triangles[i];
+    const to = triangles[i % 3 === 2 ? i - 2 : i + 1];
+    const neighbour = findNeighbour(triangles, corners, facet, from, to);
+    if (neighbour < 0 && hasCreasesOnly && areSeams?.[from] && areSeams[to]) {
+      if (hasNet) edges[i] = netEdge;
+      continue;
+    }
     if (neighbour >= 0 && (isHidden || hasCreasesOnly)) {
       const a = 4 * facet;
       const b = 4 * neighbour;
