@@ -156,6 +156,15 @@ test("classes that are undone after a large change are gone, also when they were
   expect(() => db.getMetaData("Buildings:Wall")).toThrow("no class");
 });
 
+test("a model that is open for reading only stays as it is", async () => {
+  await rename("Ann");
+  const { pathName } = db;
+  db.close();
+  db = StandaloneDb.openFile(pathName, OpenMode.Readonly);
+  await expect(rename("Ben")).rejects.toThrow("reading only");
+  expect(label(ids[0])?.slice(0, 3)).toBe("Ann");
+});
+
 test("a large change is kept when people leave the model meanwhile", async () => {
   const change = rename("Ann");
   await IpcAppHandler.prototype.closeVarnix(db.key);

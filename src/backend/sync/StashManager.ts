@@ -189,7 +189,6 @@ async function restore(args: StashArgs): Promise<void> {
     // What was pushed since is no longer a part of the stash.
     const hasChanges = withStashFile(nativeDb.connection, path, () => hasNewTxns(nativeDb.connection, files));
     await StashManager.acquireLocks(args, hasChanges);
-    refuseUnsavedChanges(db);
     withStashFile(nativeDb.connection, path, () =>
       txns.rebaser.merge(() => {
         // Go back to the changeset that the stash was made on, so that all later ones are merged with it.

@@ -188,7 +188,7 @@ export class SqliteConnection {
    * it is kept at once, inside it shares the transaction's fate.
    */
   writeLocal(sql: string, ...values: SQLInputValue[]): void {
-    if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
+    this.checkWriteable();
     this.endSharedReads();
     withDbErrors(() => this.kept(sql).run(...values));
     SqliteConnection.endAllSharedReads();
@@ -229,7 +229,7 @@ export class SqliteConnection {
 
   /** Opens the transaction that the coming write belongs to, unless it is open. */
   startWriting(): void {
-    if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
+    this.checkWriteable();
     if (this.refusal) throw new CorvaneError(DbResult.QO_SQLITE_LOCKED, this.refusal);
     this.checkNothingLost();
     if (this.isWriting) return;
@@ -240,6 +240,11 @@ export class SqliteConnection {
     this.transactionNumber++;
     this.transactionStart = Date.now();
     this.listener?.onStarted();
+  }
+
+  /** Throws when the file is open for reading only. */
+  checkWriteable(): void {
+    if (this.isReadonly) throw new CorvaneError(DbResult.QO_SQLITE_READONLY, `${this.path} is open for reading only`);
   }
 
   /** Throws when the file was moved or deleted: what is saved in it would be gone when it closes. */

@@ -118,7 +118,10 @@ export function cancelChanges(connection: SqliteConnection): void {
   if (served.includes(connection)) changeThreads.closeFile(connection.path);
 }
 
+/** Runs a task that writes to the file. */
 async function runPatiently<T>(connection: SqliteConnection, operation: () => Promise<T>): Promise<T> {
+  // The thread has a connection of its own.
+  connection.checkWriteable();
   const [usual] = connection.readRow("PRAGMA busy_timeout") ?? [];
   connection.execute(`PRAGMA busy_timeout=${patience}`);
   try {

@@ -1,3 +1,5 @@
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { readChangesetHeader } from "#native/changeset/changesetFile.ts";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -5,8 +7,10 @@ import { marksColumn } from "./TxnStore.ts";
 
 const stash = quote("stash");
 
-/** Runs an operation while another SQLite file can be reached as "stash". Outside of transactions. */
+/** Runs an operation while another SQLite file can be reached as "stash". Throws within a transaction: it couldn't be detached. */
 export function withStashFile<T>(connection: SqliteConnection, path: string, operation: () => T): T {
+  if (connection.isInTransaction)
+    throw new CorvaneError(ChangeSetStatus.HasUncommittedChanges, `${connection.path} has unsaved changes`);
   connection.execute(`ATTACH DATABASE '${path.replaceAll("'", "''")}' AS ${stash}`);
   try {
     // Stashes of earlier versions lack the column.
