@@ -12,6 +12,9 @@ export interface DaxelRecord {
   readonly imageName?: string | null;
   /** The name of the place where it is. */
   readonly geographicLocation?: string | null;
+  /** In degrees, as `longitude`. */
+  readonly latitude?: number | null;
+  readonly longitude?: number | null;
   /** Only some registries tell it. */
   readonly modelCount?: number;
 }
@@ -26,10 +29,13 @@ export interface Daxel {
   readonly image?: string;
   readonly imageName?: string;
   readonly geographicLocation?: string;
+  /** In degrees. */
+  readonly location?: { readonly latitude: number; readonly longitude: number };
 }
 
 export function toDaxel({ id, displayName, geographicLocation, ...record }: DaxelRecord): Daxel {
-  const { number, subClass, parentId, image, imageName } = record;
+  const { number, subClass, parentId, image, imageName, latitude, longitude } = record;
+  const hasLocation = typeof latitude === "number" && typeof longitude === "number";
   return {
     daxelId: id,
     name: displayName,
@@ -39,5 +45,6 @@ export function toDaxel({ id, displayName, geographicLocation, ...record }: Daxe
     image: image ?? undefined,
     imageName: imageName ?? undefined,
     geographicLocation: geographicLocation || undefined,
+    location: hasLocation ? { latitude, longitude } : undefined,
   };
 }

@@ -99,8 +99,6 @@ export interface ProjectRecord extends DaxelRecord {
   readonly imageUrl?: string | null;
   readonly billingCountry?: string | null;
   readonly datacenterLocation?: string | null;
-  readonly latitude?: number | null;
-  readonly longitude?: number | null;
   readonly ianaTimeZone?: string | null;
   readonly isMediaIndexingEnabled?: boolean | null;
   readonly payForExternalUsers?: boolean | null;

@@ -60,6 +60,7 @@ export function SiteMapScreen(commands: SiteMapCommands) {
           {...site}
           daxelId={daxel.daxelId}
           userId={user.id}
+          place={daxel.location}
           isOnline={!isOffline}
           // Rights are known while there is a network. Without one, the service has the last word later.
           canEdit={canEdit || isOffline}

@@ -82,8 +82,8 @@ function Settings({ daxel, onClose }: SettingsProps) {
       readOnly={isOffline ? "offline" : canModify ? undefined : "readOnly"}
       onClose={onClose}
       onSaved={() => {
-        void DaxelService.tryFetchingDaxel(daxelId);
         void refreshProjects();
+        return DaxelService.tryFetchingDaxel(daxelId);
       }}
       onDelete={() => void openDeleteProject(daxel)}
       onGone={() => void leaveGoneProject(daxel)}

@@ -38,7 +38,8 @@ export interface ProjectSettingsDialogProps {
   /** Why nothing can be changed. */
   readonly readOnly?: "offline" | "readOnly";
   readonly onClose: () => void;
-  readonly onSaved: () => void;
+  /** People go on once it has resolved. */
+  readonly onSaved: () => Promise<void>;
   readonly onDelete: () => void;
   /** Called when somebody else has deleted the project. */
   readonly onGone: () => void;
@@ -120,7 +121,7 @@ function Settings({
     setSaving(true);
     try {
       await saveProject(services, daxelId, before, form);
-      onSaved();
+      await onSaved();
       goOn();
     } catch (error) {
       Logger.logError(LogCategory.Frontend, error);

@@ -278,11 +278,24 @@ test("each turn of the wheel zooms by half a level where the owner of the map wa
   await vi.waitUntil(() => Math.abs(getDistance() / before - 0.5) < 0.01);
 });
 
-test("areas keep their own colour in every theme, also when their lines have none", async () => {
+/** Makes a map without its controls. */
+async function createMap(signal: AbortSignal): Promise<SiteMap> {
   const { container } = await render(<div style={{ height: 300 }} />);
+  const props = { ...defaults, place: toPlace(50, 0), isOnline: () => true, getEvents: () => ({}) };
+  return SiteMap.create(container.firstElementChild as HTMLElement, props, signal);
+}
+
+test("the map of a project without a boundary begins at its place", async () => {
+  service.boundaries.clear();
   const controller = new AbortController();
-  const props = { ...defaults, isOnline: () => true, getEvents: () => ({}) };
-  const siteMap = await SiteMap.create(container.firstElementChild as HTMLElement, props, controller.signal);
+  const { control } = (await createMap(controller.signal)).map;
+  expect([control.getCenter().lng, control.getZoom()]).toEqual([expect.closeTo(toPlace(50, 0).longitude), 12]);
+  controller.abort();
+});
+
+test("areas keep their own colour in every theme, also when their lines have none", async () => {
+  const controller = new AbortController();
+  const siteMap = await createMap(controller.signal);
   await siteMap.loadLayers([{ type: "polygon", id: "area", data: square, fillColor: "red", fillOpacity: 0.5 }]);
   siteMap.updateColors();
   const { control } = siteMap.map;

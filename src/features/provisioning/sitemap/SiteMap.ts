@@ -1,6 +1,6 @@
 import type { FitBoundsOptions } from "maplibre-gl";
 import type { SiteClient } from "#clients/site/SiteClient.ts";
-import type { PhotoRecord } from "#clients/site/siteRecords.ts";
+import type { CoordinateDto, PhotoRecord } from "#clients/site/siteRecords.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Coordinate } from "#features/provisioning/geo/Coordinate.ts";
 import type { CameraBounds } from "#features/provisioning/geo/camera.ts";
@@ -42,6 +42,8 @@ export interface SiteMapProps {
   readonly isOnline: () => boolean;
   /** What the map shows first. The project's boundary unless given. */
   readonly initialCameraView?: CameraBounds;
+  /** Where the project is: what the map shows first while that has no boundary. */
+  readonly place?: CoordinateDto;
   readonly getEvents: () => CustomMapEvents;
   /** The map service is asked for the layers unless some are given. */
   readonly layerProviders?: readonly LayerProvider[];
@@ -54,6 +56,8 @@ const sheetDensity = 20;
 const maxSheetHeight = 2048;
 const defaultPin = "default-pin";
 
+/** Near enough to see a town. */
+export const townZoom = 12;
 /** Pixels. On a smaller map the list of layers would hide most of it: it begins folded. */
 export const compactWidth = 700;
 /** Pixels that the open list takes from the right. */
@@ -123,6 +127,7 @@ export class SiteMap {
     const { data } = store.getState().boundary;
     const view = props.initialCameraView ?? (data && ProjectBoundary.GetBoundingBox(data));
     if (view) map.showBounds(view, { animate: false, ...getFreeArea(container) });
+    else if (props.place) map.showPlaces([props.place], { animate: false, maxZoom: townZoom });
     const siteMap = new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
     siteMap.early = early;
     return siteMap;

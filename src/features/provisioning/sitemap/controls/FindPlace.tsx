@@ -2,14 +2,13 @@ import { Marker } from "maplibre-gl";
 import { useEffect, useRef } from "react";
 import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 import { parseLatLong } from "#features/provisioning/geo/parseLatLong.ts";
+import { townZoom } from "#features/provisioning/sitemap/SiteMap.ts";
 import { useSiteMap } from "#features/provisioning/sitemap/SiteMapContext.ts";
 import { useSiteMapTranslation } from "#features/provisioning/sitemap/siteMapTexts.ts";
 import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { SvgSearch } from "#ui/kit/icons/icons.tsx";
 import { AutoSuggest, type AutoSuggestData } from "#ui/kit/input/AutoSuggest.tsx";
 
-/** Near enough to see a town. */
-const zoom = 12;
 /** Milliseconds that people may pause while they type. */
 const delay = 250;
 
@@ -47,7 +46,7 @@ export function FindPlace() {
     if (!place) return;
     marker.current ??= new Marker({ color: "var(--dxu-accent)" });
     marker.current.setLngLat([place.longitude, place.latitude]).addTo(map.control);
-    map.control.jumpTo({ center: [place.longitude, place.latitude], zoom });
+    map.control.jumpTo({ center: [place.longitude, place.latitude], zoom: townZoom });
   };
   /** People who haven't chosen a place mean the first one, also when they are quicker than the service. */
   const showFirst = async () => {
