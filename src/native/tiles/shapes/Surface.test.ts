@@ -1,8 +1,10 @@
 import { beforeAll, describe, expect, test } from "vitest";
+import { expectDefined } from "#core/expectDefined.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { createSurfaceShape } from "./createSurfaceShape.ts";
-import type { Shape } from "./Shape.ts";
-import { areSurfacesReady, createSurface, type Surface, simplifySurface } from "./Surface.ts";
+import { findOutlines } from "./findOutlines.ts";
+import { netEdge, type Shape } from "./Shape.ts";
+import { areSurfacesReady, createSurface, findFewerTriangles, type Surface, simplifySurface } from "./Surface.ts";
 
 beforeAll(() => areSurfacesReady);
 
@@ -160,4 +162,33 @@ describe("simplifySurface", () => {
     );
     expect(heights).toEqual([0, 0, 0.1, 0.1].map((z) => [z, z, z]));
   });
+});
+
+test.each([
+  ["large", (surface: Surface) => createSurfaceShape(surface, 40, { hasNet: true })],
+  ["small", (surface: Surface) => findOutlines(createSurfaceShape(surface, 40), true)],
+])("the net of a %s ground that is simplified has no fans to its border, which keeps all points", (_, createShape) => {
+  const side = 64;
+  const points = Float64Array.from({ length: 3 * (side + 1) ** 2 }, (_, i) => {
+    const [x, y] = [Math.floor(i / 3) % (side + 1), Math.floor(i / 3 / (side + 1))];
+    return [x, y, Math.cos(x / 9) * Math.cos(y / 9)][i % 3];
+  });
+  const triangles = Uint32Array.from({ length: 6 * side ** 2 }, (_, i) => {
+    const square = Math.floor(i / 6);
+    return square + Math.floor(square / side) + [0, 1, side + 1, 1, side + 2, side + 1][i % 6];
+  });
+  const fewer = expectDefined(
+    findFewerTriangles(points, triangles, { error: 0.3, leastIndices: 0, keepsBorder: true }),
+  );
+  const shape = createShape({ ...createSurface(points, fewer.triangles), deviation: fewer.deviation });
+  const counts = new Map<string, number>();
+  for (const [i, edge] of shape.edges.entries()) {
+    if (edge !== netEdge) continue;
+    for (const corner of [i, i % 3 === 2 ? i - 2 : i + 1]) {
+      const key = shape.points.subarray(3 * shape.triangles[corner], 3 * shape.triangles[corner] + 3).join();
+      counts.set(key, (counts.get(key) ?? 0) + 1);
+    }
+  }
+  expect(counts.size).toBeGreaterThan(9);
+  expect(Math.max(...counts.values())).toBeLessThan(20);
 });

@@ -12,6 +12,8 @@ const flatAngle = 0.7;
 const creaseCosine = Math.cos((40 * Math.PI) / 180);
 /** The same for an angle of a hundredth of a degree: facets that turn less belong to one flat side of a body. */
 export const planeCosine = 1 - 1.5e-8;
+/** An edge of a simplified surface is in a fan if it is this many times longer than both of its facets are broad. */
+const fanLength = 6;
 /** A facet of a simplified surface is thin if it is lower than this many times the surface's deviation. */
 const thinDeviations = 4;
 /** Where more facets meet in a point, such as the middle of a fan, each is flat: all pairs would take too long. */
@@ -200,7 +202,7 @@ function raiseNormals(normals: Float64Array, rise: number): void {
 }
 
 function findEdges(
-  { triangles, shownEdges, areSeams, firstBareCorner = triangles.length }: Surface,
+  { points, triangles, shownEdges, areSeams, deviation, firstBareCorner = triangles.length }: Surface,
   corners: Corners,
   facets: Float64Array,
   { hasCreasesOnly, hasNet }: SurfaceShapeOptions,
@@ -223,7 +225,8 @@ function findEdges(
       const b = 4 * neighbour;
       const cosine = facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2];
       if (isHidden || cosine > creaseCosine || (areThin && areThin[facet] + areThin[neighbour] > 0)) {
-        if (hasNet && neighbour > facet && cosine < planeCosine) edges[i] = netEdge;
+        const isInNet = hasNet && neighbour > facet && cosine < planeCosine;
+        if (isInNet && !(deviation && isInFan(points, from, to, facets[a + 3], facets[b + 3]))) edges[i] = netEdge;
         continue;
       }
     }
@@ -231,6 +234,18 @@ function findEdges(
     edges[i] = neighbour >= 0 && neighbour < facet ? VxtlEdgeVisibility.VisibleDuplicate : VxtlEdgeVisibility.Visible;
   }
   return edges;
+}
+
+/**
+ * Whether an edge belongs to a fan between the few points that are left of a surface and the border, which keeps all of its own.
+ * @param a twice the area of a facet at the edge
+ * @param b the same at the other side
+ */
+export function isInFan(points: Float64Array, from: number, to: number, a: number, b: number): boolean {
+  const x = points[3 * to] - points[3 * from];
+  const y = points[3 * to + 1] - points[3 * from + 1];
+  const z = points[3 * to + 2] - points[3 * from + 2];
+  return x * x + y * y + z * z > fanLength * Math.max(a, b);
 }
 
 /** Returns another facet at the edge between two points; -1 for none. */

@@ -1,6 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { computeFacetNormals } from "./computeFacetNormals.ts";
-import { planeCosine } from "./createSurfaceShape.ts";
+import { isInFan, planeCosine } from "./createSurfaceShape.ts";
 import { netEdge, type Shape } from "./Shape.ts";
 import { joinPoints } from "./Surface.ts";
 
@@ -52,7 +52,7 @@ function addSilhouettes(shape: Shape, wantsNet: boolean): Shape {
     if (facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] < flatCosine)
       pairs.set(other, corner);
   }
-  const net = wantsNet ? findNet(triangles, edges, facets, smooth) : [];
+  const net = wantsNet ? findNet(shape, triangles, facets, smooth) : [];
   if (pairs.size + net.length === 0) return shape;
 
   const allEdges = edges.slice();
@@ -86,8 +86,8 @@ function addSilhouettes(shape: Shape, wantsNet: boolean): Shape {
  * @param smooth two corners for each edge
  */
 function findNet(
+  { points, edges, deviation }: Shape,
   triangles: Uint32Array,
-  edges: Uint8Array,
   facets: Float64Array,
   smooth: readonly number[],
 ): readonly number[] {
@@ -121,11 +121,13 @@ function findNet(
     const levelness = Math.hypot(x, y, z) / area;
     return hasMiddle[patch] === 1 && levelness > minLevelness && levelness < planeLevelness;
   };
-  const isBent = (corner: number, other: number) => {
+  const isSeen = (corner: number, other: number) => {
     const [a, b] = [4 * Math.floor(corner / 3), 4 * Math.floor(other / 3)];
+    const to = triangles[corner % 3 === 2 ? corner - 2 : corner + 1];
+    if (deviation && isInFan(points, triangles[corner], to, facets[a + 3], facets[b + 3])) return false;
     return facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] < planeCosine;
   };
-  return smooth.filter((corner, i) => i % 2 === 0 && isBent(corner, smooth[i + 1]) && isGround(findPatch(corner)));
+  return smooth.filter((corner, i) => i % 2 === 0 && isSeen(corner, smooth[i + 1]) && isGround(findPatch(corner)));
 }
 
 /** The same shape without the edges within smooth surfaces, where the facets on both sides share their vertices. */
