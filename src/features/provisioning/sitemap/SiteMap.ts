@@ -1,4 +1,4 @@
-import type { FitBoundsOptions } from "maplibre-gl";
+import { type FitBoundsOptions, Marker } from "maplibre-gl";
 import type { SiteClient } from "#clients/site/SiteClient.ts";
 import type { CoordinateDto, PhotoRecord } from "#clients/site/siteRecords.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -127,7 +127,7 @@ export class SiteMap {
     const { data } = store.getState().boundary;
     const view = props.initialCameraView ?? (data && ProjectBoundary.GetBoundingBox(data));
     if (view) map.showBounds(view, { animate: false, ...getFreeArea(container) });
-    else if (props.place) map.showPlaces([props.place], { animate: false, maxZoom: townZoom });
+    else if (props.place) showPlace(map, store, props.place);
     const siteMap = new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
     siteMap.early = early;
     return siteMap;
@@ -301,4 +301,14 @@ export class SiteMap {
 function getFreeArea({ clientWidth, clientHeight }: HTMLElement): FitBoundsOptions {
   if (clientWidth < compactWidth || clientHeight < compactWidth / 2) return {};
   return { padding: { top: 72, bottom: 64, left: 48, right: 48 + layersWidth } };
+}
+
+/** Shows where the project is, with a mark until it has a boundary: the ground alone may have nothing to see there. */
+function showPlace(map: ExtendedMap, store: SiteMapStore, place: CoordinateDto): void {
+  map.showPlaces([place], { animate: false, maxZoom: townZoom });
+  const marker = new Marker({ color: "var(--dxu-accent)" });
+  marker.setLngLat([place.longitude, place.latitude]).addTo(map.control);
+  store.subscribe(({ boundary }) => {
+    if (boundary.data?.coordinates.length) marker.remove();
+  });
 }
