@@ -23,6 +23,7 @@ import { Nothing } from "./Nothing.tsx";
 import { loadDialogs } from "./ProjectRuns.tsx";
 import { newModelFrontstageId, showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
+import "#ui/kit/progress/Skeleton.css";
 
 /** The models of the chosen project. */
 export function ProjectModels() {
