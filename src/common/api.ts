@@ -162,7 +162,7 @@ export {
 export { Code, type CodeProps } from "#common/element/Code.ts";
 export { CodeSpec } from "#common/element/CodeSpec.ts";
 export { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
-export type { ChannelRootAspectProps } from "#common/element/ElementAspectProps.ts";
+export type { ChannelRootAspectProps, ElementAspectProps } from "#common/element/ElementAspectProps.ts";
 export { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 export type {
   ElementProps,

@@ -1,6 +1,11 @@
 // What the backend parts of apps import from "@lumaro/backend": models and their elements, and the host of the apps.
 export { host } from "#backend/apps/AppBackends.ts";
-export { ChannelAdmin, type ChannelSubjectArgs, type ChannelUpgradeArgs } from "#backend/db/access/ChannelAdmin.ts";
+export {
+  ChannelAdmin,
+  ChannelAdmin as ChannelControl,
+  type ChannelSubjectArgs,
+  type ChannelUpgradeArgs,
+} from "#backend/db/access/ChannelAdmin.ts";
 export { type LockControl, LockOrigin, type LockRecord, type LocksToAcquire } from "#backend/db/access/LockControl.ts";
 export { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
 export type { PropertyMetaData } from "#backend/db/classes/EntityMetaData.ts";

@@ -101,7 +101,7 @@ export abstract class Tile implements IDisposable {
   private numFailedRequests = 0;
   private rangeGraphic: { readonly mode: TileBoundingBoxes; readonly graphic?: RenderGraphic } | undefined;
 
-  protected constructor(params: TileParams, tree: TileTree) {
+  constructor(params: TileParams, tree: TileTree) {
     this.tree = tree;
     this.parent = params.parent;
     this.depth = params.parent ? params.parent.depth + 1 : 0;
