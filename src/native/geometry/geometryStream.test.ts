@@ -1,5 +1,6 @@
 import { getHeapStatistics } from "node:v8";
 import { describe, expect, test } from "vitest";
+import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
 import { ElementGeometryBuilder } from "#common/stream/ElementGeometryBuilder.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { GeometryParams } from "#common/symbology/GeometryParams.ts";
@@ -61,9 +62,15 @@ describe("meshes with long lists", () => {
     expect([meshes[0].points, meshes[0].pointIndex]).toEqual([facets.points, facets.pointIndex]);
   });
 
-  test("a coordinate that is no number is refused", () => {
-    const geom = [{ indexedMesh: { point: point.with(5, [0, Number.NaN, 0]), pointIndex } }];
-    expect(() => packGeometry({ geom })).toThrow("no number");
+  test.each<[string, object, string]>([
+    [
+      "a coordinate that is no number",
+      { indexedMesh: { point: point.with(5, [0, Number.NaN, 0]), pointIndex } },
+      "no number",
+    ],
+    ["a shape itself", LineSegment3d.createXYZXYZ(0, 0, 0, 1, 2, 3), "GeometryStreamBuilder"],
+  ])("%s is refused", (_, entry, message) => {
+    expect(() => packGeometry({ geom: [entry] as GeometryStreamProps })).toThrow(message);
   });
 
   test.each([20, 1000, packed.length - 8])("damaged bytes are named: cut after %i", (length) => {

@@ -6,6 +6,7 @@ import type {
 } from "#common/element/GeometryStreamProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import type { StoredFacets } from "#geometry/serialization/CGFBReader.ts";
 import { parseStoredJson } from "#native/schema/storedJson.ts";
 import { divideEntries } from "./divideEntries.ts";
@@ -32,6 +33,8 @@ export function packGeometry({ geom, elementGeometryBuilderParams }: StoredGeome
   if (elementGeometryBuilderParams) return packEntries(elementGeometryBuilderParams.entryArray);
   if (!Array.isArray(geom) || !geom.every((entry) => typeof entry === "object" && entry !== null))
     throw new CorvaneError(VarnixStatus.BadArg, "A geometry stream is a list of entries");
+  if (geom.some((entry) => entry instanceof GeometryQuery))
+    throw new CorvaneError(VarnixStatus.BadArg, "Add shapes to a geometry stream with a GeometryStreamBuilder");
   const packed = packLists(geom);
   if (!hasOnlyNumbers(packed?.stream ?? geom))
     throw new CorvaneError(VarnixStatus.BadArg, "The geometry stream has a coordinate that is no number");

@@ -16,6 +16,7 @@ test("channels keep others from writing below their root", () => {
   expect([channels.queryChannelRoot("roads"), channels.queryChannelRoot("none")]).toEqual([subject, undefined]);
   const insertBelow = () => implicitTxn.insertElement({ ...link, model });
   expect(insertBelow).toThrow("Channel roads is not allowed");
+  expect(() => implicitTxn.insertElement({ ...link, model: "0xfffff" })).toThrow("There is no model 0xfffff");
   db.txns.withIndirectTxnMode(insertBelow);
   expect(() => channels.makeChannelRoot({ elementId: id, channelKey: "more" })).toThrow("may not nest");
   const elementCount = () => db.queryEntityIds({ from: "FundoCore.Element" }).size;

@@ -74,6 +74,8 @@ export class ChannelAdmin {
     if (this.allowedModels.has(modelId) || this.varnix.nativeDb.getTxnMode() === "indirect") return;
     let channelKey = this.deniedModels.get(modelId);
     if (channelKey === undefined) {
+      if (modelId !== Varnix.rootSubjectId && !this.varnix.elements.hasSubModel(modelId))
+        throw new VarnixError(VarnixStatus.NotFound, `There is no model ${modelId}`);
       channelKey = this.getChannelKey(modelId);
       if (this.allowedChannels.has(channelKey)) {
         this.allowedModels.add(modelId);
