@@ -41,6 +41,8 @@ export async function readNodes({
 
 /** Reads the columns that `NodesQueryClauseFactory.createSelectClause` writes. */
 export function defaultNodesParser(row: EntoSqlQueryRow): SourceInstancesNode {
+  if (row.EntoInstanceId === undefined || row.FullClassName === undefined)
+    throw new Error("Queries of nodes need the columns of NodesQueryClauseFactory.createSelectClause, or a parseNode");
   const processingParams = parseProcessingParams(row);
   return {
     key: {
