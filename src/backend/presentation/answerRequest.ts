@@ -1,11 +1,11 @@
 import { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { VarnixRpcProps } from "#common/element/VarnixRpcProps.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import type { PresentationRequest, PresentationResponse } from "#common/presentation/PresentationRequests.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import type { Ruleset } from "#common/presentation/Ruleset.ts";
 import type { RulesetVariable } from "#common/presentation/RulesetVariable.ts";
 import { ELEMENT_PROPERTIES_RULESET } from "#common/presentation/rulesets/ELEMENT_PROPERTIES_RULESET.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { VariableValues } from "./expressions/replaceVariables.ts";
 import { QueriedModel } from "./queries/QueriedModel.ts";
@@ -31,9 +31,9 @@ export async function answerRequest<Result>(
     return { ...(result !== undefined && { result }), ...(diagnostics && { diagnostics }) };
   } catch (error) {
     if (CorvaneError.isError(error) && error.errorNumber === PresentationStatus.ResultSetTooLarge) throw error;
-    throw Object.assign(new VarnixError(PresentationStatus.Error, CorvaneError.getErrorMessage(error)), {
-      cause: error,
-    });
+    // The message alone: people read it where they filter and group.
+    const message = (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
+    throw Object.assign(new PresentationError(PresentationStatus.Error, message), { cause: error });
   }
 }
 
@@ -57,7 +57,7 @@ export function answerByRules<Result>(
 function findRuleset(rulesetOrId: PresentationRequest["rulesetOrId"]): Ruleset {
   const ruleset = typeof rulesetOrId === "object" ? rulesetOrId : knownRulesets.get(rulesetOrId ?? "");
   if (ruleset) return ruleset;
-  throw new VarnixError(
+  throw new PresentationError(
     PresentationStatus.Error,
     rulesetOrId === undefined ? "The request has no ruleset" : `Unknown ruleset "${rulesetOrId}"`,
   );

@@ -13,6 +13,7 @@ export {
 } from "#common/presentation/DescriptorProps.ts";
 export type { InstanceFilterDefinition, RelatedInstanceProps } from "#common/presentation/InstanceFilterDefinition.ts";
 export type { CompositeLabelValue, LabelDefinition } from "#common/presentation/LabelDefinition.ts";
+export { PresentationError } from "#common/presentation/PresentationError.ts";
 export { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 export type { Rule, Ruleset } from "#common/presentation/Ruleset.ts";
 export { type RulesetVariable, VariableValueTypes } from "#common/presentation/RulesetVariable.ts";
@@ -229,7 +230,6 @@ export {
 } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
 export { usePropertyDataProviderWithUnifiedSelection } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
 export { consoleDiagnosticsHandler } from "#features/presentation/requests/consoleDiagnosticsHandler.ts";
-export { PresentationError } from "#features/presentation/requests/PresentationError.ts";
 export type {
   HierarchyRequestOptions,
   PresentationManager,

@@ -1,6 +1,6 @@
 import type { DescriptorOverrides, FieldDescriptor } from "#common/presentation/DescriptorProps.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import type { ContentFields, RelatedField } from "./ContentFields.ts";
 import type { PropertyField } from "./createFields.ts";
 
@@ -43,7 +43,10 @@ export function findField(fields: ContentFields, descriptor: FieldDescriptor): F
   const found = tryFindField(fields, descriptor);
   if (found) return found;
   const names = descriptor.properties.map((property) => `${property.class}.${property.name}`);
-  throw new VarnixError(PresentationStatus.Error, `The content has no field of the property ${names.join(" or ")}`);
+  throw new PresentationError(
+    PresentationStatus.Error,
+    `The content has no field of the property ${names.join(" or ")}`,
+  );
 }
 
 /** Leaves out the fields that a request doesn't want. */

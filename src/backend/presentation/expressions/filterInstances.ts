@@ -4,8 +4,8 @@ import { findLink, findNavigationTarget } from "#backend/presentation/queries/fo
 import { countClasses, findRoot, type InstanceSet, narrow } from "#backend/presentation/queries/InstanceSet.ts";
 import { type QueriedModel, writeClass } from "#backend/presentation/queries/QueriedModel.ts";
 import type { RelatedInstanceProps } from "#common/presentation/InstanceFilterDefinition.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
@@ -114,7 +114,7 @@ class FilterWriter {
   private writeClassTest({ alias, classNames }: ClassTest): QueryText | undefined {
     const classes = classNames.map((name) => {
       const found = this.model.schemas.findClass(name);
-      if (!found) throw new VarnixError(PresentationStatus.Error, `Unknown class "${name}"`);
+      if (!found) throw new PresentationError(PresentationStatus.Error, `Unknown class "${name}"`);
       return found;
     });
     if (alias === "this" && !classes.some((entoClass) => this.entoClass.is(entoClass))) return undefined;
@@ -147,7 +147,7 @@ class FilterWriter {
     if (left.kind === "label") return { value: writeLabel(this.root), property: undefined };
     if (left.kind === "field") {
       const properties = this.names.findField?.(left.name);
-      if (!properties) throw new VarnixError(PresentationStatus.Error, `Unknown field "${left.name}"`);
+      if (!properties) throw new PresentationError(PresentationStatus.Error, `Unknown field "${left.name}"`);
       const property = properties.get(this.entoClass.fullName);
       return property && { value: this.readOwn(property), property };
     }
@@ -175,7 +175,7 @@ class FilterWriter {
     const index = this.names.relatedInstances?.findIndex((instance) => instance.alias === alias) ?? -1;
     const steps = this.names.relatedInstances?.at(index)?.pathFromSelectToPropertyClass ?? [];
     const entoClass = this.model.schemas.findClass(steps.at(-1)?.targetClassName ?? "");
-    if (index < 0 || !entoClass) throw new VarnixError(PresentationStatus.Error, `Unknown alias "${alias}"`);
+    if (index < 0 || !entoClass) throw new PresentationError(PresentationStatus.Error, `Unknown alias "${alias}"`);
     const name = new QueryText(`related${index}`);
     if (this.joins.has(alias)) return { alias: name, entoClass };
 
@@ -183,7 +183,8 @@ class FilterWriter {
     let previous = entoSql`this.EntoInstanceId`;
     for (const [number, { relationshipName, isForwardRelationship }] of steps.entries()) {
       const relationship = this.model.schemas.findClass(relationshipName);
-      if (!relationship) throw new VarnixError(PresentationStatus.Error, `Unknown relationship "${relationshipName}"`);
+      if (!relationship)
+        throw new PresentationError(PresentationStatus.Error, `Unknown relationship "${relationshipName}"`);
       const direction = isForwardRelationship ? "Forward" : "Backward";
       const link = findLink(relationship, direction, new QueryText(`link${index}_${number}`), previous);
       joins = entoSql`${joins} LEFT JOIN ${link.join}`;
@@ -213,7 +214,7 @@ function findMember({ value, property }: FoundValue, [name, ...rest]: readonly s
   const isPoint = property instanceof SchemaViewPrimitiveProperty && pointTypes.has(property.primitiveType);
   if (rest.length === 0 && isPoint && /^[xyz]$/i.test(name))
     return { value: entoSql`${value}.${writeName(name)}`, property: undefined };
-  throw new VarnixError(PresentationStatus.Error, `"${property?.name ?? name}" has no member "${name}"`);
+  throw new PresentationError(PresentationStatus.Error, `"${property?.name ?? name}" has no member "${name}"`);
 }
 
 const pointTypes: ReadonlySet<number> = new Set([PrimitiveType.Point2d, PrimitiveType.Point3d]);
@@ -222,7 +223,7 @@ const pointTypes: ReadonlySet<number> = new Set([PrimitiveType.Point2d, Primitiv
 function checkProperty({ data: { propDefs, lowerStrings } }: SchemaView, name: string): void {
   const lowerName = name.toLowerCase();
   if (!propDefs.some(({ nameStringIdx }) => lowerStrings[nameStringIdx] === lowerName))
-    throw new VarnixError(PresentationStatus.Error, `Unknown property "${name}"`);
+    throw new PresentationError(PresentationStatus.Error, `Unknown property "${name}"`);
 }
 
 /** Writes the condition that the label of the instance which a property leads to contains a text. */

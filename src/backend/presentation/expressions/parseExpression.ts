@@ -1,5 +1,5 @@
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import { compareConstants, joinExpressions } from "./decideConstants.ts";
 import type {
   Comparand,
@@ -179,7 +179,7 @@ class Parser {
     if (!this.takeSign(sign)) throw this.createError(`"${sign}"`);
   }
 
-  private createError(expected: string): VarnixError {
+  private createError(expected: string): PresentationError {
     const { kind, text, at } = this.token;
     return createSyntaxError(`expected ${expected} instead of ${kind === "end" ? "the end" : `"${text}"`}`, at);
   }
@@ -205,8 +205,8 @@ function tokenize(source: string): Token[] {
   return tokens;
 }
 
-function createSyntaxError(fault: string, at: number): VarnixError {
-  return new VarnixError(PresentationStatus.Error, `Wrong expression: ${fault} at character ${at + 1}`);
+function createSyntaxError(fault: string, at: number): PresentationError {
+  return new PresentationError(PresentationStatus.Error, `Wrong expression: ${fault} at character ${at + 1}`);
 }
 
 /** An id in hexadecimal stays a text, as ids are. */

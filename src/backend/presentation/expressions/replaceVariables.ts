@@ -1,7 +1,7 @@
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import { quoteExpressionText } from "#common/presentation/quoteExpressionText.ts";
 import type { RulesetVariable } from "#common/presentation/RulesetVariable.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import { parseExpression } from "./parseExpression.ts";
 
 /** The values of variables by their ids. */
@@ -21,7 +21,10 @@ export function replaceVariables(expression: string, variables: VariableValues):
 export function evaluateCondition(condition: string, variables: VariableValues): boolean {
   const result = parseExpression(replaceVariables(condition, variables));
   if (typeof result === "boolean") return result;
-  throw new VarnixError(PresentationStatus.Error, `The condition of a rule can only read variables: ${condition}`);
+  throw new PresentationError(
+    PresentationStatus.Error,
+    `The condition of a rule can only read variables: ${condition}`,
+  );
 }
 
 function writeConstant(value: RulesetVariable["value"] | undefined): string {

@@ -1,7 +1,7 @@
 import { entoSql, joinTexts, type QueryText } from "#backend/presentation/queries/entoSql.ts";
 import { createContainsPattern } from "#common/presentation/containsPattern.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { isoFromJulianDay, julianDayFromIso } from "#native/entosql/julianDay.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
@@ -27,7 +27,8 @@ export function writeComparison(
     return writeComparison(milliseconds, operator, isList(constant) ? constant.map(toText) : toText(constant));
   }
   if (isList(constant)) {
-    if (operator !== "=") throw new VarnixError(PresentationStatus.Error, `A list can't be compared by "${operator}"`);
+    if (operator !== "=")
+      throw new PresentationError(PresentationStatus.Error, `A list can't be compared by "${operator}"`);
     const items = constant.map((item) => entoSql`${toQueryValue(item, property)}`);
     return items.length > 0 ? entoSql`${value} IN (${joinTexts(items, ",")})` : entoSql`FALSE`;
   }
@@ -78,7 +79,7 @@ function isDate(property: SchemaViewProperty | undefined): property is SchemaVie
 function toIsoDate(constant: Constant, { name }: SchemaViewProperty): string {
   const day = julianDayFromIso(String(constant));
   if (!Number.isNaN(day)) return isoFromJulianDay(day);
-  throw new VarnixError(PresentationStatus.Error, `"${constant}" is no date, but "${name}" is one`);
+  throw new PresentationError(PresentationStatus.Error, `"${constant}" is no date, but "${name}" is one`);
 }
 
 /** Checks a constant against the property that it is compared with, so that a wrong one is named. */
@@ -87,7 +88,10 @@ function toQueryValue(constant: Constant, property: SchemaViewProperty | undefin
   if (property instanceof SchemaViewNavigationProperty) {
     const id = typeof constant === "string" ? constant : `0x${BigInt(constant).toString(16)}`;
     if (Id64.isId64(id) || id === "0x0") return id;
-    throw new VarnixError(PresentationStatus.Error, `"${constant}" is no id: "${property.name}" leads to an instance`);
+    throw new PresentationError(
+      PresentationStatus.Error,
+      `"${constant}" is no id: "${property.name}" leads to an instance`,
+    );
   }
   // An integer that a number can't hold is compared by its digits.
   return typeof constant === "bigint" ? String(constant) : constant;

@@ -6,9 +6,9 @@ import { countClasses, type InstanceSet, writeFrom } from "#backend/presentation
 import type { RulesetContext } from "#backend/presentation/queries/RulesetContext.ts";
 import { dropLocalizationMarks, markLocalizationKey } from "#common/presentation/localizationKeys.ts";
 import type { GroupProps, LevelProps, NodeProps } from "#common/presentation/NodeProps.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import type { NodeGrouping } from "#common/presentation/Ruleset.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import { createGroupNode, type NodePlace } from "./createNode.ts";
 
 /** Instances with something in common. */
@@ -90,7 +90,10 @@ async function findPropertyGroups(context: RulesetContext, set: InstanceSet, nam
       const written = write(stored);
       const value = getTargetId(written?.value) ?? written?.value ?? null;
       if (typeof value === "object" && value !== null)
-        throw new VarnixError(PresentationStatus.Error, `Nodes can't be grouped by "${name}": it has several values`);
+        throw new PresentationError(
+          PresentationStatus.Error,
+          `Nodes can't be grouped by "${name}": it has several values`,
+        );
       add(value, written ? String(written.displayValue) : notSpecified, count);
     }
   }

@@ -3,9 +3,9 @@ import { dividePage } from "#backend/presentation/queries/dividePage.ts";
 import { countClasses, type InstanceSet } from "#backend/presentation/queries/InstanceSet.ts";
 import type { RulesetContext } from "#backend/presentation/queries/RulesetContext.ts";
 import type { LevelProps, NodeProps } from "#common/presentation/NodeProps.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { maxItemsOfAnswer, type NodesRequest, type Paged } from "#common/presentation/PresentationRequests.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import { createFixedNode, createInstanceNode, type NodePlace } from "./createNode.ts";
 import { findChildren, findFixedChildren } from "./findChildren.ts";
 import { findLevelParts, type LevelPart } from "./findLevelParts.ts";
@@ -39,7 +39,10 @@ async function openLists(
   const lists = (await Promise.all(parts.map((part) => openPart(context, part)))).flat();
   const total = sum(lists.map(({ count }) => count));
   if (sizeLimit !== undefined && total > sizeLimit)
-    throw new VarnixError(PresentationStatus.ResultSetTooLarge, `The level has ${total} nodes, more than ${sizeLimit}`);
+    throw new PresentationError(
+      PresentationStatus.ResultSetTooLarge,
+      `The level has ${total} nodes, more than ${sizeLimit}`,
+    );
   return lists;
 }
 

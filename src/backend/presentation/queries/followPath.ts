@@ -1,6 +1,6 @@
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import type { RelatedPath, RelatedStep } from "#common/presentation/Ruleset.ts";
-import { VarnixError } from "#common/VarnixError.ts";
 import { StrengthDirection } from "#schema/EntoObjects.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
 import type { SchemaViewClass, SchemaViewRelationshipClass } from "#schema/view/SchemaViewClass.ts";
@@ -28,7 +28,7 @@ export function followPath(model: QueriedModel, start: InstanceSet, path: Relate
     const relationship = model.schemas.findClass(step.relationship);
     if (!relationship) return undefined;
     if (!relationship.isRelationship())
-      throw new VarnixError(PresentationStatus.Error, `"${step.relationship}" is no relationship`);
+      throw new PresentationError(PresentationStatus.Error, `"${step.relationship}" is no relationship`);
     // A model has the id of an element: without this test, it would get what belongs to that.
     const isForward = step.direction === "Forward";
     if (findRoot(getRelationshipEnd(relationship, !isForward)).idx !== findRoot(targetClass).idx) return undefined;
@@ -54,7 +54,8 @@ export function selectRelated(model: QueriedModel, start: InstanceSet, path: Rel
 export function getRelationshipEnd(relationship: SchemaViewRelationshipClass, isTarget: boolean): SchemaViewClass {
   const end = isTarget ? relationship.target : relationship.source;
   const found = end?.abstractConstraint ?? end?.constraintClasses.at(0);
-  if (!found) throw new VarnixError(PresentationStatus.Error, `"${relationship.fullName}" has no classes at one end`);
+  if (!found)
+    throw new PresentationError(PresentationStatus.Error, `"${relationship.fullName}" has no classes at one end`);
   return found;
 }
 

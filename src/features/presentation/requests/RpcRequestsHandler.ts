@@ -1,11 +1,11 @@
 import type { ClientDiagnostics, DiagnosticsOptions } from "#common/presentation/PresentationDiagnostics.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import type { PresentationRequest, PresentationResponse } from "#common/presentation/PresentationRequests.ts";
 import { PresentationRpcInterface } from "#common/presentation/PresentationRpcInterface.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { createCancellableTimeoutPromise } from "./createCancellableTimeoutPromise.ts";
-import { PresentationError } from "./PresentationError.ts";
 
 export interface RpcRequestsHandlerProps {
   /** Says in the backend whose variables of rulesets count. */

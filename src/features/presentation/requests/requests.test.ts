@@ -97,8 +97,8 @@ describe("PresentationManager", () => {
       rulesetOrId: "nowhere",
       displayType: "Grid",
     });
-    await expect(request).rejects.toMatchObject({ errorNumber: PresentationStatus.Error, name: "Error" });
-    await expect(request).rejects.toThrow('Unknown ruleset "nowhere"');
+    const message = 'Unknown ruleset "nowhere"';
+    await expect(request).rejects.toMatchObject({ errorNumber: PresentationStatus.Error, name: "Error", message });
   });
 
   test("sends rulesets that are registered, with their variables", async () => {

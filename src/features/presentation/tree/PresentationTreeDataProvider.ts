@@ -1,5 +1,6 @@
 import type { InstanceFilterDefinition } from "#common/presentation/InstanceFilterDefinition.ts";
 import type { NodePathElementProps, NodeProps } from "#common/presentation/NodeProps.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import type { PageOptions } from "#common/presentation/PresentationRequests.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import type { Ruleset } from "#common/presentation/Ruleset.ts";
@@ -13,7 +14,6 @@ import {
 } from "#features/presentation/properties/createDiagnosticsOptions.ts";
 import { MemoizedRequests } from "#features/presentation/properties/MemoizedRequests.ts";
 import { getRulesetId } from "#features/presentation/requests/getRulesetId.ts";
-import { PresentationError } from "#features/presentation/requests/PresentationError.ts";
 import type {
   HierarchyRequestOptions,
   PagedOptions,

@@ -1,12 +1,12 @@
 import type { InstanceFilterDefinition } from "#common/presentation/InstanceFilterDefinition.ts";
 import type { NodeProps } from "#common/presentation/NodeProps.ts";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import { createInstanceFilterDefinition } from "#features/presentation/filter/definition/createInstanceFilterDefinition.ts";
 import { createFilterClassExpression, wrap } from "#features/presentation/filter/definition/writeFilterExpression.ts";
 import type { PresentationInstanceFilterInfo } from "#features/presentation/filter/PresentationInstanceFilter.ts";
 import { NodeKey } from "#features/presentation/keys/Key.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
-import { PresentationError } from "#features/presentation/requests/PresentationError.ts";
 import type { HierarchyRequestOptions } from "#features/presentation/requests/PresentationManager.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { TreeNodeItem } from "#ui/tree/model/TreeNodeItem.ts";

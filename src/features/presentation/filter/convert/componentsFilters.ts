@@ -1,3 +1,4 @@
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import type { Descriptor } from "#features/presentation/content/Descriptor.ts";
 import { findField } from "#features/presentation/content/records/findField.ts";
@@ -9,7 +10,6 @@ import {
   createPropertyInfoFromPropertiesField,
   getInstanceFilterFieldName,
 } from "#features/presentation/filter/properties/InstanceFilterPropertyInfo.ts";
-import { PresentationError } from "#features/presentation/requests/PresentationError.ts";
 import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
 import {
   isPropertyFilterRuleGroup,

@@ -1,3 +1,4 @@
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import { assert } from "#core/assert.ts";
 import { RelationshipPath } from "#features/presentation/content/classInfos.ts";
@@ -15,7 +16,6 @@ import type {
   PresentationInstanceFilterCondition,
 } from "#features/presentation/filter/PresentationInstanceFilter.ts";
 import { serializeUniqueValues } from "#features/presentation/filter/uniqueValues.ts";
-import { PresentationError } from "#features/presentation/requests/PresentationError.ts";
 import { PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
 
 /** Finds the fields that the rules of a filter are about. */

@@ -1,11 +1,11 @@
 import { useCallback, useMemo } from "react";
+import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { createInstanceFilterDefinition } from "#features/presentation/filter/definition/createInstanceFilterDefinition.ts";
 import { PresentationInstanceFilterDialog } from "#features/presentation/filter/dialog/PresentationInstanceFilterDialog.tsx";
 import type { PresentationInstanceFilterInfo } from "#features/presentation/filter/PresentationInstanceFilter.ts";
 import type { NodeKey } from "#features/presentation/keys/Key.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
 import { presentationTexts } from "#features/presentation/presentationTexts.ts";
-import { PresentationError } from "#features/presentation/requests/PresentationError.ts";
 import {
   isTooLarge,
   type PresentationTreeDataProvider,

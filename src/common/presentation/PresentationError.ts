@@ -1,6 +1,6 @@
-import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { memberName } from "#core/errors/memberName.ts";
+import { PresentationStatus } from "./PresentationStatus.ts";
 
 /** A presentation request or component has failed; see `PresentationStatus`. */
 export class PresentationError extends CorvaneError {
