@@ -50,6 +50,8 @@ async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Pr
   const { nativeDb, largeChanges, locks, varnixId } = briefcase;
   const readTxns = () => nativeDb.txns.store.readAll(false);
   const pushed = await largeChanges.write(readTxns);
+  // People may have undone them meanwhile.
+  if (pushed.length === 0) return true;
   const changeset = await withTransferFolder(briefcase, async (folder) => {
     const created = await largeChanges.createChangeset(join(folder, "new"), description);
     locks.noteChangesetCreated(created.id);

@@ -23,6 +23,8 @@ export interface TxnListener {
   _onCommit?(): void;
   _onCommitted?(): void;
   _onBeforeUndoRedo?(isUndo: boolean): void;
+  /** Before what an undo, a redo or a merge has changed is saved. Throwing leaves the file as it was. */
+  _onChangesReady?(): void;
   _onAfterUndoRedo?(isUndo: boolean): void;
   /** After changes were made by undo, redo or a changeset. They can be read meanwhile. */
   _onChangesApplied?(): void;

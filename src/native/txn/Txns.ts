@@ -1,4 +1,5 @@
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
+import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -300,6 +301,7 @@ export class Txns implements TransactionListener {
   endReplay(): void {
     this.replayState = "ending";
     try {
+      if (this.told.length > 0) this.database?.txns?._onChangesReady?.();
       this.file.connection.save();
     } catch (error) {
       this.replayState = "running";
@@ -318,7 +320,7 @@ export class Txns implements TransactionListener {
     try {
       notify();
       if (!this.isTrackingGeometry || !listener?._onGeometryChanged) return;
-      const models = readGeometryChanges(this.file, this.joinTold());
+      const models = this.readChangedGeometry();
       if (models.length > 0) listener._onGeometryChanged(models);
     } finally {
       this.told = [];
@@ -328,6 +330,11 @@ export class Txns implements TransactionListener {
   /** The elements or models that have changed, while a listener is being told of it. */
   readChangedEntities(kind: EntityKind): ChangedEntity[] {
     return readChangedEntities(this.file, this.joinTold(), kind);
+  }
+
+  /** The same for geometry, model by model. */
+  readChangedGeometry(): ModelGeometryChangesProps[] {
+    return readGeometryChanges(this.file, this.joinTold());
   }
 
   private joinTold(): Uint8Array {

@@ -27,6 +27,7 @@ class Reporter implements TxnListener {
   checkCancelled: (() => void) | undefined;
   private needsListeners = false;
   private readonly txns: Txns;
+  private readonly isTrackingGeometry: boolean;
   private readonly elements: string[] = [];
   private readonly models: string[] = [];
   private txnId: Id64String | undefined;
@@ -36,7 +37,7 @@ class Reporter implements TxnListener {
   constructor(txns: Txns, isTrackingGeometry: boolean, hasLocal = false) {
     this.txns = txns;
     txns.database = { txns: this, onChangesetConflict: () => (hasLocal ? this.refuse() : undefined) };
-    txns.isTrackingGeometry = isTrackingGeometry;
+    this.isTrackingGeometry = isTrackingGeometry;
   }
 
   /** Runs a change. Returns nothing when it needs listeners: the caller drops what was changed. */
@@ -67,17 +68,15 @@ class Reporter implements TxnListener {
   /** People can cancel the change until the end of this. */
   _onCommit(): void {
     this.txnId = this.txns.currentTxnId;
-    this._onChangesApplied();
+    this._onChangesReady();
     this.checkCancelled?.();
   }
 
-  _onChangesApplied(): void {
+  /** All that can fail for want of memory has to be done before the change is saved. */
+  _onChangesReady(): void {
     this.noteEntities("Element", this.elements);
     this.noteEntities("Model", this.models);
-  }
-
-  _onGeometryChanged(models: ModelGeometryChangesProps[]): void {
-    this.geometry = models;
+    if (this.isTrackingGeometry) this.geometry = this.txns.readChangedGeometry();
   }
 
   private noteEntities(kind: EntityKind, pieces: string[]): void {
