@@ -199,6 +199,11 @@ export abstract class VarnixDb extends Varnix {
     return false;
   }
 
+  /** Whether a thread is changing the file: what was read before can be old at any moment. */
+  get isChanging(): boolean {
+    return false;
+  }
+
   override getRpcProps(): VarnixRpcProps {
     const { key, daxelId, varnixId, changeset } = this;
     return { key, daxelId, varnixId, changeset };

@@ -81,6 +81,10 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
     return true;
   }
 
+  override get isChanging(): boolean {
+    return this.largeChanges.isRunning;
+  }
+
   /** Takes changes of elements that others drive, while these are being saved. Throws at any other time. */
   getIndirectTxn(): EditTxn {
     const { indirectTxn } = this.txns;

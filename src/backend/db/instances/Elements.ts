@@ -36,9 +36,9 @@ export class Elements {
   /** The record is shared: copy it to change it. Throws when there is no such element. */
   getElementProps<T extends ElementProps = ElementProps>(arg: ElementArg): Readonly<T> {
     const loadProps = toLoadProps(arg);
-    const cached = this.cache.get(loadProps);
-    if (cached) return cached as T;
     const { varnix } = this;
+    const cached = varnix.isChanging ? undefined : this.cache.get(loadProps);
+    if (cached) return cached as T;
     const row = varnix.nativeDb.instances.read(this.resolveElementKey(arg), { wantGeometry: loadProps.wantGeometry });
     const props = varnix.getJsClass(row.classFullName ?? "").deserialize({ row, varnix }) as T;
     this.cache.set(loadProps, props);

@@ -31,9 +31,9 @@ export class Models {
 
   /** The record is shared: copy it to change it. Throws when there is no such model. */
   getModelProps(id: Id64String): Readonly<ModelProps> {
-    const cached = this.cache.get(id);
-    if (cached) return cached;
     const { varnix } = this;
+    const cached = varnix.isChanging ? undefined : this.cache.get(id);
+    if (cached) return cached;
     if (hostState.configuration?.disableThinnedNativeInstanceWorkflow) return varnix.nativeDb.models.getProps(id);
     const row = varnix.nativeDb.instances.read(this.resolveModelKey({ id }));
     const props = varnix.getJsClass(row.classFullName ?? "").deserialize({ row, varnix }) as ModelProps;
