@@ -61,7 +61,8 @@ export function MakingDialog({ projectId, onClose }: MakingDialogProps) {
           <li key={id} data-status={status}>
             <StepIcon status={status} />
             <span>{stepName}</span>
-            <small>{text(`run.${status}`)}</small>
+            {/* What nobody copies any more waits for nothing. */}
+            {(isRunning || status !== "Queued") && <small>{text(`run.${status}`)}</small>}
             {reason !== undefined && (
               <p>
                 {reason} {text("run.laterHint")}
