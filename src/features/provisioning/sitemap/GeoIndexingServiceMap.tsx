@@ -13,6 +13,7 @@ import { MyLocationControl } from "./controls/MyLocationControl.tsx";
 import { OfflineIndicator } from "./controls/OfflineIndicator.tsx";
 import { ZoomControl } from "./controls/ZoomControl.tsx";
 import { BoundaryDrawing } from "./drawing/BoundaryDrawing.ts";
+import type { DrawingState } from "./drawing/LineDrawingTool.ts";
 import { followTheme } from "./followTheme.ts";
 import { readMapColors } from "./layers/readMapColors.ts";
 import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
@@ -130,8 +131,13 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
   );
 }
 
+/** What people were drawing when they went to another screen, by user and project. */
+const unsavedDrawings = new Map<string, DrawingState>();
+
 /** What lies over the map, in its corners. */
 function Controls({
+  userId,
+  daxelId,
   isOnline,
   canEdit,
   canLocate,
@@ -146,19 +152,35 @@ function Controls({
   const failure = useMapSelector((state) => state.failure);
   const isBoundaryKnown = useMapSelector(({ boundary }) => boundary.isInitialized);
   const [drawing, setDrawing] = useState<BoundaryDrawing>();
+  const drawingKey = `${userId} ${daxelId}`;
   const draw = () => {
     const { map, store, pins } = siteMap;
     pins.close();
     const getCornerLabel = (number: number) => translate("boundary.corner", { number });
     const colors = readMapColors(map.control.getContainer());
-    setDrawing(new BoundaryDrawing({ map, store, colors, boundary: store.getState().boundary.data, getCornerLabel }));
+    const { data: boundary } = store.getState().boundary;
+    const kept = unsavedDrawings.get(drawingKey);
+    unsavedDrawings.delete(drawingKey);
+    setDrawing(new BoundaryDrawing({ map, store, colors, boundary, kept, getCornerLabel }));
     // The button that had the focus goes.
     map.control.getCanvas().focus();
   };
+  const isDrawingWanted = useRef(startsDrawing || unsavedDrawings.has(drawingKey));
   // biome-ignore lint/correctness/useExhaustiveDependencies: it is begun once
   useEffect(() => {
-    if (startsDrawing && canEdit && isBoundaryKnown) draw();
-  }, [isBoundaryKnown]);
+    if (!isDrawingWanted.current || !canEdit || !isBoundaryKnown) return;
+    isDrawingWanted.current = false;
+    draw();
+  }, [canEdit, isBoundaryKnown]);
+  const latestDrawing = useRef(drawing);
+  latestDrawing.current = drawing;
+  useEffect(
+    () => () => {
+      const unsaved = latestDrawing.current?.unsaved;
+      if (unsaved) unsavedDrawings.set(drawingKey, unsaved);
+    },
+    [drawingKey],
+  );
   const endDrawing = () => {
     drawing?.dispose();
     setDrawing(undefined);

@@ -133,7 +133,7 @@ test("another project never shows what belongs to the former one", async () => {
 
 test("a boundary is drawn by keyboard, undone, and saved once the network is back", async () => {
   service.boundaries.clear();
-  const { rerender } = await render(show({ isOnline: false }));
+  const first = await render(show({ isOnline: false }));
   const draw = page.getByRole("button", { name: "Draw the boundary" });
   await draw.click();
   // The keys of the map work at once.
@@ -144,6 +144,9 @@ test("a boundary is drawn by keyboard, undone, and saved once the network is bac
     await userEvent.fill(field, position);
     await userEvent.keyboard("{Enter}");
   }
+  // Who looks at another screen meanwhile goes on as if nothing had happened.
+  await first.unmount();
+  const { rerender } = await render(show({ isOnline: false }));
   await page.getByRole("button", { name: /^Undo/ }).click();
   await userEvent.fill(field, "9, 20.5");
   await userEvent.keyboard("{Enter}");

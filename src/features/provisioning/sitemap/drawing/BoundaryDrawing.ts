@@ -6,7 +6,7 @@ import { isInViewport } from "#features/provisioning/geo/camera.ts";
 import type { MapColors } from "#features/provisioning/sitemap/layers/readMapColors.ts";
 import type { ExtendedMap } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { SiteMapStore } from "#features/provisioning/sitemap/store/SiteMapState.ts";
-import { type DrawingMode, LineDrawingTool } from "./LineDrawingTool.ts";
+import { type DrawingMode, type DrawingState, LineDrawingTool } from "./LineDrawingTool.ts";
 import { toProjectBoundary } from "./toProjectBoundary.ts";
 import "./BoundaryDrawing.css";
 
@@ -29,6 +29,8 @@ export interface BoundaryDrawingProps {
   readonly colors: MapColors;
   /** The one to change. */
   readonly boundary?: ProjectBoundaryDto;
+  /** What was drawn before, in place of the boundary. */
+  readonly kept?: DrawingState;
   /** Names a corner, counted from 1, for screen readers. */
   readonly getCornerLabel: (number: number) => string;
 }
@@ -42,18 +44,24 @@ export class BoundaryDrawing {
 
   constructor(props: BoundaryDrawingProps) {
     this.props = props;
-    const { map, colors, boundary } = props;
+    const { map, colors, boundary, kept } = props;
     const { control } = map;
     this.tool = new LineDrawingTool(([longitude, latitude]) => control.project([longitude, latitude]));
     this.source = map.addSource(sourceId);
     this.addLayers(colors.accent);
     this.tool.onDrawingChanged.addListener(() => this.update());
-    this.tool.SetCoordinates(unwrapRing((boundary?.coordinates ?? []).map(Coordinate.DtoToArray)));
+    if (kept) this.tool.restore(kept);
+    else this.tool.SetCoordinates(unwrapRing((boundary?.coordinates ?? []).map(Coordinate.DtoToArray)));
     this.showAll();
     control.doubleClickZoom.disable();
     control.getCanvas().style.cursor = "crosshair";
     control.on("click", this.onClick);
     control.on("mousemove", this.onMouseMove);
+  }
+
+  /** What people have changed, to go on with it later. `undefined` when that is nothing. */
+  get unsaved(): DrawingState | undefined {
+    return this.tool.canUndo ? this.tool.state : undefined;
   }
 
   /** What is drawn; `undefined` while it isn't complete. */

@@ -17,6 +17,13 @@ type DrawingAction =
   | { readonly type: "Clear"; readonly previous: readonly Position[] }
   | { readonly type: "Set"; readonly previous: readonly Position[] };
 
+/** All that a drawing is, to go on with it later. */
+export interface DrawingState {
+  readonly mode: DrawingMode;
+  readonly coordinates: readonly Position[];
+  readonly history: readonly DrawingAction[];
+}
+
 /** Pixels. A click this near to the first or the last corner closes a polygon. */
 export const snapDistance = 10;
 
@@ -42,6 +49,17 @@ export class LineDrawingTool {
 
   get canUndo(): boolean {
     return this.history.length > 0;
+  }
+
+  get state(): DrawingState {
+    return { mode: this.drawingMode, coordinates: this.coordinates, history: [...this.history] };
+  }
+
+  restore({ mode, coordinates, history }: DrawingState): void {
+    this.drawingMode = mode;
+    this.coordinates = coordinates;
+    this.history = [...history];
+    this.onDrawingChanged.raiseEvent();
   }
 
   GetCoordinates(): readonly Position[] {
