@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { ProjectRecord, ProvisionStatus } from "#clients/provisioning/provisioningRecords.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -47,6 +47,12 @@ function Reprovision({ project, flags, disabled, onCopying }: TemplatePartsProps
   const templates = useTemplates(selection, flags);
   const [failure, setFailure] = useState<string>();
   const { chosen } = templates;
+  const isReady = chosen !== undefined;
+  const last = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // Below the edge of the dialog, nobody would look for the button that copies.
+    if (isReady) last.current?.scrollIntoView({ block: "nearest" });
+  }, [isReady]);
   const copy = async () => {
     if (!chosen?.isAllowed) return;
     const { template, graph } = chosen;
@@ -64,7 +70,7 @@ function Reprovision({ project, flags, disabled, onCopying }: TemplatePartsProps
     <>
       <TemplateChoice templates={templates} selection={selection} onChange={setSelection} disabled={disabled} />
       {failure !== undefined && <Alert type="negative">{failure}</Alert>}
-      <div className="zpv-row">
+      <div ref={last} className="zpv-row">
         <Button size="small" disabled={disabled || !chosen?.isAllowed} onClick={copy}>
           {text("settings.copy")}
         </Button>
