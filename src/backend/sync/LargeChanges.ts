@@ -129,11 +129,14 @@ export class LargeChanges {
   run<T>(operation: () => Promise<T>): Promise<T> {
     return this.write(async () => {
       const { promise, resolve } = Promise.withResolvers<void>();
-      this.knownChanges = this.briefcase.nativeDb.connection.foreignChanges;
+      const { connection } = this.briefcase.nativeDb;
+      this.knownChanges = connection.foreignChanges;
+      connection.isWrittenElsewhere = true;
       this.running = promise;
       try {
         return await operation();
       } finally {
+        connection.isWrittenElsewhere = false;
         this.running = undefined;
         resolve();
       }

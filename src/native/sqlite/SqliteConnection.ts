@@ -61,6 +61,8 @@ export class SqliteConnection {
   /** The connections of this process whose reads share a transaction just now. */
   private static readonly sharing = new Set<SqliteConnection>();
   private hasReadNow = false;
+  /** Whether another thread may save something at any moment: even the first read of a turn is in the transaction then. */
+  isWrittenElsewhere = false;
   /** Bytes written since `onStarted` or `onGrown`. Counts what can be large, not each number. */
   private growth = 0;
   private savepoints = 0;
@@ -116,7 +118,7 @@ export class SqliteConnection {
     if (!this.hasReadNow) {
       this.hasReadNow = true;
       queueMicrotask(this.endSharedReads);
-      return;
+      if (!this.isWrittenElsewhere) return;
     }
     if (this.db.isTransaction) return;
     this.db.exec("BEGIN");
