@@ -37,6 +37,8 @@ const rootSubjectId = "0x1";
 /** The library's application interface for the page. */
 export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   readonly channelName = ipcAppStrings.functionChannel;
+  /** Models that close once their changes are saved, unless a page opens them again before. */
+  private readonly closing = new Set<VarnixDb>();
   private readonly pulls = new PageDownloads(getPullChangesIpcChannel);
   private readonly pushes = new PageDownloads(getPushChangesIpcChannel);
 
@@ -60,6 +62,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     const path = resolveFileName(fileName);
     const isSame = (open: VarnixDb) => open instanceof BriefcaseDb && open.isReadonly === readonly;
     const db = findOpen(path, key, isSame) ?? BriefcaseDb.open(path, { key, readonly });
+    this.closing.delete(db);
     // The hub may take minutes, or not answer at all. Only who wants a lock has to wait for it.
     db.locks.refresh().catch((error: unknown) => {
       if (db.isOpen) Logger.logError(BackendLoggerCategory.VarnixDb, error);
@@ -70,8 +73,10 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
 
   async closeVarnix(key: string): Promise<void> {
     const db = VarnixDb.tryFindByKey(key);
-    if (db?.isBriefcaseDb()) await db.largeChanges.finish();
-    db?.close();
+    if (!db) return;
+    this.closing.add(db);
+    if (db.isBriefcaseDb()) await db.largeChanges.finish();
+    if (this.closing.delete(db)) db.close();
   }
 
   async toggleGraphicalEditingScope(key: string, startSession: boolean): Promise<boolean> {

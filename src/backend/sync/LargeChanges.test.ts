@@ -10,6 +10,7 @@ import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { BriefcaseHandler } from "#backend/host/BriefcaseHandler.ts";
 import { IpcAppHandler } from "#backend/host/IpcAppHandler.ts";
+import { hostState } from "#backend/state/hostState.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -166,11 +167,19 @@ test("a model that is open for reading only stays as it is", async () => {
 });
 
 test("a large change is kept when people leave the model meanwhile", async () => {
+  const pages = new IpcAppHandler();
+  hostState.snapshotFileNameResolver = { tryResolveFileName: (path) => path };
   const change = rename("Ann");
-  await IpcAppHandler.prototype.closeVarnix(db.key);
-  await change;
+  const leaving = pages.closeVarnix(db.key);
+  await pages.openBriefcase({ fileName: db.pathName });
+  await Promise.all([change, leaving]);
+  expect(db.isOpen, "open again").toBe(true);
+  const next = rename("Ben");
+  await pages.closeVarnix(db.key);
+  await next;
   db = StandaloneDb.openFile(db.pathName);
-  expect(label(ids[count - 1])?.slice(0, 3)).toBe("Ann");
+  expect(label(ids[count - 1])?.slice(0, 3)).toBe("Ben");
+  hostState.snapshotFileNameResolver = undefined;
 });
 
 test("a large change goes on when the file was opened a second time and closes there, but not in a file that was replaced", async () => {
