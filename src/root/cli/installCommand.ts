@@ -1,5 +1,5 @@
 import { rm, stat } from "node:fs/promises";
-import { extname, resolve } from "node:path";
+import { basename, extname, resolve } from "node:path";
 import { createInterface } from "node:readline/promises";
 import { type AppDetails, getAppDetailsFromZip } from "#root/apps/install/appDetails.ts";
 import { createDesktopShortcut } from "#root/apps/install/createDesktopShortcut.ts";
@@ -37,6 +37,9 @@ export async function runInstallCommand(
     const { absolutePath, fileExists, isZipFile } = await getPathInformation(appPathOrId);
     if (fileExists && !isZipFile)
       throw new Error(`${absolutePath} is no archive of an app: its name must end with .zip`);
+    // Ids have no separators: what looks like a path isn't asked of the marketplace.
+    if (!fileExists && (extname(appPathOrId) === ".zip" || basename(appPathOrId) !== appPathOrId))
+      throw new Error(`There is no file ${absolutePath}`);
     const result = fileExists
       ? await installFromFile(absolutePath, options)
       : await installFromMarketplace(appPathOrId, options, await openMarketplace());

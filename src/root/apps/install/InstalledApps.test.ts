@@ -62,6 +62,11 @@ test.each<[name: string, pack: () => Promise<string>, reason: RegExp]>([
     async () => replaceBytes(await pack("byte", { ...newer, "package.json": "{}" }), "{}", "{]"),
     /./,
   ],
+  [
+    "has a file that is no JSON",
+    () => pack("broken", { ...newer, "package.json": "{ a" }),
+    /^package.json is no JSON: /,
+  ],
 ])("an archive that %s is refused, and the installed app stays", async (_, packIt, reason) => {
   const left = readdirSync(join(versions, "notes"));
   await expect(InstalledApps.install({ from: await packIt(), overwrite: true, expected })).rejects.toThrow(reason);

@@ -3,6 +3,7 @@ import { basename, join, win32 } from "node:path";
 import { valid } from "semver";
 import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
 import { appFiles } from "#common/host/appFiles.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { fileExists } from "#root/files/FileHandlerIO.ts";
 import { readZip } from "./readZip.ts";
@@ -37,22 +38,27 @@ export function assertValidAppId(appId: unknown): asserts appId is string {
 
 export async function getAppDetailsFromZip(from: string): Promise<AppDetails> {
   const zip = await readZip(from);
-  return toAppDetails(parseJson(await zip.read(appFiles.config)), parseJson(await zip.read(appFiles.manifest)));
+  const [config, manifest] = [await zip.read(appFiles.config), await zip.read(appFiles.manifest)];
+  return toAppDetails(parseJson(appFiles.config, config), parseJson(appFiles.manifest, manifest));
 }
 
 /** `from` is the folder of an installed app, or that in which somebody develops it. */
 export async function getAppDetailsFromDirectory(from: string): Promise<AppDetails> {
   const configPath = join(from, appFiles.config);
   if (!(await fileExists(configPath))) throw new Error(`No app.config.json found in the directory: ${from}`);
-  const config: unknown = parseJson(await readFile(configPath, "utf8"));
+  const config: unknown = parseJson(configPath, await readFile(configPath, "utf8"));
   const manifestPath = join(from, appFiles.manifest);
   if (!(await fileExists(manifestPath))) throw new Error("No package.json found in the given directory.");
-  return toAppDetails(config, parseJson(await readFile(manifestPath, "utf8")));
+  return toAppDetails(config, parseJson(manifestPath, await readFile(manifestPath, "utf8")));
 }
 
 /** Some editors put a byte order mark in front; trimming takes it away. */
-function parseJson(text: string): unknown {
-  return JSON.parse(text.trim());
+function parseJson(path: string, text: string): unknown {
+  try {
+    return JSON.parse(text.trim());
+  } catch (error) {
+    throw new Error(`${path} is no JSON: ${CorvaneError.getErrorMessage(error)}`, { cause: error });
+  }
 }
 
 function toAppDetails(config: unknown, manifest: unknown): AppDetails {
