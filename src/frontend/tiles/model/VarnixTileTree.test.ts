@@ -63,6 +63,7 @@ class TestTiles extends VarnixTileRpcInterface {
   static requested: string[] = [];
   static isFailing = (_contentId: string) => false;
   static isEmpty = (_contentId: string) => false;
+  static hasElements = true;
   static outline: Uint8Array | undefined;
   /** The most tiles that were made at the same time. */
   static maxRunning = 0;
@@ -71,7 +72,8 @@ class TestTiles extends VarnixTileRpcInterface {
   override async requestTileTreeProps(_model: VarnixRpcProps, id: string): Promise<VarnixTileTreeProps> {
     const range = modelRange.toJSON();
     const location = [0, 1, 2].map((row) => [0, 1, 2, 3].map((column) => (row === column ? 1 : 0)));
-    const rootTile = { contentId: "-1-0-0-0-0-1", range, maximumSize: 512 };
+    const size = TestTiles.hasElements ? { maximumSize: 512 } : { maximumSize: 0, isLeaf: true };
+    const rootTile = { contentId: "-1-0-0-0-0-1", range, ...size };
     return {
       id,
       rootTile,
@@ -171,6 +173,7 @@ beforeEach(() => {
   TestTiles.maxRunning = 0;
   TestTiles.isFailing = TestTiles.isEmpty = () => false;
   TestTiles.outline = undefined;
+  TestTiles.hasElements = true;
   varnix = BlankConnection.create({ name: "test" });
 });
 
@@ -232,6 +235,15 @@ describe("the tiles of a model", () => {
     expect(await drawCompletely(createViewport(...whole), reference)).toEqual([]);
     const { range, contentRange } = expectDefined(reference.treeOwner.tileTree).rootTile;
     expect(contentRange).toEqual(range);
+  });
+
+  test.each([true, false])("count for views that are fitted only where there are elements: %s", async (hasElements) => {
+    TestTiles.hasElements = hasElements;
+    const reference = createReference();
+    await drawCompletely(createViewport(...whole), reference);
+    const range = Range3d.createNull();
+    reference.unionFitRange(range);
+    expect(range).toEqual(hasElements ? modelRange : Range3d.createNull());
   });
 
   test("are loaded before those that are far too coarse, which then don't take their place", async () => {
