@@ -8,6 +8,7 @@ import type { RulesetVariable } from "#common/presentation/RulesetVariable.ts";
 import { ELEMENT_PROPERTIES_RULESET } from "#common/presentation/rulesets/ELEMENT_PROPERTIES_RULESET.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import type { VariableValues } from "./expressions/replaceVariables.ts";
+import { checkRules } from "./queries/checkRules.ts";
 import { QueriedModel } from "./queries/QueriedModel.ts";
 import { RequestLog } from "./queries/RequestLog.ts";
 import type { RulesetContext } from "./queries/RulesetContext.ts";
@@ -47,6 +48,7 @@ export function answerByRules<Result>(
 ): Promise<PresentationResponse<Result>> {
   return answerRequest(model, request, async (queriedModel) => {
     const ruleset = findRuleset(request.rulesetOrId);
+    checkRules(ruleset);
     reportUpdates(queriedModel.db, ruleset.id);
     const { locale, unitSystem, separators } = request;
     const variables = getVariables(request, ruleset);

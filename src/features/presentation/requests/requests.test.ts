@@ -90,15 +90,23 @@ describe("PresentationManager", () => {
     expect(size).toBe(1);
   });
 
-  test("fails with a status, and says what is wrong", async () => {
+  test.each<[rulesetOrId: unknown, message: string | RegExp]>([
+    ["nowhere", 'Unknown ruleset "nowhere"'],
+    [{ id: "empty" }, 'The ruleset "empty" has no rules'],
+    [{ id: "a", rules: [{ ruleType: "Content", specifications: [{ specType: "Selected" }] }] }, /"Selected"; known: /],
+  ])("fails with a status for %j, and says what is wrong", async (rulesetOrId, message) => {
+    const keys = new KeySet();
     const request = manager.getContentDescriptor({
       varnix,
-      keys: new KeySet(),
-      rulesetOrId: "nowhere",
+      keys,
+      rulesetOrId: rulesetOrId as Ruleset,
       displayType: "Grid",
     });
-    const message = 'Unknown ruleset "nowhere"';
-    await expect(request).rejects.toMatchObject({ errorNumber: PresentationStatus.Error, name: "Error", message });
+    await expect(request).rejects.toMatchObject({
+      errorNumber: PresentationStatus.Error,
+      name: "Error",
+      message: typeof message === "string" ? message : expect.stringMatching(message),
+    });
   });
 
   test("sends rulesets that are registered, with their variables", async () => {
