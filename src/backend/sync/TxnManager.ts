@@ -259,8 +259,14 @@ export class TxnManager implements TxnListener {
   }
 }
 
+const failures: { readonly [status: number]: string } = {
+  [VarnixStatus.NotFound]: "There is nothing to undo or redo",
+  [VarnixStatus.BadRequest]: "Nothing can be undone or redone while there are unsaved changes",
+};
+
 function expectSuccess(status: VarnixStatus): void {
-  if (status !== VarnixStatus.Success) throw new VarnixError(status, memberName(VarnixStatus, status));
+  if (status !== VarnixStatus.Success)
+    throw new VarnixError(status, failures[status] ?? memberName(VarnixStatus, status));
 }
 
 /** Returns the part of a changeset that the page gets. */
