@@ -1503,7 +1503,7 @@ export {
   useQuantityInfo,
 } from "#ui/property/quantity/QuantityEditor.tsx";
 export { useFormattingChangeVersion } from "#ui/property/quantity/useFormattingChangeVersion.ts";
-export { useVarnixConnection } from "#ui/property/quantity/VarnixConnectionContext.ts";
+export { useVarnixConnection, VarnixConnectionContext } from "#ui/property/quantity/VarnixConnectionContext.ts";
 export { colorDecimalToHex, getBackgroundColor, getForegroundColor } from "#ui/property/render/itemColors.ts";
 export { MergedPropertyValueRenderer } from "#ui/property/render/MergedPropertyValueRenderer.tsx";
 export {
