@@ -24,7 +24,7 @@ import {
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 
 /** From so many elements or bytes on, a change would keep the process from answering for longer than people notice. */
-const worthThread = { elements: 5000, bytes: 2 ** 20 };
+export const worthThread = { elements: 5000, bytes: 2 ** 20 };
 /** In milliseconds: when people are told how far a change is, and how often from then on. */
 const firstReport = 1000;
 const reportInterval = 250;

@@ -8,6 +8,7 @@ import { mergeInThread, type TxnProps, type UnkeptChange } from "#native/VarnixN
 import type { BriefcaseDb } from "./BriefcaseDb.ts";
 import { getHub } from "./getHub.ts";
 import { keepChangesets } from "./keptChangesets.ts";
+import { worthThread } from "./LargeChanges.ts";
 import type { PullStep } from "./RebaseManager.ts";
 import { deleteRebaseFolders, openTxnArchive } from "./rebaseFolders.ts";
 import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
@@ -25,9 +26,6 @@ export interface PullChangesArgs {
   /** Reports the download, and can cancel it. */
   readonly onProgress?: ProgressFunction;
 }
-
-/** Bytes of changes from which on a merge would keep the backend from answering for longer than people notice. */
-const worthThread = 2 ** 20;
 
 /**
  * Downloads the changesets that a briefcase lacks and merges them. All of them are kept or none, and local changes stay on
@@ -102,7 +100,7 @@ async function mergeApart(briefcase: BriefcaseDb, changesets: readonly Changeset
   const { store, isTrackingGeometry } = nativeDb.txns;
   const local = store.readAll(false);
   const sizes = [...changesets.map((file) => file.uncompressedSize ?? 0), ...local.map(({ id }) => store.readSize(id))];
-  if (sizes.reduce((sum, size) => sum + size, 0) < worthThread || changesets.some(hasSchemas)) return false;
+  if (sizes.reduce((sum, size) => sum + size, 0) < worthThread.bytes || changesets.some(hasSchemas)) return false;
   const isPlain = ({ id, type }: TxnProps) => type === "Data" && !store.isRecovered(id);
   if (local.length > 0 && (rebaser.isFollowed || !local.every(isPlain))) return false;
   const props = changesets.map(({ pathname: _, ...others }) => others);
