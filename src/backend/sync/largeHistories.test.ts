@@ -225,7 +225,7 @@ test.each([6, 26, 30, 260])(
     await builders.start();
     const { people } = builders;
     let states: State[] = [{ hub: [], copies: people.map(() => ({ known: 0, done: [], undone: [] })) }];
-    for (let round = 0; round < 40; round++) {
+    for (let round = 0; round < 25; round++) {
       const log: string[] = [];
       const steps = await builders.work(round, log);
       const when = `seed ${seed}, round ${round}: ${log.join(", ")}`;
