@@ -75,13 +75,15 @@ function follow(state: State, steps: readonly PersonStep[]): State[] {
   });
 }
 
-/** The labels in each copy, and how many changes can be undone and redone there. */
+const describeChanges = (changes: readonly Change[]) => changes.map(({ first, end }) => `${first}-${end}`);
+
+/** The labels in each copy, and the houses of each change that can be undone or redone there. */
 function describeCopies({ hub, copies }: State): string {
   const texts = copies.map(({ known, done, undone }) => {
     const labels = Array.from({ length: houseCount }, () => "");
     for (const { label, isAdded, first, end } of [...hub.slice(0, known), ...done])
       for (let i = first; i < end; i++) labels[i] = isAdded ? labels[i] + label : label;
-    return `${labels} ${done.length} ${undone.length}`;
+    return `${labels} done ${describeChanges(done)} undone ${describeChanges(undone)}`;
   });
   return texts.join("\n");
 }
@@ -189,10 +191,14 @@ class Builders {
 
   /** What `describeCopies` should return. */
   describe(): string {
-    const texts = this.people.map(({ elements, nativeDb }) => {
-      const { store } = nativeDb.txns;
+    const texts = this.people.map(({ elements, nativeDb: { txns } }) => {
       const labels = this.ids.map((id) => elements.getElementProps(id).userLabel ?? "");
-      return `${labels} ${store.readAll(false).length} ${store.readAll(true).length}`;
+      const describeTxns = (isUndone: boolean) =>
+        txns.store.readAll(isUndone).map(({ id }) => {
+          const houses = Array.from(txns.findNeededLocks(id).exclusive, (house) => this.ids.indexOf(house));
+          return `${Math.min(...houses)}-${Math.max(...houses) + 1}`;
+        });
+      return `${labels} done ${describeTxns(false)} undone ${describeTxns(true)}`;
     });
     return texts.join("\n");
   }
@@ -225,7 +231,7 @@ test.each([6, 26, 30, 260])(
     await builders.start();
     const { people } = builders;
     let states: State[] = [{ hub: [], copies: people.map(() => ({ known: 0, done: [], undone: [] })) }];
-    for (let round = 0; round < 25; round++) {
+    for (let round = 0; round < 40; round++) {
       const log: string[] = [];
       const steps = await builders.work(round, log);
       const when = `seed ${seed}, round ${round}: ${log.join(", ")}`;
