@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { setImmediate } from "node:timers/promises";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
@@ -234,6 +234,22 @@ test("listeners can read a large change before it is saved, and driven elements 
   });
   await rename("Ben");
   expect(changed).toBe(count);
+});
+
+test("nobody writes with a lock while a change that failed gives it back", async () => {
+  const shared = new SharedSample();
+  onTestFinished(() => shared.dispose());
+  await shared.create({ version0: db.pathName });
+  const ann = await shared.openBriefcase("Ann");
+  const abandonLocks = shared.hub.abandonLocks.bind(shared.hub);
+  const held: boolean[] = [];
+  vi.spyOn(shared.hub, "abandonLocks").mockImplementation(async (...args) => {
+    await abandonLocks(...args);
+    held.push(ann.locks.holdsExclusiveLock(ids[0]));
+  });
+  const belowItself = { id: ids[0], parent: { id: ids[0] } };
+  await expect(handler.updateElements(ann.key, [belowItself])).rejects.toThrow("below itself");
+  expect(held).toEqual([false]);
 });
 
 test("a large pull leaves local changes on top, and what clashes to conflict handlers", async () => {

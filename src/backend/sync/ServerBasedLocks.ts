@@ -452,14 +452,24 @@ export class ServerBasedLocks implements LockControl {
       if (this.briefcase.nativeDb.hasUnsavedChanges()) return;
       const used = this.findUsed(asked);
       const locks = new Map([...asked].filter(([id]) => !used.has(id)));
-      await this.hub.abandonLocks(this.holder, locks);
-      await this.transactInSteps([...locks], ([id, state]) => {
-        if (state === None) this.write("delete lock from database", "DELETE FROM locks WHERE id=?", idToInteger(id));
-        else this.write("update lock in database", "UPDATE locks SET state=? WHERE id=?", state, idToInteger(id));
-      });
-      this.deleteTxnLocks(locks.keys());
-      this.clearDiscoveredLocks();
+      // At once, so that nobody writes with a lock that the hub has given to others.
+      this.lockDb.transact(() => this.putLocksBack(locks));
+      await this.returnLocks();
     });
+  }
+
+  private putLocksBack(locks: LockStates): void {
+    // Before `returns` is filled: the hub doesn't have these, so it can't hold them for later.
+    this.clearDiscoveredLocks();
+    const rows = `[${Array.from(locks, ([id, state]) => `[${idToInteger(id)},${state}]`)}]`;
+    const change = (sql: string) => this.write("update lock in database", sql, rows);
+    const asked = "(SELECT value->>0 AS id,value->>1 AS state FROM json_each(?)) AS asked";
+    change(`INSERT INTO returns(id,held,state)
+      SELECT asked.id,coalesce(locks.state,${None}),asked.state FROM ${asked} LEFT JOIN locks ON locks.id=asked.id WHERE TRUE
+      ON CONFLICT(id) DO UPDATE SET state=excluded.state`);
+    change(`UPDATE locks SET state=asked.state FROM ${asked} WHERE asked.id=locks.id`);
+    change(`DELETE FROM locks WHERE state=${None} AND id IN (SELECT value->>0 FROM json_each(?))`);
+    this.deleteTxnLocks(locks.keys());
   }
 
   /** Those of the elements whose locks went with a saved transaction. */
