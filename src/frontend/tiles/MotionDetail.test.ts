@@ -92,3 +92,23 @@ test("crowds lose more detail only between frames that are far apart, also if ti
   });
   expect(areLess).toEqual([false, false, true, true, false].map((isLess) => [isLess, isLess]));
 });
+
+test("a light scene keeps its detail in a slow movement until a frame takes too long", () => {
+  vi.useFakeTimers();
+  const frames: (() => void)[] = [];
+  vi.stubGlobal("requestAnimationFrame", (callback: () => void) => frames.push(callback));
+  let frustum = new Frustum();
+  const viewport = { getWorldFrustum: () => frustum, invalidateScene: () => {} } as unknown as SceneViewport;
+  const detail = new MotionDetail();
+  detail.getSizeModifier(viewport, true);
+  detail.noteScene(viewport, 5e6);
+  const areFull = [30, 100, 30, 30].map((duration) => {
+    frustum = frustum.transformBy(Transform.createTranslationXYZ(1, 0, 0));
+    const modifier = detail.getSizeModifier(viewport, true);
+    detail.noteFrame(viewport);
+    vi.advanceTimersByTime(duration);
+    for (const callback of frames.splice(0)) callback();
+    return modifier === 1;
+  });
+  expect(areFull).toEqual([true, true, false, false]);
+});

@@ -22,6 +22,8 @@ const maxHeavyModifier = 8;
  */
 const softwareModifier = 2;
 const softwareSceneBytes = 50e6;
+/** A scene with fewer bytes than this is drawn fast enough without a graphics card to keep its detail in slow movements. */
+const lightSceneBytes = 8e6;
 /**
  * The angle between two frames, in radians, from which on nobody can follow what the view shows: things jump by a tenth of
  * its width.
@@ -82,7 +84,7 @@ export class MotionDetail {
       clearTimeout(motion.timer);
       motion.timer = this.waitForRest(viewport, motion);
     }
-    if (motion.timer === undefined) return 1;
+    if (motion.timer === undefined || keepsDetail(motion)) return 1;
     motion.isLowered ||= motion.modifier > 1;
     return motion.modifier;
   }
@@ -129,6 +131,12 @@ export class MotionDetail {
     clearTimeout(motion?.timer);
     this.motions.delete(viewport as SceneViewport);
   }
+}
+
+/** Whether a moving view is drawn as at rest. Once it had less detail, that stays until it rests: things would flicker. */
+function keepsDetail({ restBytes, frameDuration, isLowered, isTurningFast }: Motion): boolean {
+  const isLight = restBytes > 0 && restBytes <= lightSceneBytes;
+  return isLight && !isLowered && !isTurningFast && frameDuration <= longestFrame;
 }
 
 /** Returns the modifier for the first frame of a movement. */
