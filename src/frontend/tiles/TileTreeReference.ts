@@ -203,8 +203,7 @@ export abstract class TileTreeReference implements TileTreeDiscloser {
   /** Returns what the tree's content covers in the world; an empty range without content, or while the tree is not loaded. */
   computeWorldContentRange(): Range3d {
     const tree = this.treeOwner.tileTree;
-    // The tile of a model without elements lies anywhere.
-    if (!tree || (!tree.contentRange && tree.rootTile.isEmpty)) return Range3d.createNull();
+    if (!tree) return Range3d.createNull();
     const range = tree.contentRange ?? tree.range;
     return range.isNull ? Range3d.createNull() : this.computeTransform(tree).multiplyRange(range);
   }

@@ -313,6 +313,7 @@ describe("the tiles of a model", () => {
     const reference = createReference();
     const viewport = createViewport([16, 16, 16], 30);
     expect(await drawCompletely(viewport, reference)).toEqual(["-0-1-0-0-0-1"]);
+    admin.motionDetail.noteScene(viewport, 20e6);
     viewport.getWorldFrustum().points[0].x += 1e-3;
     expect(drawFrame(viewport, reference)).toEqual([expected]);
   });

@@ -210,7 +210,8 @@ export class VarnixTileTree extends TileTree {
   }
 
   override get contentRange(): Range3d | undefined {
-    return this.params.contentRange;
+    // The tile of a model without elements lies anywhere.
+    return this.params.contentRange ?? (this.rootTile.isEmpty ? Range3d.createNull() : undefined);
   }
 
   protected override _selectTiles(args: TileDrawArgs): Tile[] {
