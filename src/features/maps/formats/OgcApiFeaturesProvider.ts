@@ -226,7 +226,6 @@ export const OgcApiFeaturesMapLayerFormat = createMapLayerFormat({
   },
 });
 
-/** The address may be that of the service, of its collections, of one of them or of its items. */
 function hasPointIn({ coordinates, stride }: FeatureShape, { xmin, ymin, xmax, ymax }: ArcGisExtent): boolean {
   for (let i = 0; i < coordinates.length; i += stride) {
     const [x, y] = [coordinates[i], coordinates[i + 1]];
@@ -235,6 +234,7 @@ function hasPointIn({ coordinates, stride }: FeatureShape, { xmin, ymin, xmax, y
   return false;
 }
 
+/** The address may be that of the service, of its collections, of one of them or of its items. */
 function getCollectionUrl(url: string, name: string | undefined): string {
   const base = url.replace(/[?#].*/, "").replace(/\/(items)?\/*$/, "");
   if (/\/collections\/[^/]+$/.test(base) || name === undefined) return base;

@@ -130,7 +130,6 @@ export interface VxtlSegmentEdges {
   readonly endPointAndQuadIndices: Bytes;
 }
 
-/** An `EdgeTable`. */
 /** The same geometry at many places. */
 export interface VxtlInstances {
   readonly type: "instances";
