@@ -138,10 +138,6 @@ export const PopupManager = {
     return open({ id: editorId, pt, component, parentDocument: el.ownerDocument });
   },
 
-  hideInputEditor(): boolean {
-    return PopupManager.removePopup(editorId);
-  },
-
   displayToolbar(items: readonly ToolbarItem[], options: ToolbarPopupOptions): true {
     const { id = toolbarId, location: pt, ...popup } = options;
     const el = getAnchor(options);
@@ -220,10 +216,6 @@ export const PopupManager = {
     const placement = mapToPlacement(relativePosition);
     const options = { anchor, location, offset, placement, title, toolbarProps, onItemExecuted, onCancel };
     return PopupManager.displayCard(content, options);
-  },
-
-  hideCard(id = cardId): boolean {
-    return PopupManager.removePopup(id);
   },
 
   /** Shows the settings that a provider supplies. */
