@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
@@ -42,8 +42,7 @@ afterAll(() => rmSync(folder, { recursive: true }));
 
 /** Keeps tiles in a new folder from now on. */
 function useCache(name: string): string {
-  const cache = join(folder, name);
-  mkdirSync(cache);
+  const cache = mkdtempSync(join(folder, name));
   VarnixNative.setMaxTileCacheSize(maxSize, cache);
   return cache;
 }
@@ -149,7 +148,7 @@ test("who opens, edits and closes a file meanwhile finds its tiles made once, an
   useCache("edited");
   const made: string[] = [];
   const run = tileThreads.run.bind(tileThreads);
-  vi.spyOn(tileThreads, "run").mockImplementation(async (...args) => {
+  using _ = vi.spyOn(tileThreads, "run").mockImplementation(async (...args) => {
     const result = await run(...args);
     const { treeId, contentId, model } = args[1] as TileTaskRequest & { readonly kind: "content" };
     if ((result as GeneratedTile | undefined)?.elapsedSeconds)

@@ -49,13 +49,19 @@ function proceedLater(): void {
   if (waiting.size > 0) timer = setTimeout(proceed, quietDelay).unref();
 }
 
+/** Prepares the next file, and those after it, until somebody opens or closes one. */
 async function proceed(): Promise<void> {
-  const [path] = waiting;
-  if (running || path === undefined) return;
-  waiting.delete(path);
+  if (running) return;
+  for (const path of waiting) {
+    waiting.delete(path);
+    if (existsSync(path) && !(await prepare(path))) return;
+  }
+}
+
+/** False when it was stopped: the file waits again. */
+async function prepare(path: string): Promise<boolean> {
   let started: RunningPreparation | undefined;
   try {
-    if (!existsSync(path)) return;
     started = { path, preparation: VarnixNative.prepareTiles(path) };
     running = started;
     await started.preparation.done;
@@ -64,8 +70,8 @@ async function proceed(): Promise<void> {
     Logger.logWarning(BackendLoggerCategory.VarnixDb, `The tiles of ${path} can't be prepared`, {
       error: CorvaneError.getErrorMessage(error),
     });
-  } finally {
-    if (running === started) running = undefined;
-    if (!running) proceedLater();
   }
+  if (running !== started) return false;
+  running = undefined;
+  return true;
 }
