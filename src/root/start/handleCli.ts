@@ -7,6 +7,7 @@ import { runInstallCommand } from "#root/cli/installCommand.ts";
 import { type AdditionalCliArgs, validateAdditionalCliArgs } from "#root/cli/launchArguments.ts";
 import { addMacUserPath } from "#root/cli/macUserPath.ts";
 import { runNetworkDiagnosticsCommand } from "#root/cli/networkDiagnosticsCommand.ts";
+import { runRemoveAppCommand } from "#root/cli/removeAppCommand.ts";
 import { showCommandDialog } from "#root/cli/showCommandDialog.ts";
 import { runUninstallCommand } from "#root/cli/uninstallCommand.ts";
 import { runUpdateCommand } from "#root/cli/updateCommand.ts";
@@ -69,13 +70,17 @@ function createProgram(setStatus: (status: ExitStatus) => void): Command {
     .option("--ignore-lumaro-compatibility", translate("cli.options.ignoreLumaroCompatibility"), false)
     .action((appPathOrId: string, options) => runInstallCommand(appPathOrId, options, openMarketplace));
   program.command("update").description(translate("cli.update.description")).action(runUpdateCommand);
-  program
-    .command("apps")
-    .description(translate("cli.apps.description"))
+  const apps = program.command("apps").description(translate("cli.apps.description"));
+  apps
     .command("run")
     .description(translate("cli.apps.run"))
     .argument("<appId>", translate("cli.apps.appId"))
     .action(async (app: string) => setStatus(await start(undefined, { ...program.opts<StartOptions>(), app })));
+  apps
+    .command("remove")
+    .description(translate("cli.apps.remove"))
+    .argument("<appId>", translate("cli.apps.appId"))
+    .action(runRemoveAppCommand);
 
   const developer = program.command("developer").description(translate("cli.developer.description"));
   const support = new DeveloperSupport({

@@ -72,7 +72,7 @@ export class ProfileBrowserWindow {
       allowsDeveloperTools: options.frontendInitOptions.isDevModeEnabled,
     });
     const profileWindow = new ProfileBrowserWindow(window, options.initOptions);
-    profileWindow.closeWhenHung(shell);
+    profileWindow.closeWhenHung(shell, options.initOptions);
     ProfileBrowserWindow.onNewWindow.raiseEvent(profileWindow);
     return profileWindow;
   }
@@ -116,10 +116,12 @@ export class ProfileBrowserWindow {
   }
 
   /** Offers to close a page that hangs. It can't hear the click on the window's own button any more. */
-  private closeWhenHung(shell: HostShell): void {
+  private closeWhenHung(shell: HostShell, { apps = [], localAppOverrides = [] }: BackendInitOptions): void {
     const closed = new AbortController();
     this.window.onClosed.addOnce(() => closed.abort());
     const translate = (key: string) => RootLocalization.safeTranslate(`notRespondingDialog.${key}`);
+    const installed = apps.filter(({ folder }) => !localAppOverrides.includes(folder));
+    const removal = installed.map(({ id }) => `lumaro apps remove ${id}`);
     const options = {
       isAlive: async () => !this.isFrontendIpcReady || (await this.initiateHandshake()),
       onHung: async (responds: AbortSignal) => {
@@ -131,7 +133,7 @@ export class ProfileBrowserWindow {
           type: "warning" as const,
           title: translate("title"),
           message: translate("message"),
-          detail: translate("detail"),
+          detail: [translate("detail"), ...(removal.length > 0 ? ["", translate("apps"), ...removal] : [])].join("\n"),
           buttons: [translate("wait"), translate("close")],
           defaultId: 0,
           cancelId: 0,

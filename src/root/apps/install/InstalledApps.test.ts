@@ -110,6 +110,20 @@ test("another version takes the app's place at once, and the one before stays fo
   expect(dirname(realpathSync(join(knownPaths.appInstallDir, "notes")))).toBe(realpathSync(join(versions, "notes")));
 });
 
+test("a removed app is gone for the next start, even if it is damaged, and its files a week later", async () => {
+  const running = realpathSync(join(knownPaths.appInstallDir, "notes"));
+  await InstalledApps.install({ from: await pack("kept", describeApp("kept", "1.0.0")) });
+  writeFileSync(join(running, "package.json"), "{");
+  await expect(InstalledApps.remove("note")).rejects.toThrow("Installed apps: kept, notes");
+  expect(await InstalledApps.remove("Notes")).toBe("notes");
+  expect(readdirSync(knownPaths.appInstallDir).filter((name) => !name.startsWith("."))).toEqual(["kept"]);
+  expect(existsSync(running)).toBe(true);
+
+  utimesSync(running, 0, 0);
+  await InstalledApps.remove("kept");
+  expect(existsSync(running)).toBe(false);
+});
+
 function needsHost(minLumaroVersion: string) {
   return { lumaroApp: { minLumaroVersion } };
 }

@@ -66,9 +66,28 @@ export const InstalledApps = {
         exchangeLink(link, folder);
         if (left) await markAsLeft(left);
       }
-      await removeOldVersions(appId);
+      await removeOldVersions();
       return { appId, version, previousVersion };
     });
+  },
+
+  /**
+   * Has profiles do without an app from their next start, and returns its id. `name` is the id in any letter case. Works also
+   * for an app whose files are damaged.
+   */
+  async remove(name: string): Promise<string> {
+    const ids = [...new Set((await Promise.all(installDirs().map(readAppNames))).flat())];
+    const appId = ids.find((id) => id === name) ?? ids.find((id) => id.toLowerCase() === name.toLowerCase());
+    if (appId === undefined)
+      throw new Error(`No app "${name}" is installed. Installed apps: ${ids.join(", ") || "none"}`);
+    for (const installDir of installDirs()) {
+      const link = join(installDir, appId);
+      const left = await findTarget(link);
+      await rm(link, { recursive: true, force: true });
+      if (left) await markAsLeft(left);
+    }
+    await removeOldVersions();
+    return appId;
   },
 
   /** The version in whose place the app would be installed. Throws when it can't be installed here. */
@@ -87,10 +106,9 @@ export const InstalledApps = {
   /** The details of all installed apps, with their folders. One that can't be read is left out. */
   async list(): Promise<(AppDetails & { readonly folder: string })[]> {
     const apps = new Map<string, AppDetails & { readonly folder: string }>();
-    for (const installDir of [knownPaths.appInstallDir, knownPaths.oldAppInstallDir]) {
-      const names = await readdir(installDir).catch(() => []);
-      for (const name of names.sort()) {
-        if (name.startsWith(".") || apps.has(name)) continue;
+    for (const installDir of installDirs()) {
+      for (const name of await readAppNames(installDir)) {
+        if (apps.has(name)) continue;
         const details = await readInstalled(join(installDir, name));
         if (details?.appId === name) apps.set(name, details);
       }
@@ -101,11 +119,21 @@ export const InstalledApps = {
 
 /** The version of an installed app; `undefined` when it isn't installed. */
 export async function findLocalVersion(appId: string): Promise<string | undefined> {
-  for (const installDir of [knownPaths.appInstallDir, knownPaths.oldAppInstallDir]) {
+  for (const installDir of installDirs()) {
     const details = await readInstalled(join(installDir, appId));
     if (details) return details.version;
   }
   return undefined;
+}
+
+/** An app in the first one hides its namesake in the second. */
+function installDirs(): readonly string[] {
+  return [knownPaths.appInstallDir, knownPaths.oldAppInstallDir];
+}
+
+async function readAppNames(installDir: string): Promise<string[]> {
+  const names = await readdir(installDir).catch(() => []);
+  return names.filter((name) => !name.startsWith(".")).sort();
 }
 
 async function readInstalled(path: string): Promise<(AppDetails & { readonly folder: string }) | undefined> {
@@ -162,17 +190,20 @@ async function markAsLeft(folder: string): Promise<void> {
   await utimes(folder, now, now).catch(() => {});
 }
 
-async function removeOldVersions(appId: string): Promise<void> {
-  const current = await findTarget(getLink(appId));
-  const folder = getVersionsFolder(appId);
-  for (const name of await readdir(folder)) {
-    const path = join(folder, name);
-    try {
-      if (path === current || Date.now() - (await stat(path)).mtimeMs < keptMs) continue;
-      await rm(path, { recursive: true });
-    } catch (error) {
-      const details = { path, error: CorvaneError.getErrorMessage(error) };
-      Logger.logWarning(LogCategory.Root, "An old version of an app could not be removed", details);
+/** Removes what all apps have left, also those that aren't installed any more. */
+async function removeOldVersions(): Promise<void> {
+  for (const appId of await readAppNames(join(knownPaths.appInstallDir, ".versions"))) {
+    const current = await findTarget(getLink(appId));
+    const folder = getVersionsFolder(appId);
+    for (const name of await readdir(folder)) {
+      const path = join(folder, name);
+      try {
+        if (path === current || Date.now() - (await stat(path)).mtimeMs < keptMs) continue;
+        await rm(path, { recursive: true });
+      } catch (error) {
+        const details = { path, error: CorvaneError.getErrorMessage(error) };
+        Logger.logWarning(LogCategory.Root, "An old version of an app could not be removed", details);
+      }
     }
   }
 }

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { describeApp, packArchive } from "#testing/packArchive.ts";
-import { createDesktopShortcut, migrateShortcuts } from "./createDesktopShortcut.ts";
+import { createDesktopShortcut, migrateShortcuts, removeDesktopShortcut } from "./createDesktopShortcut.ts";
 import { InstalledApps } from "./InstalledApps.ts";
 
 afterEach(() => vi.unstubAllEnvs());
@@ -30,4 +30,6 @@ test("shortcuts lie on the desktop, whatever its name, and are written anew for 
   await migrateShortcuts();
   const texts = readdirSync(desktop).map((name) => readFileSync(join(desktop, name), "utf8"));
   expect(texts.sort()).toEqual([written, "old", "old"].sort());
+  await removeDesktopShortcut("notes");
+  expect(readdirSync(desktop).sort()).toEqual(["lumaro-gone.desktop", "other.desktop"]);
 });

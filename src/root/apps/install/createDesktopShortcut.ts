@@ -1,5 +1,5 @@
 import { existsSync, readFileSync } from "node:fs";
-import { readdir } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import { homedir } from "node:os";
 import { join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
@@ -33,6 +33,12 @@ export async function createDesktopShortcut(appId: string): Promise<void> {
   for (const shortcutType of shortcutTypes) await writeShortcut(appId, shortcutType);
 }
 
+/** Removes what lets people start an app without the host's own window. */
+export async function removeDesktopShortcut(appId: string): Promise<void> {
+  for (const shortcutType of shortcutTypes)
+    await rm(join(getShortcutsDirectory(shortcutType), getShortcutName(appId)), { force: true });
+}
+
 /** Writes those shortcuts anew that installed apps have: another version may make them in another way. Never rejects. */
 export async function migrateShortcuts(): Promise<void> {
   if (process.platform !== "linux") return;
@@ -49,7 +55,7 @@ export async function migrateShortcuts(): Promise<void> {
 async function writeShortcut(appId: string, shortcutType: ShortcutType): Promise<void> {
   try {
     const options = buildShortcutOptions(appId, shortcutType);
-    const path = join(options.outputPath, `lumaro-${appId}.desktop`);
+    const path = join(options.outputPath, getShortcutName(appId));
     await FileHandlerIO.writeFile(path, createDesktopEntry(options), "utf8", 0o700);
   } catch (error) {
     const details = { error: CorvaneError.getErrorMessage(error), appid: appId, shortcutType };
@@ -66,6 +72,10 @@ function buildShortcutOptions(appId: string, shortcutType: ShortcutType): Shortc
     icon: getFullIconPath(join(knownPaths.appInstallDir, appId)),
     outputPath: getShortcutsDirectory(shortcutType),
   };
+}
+
+function getShortcutName(appId: string): string {
+  return `lumaro-${appId}.desktop`;
 }
 
 function getShortcutsDirectory(shortcutType: ShortcutType): string {
