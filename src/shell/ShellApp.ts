@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
-import { mkdirSync } from "node:fs";
-import { readlink, rm, statfs } from "node:fs/promises";
+import { mkdirSync, readlinkSync, rmSync, statfsSync } from "node:fs";
 import { hostname } from "node:os";
 import { basename, dirname, join } from "node:path";
 import type { Readable, Writable } from "node:stream";
@@ -175,8 +174,9 @@ export class ShellApp {
 
   private async launch(address: string): Promise<Browser> {
     const { dataFolder } = this.options;
+    // Nothing is awaited before the browser starts: it would wait until the root has loaded all of its code.
     mkdirSync(dataFolder, { recursive: true });
-    await removeLocksOfOtherComputer(dataFolder);
+    removeLocksOfOtherComputer(dataFolder);
     forbidPasswordStore(dataFolder);
     const child = this.spawn(
       ["--remote-debugging-pipe", `--app=${address}`],
@@ -314,7 +314,7 @@ export class ShellApp {
   }
 
   /** After the browser's end, however it came. */
-  private async cleanUp({ pid, exitCode }: ChildProcess): Promise<void> {
+  private cleanUp({ pid, exitCode }: ChildProcess): void {
     this.browser = undefined;
     this.process = undefined;
     this.isEnding = false;
@@ -325,7 +325,7 @@ export class ShellApp {
     this.openWindows.clear();
     this.children.clear();
     resumeStopped(pid);
-    await removeLocks(this.options.dataFolder, pid);
+    removeLocks(this.options.dataFolder, pid);
     for (const window of windows) window.end(hasFailed);
   }
 }
@@ -356,14 +356,13 @@ function rejectLater(message: string): Promise<never> {
 }
 
 /** A killed browser leaves the links with which it guards its folder. */
-async function removeLocks(folder: string, pid: number | undefined): Promise<void> {
-  const owner = await readLock(folder);
-  if (pid === undefined || !owner.endsWith(`-${pid}`)) return;
-  const socket = await readlink(join(folder, "SingletonSocket")).catch(() => "");
+function removeLocks(folder: string, pid: number | undefined): void {
+  if (pid === undefined || !readLink(folder, "SingletonLock").endsWith(`-${pid}`)) return;
+  const socket = readLink(folder, "SingletonSocket");
   const socketFolder = dirname(socket);
   if (basename(socket) === "SingletonSocket" && socketFolder !== folder)
-    await rm(socketFolder, { recursive: true, force: true });
-  await removeLinks(folder);
+    rmSync(socketFolder, { recursive: true, force: true });
+  removeLinks(folder);
 }
 
 /** By the numbers that Linux gives them: ext2 to ext4, XFS, Btrfs, ZFS, F2FS, eCryptfs, tmpfs and overlays. */
@@ -375,20 +374,23 @@ const localFileSystems = new Set([
  * The browser refuses a folder that it has locked on a computer of another name. On a disk of this one, that can only be a
  * lock left by a killed browser: the folder was copied since, or the computer renamed.
  */
-async function removeLocksOfOtherComputer(folder: string): Promise<void> {
+function removeLocksOfOtherComputer(folder: string): void {
   if (process.platform !== "linux") return;
-  const owner = await readLock(folder);
+  const owner = readLink(folder, "SingletonLock");
   if (owner === "" || owner.replace(/-\d+$/, "") === hostname()) return;
-  const { type } = await statfs(folder);
-  if (localFileSystems.has(type)) await removeLinks(folder);
+  if (localFileSystems.has(statfsSync(folder).type)) removeLinks(folder);
 }
 
-/** The name of the computer and the id of the process that use the folder; empty when there are none. */
-function readLock(folder: string): Promise<string> {
-  return readlink(join(folder, "SingletonLock")).catch(() => "");
+/** Where a link leads; empty when there is none. "SingletonLock" names the computer and the process that use the folder. */
+function readLink(folder: string, name: string): string {
+  try {
+    return readlinkSync(join(folder, name));
+  } catch {
+    return "";
+  }
 }
 
-async function removeLinks(folder: string): Promise<void> {
+function removeLinks(folder: string): void {
   for (const name of ["SingletonSocket", "SingletonCookie", "SingletonLock"])
-    await rm(join(folder, name), { force: true });
+    rmSync(join(folder, name), { force: true });
 }
