@@ -4,6 +4,7 @@ import { recordInputs } from "./scripts/recordInputs.js";
 /** What the host's processes and threads begin with. */
 export const entries = {
   "root/main": "src/root/main.ts",
+  "root/start": "src/root/start/asyncLumaroMain.ts",
   "backend/main": "src/backend/main.ts",
   "backend/api": "src/backend/api/backend.ts",
   "backend/schemaApi": "src/schema/api.ts",

@@ -1,4 +1,5 @@
 // Bundles the page, the host's processes and the apps of the project: those that are out of date, or with --all every one.
+// `scripts/start.js` does the same in two steps.
 import { spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { isStale } from "./recordInputs.js";
@@ -10,9 +11,7 @@ const commands = {
   apps: ["scripts/packApp.js"],
 };
 
-const isStaleOrAll = process.argv.includes("--all") ? () => true : isStale;
-
-/** @param {string} name @param {string[]} command */
+/** @param {string} name @param {readonly string[]} command */
 const build = (name, command) =>
   new Promise((resolve, reject) => {
     spawn(process.execPath, command, { stdio: ["ignore", 2, 2], env: { ...process.env, NODE_ENV: "production" } })
@@ -20,7 +19,12 @@ const build = (name, command) =>
       .once("exit", (code) => (code === 0 ? resolve(name) : reject(new Error(`Building the ${name} failed`))));
   });
 
-if (Object.keys(commands).some(isStaleOrAll)) {
+/**
+ * Makes those of the bundles that are out of date. Returns whether all are there.
+ * @param {string[]} [names]
+ */
+export async function buildBundles(names = Object.keys(commands), isDue = isStale) {
+  if (!names.some(isDue)) return true;
   mkdirSync("dist", { recursive: true });
   // Another start may be building the same, which takes minutes on a busy machine.
   const { lock } = await import("proper-lockfile");
@@ -29,13 +33,19 @@ if (Object.keys(commands).some(isStaleOrAll)) {
     retries: { retries: 6000, minTimeout: 100, maxTimeout: 100 },
   });
   try {
-    const stale = Object.entries(commands).filter(([name]) => isStaleOrAll(name));
-    if (stale.length > 0) console.error(`Building ${stale.map(([name]) => name).join(" and ")} …`);
-    await Promise.all(stale.map(([name, command]) => build(name, command)));
+    const due = Object.entries(commands).filter(([name]) => names.includes(name) && isDue(name));
+    if (due.length > 0) console.error(`Building ${due.map(([name]) => name).join(" and ")} …`);
+    await Promise.all(due.map(([name, command]) => build(name, command)));
+    return true;
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
-    process.exitCode = 1;
+    return false;
   } finally {
     await release();
   }
+}
+
+if (import.meta.main) {
+  const isDue = process.argv.includes("--all") ? () => true : isStale;
+  if (!(await buildBundles(undefined, isDue))) process.exitCode = 1;
 }

@@ -4,6 +4,7 @@ import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto
 import { cpSync, globSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { basename, dirname, join, resolve } from "node:path";
 import { parseArgs } from "node:util";
+import { buildBundles } from "./build.js";
 
 const help = `Options:
   --version 1.2.3        the product's version, else that of package.json
@@ -47,8 +48,7 @@ if (options.help) {
 if (Boolean(options.feed) !== Boolean(options.key)) throw new Error("--feed and --key belong together");
 
 process.env.NODE_ENV = "production";
-await import("./build.js");
-if (process.exitCode) process.exit();
+if (!(await buildBundles())) process.exit(1);
 
 const project = JSON.parse(readFileSync("package.json", "utf8"));
 const version = options.version ?? project.version;
@@ -108,7 +108,7 @@ if (key) {
 async function bundleHost(dir) {
   const { build } = await import("rolldown");
   const { default: config, entries } = await import("../rolldown.config.ts");
-  const { "localServices/main": _, "threads/clouds": __, "root/main": ___, ...input } = entries;
+  const { "localServices/main": _, "threads/clouds": __, "root/main": ___, "root/start": ____, ...input } = entries;
   await build({
     ...config,
     plugins: [],

@@ -6,10 +6,15 @@ import { resolve } from "node:path";
 process.env.NODE_COMPILE_CACHE = resolve("node_modules/.cache/compile");
 enableCompileCache(process.env.NODE_COMPILE_CACHE);
 
-await import("./build.js");
-if (process.exitCode) process.exit();
+const { buildBundles } = await import("./build.js");
+/** @param {string[]} names */
+const prepare = async (names) => {
+  if (!(await buildBundles(names))) process.exit(1);
+};
+await prepare(["host"]);
 
 // The host runs in this very process, as if it had been started itself.
-const main = resolve("dist/host/root/main.js");
-process.argv[1] = main;
-await import(main);
+process.argv[1] = resolve("dist/host/root/main.js");
+const { asyncLumaroMain } = await import(resolve("dist/host/root/start.js"));
+// The other bundles are looked at while the browser starts.
+await asyncLumaroMain(() => prepare(["page", "apps"]));

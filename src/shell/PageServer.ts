@@ -4,7 +4,7 @@ import type { AddressInfo, Socket } from "node:net";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { ReadableStream } from "node:stream/web";
-import { type WebSocket, WebSocketServer } from "ws";
+import type { WebSocket, WebSocketServer } from "ws";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 
 // An import would load all of `fetch` too, which the browser's start would have to wait for.
@@ -43,7 +43,8 @@ export class PageServer {
   /** Secret of this launch. The app's browser sends it with every request. */
   readonly cookie = { name: cookieName, value: randomBytes(32).toString("hex") };
   private readonly server: Server;
-  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: maxSocketMessage });
+  /** Loaded with the first web socket: the browser's start would have to wait for it. */
+  private sockets: Promise<WebSocketServer> | undefined;
   private readonly handlers = new Map<string, RequestHandler>();
   private readonly socketListeners = new Map<string, (upgrade: SocketUpgrade) => void>();
 
@@ -54,9 +55,9 @@ export class PageServer {
         response.destroy(error instanceof Error ? error : undefined);
       });
     });
-    this.server.on("upgrade", (request: IncomingMessage, socket: Socket, head: Buffer) =>
-      this.upgrade(request, socket, head),
-    );
+    this.server.on("upgrade", (request: IncomingMessage, socket: Socket, head: Buffer) => {
+      this.upgrade(request, socket, head).catch(UnexpectedErrors.handle);
+    });
   }
 
   static async listen(): Promise<PageServer> {
@@ -101,7 +102,7 @@ export class PageServer {
 
   /** Ends every connection, but for the sockets that other processes have taken over. */
   async close(): Promise<void> {
-    for (const socket of this.sockets.clients) socket.terminate();
+    for (const socket of (await this.sockets)?.clients ?? []) socket.terminate();
     // Its callback would wait for the other processes.
     this.server.close();
     this.server.closeAllConnections();
@@ -135,7 +136,7 @@ export class PageServer {
     return undefined;
   }
 
-  private upgrade(request: IncomingMessage, socket: Socket, head: Buffer): void {
+  private async upgrade(request: IncomingMessage, socket: Socket, head: Buffer): Promise<void> {
     const refuse = (status: number): void => {
       socket.end(`HTTP/1.1 ${status} ${STATUS_CODES[status]}\r\nConnection: close\r\nContent-Length: 0\r\n\r\n`);
     };
@@ -145,6 +146,8 @@ export class PageServer {
       refuse(403);
       return;
     }
+    this.sockets ??= createSocketServer();
+    const sockets = await this.sockets;
     const url = this.readUrl(request);
     const listener = this.socketListeners.get(url.pathname);
     if (!listener) {
@@ -156,7 +159,7 @@ export class PageServer {
       refuse: (status = 503) => refuse(status),
       accept: () => {
         let accepted: WebSocket | undefined;
-        this.sockets.handleUpgrade(request, socket, head, (webSocket) => {
+        sockets.handleUpgrade(request, socket, head, (webSocket) => {
           accepted = webSocket;
         });
         if (!accepted) throw new Error(`Not a web-socket handshake: ${url.pathname}`);
@@ -181,6 +184,11 @@ export class PageServer {
   private readUrl({ url = "/" }: IncomingMessage): URL {
     return new URL(`${this.origin}/${url.replace(/^\//, "")}`);
   }
+}
+
+async function createSocketServer(): Promise<WebSocketServer> {
+  const { WebSocketServer } = await import("ws");
+  return new WebSocketServer({ noServer: true, maxPayload: maxSocketMessage });
 }
 
 function toRequest(url: URL, request: IncomingMessage): Request {
