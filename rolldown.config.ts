@@ -7,6 +7,7 @@ export const entries = {
   "root/start": "src/root/start/asyncLumaroMain.ts",
   "backend/main": "src/backend/main.ts",
   "backend/api": "src/backend/api/backend.ts",
+  "backend/register": "src/backend/register.ts",
   "backend/schemaApi": "src/schema/api.ts",
   "localServices/main": "src/localServices/main.ts",
   "threads/tiles": "src/native/tiles/serve/tileThread.ts",

@@ -65,9 +65,7 @@ adoptPageSockets();
 if (loadavg()[0] < availableParallelism()) VarnixNative.startThreads();
 
 onBackendShutdown(() => NativeHost.shutdown());
-const isSource = import.meta.url.endsWith(".ts");
-offerToApps("@lumaro/backend", new URL(isSource ? "api/backend.ts" : "api.js", import.meta.url));
-offerToApps("@lumaro/schema", new URL(isSource ? "../schema/api.ts" : "schemaApi.js", import.meta.url));
+offerToApps(import.meta.url);
 onBackendShutdown(() => appBackends.deactivateAll());
 const { profileName, cacheDir = makeTemporaryFolder(), services } = backendInitOpts ?? {};
 const getAccessToken = (refused?: string) => callRoot.getAccessToken(refused);

@@ -252,6 +252,7 @@ export { ChangesetReader } from "#backend/sync/changes/ChangesetReader.ts";
 export { PartialChangeUnifier } from "#backend/sync/changes/PartialChangeUnifier.ts";
 export { SqliteChangesetReader } from "#backend/sync/changes/SqliteChangesetReader.ts";
 export { cleanupSnapshot } from "#backend/sync/cleanupSnapshot.ts";
+export { HttpHub } from "#backend/sync/hub/HttpHub.ts";
 export type {
   BriefcaseArg,
   ChangesetRange,
