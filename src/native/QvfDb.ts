@@ -15,6 +15,7 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { SavedFile } from "#native/entosql/QueriedFile.ts";
 import type { RowOptions } from "#native/entosql/RowReader.ts";
@@ -41,7 +42,12 @@ import type { UnkeptChange } from "#native/txn/UnkeptChange.ts";
 import type { SchemaProps } from "#schema/json/SchemaProps.ts";
 import type { SchemaSelection } from "#schema/view/SchemaSelection.ts";
 import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
-import { findEcefLocation, toGeoCoordinates, toVarnixCoordinates } from "./qvf/convertCoordinates.ts";
+import {
+  explainMissingLocation,
+  findEcefLocation,
+  toGeoCoordinates,
+  toVarnixCoordinates,
+} from "./qvf/convertCoordinates.ts";
 import { addLaterTables } from "./qvf/coreTables.ts";
 import {
   type ComputedProjectExtents,
@@ -304,8 +310,9 @@ export class QvfDb {
   updateVarnixProps(props: Partial<VarnixProps>): void {
     writeModelProps(this.connection, props);
     if (!props.geographicCoordinateSystem || readModelProps(this.connection).ecefLocation) return;
-    const { ecefLocation } = this.getVarnixProps();
-    if (ecefLocation) writeModelProps(this.connection, { ecefLocation });
+    const model = this.getVarnixProps();
+    if (model.ecefLocation) writeModelProps(this.connection, { ecefLocation: model.ecefLocation });
+    else Logger.logWarning("VarnixNative.Qvf", explainMissingLocation(model));
   }
 
   queryModelExtents(modelId: Id64String): { modelExtents: Range3dProps } {

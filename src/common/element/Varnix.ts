@@ -102,6 +102,7 @@ export abstract class Varnix {
     if (previous) this.onProjectExtentsChanged.raiseEvent(previous);
   }
 
+  /** Where the coordinates begin that people know. Their coordinates are those of the model minus this point. */
   get globalOrigin(): Point3d {
     return this._globalOrigin ?? Point3d.createZero();
   }

@@ -117,6 +117,28 @@ export function findEcefLocation(props: VarnixProps): EcefLocationProps | undefi
   return before.distance(now) > 1 ? location.toJSON() : stored;
 }
 
+/** Says what is wrong with a surveyor's system that gives a model no place on the earth: no map shows the model then. */
+export function explainMissingLocation({
+  geographicCoordinateSystem,
+  projectExtents,
+  globalOrigin,
+}: VarnixProps): string {
+  const { id, epsg } = geographicCoordinateSystem?.horizontalCRS ?? {};
+  const name = id ?? (epsg === undefined ? "without a name" : `EPSG:${epsg}`);
+  const known = CoordinateSystem.find(geographicCoordinateSystem ?? {});
+  if (!(known instanceof CoordinateSystem))
+    return (
+      `Coordinates of the system "${name}" can't be converted: it isn't known by this name, or needs a grid of ` +
+      "corrections. Systems are known by their numbers in the EPSG registry, such as EPSG:25832"
+    );
+  const extents = Range3d.fromJSON(projectExtents);
+  const { x, y } = (extents.isNull ? Point3d.createZero() : extents.center).minus(Point3d.fromJSON(globalOrigin));
+  return (
+    `The model lies outside of the area of ${name}, at ${x}, ${y}. ` +
+    "These are its own coordinates minus its global origin, which is negative for large eastings and northings"
+  );
+}
+
 /** `undefined` when the surveyor's system doesn't say where `center` lies. */
 function computeEcefLocation(props: VarnixProps, center: Point3d): EcefLocation | undefined {
   const converter = createSystemConverter(props);
