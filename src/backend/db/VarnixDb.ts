@@ -150,7 +150,8 @@ export abstract class VarnixDb extends Varnix {
   /** `nativeDb` is open, and this object's own from now on. */
   protected constructor({ nativeDb, key }: { readonly nativeDb: NativeQvfDb; readonly key: string }) {
     super();
-    if (!Schemas.get("FundoCore")) throw new Error("registerCoreClasses is due before a model is opened");
+    if (!Schemas.get("FundoCore"))
+      throw new Error("Start the host before you open a model: await VarnixHost.startup()");
     this.key = key;
     this.nativeDb = nativeDb;
     this.pathName = nativeDb.getFilePath();

@@ -1,3 +1,4 @@
+import { inspect } from "node:util";
 import type { DependencyArg, DomainClass } from "#backend/db/classes/BehaviorClass.ts";
 import type { EntityReferenceSet } from "#backend/db/classes/EntityReferences.ts";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
@@ -192,6 +193,13 @@ export class Element extends Entity {
 
   static onInsert({ varnix, props, options }: OnElementInsertArg): void {
     const model = RelatedElement.idFromJson(props.model);
+    if (!Id64.isValidId64(model))
+      throw new VarnixError(
+        VarnixStatus.InvalidId,
+        `An element needs the id of its model, not ${inspect(props.model)}`,
+      );
+    if (props.code !== undefined && typeof props.code !== "object")
+      throw new VarnixError(VarnixStatus.BadArg, `The code has to be a Code, not ${inspect(props.code)}`);
     varnix.channels._verifyChannel(model);
     varnix.locks.checkSharedLock(model, "model", "insert");
     if (props.parent) varnix.locks.checkSharedLock(props.parent.id, "parent", "insert");

@@ -601,6 +601,6 @@ function toLockRecord([id, state, origin]: SqlRow): LockRecord {
 function refuse(kind: string, id: Id64String, type: string, operation: string): never {
   throw new VarnixError(
     VarnixHubStatus.LockNotHeld,
-    `${kind} lock required to ${operation}: the ${type} ${id} is not locked`,
+    `${kind} lock required to ${operation}: the ${type} ${id} is not locked. Get it with locks.acquireLocks({ ${kind}: "${id}" })`,
   );
 }

@@ -77,7 +77,7 @@ function checkAlias(schema: SchemaProps, catalog: SchemaCatalog): void {
   const hasClass = ({ name }: SchemaProps) => [...catalog.itemsOf(name)].some(isClass);
   const key = schema.alias.toLowerCase();
   for (const other of catalog.allSchemas())
-    if (other !== schema && other.alias.toLowerCase() === key && hasClass(other) && hasClass(schema))
+    if (other !== schema && other.alias?.toLowerCase() === key && hasClass(other) && hasClass(schema))
       fail(
         EntoSchemaStatus.InvalidSchemaAlias,
         `${schema.name} can't have the alias "${schema.alias}" of ${other.name}`,

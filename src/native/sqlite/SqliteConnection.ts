@@ -392,6 +392,8 @@ export class SqliteConnection {
 function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSync {
   if (path !== ":memory:" && existsSync(path) === create)
     throw new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, create ? `${path} exists already` : `There is no file ${path}`);
+  if (create && path !== ":memory:" && !existsSync(dirname(path)))
+    throw new CorvaneError(DbResult.QO_SQLITE_CANTOPEN, `There is no folder ${dirname(path)}`);
   const db = new DatabaseSync(path, { readOnly, timeout: 2000, enableForeignKeyConstraints: false });
   try {
     // Reads the header, so that a file of another kind is refused here and not at the first query.
@@ -403,6 +405,7 @@ function openFile(path: string, readOnly: boolean, create: boolean): DatabaseSyn
   } catch (error) {
     db.close();
     const result = dbResultOf(error);
+    if (result === DbResult.QO_SQLITE_NOTADB) throw new CorvaneError(result, `${path} is not a database`);
     const isBlocked = result === DbResult.QO_SQLITE_CANTOPEN || result === DbResult.QO_SQLITE_READONLY_ROLLBACK;
     if (!isBlocked || isWritable(dirname(path))) throw error;
     const reason = "its last changes lie beside it, and can't be read in a folder that can't be written to";

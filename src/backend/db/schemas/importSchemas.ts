@@ -1,10 +1,14 @@
 import { schemaLockId } from "#backend/db/access/LockControl.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { readSchemaFiles } from "#backend/sqlite/entosql/readSchemaFiles.ts";
+import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { EntoVersion } from "#schema/EntoVersion.ts";
+import type { ClassProps, SchemaProps } from "#schema/json/SchemaProps.ts";
 import { SchemaSync } from "./SchemaSync.ts";
 
 /** Throws when schemas may not be imported now. */
@@ -31,6 +35,7 @@ export async function importSchemas(db: VarnixDb, fileNames: readonly string[]):
   await acquireLock(db);
   const importFiles = () => {
     const schemas = readSchemaFiles(fileNames, (name) => db.tryGetSchemaProps(name));
+    for (const schema of schemas) warnOfLeftOut(schema, db.tryGetSchemaProps(schema.name));
     const { nativeDb } = db;
     const hadChanges = nativeDb.hasUnsavedChanges();
     // Statements that are open keep the tables as they are.
@@ -56,4 +61,22 @@ export async function importSchemas(db: VarnixDb, fileNames: readonly string[]):
 async function acquireLock({ locks }: VarnixDb): Promise<void> {
   if (!hostState.configuration?.useSemanticRebase) await locks.acquireSchemaLock();
   else await locks.reacquireLocks(new Map([[schemaLockId, LockState.Shared]]));
+}
+
+/** A schema that the file has in the same version is left alone. Who has changed it would look for the fault elsewhere. */
+function warnOfLeftOut({ name, version, items = {} }: SchemaProps, known: SchemaProps | undefined): void {
+  if (!known || EntoVersion.fromString(version).compare(EntoVersion.fromString(known.version)) !== 0) return;
+  const names = new Set(listMembers(known.items));
+  const news = listMembers(items).filter((member) => !names.has(member));
+  if (news.length === 0) return;
+  const message = `${name} ${version} is in the file already, without ${news.join(", ")}: give what has changed a higher version`;
+  Logger.logWarning(BackendLoggerCategory.VarnixDb, message);
+}
+
+/** All items, and the properties of classes as "Class.Property". */
+function listMembers(items: SchemaProps["items"] = {}): string[] {
+  return Object.entries(items).flatMap(([name, { properties = [] }]: [string, ClassProps]) => [
+    name,
+    ...properties.map((property) => `${name}.${property.name}`),
+  ]);
 }

@@ -1,10 +1,15 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
+import { InformationRecordModel } from "#backend/elements/models/informationModels.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
+import { Code } from "#common/element/Code.ts";
+import type { ElementProps } from "#common/element/ElementProps.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { EntityClass } from "#schema/model/classes/EntityClass.ts";
 import { SchemaKey } from "#schema/SchemaKey.ts";
@@ -135,4 +140,32 @@ describe("SchemaViewManager", () => {
     const fourth = await manager.getSchemaView([], true);
     expect([first, second, third, fourth].map(({ isOutdated }) => isOutdated)).toEqual([true, true, true, false]);
   });
+});
+
+test("the log names what isn't stored", async () => {
+  const logWarning = vi.spyOn(Logger, "logWarning").mockReturnValue();
+  onTestFinished(() => logWarning.mockRestore());
+  const importWith = (...names: string[]) => {
+    const properties = names.map((name) => ({ name, type: "PrimitiveProperty", typeName: "string" }));
+    const pier = { schemaItemType: "EntityClass", baseClass: "FundoCore.InformationRecordElement", properties };
+    const references = [{ name: "FundoCore", version: "1.0.0" }];
+    const file = join(folder, "Bridges.json");
+    writeFileSync(
+      file,
+      JSON.stringify({ name: "Bridges", version: "1.0.0", alias: "b", references, items: { Pier: pier } }),
+    );
+    return db.importSchemas([file]);
+  };
+  await importWith("Stone");
+  await importWith("Stone", "Mortar");
+  const classFullName = "Bridges:Pier";
+  withEditTxn(db, (txn) => {
+    const model = InformationRecordModel.insert(txn, StandaloneDb.rootSubjectId, "Piers");
+    const pier: ElementProps & { Stone: string } = { classFullName, model, code: Code.createEmpty(), Stone: "granite" };
+    for (let i = 0; i < 2; i++) txn.insertElement(pier);
+  });
+  expect(logWarning.mock.calls.map(([, message]) => message)).toEqual([
+    expect.stringMatching(/without Pier.Mortar: .* higher version/),
+    expect.stringMatching(/no "Stone".* Records have "stone"/),
+  ]);
 });

@@ -1,3 +1,5 @@
+import { EntoJsNames } from "#common/query/EntoJsNames.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import type { ClassModel, FileSchemas } from "#native/schema/FileSchemas.ts";
 import { findNavigationTarget, findRelationshipEnds, type RelationshipEnd } from "#native/schema/navigationTargets.ts";
 import { fullNameOf } from "#native/schema/readClassMetadata.ts";
@@ -43,6 +45,8 @@ export class StoredClass {
   private readonly fields: readonly (Field & { readonly start: number })[];
   private readonly starts: ReadonlyMap<string, number>;
   private readonly width: number;
+  /** The members of rows that need no warning. */
+  private readonly expectedKeys: Set<string>;
   private readonly schemas: FileSchemas;
   private knownQuery: RowQuery | undefined;
 
@@ -79,6 +83,7 @@ export class StoredClass {
     // The first of two fields with one key is that of the root table.
     this.starts = new Map(placed.toReversed().map(({ key, start }) => [key, start]));
     this.width = width;
+    this.expectedKeys = new Set([...this.starts.keys(), ...keysWithoutColumns]);
     this.references = this.findReferences();
   }
 
@@ -112,8 +117,11 @@ export class StoredClass {
     for (const [i, value] of (this.connection.readRow(sql, id) ?? []).entries()) values[field.start + i] = value;
   }
 
-  /** Checks a row and turns it into column values. Members that the class doesn't have are passed over. */
+  /** Checks a row and turns it into column values. Members that the class doesn't have are passed over, with a warning. */
   toValues(row: InstanceRow): ColumnValues {
+    // Classes of the core have behaviour that reads more than their properties.
+    if (this.entoClass.schema.name !== "FundoCore")
+      for (const key in row) if (!this.expectedKeys.has(key) && row[key] !== undefined) this.warnOfUnknown(key);
     const values: ColumnValues = new Array(this.width).fill(undefined);
     for (const { key, columns, start, write } of this.fields) {
       const value = row[key];
@@ -121,6 +129,14 @@ export class StoredClass {
       else if (value !== undefined) write(value, values, start);
     }
     return values;
+  }
+
+  /** Says once what isn't stored: mostly the name has a slip of the pen, or the capital that the schema gives it. */
+  private warnOfUnknown(key: string): void {
+    this.expectedKeys.add(key);
+    const name = EntoJsNames.toJsName(key);
+    const hint = this.starts.has(name) ? `. Records have "${name}"` : "";
+    Logger.logWarning("VarnixNative.Qvf", `${this.fullName} has no "${key}": its value isn't stored${hint}`);
   }
 
   /** Writes a new instance; what the values leave open has no value. */
@@ -209,6 +225,8 @@ function isSameValue(stored: SqliteValue, value: SqliteValue | undefined): boole
   return stored === value;
 }
 
+/** What records have besides the properties of their class. */
+const keysWithoutColumns = ["id", "classFullName", "code", "geom", "elementGeometryBuilderParams", "lastMod"];
 const geometryTable = "fundo_Geometry";
 const tablesWithLastMod = new Set(["fundo_Element", "fundo_Model"]);
 
