@@ -252,7 +252,8 @@ export class MapTile extends RealityTile {
       this.terrainMesh = mesh;
       // Finer tiles may be a little higher and lower.
       const slack = Math.min(1000, 0.002 * width);
-      this.adjustHeights(mesh.minimumHeight - slack, mesh.maximumHeight + slack);
+      const { low, high } = findHeights(mesh);
+      this.adjustHeights(low - slack, high + slack);
     }
     this.meshOrigin = origin;
     this.mesh = system.createRealityMesh(params);
@@ -421,6 +422,17 @@ function computeUnmovedRange({ loader }: MapTileTree, rectangle: MapCartoRectang
       range.extendXYZ(patch.high.x + x, patch.high.y + y, patch.high.z + z);
     }
   return range;
+}
+
+/** Returns between which heights a surface lies. One that was cut out of a larger one doesn't reach its ends. */
+function findHeights({ heights, minimumHeight, maximumHeight }: TerrainMesh): Range1d {
+  let [lowest, highest] = [32_767, 0];
+  for (const height of heights) {
+    if (height < lowest) lowest = height;
+    if (height > highest) highest = height;
+  }
+  const scale = (maximumHeight - minimumHeight) / 32_767;
+  return Range1d.createXX(minimumHeight + lowest * scale, minimumHeight + highest * scale);
 }
 
 /** Returns the longitude between two others that is nearest to a third one, around the earth. */

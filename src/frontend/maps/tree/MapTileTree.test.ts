@@ -22,6 +22,7 @@ import { TileGeometryCollector } from "#frontend/tiles/TileGeometryCollector.ts"
 import { TestRenderSystem } from "#frontend/tiles/testing/TestRenderSystem.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { MapServer } from "#testing/MapServer.ts";
@@ -172,15 +173,19 @@ describe("terrain", () => {
     const below = tiles.find(({ rectangle }) => rectangle.containsXY(center.longitude, center.latitude));
     // The service ends at level 16: what is finer comes from there.
     expect(below?.quadId.level).toBeGreaterThan(16);
-    for (const { terrainMesh: mesh, rectangle } of tiles) {
+    for (const { terrainMesh: mesh, rectangle, heightRange } of tiles) {
       if (!mesh) throw new Error("A tile is drawn without terrain");
+      const heights = Range1d.createNull();
       for (let i = 0; i < mesh.u.length; i++) {
         const longitude = rectangle.west + (mesh.u[i] / 32767) * rectangle.xLength();
         const latitude = rectangle.south + (mesh.v[i] / 32767) * rectangle.yLength();
         const height = mesh.minimumHeight + (mesh.heights[i] / 32767) * (mesh.maximumHeight - mesh.minimumHeight);
         const truth = getHeight((longitude * 180) / Math.PI, (latitude * 180) / Math.PI);
         expect(Math.abs(height - truth)).toBeLessThan(1);
+        heights.extendX(height);
       }
+      // Taller boxes would be in sight from all over the country.
+      expect(heightRange.length() - heights.length()).toBeLessThan(30_000 * rectangle.xLength() + 0.01);
     }
   });
 
