@@ -62,6 +62,17 @@ test("in a narrow window, the fields next to the prompt go into a box, and work 
   await expect.element(screen.getByRole("button", { name: "More" })).not.toBeInTheDocument();
 });
 
+test("a field that grows pushes others into the box", async () => {
+  await page.viewport(600, 400);
+  const items = ["Key points", "Selects elements", "Online"].map((name, i) => createItem(name, Right, i));
+  const screen = await render(<StatusBarComposer items={items} />, { wrapper: ThemeProvider });
+  const online = screen.getByRole("button", { name: "Online" });
+  await expect.element(online).toBeInViewport();
+  (online.element() as HTMLElement).style.width = "20rem";
+  await expect.element(screen.getByRole("button", { name: "More" })).toBeVisible();
+  await expect.element(online).toBeInViewport({ ratio: 0.99 });
+});
+
 test.each([
   ["fingers, by their tab", { showTabs: true, selectedTab: 1, showMouse: true, showTouch: true }, "touch both"],
   [

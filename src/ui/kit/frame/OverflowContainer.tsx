@@ -12,6 +12,7 @@ import { getOwnerDocument } from "#ui/kit/foundation/documents.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useResizeObserver } from "#ui/kit/foundation/useResizeObserver.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
+import { useOwnWindow } from "#ui/kit/theme/useOwnWindow.ts";
 
 const STARTING_MAX_ITEMS_COUNT = 32;
 
@@ -96,6 +97,25 @@ export function OverflowContainer({
     // What is in it has grown. A single slot may be too long, however often it is measured.
     else if (overflows && visibleCount > 1) dispatch({ type: "resized" });
   });
+  const view = useOwnWindow();
+  const [, measureAgain] = useReducer((count: number) => count + 1, 0);
+  // Items can appear and grow without this container being drawn anew.
+  useEffect(() => {
+    const container = element.current;
+    if (!container) return;
+    const sizes = new view.ResizeObserver(measureAgain);
+    const watchItems = () => {
+      sizes.disconnect();
+      for (const item of container.children) sizes.observe(item);
+    };
+    const items = new view.MutationObserver(watchItems);
+    items.observe(container, { childList: true });
+    watchItems();
+    return () => {
+      items.disconnect();
+      sizes.disconnect();
+    };
+  }, [view]);
   useEffect(() => {
     const { fonts } = getOwnerDocument(element.current);
     const measureAnew = () => dispatch({ type: "resized" });
