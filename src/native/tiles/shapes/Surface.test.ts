@@ -1,9 +1,10 @@
 import { beforeAll, describe, expect, test } from "vitest";
 import { expectDefined } from "#core/expectDefined.ts";
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { changeShape } from "./changeShape.ts";
 import { createSurfaceShape } from "./createSurfaceShape.ts";
 import { findOutlines } from "./findOutlines.ts";
-import { netEdge, type Shape } from "./Shape.ts";
+import { identityMatrix, netEdge, type Shape } from "./Shape.ts";
 import { areSurfacesReady, createSurface, findFewerTriangles, type Surface, simplifySurface } from "./Surface.ts";
 
 beforeAll(() => areSurfacesReady);
@@ -167,6 +168,11 @@ describe("simplifySurface", () => {
 test.each([
   ["large", (surface: Surface) => createSurfaceShape(surface, 40, { hasNet: true })],
   ["small", (surface: Surface) => findOutlines(createSurfaceShape(surface, 40), true)],
+  [
+    "large, then cut",
+    (surface: Surface) =>
+      expectDefined(changeShape(createSurfaceShape(surface, 40, { hasNet: true }), identityMatrix, (mesh) => mesh)),
+  ],
 ])("the net of a %s ground that is simplified has no fans to its border, which keeps all points", (_, createShape) => {
   const side = 64;
   const points = Float64Array.from({ length: 3 * (side + 1) ** 2 }, (_, i) => {

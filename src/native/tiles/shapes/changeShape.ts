@@ -20,8 +20,9 @@ export function changeShape(
 ): Shape | undefined {
   const polyface = change(createPolyface(shape, matrix));
   if (!polyface || polyface.isEmpty) return undefined;
+  const surface = { ...createSurfaceOfPolyface(polyface), deviation: shape.deviation };
   const hasNet = shape.edges.includes(netEdge);
-  return createSurfaceShape(createSurfaceOfPolyface(polyface), isSmooth(shape) ? smoothAngle : 0, { hasNet });
+  return createSurfaceShape(surface, isSmooth(shape) ? smoothAngle : 0, { hasNet });
 }
 
 /** Vertices at the same place become one point, so that closed surfaces are closed. */
