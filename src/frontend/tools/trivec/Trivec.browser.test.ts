@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
+import { Cartographic } from "#common/geo/Cartographic.ts";
+import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { HitDetail, HitPriority, HitSource } from "#frontend/tools/input/HitDetail.ts";
@@ -8,10 +10,11 @@ import { SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { getSnapRotation } from "./rotations.ts";
-import { TrivecHintBuilder } from "./TrivecHintBuilder.ts";
+import { ContextRotationId, TrivecHintBuilder } from "./TrivecHintBuilder.ts";
 import { ItemField } from "./TrivecState.ts";
 import { TrivecViewportUI } from "./TrivecViewportUI.ts";
 
@@ -187,4 +190,12 @@ test("the plane of a face is that of the face also at a corner, from which a cur
     [0, 1, 0],
     [0, 0, 1],
   ]);
+});
+
+test("standard planes follow the axes of a model that is turned against north", () => {
+  const { varnix } = viewport.view;
+  const place = Cartographic.fromDegrees({ longitude: 11, latitude: 48 });
+  varnix.setEcefLocation(EcefLocation.createFromCartographicOrigin(place, undefined, Angle.createDegrees(20)));
+  const front = TrivecHintBuilder.getContextRotation(ContextRotationId.Front, viewport);
+  expect(front && round(front.rowZ())).toEqual([0, -1, 0]);
 });

@@ -22,7 +22,8 @@ export function getStandardRotation(
   const rotation = StandardView.getStandardRotation(id);
   const shown = viewport ?? AppServices.viewManager.selectedView;
   if (useACS && shown) return rotation.multiplyMatrixMatrix(shown.getAuxCoordRotation(), result);
-  const globe = !useACS && shown?.view.is3d() ? (shown.view as ViewState3d).getGlobeRotation() : undefined;
+  // Near the project, its own axes count: those of a surveyor's system are some degrees off north.
+  const globe = shown?.viewingGlobe ? (shown.view as ViewState3d).getGlobeRotation() : undefined;
   return globe ? rotation.multiplyMatrixMatrix(globe, result) : rotation.clone(result);
 }
 
