@@ -198,3 +198,13 @@ test.each([
   expect(counts.size).toBeGreaterThan(9);
   expect(Math.max(...counts.values())).toBeLessThan(20);
 });
+
+test.each([
+  ["level ground has no net", 0, false],
+  ["bent ground has a net", 0.1, true],
+])("a part of %s where it meets other parts", (_, height, hasNet) => {
+  const points = Float64Array.from([0, 0, 0, 1, 0, 0, 1, 1, height, 0, 1, 0]);
+  const surface = createSurface(points, Uint32Array.from([0, 1, 2, 0, 2, 3]));
+  const part = { ...surface, areSeams: new Uint8Array(4).fill(1) };
+  expect(createSurfaceShape(part, 40, { hasNet: true }).edges.includes(netEdge)).toBe(hasNet);
+});

@@ -217,16 +217,18 @@ function findEdges(
     const to = triangles[i % 3 === 2 ? i - 2 : i + 1];
     const neighbour = findNeighbour(triangles, corners, facet, from, to);
     if (neighbour < 0 && hasCreasesOnly && areSeams?.[from] && areSeams[to]) {
-      if (hasNet) edges[i] = netEdge;
+      // What lies beyond isn't known: flat ground goes on.
+      if (hasNet && !isInPlane(triangles, corners, facets, facet)) edges[i] = netEdge;
       continue;
     }
     if (neighbour >= 0 && (isHidden || hasCreasesOnly)) {
-      const a = 4 * facet;
-      const b = 4 * neighbour;
-      const cosine = facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2];
+      const cosine = getCosine(facets, facet, neighbour);
       if (isHidden || cosine > creaseCosine || (areThin && areThin[facet] + areThin[neighbour] > 0)) {
         const isInNet = hasNet && neighbour > facet && cosine < planeCosine;
-        if (isInNet && !(deviation && isInFan(points, from, to, facets[a + 3], facets[b + 3]))) edges[i] = netEdge;
+        if (!isInNet) continue;
+        const area = facets[4 * facet + 3];
+        const other = facets[4 * neighbour + 3];
+        if (!deviation || !isInFan(points, from, to, area, other)) edges[i] = netEdge;
         continue;
       }
     }
@@ -246,6 +248,22 @@ export function isInFan(points: Float64Array, from: number, to: number, a: numbe
   const y = points[3 * to + 1] - points[3 * from + 1];
   const z = points[3 * to + 2] - points[3 * from + 2];
   return x * x + y * y + z * z > fanLength * Math.max(a, b);
+}
+
+/** Whether a facet lies in one plane with all of its neighbours. */
+function isInPlane(triangles: Uint32Array, corners: Corners, facets: Float64Array, facet: number): boolean {
+  for (let i = 3 * facet; i < 3 * facet + 3; i++) {
+    const neighbour = findNeighbour(triangles, corners, facet, triangles[i], triangles[i % 3 === 2 ? i - 2 : i + 1]);
+    if (neighbour >= 0 && getCosine(facets, facet, neighbour) < planeCosine) return false;
+  }
+  return true;
+}
+
+/** Returns the cosine of the angle by which two facets turn. */
+function getCosine(facets: Float64Array, facet: number, other: number): number {
+  const a = 4 * facet;
+  const b = 4 * other;
+  return facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2];
 }
 
 /** Returns another facet at the edge between two points; -1 for none. */
