@@ -195,7 +195,8 @@ test("the plane of a face is that of the face also at a corner, from which a cur
 test("standard planes follow the axes of a model that is turned against north", () => {
   const { varnix } = viewport.view;
   const place = Cartographic.fromDegrees({ longitude: 11, latitude: 48 });
-  varnix.setEcefLocation(EcefLocation.createFromCartographicOrigin(place, undefined, Angle.createDegrees(20)));
+  const location = EcefLocation.createFromCartographicOrigin(place, undefined, Angle.createDegrees(20));
+  varnix.setEcefLocation(location.toJSON());
   const front = TrivecHintBuilder.getContextRotation(ContextRotationId.Front, viewport);
   expect(front && round(front.rowZ())).toEqual([0, -1, 0]);
 });
