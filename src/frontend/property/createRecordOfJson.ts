@@ -20,7 +20,7 @@ export function createRecordOfJson(name: string, value: unknown): PropertyRecord
   if (typeof value === "boolean") return create(StandardTypeNames.String, { value, text: String(value) });
   const text = typeof value === "object" ? JSON.stringify(value) : String(value);
   const date = dateTimePattern.test(text) ? new Date(text) : undefined;
-  return date && !Number.isNaN(date.getTime())
-    ? create(StandardTypeNames.DateTime, { value: date, text: date.toLocaleString() })
-    : create(StandardTypeNames.String, { value: text, text });
+  if (!date || Number.isNaN(date.getTime())) return create(StandardTypeNames.String, { value: text, text });
+  const dateText = date.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
+  return create(StandardTypeNames.DateTime, { value: date, text: dateText });
 }

@@ -156,7 +156,11 @@ test("collections of features are loaded page by page, whole or for each tile", 
   await marks.getFeatureInfo(found, findTile(18), Cartographic.fromDegrees(corner));
   const { attributes } = (found[0].subLayerInfos as readonly MapSubLayerFeatureInfo[])[0].features[0];
   // The service writes it in milliseconds.
-  const surveyed = { displayValue: new Date("2024-05-01T12:00Z").toLocaleString() };
+  const displayValue = new Date("2024-05-01T12:00Z").toLocaleString(undefined, {
+    dateStyle: "medium",
+    timeStyle: "short",
+  });
+  const surveyed = { displayValue };
   expect(attributes.at(-1)).toMatchObject({ property: { displayLabel: "Surveyed" }, value: surveyed });
   const plots = new OgcApiFeaturesProvider(settings("plots"));
   await plots.initialize();

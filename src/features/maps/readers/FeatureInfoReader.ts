@@ -15,7 +15,8 @@ export abstract class FeatureInfoReader {
     if (value === undefined || value === null) return "";
     if (value instanceof Date) {
       const isIso = typename === StandardTypeNames.DateTime && this.forceDateDisplayValueToIso;
-      return isIso ? value.toISOString() : value.toLocaleString();
+      if (isIso) return value.toISOString();
+      return value.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
     }
     return typeof value === "object" ? JSON.stringify(value) : String(value);
   }

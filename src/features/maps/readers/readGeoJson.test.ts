@@ -20,5 +20,6 @@ test("dates are written for people, and other texts stay as they are", () => {
     features: [{ properties, geometry: { type: "Point", coordinates: [0, 0] } }],
   });
   const texts = attributes.map(({ value }) => "displayValue" in value && value.displayValue);
-  expect(texts).toEqual([new Date(properties.built).toLocaleString(), properties.plan, properties.ring]);
+  const built = new Date(properties.built).toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
+  expect(texts).toEqual([built, properties.plan, properties.ring]);
 });

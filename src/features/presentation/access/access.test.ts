@@ -149,14 +149,15 @@ describe("values in queries", () => {
     const date = new Date("2024-02-29T12:34:56.789Z");
     const [{ day }] = await query({ entosql: `SELECT ${createRawPrimitiveValueSelector(date)} AS day` });
     const format = createDefaultValueFormatter();
-    expect(await format({ value: Number(day), type: "DateTime" })).toBe(date.toLocaleString());
-    expect(await format({ value: date, type: "DateTime", extendedType: "ShortDate" })).toBe(date.toLocaleDateString());
+    const text = date.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
+    expect(await format({ value: Number(day), type: "DateTime" })).toBe(text);
+    expect(await format({ value: date, type: "DateTime", extendedType: "ShortDate" })).toBe("Feb 29, 2024");
   });
 
   test("a day without a time is the same day everywhere", async () => {
     vi.stubEnv("TZ", "America/New_York");
     const value = { value: "2024-03-01T00:00:00.000Z", type: "DateTime", extendedType: "ShortDate" } as const;
-    expect(await createDefaultValueFormatter()(value)).toBe(new Date(2024, 2, 1).toLocaleDateString());
+    expect(await createDefaultValueFormatter()(value)).toBe("Mar 1, 2024");
     vi.unstubAllEnvs();
   });
 

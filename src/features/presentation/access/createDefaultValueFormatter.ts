@@ -42,8 +42,8 @@ function formatBoolean({ value, type }: TypedPrimitiveValue): string | undefined
 function formatDate({ value, type, extendedType }: TypedPrimitiveValue): string | undefined {
   if (type !== "DateTime" || value === undefined || value === null) return undefined;
   const date = typeof value === "number" ? julianToDateTime(value) : new Date(value as string | Date);
-  if (extendedType !== "ShortDate") return date.toLocaleString();
-  return date.toLocaleDateString(undefined, isDay(date) ? { timeZone: "UTC" } : undefined);
+  if (extendedType !== "ShortDate") return date.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
+  return date.toLocaleDateString(undefined, { dateStyle: "medium", ...(isDay(date) && { timeZone: "UTC" }) });
 }
 
 const millisecondsPerDay = 24 * 60 * 60 * 1000;

@@ -86,7 +86,7 @@ function createValueSelector(value: Exclude<PrimitiveValue, Date>): string {
 
 function toText(value: PrimitiveValue): string {
   if (value === undefined || value === null) return "";
-  if (value instanceof Date) return value.toLocaleString();
+  if (value instanceof Date) return value.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
   if (PrimitiveValue.isPoint3d(value)) return `(${value.x}, ${value.y}, ${value.z})`;
   if (PrimitiveValue.isPoint2d(value)) return `(${value.x}, ${value.y})`;
   return String(value);

@@ -161,6 +161,6 @@ function GroupTitle<Data>({ row: { group, subRows }, columns }: GroupTitleProps<
 
 function formatValue(value: unknown): string {
   if (value === undefined || value === null) return "";
-  if (value instanceof Date) return value.toLocaleDateString();
+  if (value instanceof Date) return value.toLocaleDateString(undefined, { dateStyle: "medium" });
   return typeof value === "number" ? value.toLocaleString() : String(value);
 }
