@@ -13,7 +13,9 @@ const systems = createRequire(import.meta.url)("epsg-index/all.json");
 const packedSystems = Object.values(systems).filter(
   ({ kind, proj4, bbox }) => /^CRS-(PROJCRS|GEOGCRS)$/.test(kind) && proj4 && bbox,
 );
-// One a line: code, name, definition, and the latitudes and longitudes that it is made for: north, west, south, east.
+// One a line: code, name, definition, the latitudes and longitudes that it is made for (north, west, south, east), and how its
+// datum lies to WGS84. The first of these shifts counts whose area holds the place, or else the last. Each has its area, its
+// accuracy in metres if that is known, and the values of TOWGS84.
 /** @type {string[]} */
 const lines = [];
 let next = 0;
@@ -21,9 +23,21 @@ await Promise.all(
   Array.from({ length: availableParallelism() }, async () => {
     while (next < packedSystems.length) {
       const index = next++;
-      const { code, name, proj4 = "", bbox } = packedSystems[index];
-      const definition = proj4.replace(" +no_defs", "").replace(" +type=crs", "");
-      lines[index] = [code, name, await correctDatumShift(code, definition), bbox?.join()].join("\t");
+      const { code, name, proj4 = "", bbox = [] } = packedSystems[index];
+      const definition = proj4.replace(/ \+(no_defs|type=crs)/g, "").replace("+datum=NAD27", "+ellps=clrk66");
+      // People combine American surveys of 1983 and later: they fit together only if none gets a shift of its own.
+      const isUnshifted = name.startsWith("NAD83") && definition.includes("+towgs84=0,0,0,0,0,0,0");
+      const { shifts, meridian } =
+        isUnshifted || /\+(datum=|nadgrids=@)/.test(definition)
+          ? { shifts: [], meridian: undefined }
+          : await findDatumShifts(code, name, bbox);
+      const packed = shifts
+        .map(({ area, accuracy, values }) => [...area, accuracy === Infinity ? "" : accuracy, ...values].join())
+        .join(";");
+      const shape = shifts.length > 0 ? definition.replace(/ \+(towgs84|nadgrids)=("[^"]*"|\S+)/, "") : definition;
+      // That of Tokyo has moved by ten seconds of arc, which the index doesn't know.
+      const ownMeridian = meridian && !shape.includes("+pm=") ? ` +pm=${meridian}` : "";
+      lines[index] = [code, name, shape + ownMeridian, bbox.join(), packed].join("\t");
     }
   }),
 );
@@ -33,31 +47,53 @@ const packed = brotliCompressSync(lines.join("\n"), {
 writeFileSync(new URL("../src/native/assets/coordinateSystems.br", import.meta.url), packed);
 console.log(`${lines.length} systems, ${Math.ceil(packed.length / 1024)} KB`);
 
+/** @typedef {{ area: number[], accuracy: number, values: number[] }} DatumShift */
+
 /**
- * Returns a definition with the way to WGS84 that PROJ takes without grids of corrections. That of the index is missing for
- * many systems, and in wrong units for others: the Dutch grid would be off by 170 m.
+ * Returns the ways to WGS84 that PROJ takes without grids of corrections, the most accurate first. Those of the index are
+ * missing for many systems, and in wrong units for others: the Dutch grid would be off by 170 m.
  * @param {string} code
- * @param {string} definition
+ * @param {string} name
+ * @param {number[]} bbox
  */
-async function correctDatumShift(code, definition) {
-  if (/\+(datum=|nadgrids=@)/.test(definition)) return definition;
-  const id = `${Number(code) > 32767 ? "ESRI" : "EPSG"}:${code}`;
-  const options = "--spatial-test intersects --grid-check discard_missing --hide-ballpark -o PROJ --single-line";
-  // It doesn't know the oldest ones.
-  const { stdout } = await promisify(execFile)("projinfo", ["-s", id, "-t", "EPSG:4326", ...options.split(" ")]).catch(
-    () => ({ stdout: "" }),
-  );
-  // The best comes first.
-  for (const operation of stdout.split("Operation No.").slice(1)) {
-    const shift = readDatumShift(/^\+proj=.*/m.exec(operation)?.[0] ?? "");
-    if (!shift) continue;
-    const accuracy = Number(/, ([\d.]+) m, /.exec(operation)?.[1]);
-    // Without their grids, some systems are too far off for a survey.
-    if (definition.includes("+nadgrids=") && !(accuracy <= 5)) break;
-    const values = shift.map((value) => Number(value.toFixed(6))).join();
-    return `${definition.replace(/ \+(towgs84|nadgrids)=("[^"]*"|\S+)/, "")} +towgs84=${values}`;
+async function findDatumShifts(code, name, [north, west, south, east]) {
+  // These have nothing but a grid. They are newer surveys from the same points as others, and lie within 20 m of them.
+  const similar = { "RD/83": "EPSG:4314", "PD/83": "EPSG:4314", "NAD27(76)": "EPSG:4267", "NAD27(CGQ77)": "EPSG:4267" };
+  const own = Object.entries(similar).find(([prefix]) => name.startsWith(prefix))?.[1];
+  const area = ["--bbox", [west, south, east, north].join()];
+  const options =
+    "--spatial-test intersects --grid-check discard_missing --hide-ballpark -o PROJ,PROJJSON --single-line";
+  let output = "";
+  // Some systems of ESRI have numbers among those of EPSG.
+  for (const id of own ? [own] : [`EPSG:${code}`, `ESRI:${code}`]) {
+    const args = ["-s", id, "-t", "EPSG:4326", ...area, ...options.split(" ")];
+    // It doesn't know the oldest ones.
+    const { stdout } = await promisify(execFile)("projinfo", args).catch(() => ({ stdout: "" }));
+    output ||= stdout;
   }
-  return definition;
+  /** @type {DatumShift[]} */
+  const shifts = [];
+  for (const operation of output.split("Operation No.").slice(1)) {
+    const values = readDatumShift(/^\+proj=.*/m.exec(operation)?.[0] ?? "");
+    const { bbox } = JSON.parse(/^\{.*/m.exec(operation)?.[0] ?? "{}");
+    if (!values || !bbox) continue;
+    shifts.push({
+      area: [bbox.north_latitude, bbox.west_longitude, bbox.south_latitude, bbox.east_longitude],
+      accuracy: Number(/, ([\d.]+) m, /.exec(operation)?.[1] ?? Infinity),
+      values: values.map((value) => Number(value.toFixed(6))),
+    });
+  }
+  // The first one is made for the largest part of the area.
+  const rest = shifts.slice(0, 1).map((shift) => ({ ...shift, area: [north, west, south, east] }));
+  shifts.sort((a, b) => (a.accuracy < b.accuracy ? -1 : Number(a.accuracy > b.accuracy)));
+  const crossesDateLine = west > east;
+  const last = shifts.findIndex(({ area: [n, w, s, e] }) => {
+    return n >= north && s <= south && w <= west && e >= east && w > e === crossesDateLine;
+  });
+  const meridian = /\+pm=([\d.]+)/.exec(output)?.[1];
+  const needed = last < 0 ? [...shifts, ...rest] : shifts.slice(0, last + 1);
+  while (needed.at(-2)?.values.join() === needed.at(-1)?.values.join() && needed.length > 1) needed.splice(-2, 1);
+  return { shifts: needed, meridian };
 }
 
 /**

@@ -8,6 +8,7 @@ import type { FrontendToBackendMethods } from "#common/host/FrontendToBackendMet
 import type { RootToBackendMethods, SessionPlugin } from "#common/host/RootToBackend.ts";
 import type { SettingGroup, SettingsContainer } from "#common/host/Setting.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { CoordinateSystem, findSystemDefinition } from "#native/qvf/CoordinateSystem.ts";
 import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
 import { appBackends } from "./appBackends.ts";
@@ -45,8 +46,8 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
     return Number(size);
   }
 
-  async findCoordinateSystem(system: number | string): Promise<CoordinateSystemDefinition | undefined> {
-    return findSystemDefinition(system);
+  async findCoordinateSystem(system: number | string, place?: XAndY): Promise<CoordinateSystemDefinition | undefined> {
+    return findSystemDefinition(system, place);
   }
 
   async getCoordinateReferenceSystems(): Promise<CoordinateReferenceSystem[]> {

@@ -12,6 +12,8 @@ export interface CoordinateReferenceSystem {
   readonly deprecated?: boolean;
   /** Whether it takes a grid of corrections that isn't there: models can't be placed by it. */
   readonly needsGrid?: boolean;
+  /** How exactly its places are known, in metres. Absent if they are exact, or nobody knows. */
+  readonly accuracy?: number;
   /** Where it is meant to be used, in degrees. Across 180° it goes on eastwards, beyond 180. */
   readonly crsExtent: LowAndHighXY;
 }

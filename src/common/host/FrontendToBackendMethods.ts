@@ -4,6 +4,7 @@ import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDef
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
 import type { LocalChangeGroup, LocalCopyProps } from "./LocalChanges.ts";
 import type { SessionPlugin } from "./RootToBackend.ts";
@@ -39,8 +40,9 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
   /**
    * Finds a coordinate system by its code in the EPSG registry, or one of longitude and latitude by its name; `undefined`
    * for one that can't be used.
+   * @param place is where it will be used, in degrees; the middle of its area without one
    */
-  findCoordinateSystem(system: number | string): Promise<CoordinateSystemDefinition | undefined>;
+  findCoordinateSystem(system: number | string, place?: XAndY): Promise<CoordinateSystemDefinition | undefined>;
 
   // Local copies of shared models
 

@@ -51,6 +51,7 @@ import {
   type WebGLRenderCompatibilityInfo,
 } from "#frontend/webgl/queryRenderCompatibility.ts";
 import { System } from "#frontend/webgl/System.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import type { Localization } from "#localization/Localization.ts";
 import type { FormatsProvider, UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
@@ -91,9 +92,12 @@ export interface VarnixAppOptions extends ToolOptions {
   readonly orreryUrl?: string;
   /**
    * Finds a coordinate system by its code in the EPSG registry, or one of longitude and latitude by its name, for point
-   * clouds that don't describe theirs.
+   * clouds that don't describe theirs. The place is where it will be used, in degrees; the middle of its area without one.
    */
-  readonly findCoordinateSystem?: (system: number | string) => Promise<CoordinateSystemDefinition | undefined>;
+  readonly findCoordinateSystem?: (
+    system: number | string,
+    place?: XAndY,
+  ) => Promise<CoordinateSystemDefinition | undefined>;
   /** Where the page's images and scripts are served from. */
   readonly publicPath?: string;
   readonly applicationId?: string;

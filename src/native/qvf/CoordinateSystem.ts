@@ -9,16 +9,23 @@ import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDef
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { findGeographicCode } from "./findGeographicSystem.ts";
 
-/** A system as the registry has it, by its code. */
-interface Definition extends CoordinateSystemDefinition {
-  /** Where it is meant to be used, in degrees. */
+/** In degrees. Some lie across the date line. */
+interface Area {
   readonly north: number;
   readonly west: number;
   readonly south: number;
   readonly east: number;
+}
+
+/** A system as the registry has it, by its code. */
+interface Definition extends CoordinateSystemDefinition {
+  /** Where it is meant to be used. */
+  readonly area: Area;
+  /** How its datum lies to WGS84: see `findDatumShift`. Empty if it needs no shift, or a grid of corrections. */
+  readonly shifts: string;
 }
 
 const wgs84 = "+proj=longlat +datum=WGS84 +no_defs";
@@ -33,9 +40,9 @@ export class CoordinateSystem {
   /** Whether its heights are above the sea. */
   private readonly hasSeaHeights: boolean;
 
-  private constructor(definition: Definition, hasSeaHeights: boolean) {
+  private constructor(definition: Definition, hasSeaHeights: boolean, place?: XAndY) {
     this.definition = definition;
-    this.converter = proj4(wgs84, definition.proj4.replace(/\+(units|to_meter)=\S+/, ""));
+    this.converter = proj4(wgs84, addDatumShift(definition, place).replace(/\+(units|to_meter)=\S+/, ""));
     this.hasSeaHeights = hasSeaHeights;
   }
 
@@ -43,8 +50,8 @@ export class CoordinateSystem {
   static find({ horizontalCRS, verticalCRS }: GeographicCRSProps): CoordinateSystem | GeoCoordStatus | undefined {
     const epsg = horizontalCRS?.epsg ?? Number(/^EPSG:(\d+)$/i.exec(horizontalCRS?.id ?? "")?.[1]);
     if (!Number.isInteger(epsg)) return undefined;
-    const definition = findSystemDefinition(epsg);
-    if (!definition) return GeoCoordStatus.NoDatumConverter;
+    const definition = readDefinitions().get(epsg);
+    if (!definition || needsGrid(definition.proj4)) return GeoCoordStatus.NoDatumConverter;
     try {
       return new CoordinateSystem(definition, verticalCRS !== undefined && verticalCRS.id !== "ELLIPSOID");
     } catch {
@@ -53,18 +60,32 @@ export class CoordinateSystem {
     }
   }
 
+  /**
+   * Returns the system as it is around a point in its coordinates. The datum of a large one lies otherwise in each region, by
+   * up to 80 m: all points of a model need the same.
+   */
+  around(point: XYAndZ): CoordinateSystem {
+    if (!this.definition.shifts.includes(";")) return this;
+    const place = this.toGeographic(point);
+    return typeof place === "number" ? this : new CoordinateSystem(this.definition, this.hasSeaHeights, place);
+  }
+
   /** All systems with lengths as coordinates, in which models can be surveyed. */
   static list(): CoordinateReferenceSystem[] {
     return Array.from(readDefinitions())
       .filter(([, { proj4: definition }]) => !definition.includes("+proj=longlat"))
-      .map(([code, { name, proj4: definition, north, west, south, east }]) => ({
-        id: `EPSG:${code}`,
-        name,
-        description: `EPSG:${code}`,
-        unit: /\+units=(\S+)/.exec(definition)?.[1],
-        needsGrid: needsGrid(definition),
-        crsExtent: { low: { x: west, y: south }, high: { x: east < west ? east + 360 : east, y: north } },
-      }));
+      .map(([code, definition]) => {
+        const { north, west, south, east } = definition.area;
+        return {
+          id: `EPSG:${code}`,
+          name: definition.name,
+          description: `EPSG:${code}`,
+          unit: /\+units=(\S+)/.exec(definition.proj4)?.[1],
+          needsGrid: needsGrid(definition.proj4),
+          accuracy: findDatumShift(definition)?.accuracy,
+          crsExtent: { low: { x: west, y: south }, high: { x: east < west ? east + 360 : east, y: north } },
+        };
+      });
   }
 
   /** From longitude and latitude in degrees. Outside of the area that the system is made for, there is a status. */
@@ -84,23 +105,49 @@ export class CoordinateSystem {
 
   /** A degree around the area still counts: models reach over its border. */
   private covers(longitude: number, latitude: number): boolean {
-    const { north, west, south, east } = this.definition;
-    const margin = 1;
-    if (latitude > north + margin || latitude < south - margin) return false;
-    const isWithin = (value: number) => value >= west - margin && value <= east + margin;
-    // Some areas lie across the date line.
-    return west <= east ? isWithin(longitude) : longitude >= west - margin || longitude <= east + margin;
+    return isWithin(this.definition.area, { x: longitude, y: latitude }, 1);
   }
+}
+
+function isWithin({ north, west, south, east }: Area, { x: longitude, y: latitude }: XAndY, margin = 0): boolean {
+  if (latitude > north + margin || latitude < south - margin) return false;
+  const [isEastOfWest, isWestOfEast] = [longitude >= west - margin, longitude <= east + margin];
+  return west <= east ? isEastOfWest && isWestOfEast : isEastOfWest || isWestOfEast;
 }
 
 /**
  * Finds a system by its code in the EPSG registry, or one of longitude and latitude by its name. `undefined` for one that
  * isn't known, or needs more than its definition.
+ * @param place is where it will be used, in degrees; the middle of its area without one
  */
-export function findSystemDefinition(system: number | string): Definition | undefined {
+export function findSystemDefinition(system: number | string, place?: XAndY): CoordinateSystemDefinition | undefined {
   const known = readDefinitions();
   const definition = known.get(typeof system === "number" ? system : (findGeographicCode(system, known) ?? 0));
-  return definition && needsGrid(definition.proj4) ? undefined : definition;
+  if (!definition || needsGrid(definition.proj4)) return undefined;
+  const { name, shifts } = definition;
+  return { name, proj4: addDatumShift(definition, place), dependsOnPlace: shifts.includes(";") };
+}
+
+/** Completes a definition by how its datum lies at a place. */
+function addDatumShift(definition: Definition, place?: XAndY): string {
+  const shift = findDatumShift(definition, place);
+  return shift ? `${definition.proj4} +towgs84=${shift.values}` : definition.proj4;
+}
+
+/** Of the shifts of a system, the first one counts whose area holds the place, or else the last. */
+function findDatumShift({ area, shifts }: Definition, place = getMiddle(area)) {
+  let found: { readonly accuracy: number | undefined; readonly values: string } | undefined;
+  for (const text of shifts ? shifts.split(";") : []) {
+    const [north, west, south, east, accuracy, ...values] = text.split(",");
+    found = { accuracy: Number(accuracy) || undefined, values: values.join() };
+    if (isWithin({ north: Number(north), west: Number(west), south: Number(south), east: Number(east) }, place)) break;
+  }
+  return found;
+}
+
+function getMiddle({ north, west, south, east }: Area): XAndY {
+  const x = (west + east) / 2;
+  return { x: west <= east ? x : x + (x > 0 ? -180 : 180), y: (north + south) / 2 };
 }
 
 /** Whether a grid of corrections would have to be installed. */
@@ -117,9 +164,9 @@ function readDefinitions(): ReadonlyMap<number, Definition> {
   const text = brotliDecompressSync(readFileSync(join(root, "src", "native", "assets", "coordinateSystems.br")));
   definitions = new Map();
   for (const line of text.toString().split("\n")) {
-    const [code, name, definition, area] = line.split("\t");
+    const [code, name, definition, area, shifts] = line.split("\t");
     const [north, west, south, east] = area.split(",").map(Number);
-    definitions.set(Number(code), { name, proj4: definition, north, west, south, east });
+    definitions.set(Number(code), { name, proj4: definition, area: { north, west, south, east }, shifts });
   }
   return definitions;
 }

@@ -37,6 +37,8 @@ describe("a surveyor's system", () => {
     ["Web Mercator", 3857, [1113194.9079, 5311971.8469], [10, 43]],
     ["New Zealand Transverse Mercator", 2193, [1749045.8029, 5427521.3834], [174.78, -41.29]],
     ["RD New, on an ellipsoid that is turned", 28992, [136687.4934, 455782.6104], [5.12, 52.09]],
+    ["UTM of 1927 in Canada", 26710, [492842.4667, 5482836.5902], [-123.1, 49.5]],
+    ["UTM of 1927 in California", 26710, [759892.8628, 4320866.5235], [-120, 39]],
     ["New York Long Island, in feet", 2263, [299493.0044, 60634.7127], [-74.006, 40.7127]],
   ])("%s", (_, epsg, [x, y], [longitude, latitude]) => {
     const { db, close } = openModelFile();
@@ -92,7 +94,7 @@ describe("a surveyor's system", () => {
     expect(statusOf(25832)).toBe(GeoCoordStatus.Success);
     expect(statusOf(25832, [[-70, 40, 0]])).toBe(GeoCoordStatus.OutOfUsefulRange);
     expect(statusOf(27700, [[-0.13, 51.5, 0]]), "good to 2 m without its grid").toBe(GeoCoordStatus.Success);
-    expect(statusOf(32019, [[-79, 35, 0]]), "North Carolina, 1927").toBe(GeoCoordStatus.NoDatumConverter);
+    expect(statusOf(2200, [[-66, 46, 0]]), "New Brunswick, 1977").toBe(GeoCoordStatus.NoDatumConverter);
     close();
   });
 
@@ -116,8 +118,16 @@ test.each([
   ["GCS_CH1903", "CH1903"],
   ["GCS_CH1903+", "CH1903+"],
   ["GCS_Deutsches_Hauptdreiecksnetz", "DHDN"],
-  ["MGI (Ferro)", "MGI"],
+  ["RD/83", "RD/83"],
   ["GCS_Unknown", undefined],
 ])("%s is found by its name", (name, found) => {
   expect(findSystemDefinition(name)?.name).toBe(found);
+});
+
+test.each([
+  ["Alaska", -150, 64, "-5,135,172"],
+  ["Texas", -98, 31, "-8,159,175"],
+  ["Cuba", -78, 21.5, "2.478,149.752,197.726"],
+])("the datum of 1927 has a shift of its own in %s", (_, x, y, shift) => {
+  expect(findSystemDefinition("GCS_North_American_1927", { x, y })?.proj4).toContain(`+towgs84=${shift},`);
 });

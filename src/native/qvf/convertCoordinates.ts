@@ -87,9 +87,11 @@ function findModelConverter(connection: SqliteConnection): Converter | GeoCoordS
 
 /** Coordinates of the system count from the model's global origin. */
 function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoordStatus | undefined {
-  const system = props.geographicCoordinateSystem && CoordinateSystem.find(props.geographicCoordinateSystem);
-  if (!system || typeof system === "number") return system;
+  const found = props.geographicCoordinateSystem && CoordinateSystem.find(props.geographicCoordinateSystem);
+  if (!found || typeof found === "number") return found;
   const origin = Point3d.fromJSON(props.globalOrigin);
+  const extents = Range3d.fromJSON(props.projectExtents);
+  const system = found.around((extents.isNull ? Point3d.createZero() : extents.center).minus(origin));
   return {
     toGeographic: (point) => system.toGeographic(Point3d.createFrom(point).minus(origin)),
     fromGeographic: (point) => {

@@ -42,7 +42,10 @@ const otherNames: Readonly<Record<string, number>> = {
   littlecayman1961: 4726,
   maupiti1983: 4692,
   moorea1987: 4691,
+  nad1927cgq77: 4609,
+  nad1927definition1976: 4608,
   newzealand1949: 4272,
+  northamerican1927: 4267,
   northamerican1983csrs: 4617,
   osgb1936: 4277,
   pdo1993: 4134,
@@ -68,9 +71,6 @@ const otherNames: Readonly<Record<string, number>> = {
   wgs1972be: 4324,
 };
 
-/** Their own definitions need a grid of corrections, or are made for another country. These are right to a few metres. */
-const substitutes: Readonly<Record<string, number>> = { mgiferro: 4312, pd83: 4314, rd83: 4314 };
-
 interface Named {
   readonly name: string;
   readonly proj4: string;
@@ -81,7 +81,7 @@ let codes: Map<string, number> | undefined;
 /** Finds the code of a system of longitude and latitude by its name, which programs write in different ways. */
 export function findGeographicCode(name: string, definitions: ReadonlyMap<number, Named>): number | undefined {
   if (!codes) {
-    codes = new Map(Object.entries({ ...otherNames, ...substitutes }));
+    codes = new Map(Object.entries(otherNames));
     for (const [code, { name, proj4 }] of definitions) {
       const key = simplify(name);
       if (proj4.includes("+proj=longlat") && !codes.has(key)) codes.set(key, code);

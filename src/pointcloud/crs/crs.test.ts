@@ -193,6 +193,16 @@ test.each([
 });
 
 const foot = 'UNIT["foot",0.3048]';
+test("a projected system with heights in feet is read from its text, and needs the system below it", () => {
+  const places = write(bessel, "Transverse_Mercator", {}, ',AUTHORITY["EPSG","990003"]').replace(
+    greenwich,
+    `${greenwich},AUTHORITY["EPSG","990004"]`,
+  );
+  const withHeights = (unit: string) => `COMPD_CS["c",${places},VERT_CS["v",VERT_DATUM["d",2005],${unit}]]`;
+  expect(findNeededSystem(withHeights('UNIT["metre",1]'))).toBe(990_003);
+  expect(findNeededSystem(withHeights(foot))).toBe(990_004);
+});
+
 test.each([
   ["above the sea", `COMPD_CS["c",${feet},VERT_CS["v",VERT_DATUM["d",2005],${foot}]]`, true, 30.48],
   ["above the sea, by ESRI", `${feet},VERTCS["v",VDATUM["d"],${foot}]`, true, 30.48],

@@ -31,7 +31,13 @@ export function findNeededSystem(text: string): number | string | undefined {
   const base = places.getArgumentByName("GEOGCS") ?? places;
   const datum = base.getArgumentByName("DATUM");
   if (datum?.getArgumentByName("TOWGS84")) return undefined;
-  return getCode(places) ?? getCode(base) ?? (datum && WellKnownText.unquote(base.getArgument(0).getName()));
+  // `readCompound` reads these from the text.
+  const isInRegistry = !isCompound(node) || isInMetres(places, node.getArgument(2));
+  return (
+    (isInRegistry ? getCode(places) : undefined) ??
+    getCode(base) ??
+    (datum && WellKnownText.unquote(base.getArgument(0).getName()))
+  );
 }
 
 const isWellKnownText = (text: string) => /[[(]/.test(text);
@@ -52,16 +58,22 @@ function findRegistered(node: WellKnownTextNode): CRS | undefined {
 
 function readCompound(node: WellKnownTextNode): CRS {
   const [places, heights] = [node.getArgument(1), node.getArgument(2)];
-  const isVertical = /^VERT/i.test(heights.getName());
-  const [unit, heightUnit] = [
-    places.getArgumentByName("UNIT"),
-    isVertical ? heights.getArgumentByName("UNIT") : undefined,
-  ];
-  const isInMetres = [unit, heightUnit].every((own) => !own || Number(own.getArgument(1).getName()) === 1);
-  const horizontal = (isInMetres ? findRegistered(places) : undefined) ?? readHorizontal(places, unit, heightUnit);
-  if (!isVertical || isAboveEllipsoid(heights)) return horizontal;
+  const horizontal =
+    (isInMetres(places, heights) ? findRegistered(places) : undefined) ??
+    readHorizontal(places, places.getArgumentByName("UNIT"), findHeightUnit(heights));
+  if (!isVertical(heights) || isAboveEllipsoid(heights)) return horizontal;
   const name = WellKnownText.unquote(node.getArgument(0).getName());
   return CRS.createCompound(2, name, 0, horizontal, WellKnownText.parseVertical(3, heights, "OGC"));
+}
+
+const isVertical = (heights: WellKnownTextNode) => /^VERT/i.test(heights.getName());
+const findHeightUnit = (heights: WellKnownTextNode) =>
+  isVertical(heights) ? heights.getArgumentByName("UNIT") : undefined;
+
+/** Whether both places and heights are in metres. */
+function isInMetres(places: WellKnownTextNode, heights: WellKnownTextNode): boolean {
+  const units = [places.getArgumentByName("UNIT"), findHeightUnit(heights)];
+  return units.every((unit) => !unit || Number(unit.getArgument(1).getName()) === 1);
 }
 
 /** Others are above the sea. */

@@ -17,11 +17,14 @@ export class TPCReader {
   private readonly fileReader: FileReader;
   private readonly levelOffset: number;
   private readonly levelCount: number;
+  private readonly crs: CRS | undefined;
 
-  constructor(fileReader: FileReader, levelOffset = 0, levelCount = fileReader.record.levels.length) {
+  /** @param crs is that of the file, if it is known better than the file says */
+  constructor(fileReader: FileReader, levelOffset = 0, levelCount = fileReader.record.levels.length, crs?: CRS) {
     this.fileReader = fileReader;
     this.levelOffset = levelOffset;
     this.levelCount = levelCount;
+    this.crs = crs;
   }
 
   getFileReader(): FileReader {
@@ -34,7 +37,7 @@ export class TPCReader {
 
   /** Throws if the system isn't known: those that the file names by their codes have to be in the registry. */
   getFileCRS(): CRS {
-    return readCRSText(this.fileReader.record.crs);
+    return this.crs ?? readCRSText(this.fileReader.record.crs);
   }
 
   getLevelCount(): number {
@@ -101,7 +104,7 @@ export class TPCReader {
     const isWithin = levelOffset + levelCount <= this.levelCount;
     const range = `${levelOffset}+${levelCount}`;
     ASystem.assert0(isWithin, `Level range ${range} not possible in ${this.levelCount} levels`);
-    return new TPCReader(this.fileReader, this.levelOffset + levelOffset, levelCount);
+    return new TPCReader(this.fileReader, this.levelOffset + levelOffset, levelCount, this.crs);
   }
 
   close(): Promise<void> {

@@ -61,7 +61,7 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
     hubAccess: getCloudClients()?.hubAccess,
     realityDataAccess: getCloudClients()?.realityData,
     orreryUrl: services?.orrery,
-    findCoordinateSystem: (code) => LumaroIpcApp.ipcCall.findCoordinateSystem(code),
+    findCoordinateSystem: (system, place) => LumaroIpcApp.ipcCall.findCoordinateSystem(system, place),
   });
   drawAgainAfterFailures();
   followServiceKeys(({ orreryIonKey }) => {

@@ -1,5 +1,6 @@
 import { useMemo, useState } from "react";
 import type { SelectedCrs } from "#clients/provisioning/provisioningRecords.ts";
+import type { CoordinateReferenceSystem } from "#common/geo/CoordinateReferenceSystem.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { useCoordinateSystems } from "#features/provisioning/queries/useQueries.ts";
 import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
@@ -43,10 +44,10 @@ export function CoordinateSystemField({
             { value: value.id, label: value.name, sublabel: value.id },
           ]
         : []),
-      ...others.map(({ id, name, description, needsGrid = false }) => {
-        const isRefused = isForModel && needsGrid;
-        const sublabel = isRefused ? text("crs.needsGrid", { id }) : description;
-        return { value: id, label: name, sublabel, disabled: isRefused };
+      ...others.map((system) => {
+        const isRefused = isForModel && system.needsGrid === true;
+        const sublabel = isRefused ? text("crs.needsGrid", { id: system.id }) : describe(system);
+        return { value: system.id, label: system.name, sublabel, disabled: isRefused };
       }),
     ];
   }, [systems, searched, range, value, isForModel]);
@@ -67,6 +68,12 @@ export function CoordinateSystemField({
       {error && <StatusMessage status="negative">{text("crs.failed")}</StatusMessage>}
     </InputGrid>
   );
+}
+
+/** Places in older surveys are known to some metres only: they don't quite fit on the map. */
+function describe({ id, description, accuracy = 0 }: CoordinateReferenceSystem): string | undefined {
+  if (accuracy < 5) return description;
+  return text("crs.accuracy", { id, metres: Math.ceil(accuracy) });
 }
 
 /** They are filtered already. */

@@ -1,4 +1,5 @@
 import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
+import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { RealityDataAccess } from "./RealityDataAccess.ts";
 import type { RealityDataSourceProviderRegistry } from "./RealityDataSourceProviderRegistry.ts";
 
@@ -11,6 +12,9 @@ export const realityServices: {
   getAccessToken?: () => Promise<string>;
   /** Where the assets of the Orrery service are, without a slash at the end. */
   orreryUrl?: string;
-  /** Finds a coordinate system by its code in the EPSG registry, or one of longitude and latitude by its name. */
-  findCoordinateSystem?: (system: number | string) => Promise<CoordinateSystemDefinition | undefined>;
+  /**
+   * Finds a coordinate system by its code in the EPSG registry, or one of longitude and latitude by its name. The place is
+   * where it will be used, in degrees; the middle of its area without one.
+   */
+  findCoordinateSystem?: (system: number | string, place?: XAndY) => Promise<CoordinateSystemDefinition | undefined>;
 } = {};
