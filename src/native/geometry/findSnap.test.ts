@@ -46,6 +46,7 @@ const slab = {
     capped: true,
   },
 };
+const hatched = (snappable: boolean) => [{ pattern: { space1: 0.5, snappable } }, slab.linearSweep.contour];
 const pipe = { cylinder: { start: [0, 0, 0], end: [0, 0, 5], radius: 1, capped: true } };
 const circle = { arc: { center: [0, 0, 0], vectorX: [2, 0, 0], vectorY: [0, 2, 0], sweepStartEnd: [0, 360] } };
 const cross = [
@@ -105,6 +106,9 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     ["where lines cross", cross, [2.03, 1.98, 0], [Nearest, Intersection], [2, 2, 0], Intersection, true],
     ["the middle of a polyline", [bent], [2.99, 0.01, 0], [Bisector], [3, 0, 0], Bisector, true],
     ["the corner of a mesh", [mesh], [0.03, 2.97, 0], [NearestKeypoint], [0, 3, 0], NearestKeypoint, true],
+    ["a line of a pattern", hatched(true), [1.3, 1.04, 0], [Nearest], [1.3, 1, 0], Nearest, true],
+    ["the end of such a line", hatched(true), [3.96, 1.03, 0], [NearestKeypoint], [4, 1, 0], NearestKeypoint, true],
+    ["no line that isn't for it", hatched(false), [1.3, 1.04, 0], [Nearest], [1.3, 1.04, 0], Nearest, true],
     ["where an element stands", [mesh], [0.5, 0.5, 0], [Origin], [0, 0, 0], Origin, false],
   ])("%s", (_, geom, hit, modes, expected, snapMode, isHot) => {
     const found = findSnap(geom, hit, modes);

@@ -19,6 +19,7 @@ import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { findSeenNormal } from "./findSeenNormal.ts";
+import { listHatchCurves } from "./listHatchCurves.ts";
 import { listSnapCurves, type SnapCurve } from "./listSnapCurves.ts";
 import { SnapView } from "./SnapView.ts";
 import type { UnsavedElements } from "./unsavedElements.ts";
@@ -43,12 +44,15 @@ interface Candidate {
 interface NearCurve extends SnapCurve {
   readonly point: Point3d;
   readonly distance: number;
+  /** As the distance, with some more for curves in front of or behind the hit. */
+  readonly weight: number;
 }
 
 /** Curves that are farther from the cursor than this many times the hot distance aren't meant. */
 const reach = 4;
 /** So many of the nearest curves are looked at. */
 const maxCurves = 12;
+const maxHatches = 4;
 
 /**
  * Finds the exact point of an element that is meant by a point near it. Without one of the kinds asked for, it is the point
@@ -76,6 +80,10 @@ export function findSnap(
   };
   const content = readContent(element);
   const curves = findNearCurves(content.curves, view);
+  // The lines of a pattern are many: they must not take the place of edges.
+  const hatches = content.hatches.length > 0 ? findNearCurves(content.hatches, view).slice(0, maxHatches) : [];
+  curves.push(...hatches);
+  curves.sort((a, b) => a.weight - b.weight);
   const candidates: Candidate[] = [...content.points, ...curves.flatMap((curve) => listKeypoints(curve, request))];
   if (modes.includes(SnapMode.Intersection)) {
     candidates.push(...intersect(curves, curves, element, view));
@@ -117,12 +125,15 @@ function findBest(candidates: readonly Candidate[], modes: readonly SnapMode[], 
 /** What an element has for snaps, in the world. */
 interface SnapContent {
   readonly curves: readonly SnapCurve[];
+  /** The lines of patterns that people can snap to. */
+  readonly hatches: readonly SnapCurve[];
   readonly surfaces: readonly GeometryQuery[];
   readonly points: readonly Candidate[];
 }
 
 function listContent(primitives: Iterable<PlacedPrimitive>, view: SnapView, place: Transform | undefined): SnapContent {
   const curves: SnapCurve[] = [];
+  const hatches: SnapCurve[] = [];
   const surfaces: GeometryQuery[] = [];
   const points: Candidate[] = [];
   if (place) points.push({ point: place.getOrigin(), mode: SnapMode.Origin });
@@ -133,16 +144,18 @@ function listContent(primitives: Iterable<PlacedPrimitive>, view: SnapView, plac
     if (!geometry) continue;
     if (geometry instanceof PointString3d)
       for (const point of geometry.points) points.push({ point, mode: SnapMode.NearestKeypoint });
+    if (primitive.snapPattern && primitive.type === "geometryQuery")
+      hatches.push(...listHatchCurves(primitive.geometry, primitive.snapPattern, toWorld, view));
     const own = listSnapCurves(geometry, (start, end) => view.isEdgeNear(start, end));
     for (const curve of own) curves.push(curve);
     if (!(geometry instanceof CurvePrimitive) && (own.length === 0 || own.some((curve) => curve.parentGeomType)))
       surfaces.push(geometry);
   }
-  return { curves, surfaces, points };
+  return { curves, hatches, surfaces, points };
 }
 
 function findNearCurves(curves: readonly SnapCurve[], view: SnapView): NearCurve[] {
-  const near: (NearCurve & { readonly weight: number })[] = [];
+  const near: NearCurve[] = [];
   for (const curve of curves) {
     const point = view.findNearest(curve.curve);
     const distance = view.distanceTo(point);

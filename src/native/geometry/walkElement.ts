@@ -1,5 +1,4 @@
 import { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
-import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -7,16 +6,16 @@ import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection, SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { checkMemoryFor, unpackGeometry } from "./geometryStream.ts";
-import { walkGeometry, walkLargeGeometry } from "./walkGeometry.ts";
+import { type StreamPiece, walkLargeGeometry, walkPieces } from "./walkGeometry.ts";
 
 /** A piece of an element's geometry, with the way from its coordinates to the world's. */
 export interface PlacedPrimitive {
-  readonly primitive: Exclude<GeometryStreamPrimitive, { type: "partReference" }>;
+  readonly primitive: Exclude<StreamPiece, { type: "partReference" }>;
   readonly toWorld: Transform;
 }
 
 /** Reads the stream of an element or a part that stands at a place in the world. */
-export type StreamReader = (id: bigint, toWorld: Transform) => Iterable<GeometryStreamPrimitive>;
+export type StreamReader = (id: bigint, toWorld: Transform) => Iterable<StreamPiece>;
 
 /**
  * All pieces of geometry of an element, also those of parts that it shows, as a connection sees them.
@@ -87,24 +86,24 @@ function* walkStream(read: StreamReader, id: bigint, toWorld: Transform, isPart:
 }
 
 /** Reads a stream. Large meshes come without their normals and colours. */
-export function* readPrimitives(connection: SqliteConnection, id: bigint): Generator<GeometryStreamPrimitive> {
+export function* readPrimitives(connection: SqliteConnection, id: bigint): Generator<StreamPiece> {
   yield* listPrimitives(readStream(connection, id));
 }
 
 /** As `readPrimitives`, for a stream that was read. */
-export function* listPrimitives(stream: Uint8Array | undefined): Generator<GeometryStreamPrimitive> {
+export function* listPrimitives(stream: Uint8Array | undefined): Generator<StreamPiece> {
   if (stream) yield* walkLargeGeometry(stream) ?? walkWholeGeometry(stream);
 }
 
 /** Reads a stream with all that its meshes have. */
-export function* readWholePrimitives(connection: SqliteConnection, id: bigint): Generator<GeometryStreamPrimitive> {
+export function* readWholePrimitives(connection: SqliteConnection, id: bigint): Generator<StreamPiece> {
   const stream = readStream(connection, id);
   if (stream) yield* walkWholeGeometry(stream);
 }
 
-function* walkWholeGeometry(stream: Uint8Array): Generator<GeometryStreamPrimitive> {
+function* walkWholeGeometry(stream: Uint8Array): Generator<StreamPiece> {
   checkMemoryFor(stream);
-  for (const { primitive } of walkGeometry(unpackGeometry(stream))) yield primitive;
+  yield* walkPieces(unpackGeometry(stream));
 }
 
 export function readStream(connection: SqliteConnection, id: bigint): Uint8Array | undefined {

@@ -5,9 +5,13 @@ import {
   type IteratorEntry,
 } from "#common/stream/GeometryStreamIterator.ts";
 import { iterateElementGeometry } from "#common/stream/iterateElementGeometry.ts";
+import type { AreaPatternParams } from "#common/symbology/AreaPattern.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import { createPolyface } from "./createPolyface.ts";
 import { type DividedGeometry, divideGeometry, type StoredGeometry } from "./geometryStream.ts";
+
+/** A piece of a stream. An area has its pattern if people can snap to that. */
+export type StreamPiece = GeometryStreamPrimitive & { readonly snapPattern?: AreaPatternParams };
 
 /** The pieces of geometry that is stored in either form. @param toWorld where the element stands */
 export function walkGeometry(geometry: StoredGeometry, toWorld?: Transform): Iterable<IteratorEntry> {
@@ -16,17 +20,24 @@ export function walkGeometry(geometry: StoredGeometry, toWorld?: Transform): Ite
   return iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], "0", toWorld);
 }
 
+export function* walkPieces(geometry: StoredGeometry): Generator<StreamPiece> {
+  for (const { primitive, geomParams } of walkGeometry(geometry)) {
+    const { pattern } = geomParams;
+    yield pattern?.snappable && primitive.type === "geometryQuery" ? { ...primitive, snapPattern: pattern } : primitive;
+  }
+}
+
 /** Meshes with more bytes in their stream are read without an object for each point. */
 const minMeshSize = 100_000;
 
 /** The pieces of a stream with large meshes, which come last and without their normals and colours; `undefined` for others. */
-export function walkLargeGeometry(stream: Uint8Array): Iterable<GeometryStreamPrimitive> | undefined {
+export function walkLargeGeometry(stream: Uint8Array): Iterable<StreamPiece> | undefined {
   const divided = stream.length > minMeshSize ? divideGeometry(stream, minMeshSize) : undefined;
   return divided && walkDividedGeometry(divided);
 }
 
-function* walkDividedGeometry({ stream, meshes }: DividedGeometry): Generator<GeometryStreamPrimitive> {
-  for (const { primitive } of walkGeometry({ geom: stream })) yield primitive;
+function* walkDividedGeometry({ stream, meshes }: DividedGeometry): Generator<StreamPiece> {
+  yield* walkPieces({ geom: stream });
   for (const mesh of meshes) {
     const geometry = createPolyface(mesh);
     if (geometry) yield { type: "geometryQuery", geometry };

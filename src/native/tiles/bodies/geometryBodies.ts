@@ -2,16 +2,16 @@ import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
 import { CoordinateXYZ } from "#geometry/curves/CoordinateXYZ.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
-import { type AnyCurve, CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { PointString3d } from "#geometry/curves/PointString3d.ts";
 import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
-import { FrameBuilder } from "#geometry/frames/FrameBuilder.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import { findAreaPlane } from "#native/geometry/findAreaPlane.ts";
 import { findOutlines, hideSmoothEdges } from "#native/tiles/shapes/findOutlines.ts";
 import { createShapeOfPolyface, simplifyShape } from "#native/tiles/shapes/meshShapes.ts";
 import { identityMatrix, type LineShape, type Matrix3x4, type Shape, toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
@@ -37,18 +37,11 @@ export function createGeometryBody(geometry: GeometryQuery, look: Look): Body | 
   }
   if (geometry instanceof CurveCollection && geometry.isAnyRegion()) {
     // Patterns and gradients lie as the matrix says.
-    const plane = findPlane(geometry);
+    const plane = findAreaPlane(geometry);
     const flat = geometry.cloneTransformed(plane?.inverse() ?? Transform.createIdentity());
     if (plane && flat) return createStrokedBody(flat, toMatrix3x4(plane), look);
   }
   return createStrokedBody(geometry, identityMatrix, look);
-}
-
-/** The plane of an area. Its outer loop runs counterclockwise there. */
-function findPlane(region: CurveCollection): Transform | undefined {
-  let outer: AnyCurve | undefined = region;
-  while (outer instanceof CurveCollection && !(outer instanceof CurveChain)) outer = outer.getChild(0);
-  return outer && FrameBuilder.createRightHandedFrame(undefined, outer);
 }
 
 /** @param matrix from the coordinates of the geometry to the stream */

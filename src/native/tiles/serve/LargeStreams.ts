@@ -1,12 +1,11 @@
 import { crc32 } from "node:zlib";
-import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import type { BoxFilter } from "#native/geometry/SnapView.ts";
 import type { UnsavedStream } from "#native/geometry/unsavedElements.ts";
 import { listPrimitives, readPrimitives } from "#native/geometry/walkElement.ts";
-import { walkGeometry } from "#native/geometry/walkGeometry.ts";
+import { type StreamPiece, walkPieces } from "#native/geometry/walkGeometry.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 import {
@@ -126,14 +125,14 @@ export class LargeStreams {
    * The pieces of geometry of a stream; of its large meshes only the facets whose boxes are near.
    * @param unsaved the stream, if it isn't saved yet
    */
-  *readNear(id: bigint, isNear: BoxFilter, unsaved?: UnsavedStream): Generator<GeometryStreamPrimitive> {
+  *readNear(id: bigint, isNear: BoxFilter, unsaved?: UnsavedStream): Generator<StreamPiece> {
     const source = unsaved ? this.findLargeGiven(id, unsaved) : this.findLarge(id);
     const divided = source && readLargeStream(source);
     if (!divided) {
       yield* unsaved ? listPrimitives(unsaved.bytes) : readPrimitives(this.connection, id);
       return;
     }
-    for (const { primitive } of walkGeometry({ geom: divided.stream })) yield primitive;
+    yield* walkPieces({ geom: divided.stream });
     for (const mesh of divided.largeMeshes) yield { type: "geometryQuery", geometry: mesh.readNearFacets(isNear) };
   }
 
