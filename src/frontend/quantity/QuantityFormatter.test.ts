@@ -117,6 +117,18 @@ test("units that can't be loaded give way to the built-in ones", async () => {
   expect(formatter.findFormatterSpecByQuantityType(QuantityType.Area)?.applyFormatting(2)).toBe("2.0 m²");
 });
 
+test("a chosen format with a unit that isn't there now gives way to the usual one, and holds up no other", async () => {
+  const furlongs = { ...centimetres, composite: { units: [{ name: "Racing.FURLONG" }] } };
+  await expect(formatter.setOverrideFormat(QuantityType.Length, furlongs)).rejects.toThrow("Racing.FURLONG");
+  expect(formatter.hasActiveOverride(QuantityType.Length)).toBe(false);
+
+  const stored = new Map([[formatter.getQuantityTypeKey(QuantityType.Length), furlongs]]);
+  await formatter.reinitializeFormatAndParsingsMaps(new Map([["metric", stored]]), "usCustomary");
+  await formatter.setActiveUnitSystem("metric");
+  const write = (type: QuantityType) => formatter.findFormatterSpecByQuantityType(type)?.applyFormatting(2);
+  expect([write(QuantityType.Length), write(QuantityType.Area)]).toEqual(["2.0 m", "2.0 m²"]);
+});
+
 test("specs of a kind of quantity follow the formats provider", async () => {
   const types = new QuantityTypeFormatsProvider(formatter);
   const manager = new FormatsProviderManager(types);

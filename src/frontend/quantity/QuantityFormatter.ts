@@ -193,7 +193,11 @@ export class QuantityFormatter implements IDisposable {
     if (this.quantityTypesRegistry.has(entry.key) && !replace) return false;
     this.quantityTypesRegistry.set(entry.key, entry);
     await this.settingsProvider?.loadOverrides();
-    await this.loadSpecs(entry, this.getEffectiveProps(entry, this._activeUnitSystem));
+    await this.loadSpecsOrDefaults(
+      entry,
+      this._activeUnitSystem,
+      this.getEffectiveProps(entry, this._activeUnitSystem),
+    );
     return true;
   }
 
@@ -382,10 +386,16 @@ export class QuantityFormatter implements IDisposable {
     });
   }
 
+  /** Rejects for a format that can't be used, and leaves the one before. */
   async setOverrideFormatsByQuantityTypeKey(
     typeKey: QuantityTypeKey,
     overrideEntry: OverrideFormatEntry,
   ): Promise<void> {
+    const definition = this.quantityTypesRegistry.get(typeKey);
+    for (const system of unitSystemKeys) {
+      const props = overrideEntry[system];
+      if (props) await definition?.generateFormatterSpec(props, this._unitsProvider);
+    }
     for (const system of unitSystemKeys) {
       const props = overrideEntry[system];
       if (!props) continue;
@@ -394,7 +404,6 @@ export class QuantityFormatter implements IDisposable {
       overrides.set(typeKey, props);
     }
     await this.settingsProvider?.storeFormatOverrides({ typeKey, overrideEntry });
-    const definition = this.quantityTypesRegistry.get(typeKey);
     if (!definition || !overrideEntry[this._activeUnitSystem]) return;
     await this.loadSpecs(definition, this.getEffectiveProps(definition, this._activeUnitSystem));
     this.onQuantityFormatsChanged.emit({ quantityType: typeKey });
@@ -524,8 +533,25 @@ export class QuantityFormatter implements IDisposable {
     const system = this._activeUnitSystem;
     const definitions = [...this.quantityTypesRegistry.values()];
     const formats = definitions.map((definition) => this.getEffectiveProps(definition, system));
-    for (const [index, definition] of definitions.entries()) await this.loadSpecs(definition, formats[index]);
+    for (const [index, definition] of definitions.entries())
+      await this.loadSpecsOrDefaults(definition, system, formats[index]);
     await this.addAwaitedSpecs();
+  }
+
+  /** A stored format may have a unit of an app that is gone, or hasn't started yet. Other types mustn't wait for it. */
+  private async loadSpecsOrDefaults(
+    definition: QuantityTypeDefinition,
+    system: UnitSystemKey,
+    formatProps: FormatProps,
+  ): Promise<void> {
+    try {
+      await this.loadSpecs(definition, formatProps);
+    } catch (error) {
+      if (!this.overrides.get(system)?.has(definition.key)) throw error;
+      const message = `The chosen format of ${definition.key} can't be used: ${Logger.getExceptionMessage(error)}`;
+      Logger.logWarning(loggerCategory, message);
+      await this.loadSpecs(definition, this.getEffectiveProps(definition, system, true));
+    }
   }
 
   private async loadSpecs(definition: QuantityTypeDefinition, formatProps: FormatProps): Promise<void> {
