@@ -27,7 +27,10 @@ export interface ViewDecorator extends Decorator<DecorateContext<ScreenViewport>
   getDecorationToolTip?(hit: ViewHit): Promise<ToolTip>;
   /** Returns the points of a decoration that tools may snap to, in the world. */
   getDecorationGeometry?(hit: Pick<ViewHit, "sourceId" | "viewport">): GeometryProps[] | undefined;
-  /** Resolves to 1 when the event needn't go to the active tool any more, to 0 otherwise. */
+  /**
+   * Called when a button comes up again over a decoration, or a drag begins there. Resolves to 1 when the event needn't go to
+   * the active tool any more, to 0 otherwise.
+   */
   onDecorationButtonEvent?(hit: ViewHit, event: object): Promise<0 | 1>;
   /** The cursor over its decorations. */
   readonly decorationCursor?: string;

@@ -83,6 +83,8 @@ export function registerHomeScreens(): () => void {
     if (id === undefined || usage !== homeUsage) return;
     // A new model belongs to the chosen project.
     const buttonId = id === newModelFrontstageId ? daxelSelectionFrontstageId : id;
-    updateSidebarButton({ id: buttonId, isActive: true }, productGroup);
+    // Apps have screens at home, too. Their buttons have the ids of the screens.
+    const button = useSidebarState.getState().sidebarItems.find((item) => item.id === buttonId);
+    updateSidebarButton({ id: buttonId, isActive: true }, button?.group ?? productGroup);
   });
 }
