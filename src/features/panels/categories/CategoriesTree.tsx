@@ -37,6 +37,8 @@ export interface CategoriesTreeProps
   readonly onCategoriesFiltered?: (categories: ReadonlySet<Id64String> | undefined) => void;
 }
 
+const sourceName = "Categories tree";
+
 /** The categories of what a view can show. */
 export function CategoriesTree(props: CategoriesTreeProps) {
   const { varnix, activeView, selectionStorage, hierarchyConfig = defaultCategoriesTreeHierarchyConfig } = props;
@@ -56,7 +58,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
     return { varnixAccess, idsCache, getHierarchyProvider: createProviderFactory(varnixAccess, definition) };
   }, [varnix, getSchemaContext, hierarchyLevelSizeLimit, viewType, hierarchyConfig]);
   const content = useTreeContent(varnix, load);
-  const search = useFiltering();
+  const search = useFiltering(varnix, sourceName);
   const { filter } = search;
   const createVisibilityHandler = useMemo(
     () => content && (() => new CategoriesVisibilityHandler({ viewport: activeView, idsCache: content.idsCache })),
@@ -76,7 +78,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
   return (
     <VisibilityTree
       label={translate("categoriesTree.label")}
-      sourceName="Categories tree"
+      sourceName={sourceName}
       owner={varnix}
       searchLabel={translate("categoriesTree.searchBox")}
       getHierarchyProvider={content?.getHierarchyProvider}

@@ -62,7 +62,7 @@ export function ModelsTree(props: ModelsTreeProps) {
   const { getFilteredPaths: findPaths, onModelsFiltered, wrapVisibilityHandler } = props;
   const { translate } = useTreeWidgetTranslation();
   const content = useModelsTree({ ...props, hierarchyConfig });
-  const search = useFiltering();
+  const search = useFiltering(varnix, sourceName);
   const { filter } = search;
   const varnixKey = createVarnixKey(varnix);
   const foreignSelection = { selectionStorage, varnixKey, sourceName };

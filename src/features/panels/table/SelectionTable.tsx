@@ -4,16 +4,11 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { createVarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 import { formatNumber } from "#features/panels/tree/formatNumber.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
-import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
 import { Selectables } from "#features/presentation/selection/Selectables.ts";
 import type { SelectionStorage } from "#features/presentation/selection/SelectionStorage.ts";
-import {
-  ColumnValuesFilter,
-  createValuesExpression,
-  isFilterable,
-} from "#features/presentation/table/ColumnValuesFilter.tsx";
+import { ColumnValuesFilter, isFilterable } from "#features/presentation/table/ColumnValuesFilter.tsx";
 import type { TableRowDefinition } from "#features/presentation/table/RowsBuilder.ts";
 import { TableCellRenderer } from "#features/presentation/table/TableCellRenderer.tsx";
 import type { TableColumnDefinition } from "#features/presentation/table/useColumns.ts";
@@ -25,7 +20,9 @@ import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import type { Column } from "#ui/kit/table/Column.ts";
 import { Table } from "#ui/kit/table/Table.tsx";
+import { listRowIds, type TableState } from "#ui/kit/table/TableState.ts";
 import { loadElementKeys } from "./loadElementKeys.ts";
+import { createFilterExpression, useArrangement } from "./useArrangement.ts";
 import "./SelectionTable.css";
 
 export interface SelectionTableProps {
@@ -47,6 +44,7 @@ const pageSize = 200;
 const sourceName = "Selection table";
 
 const getKey = ({ key }: Row) => key;
+const parseRowId = (id: string) => JSON.parse(id) as InstanceKey;
 
 const toRow = ({ key, label, cells }: TableRowDefinition): Row => ({
   key,
@@ -105,8 +103,13 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
     rowMapper: toRow,
   });
   const { columns, rows, total, isLoading, loadMoreRows, sort, filter } = table;
+  const { initialState, keep } = useArrangement({ owner: varnix, keys, columns, sort, filter });
   const [chosen, setChosen] = useState<{ readonly columns: unknown; readonly keys: readonly InstanceKey[] }>();
-  const chosenKeys = chosen?.columns === columns && chosen?.keys.length ? chosen.keys : undefined;
+  const chosenKeys = useMemo(() => {
+    if (chosen) return chosen.columns === columns && chosen.keys.length > 0 ? chosen.keys : undefined;
+    const ids = initialState && listRowIds(initialState.selectedRowIds);
+    return ids && ids.size > 0 ? Array.from(ids, parseRowId) : undefined;
+  }, [chosen, columns, initialState]);
   const allColumns = useMemo((): readonly Column<Row>[] => {
     const name: Column<Row> = {
       id: "label",
@@ -119,9 +122,10 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
     };
     return [name, ...(columns ?? [])];
   }, [columns, translate]);
-  const select = (selected: readonly Row[]) => {
+  const select = (selected: readonly Row[], state: TableState) => {
+    keep(state);
     const place = { varnixKey, source: sourceName, level: 1 };
-    const selectables = selected.map(({ key }) => JSON.parse(key) as InstanceKey);
+    const selectables = selected.map(({ key }) => parseRowId(key));
     setChosen({ columns, keys: selectables });
     if (selectables.length > 0) selectionStorage.replaceSelection({ ...place, selectables });
     else selectionStorage.clearSelection(place);
@@ -166,16 +170,19 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
         isSelectable
         onSelect={select}
         onRowClick={({ detail }, { original }) => {
-          if (detail === 2) onRowDoubleClick?.(JSON.parse(original.key));
+          if (detail === 2) onRowDoubleClick?.(parseRowId(original.key));
         }}
         isSortable
         isArrangedByOwner
-        onSort={(order) => sort(order?.id, order?.isDescending)}
-        onFilter={(filters) =>
-          filter(
-            filters.map(({ id, value }) => createValuesExpression({ name: id }, value as UniqueValue[])).join(" AND "),
-          )
-        }
+        initialState={initialState}
+        onSort={(order, state) => {
+          keep(state);
+          sort(order?.id, order?.isDescending);
+        }}
+        onFilter={(filters, state) => {
+          keep(state);
+          filter(createFilterExpression(filters));
+        }}
         isResizable
         columnResizeMode="expand"
         enableColumnReordering

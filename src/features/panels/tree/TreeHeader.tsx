@@ -24,6 +24,8 @@ export interface TreeHeaderButton {
 
 export interface HeaderFilteringProps {
   readonly label: string;
+  /** What is looked for already. */
+  readonly text?: string;
   readonly onFilterStart: (text: string) => void;
   readonly onFilterClear: () => void;
   readonly onSelectedChanged?: (index: number) => void;
@@ -60,6 +62,7 @@ export function TreeHeader({ filteringProps, buttons = [], menu = [], density }:
             // A search ends when others take its place.
             key={String(filteringProps.isDisabled)}
             label={filteringProps.label}
+            initialText={filteringProps.text}
             size={size}
             delay={500}
             disabled={filteringProps.isDisabled}

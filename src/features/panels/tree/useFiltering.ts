@@ -12,17 +12,31 @@ export interface TreeFiltering {
   readonly setActiveMatchIndex: (index: number) => void;
 }
 
-/** Keeps what people look for in a tree. */
-export function useFiltering(): TreeFiltering {
-  const [{ filter, activeMatchIndex }, setState] = useState({ filter: "", activeMatchIndex: 0 });
-  const actions = useMemo(
-    () => ({
-      applyFilter: (text: string) => setState({ filter: text.trim(), activeMatchIndex: 0 }),
-      clearFilter: () => setState({ filter: "", activeMatchIndex: 0 }),
+/** What people look for in trees, by their names. */
+const keptFilters = new WeakMap<object, Map<string, string>>();
+
+/**
+ * Holds what people look for in a tree.
+ * @param owner what the tree is about. Another tree of the same name that comes later, such as that of another screen, begins
+ * with what was looked for in this one
+ */
+export function useFiltering(owner: object, name: string): TreeFiltering {
+  const [{ filter, activeMatchIndex }, setState] = useState(() => ({
+    filter: keptFilters.get(owner)?.get(name) ?? "",
+    activeMatchIndex: 0,
+  }));
+  const actions = useMemo(() => {
+    const apply = (text: string) => {
+      const filters = keptFilters.get(owner) ?? new Map<string, string>();
+      keptFilters.set(owner, filters.set(name, text));
+      setState({ filter: text, activeMatchIndex: 0 });
+    };
+    return {
+      applyFilter: (text: string) => apply(text.trim()),
+      clearFilter: () => apply(""),
       setActiveMatchIndex: (index: number) => setState((last) => ({ ...last, activeMatchIndex: index })),
-    }),
-    [],
-  );
+    };
+  }, [owner, name]);
   return { filter, activeMatchIndex, ...actions };
 }
 

@@ -76,7 +76,7 @@ function Tree({
     return { varnixAccess, getHierarchyProvider: createProviderFactory(varnixAccess, definition) };
   }, [varnix, getSchemaContext, hierarchyLevelSizeLimit, getHierarchyDefinition]);
   const content = useTreeContent(varnix, load);
-  const search = useFiltering();
+  const search = useFiltering(varnix, id);
   const { filter } = search;
   const getFilteredPaths = useMemo(
     () =>

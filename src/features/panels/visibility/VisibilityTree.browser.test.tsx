@@ -58,7 +58,7 @@ const hidden = new Set<string>();
 const createVisibilityHandler = () => createHandler(hidden);
 
 function Lamps({ ref }: { readonly ref?: Ref<VisibilityTreeHandle> }) {
-  const search = useFiltering();
+  const search = useFiltering(lamps, "Lamps");
   const { filter } = search;
   const getFilteredPaths = useMemo(() => {
     const found = lamps.filter((label) => label.includes(filter));
@@ -128,6 +128,18 @@ test("a search without hits says so, a level with too many nodes offers more, an
   await screen.unmount();
   const next = await show();
   await expect.element(next.getByRole("treeitem", { name: /^Lamp 10/ }).nth(1)).toBeVisible();
+});
+
+test("a search goes on in the tree of the next screen", async () => {
+  const screen = await show();
+  await userEvent.keyboard("{Tab}Lamp 1");
+  await expect.element(screen.getByRole("status")).toMatchTextContent("1 of 2 found");
+  await screen.unmount();
+  const next = await show();
+  await expect.element(next.getByRole("status")).toMatchTextContent("1 of 2 found");
+  await expect.element(next.getByRole("searchbox")).toHaveValue("Lamp 1");
+  await userEvent.keyboard("{Tab}{Escape}");
+  await expect.element(next.getByRole("treeitem", { name: /^Mast/ }).first()).toBeVisible();
 });
 
 test("a search leaves the whole tree where people have scrolled it", async () => {

@@ -174,6 +174,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
             ? undefined
             : {
                 label: searchLabel,
+                text: search.filter,
                 onFilterStart: (text) => {
                   telemetry.onFeatureUsed({ featureId: "filtering" });
                   search.applyFilter(text);
