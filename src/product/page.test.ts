@@ -105,6 +105,10 @@ test("a filtered table selects what it has found, and shows also what lacks the 
   await filterByMedium();
   await waitForFirstRows(["Hot main 0"]);
   await waitForText("1 of 2");
+  await click("Coordinate");
+  await click("Review");
+  await waitForText("1 of 2");
+  await waitForFirstRows(["Hot main 0"]);
   await click("Select only these");
   await waitForText("1 selected");
   await press("Zoom to selection");
