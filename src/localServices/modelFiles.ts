@@ -74,7 +74,7 @@ export async function createEmptyModel(path: string, props: NewVarnixRecord): Pr
 
 /** Where a surveyor's coordinates begin, as seen from the middle of a new model; `undefined` where they don't reach. */
 function findOrigin(crs: GeographicCRSProps | undefined, { longitude, latitude }: CoordinateDto): XYZProps | undefined {
-  const system = crs && CoordinateSystem.find(crs);
+  const system = crs && CoordinateSystem.find(crs, true);
   const origin = system instanceof CoordinateSystem && system.fromGeographic({ x: longitude, y: latitude, z: 0 });
   return origin instanceof Point3d ? { x: -origin.x, y: -origin.y, z: 0 } : undefined;
 }

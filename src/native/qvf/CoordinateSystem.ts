@@ -46,12 +46,20 @@ export class CoordinateSystem {
     this.hasSeaHeights = hasSeaHeights;
   }
 
-  /** The system of a model; a status for one that can't be used, `undefined` for a record that names none. */
-  static find({ horizontalCRS, verticalCRS }: GeographicCRSProps): CoordinateSystem | GeoCoordStatus | undefined {
+  /**
+   * Finds a system; a status for one that can't be used, `undefined` for a record that names none.
+   * @param isOfModel whether coordinates are those of a model. Where a system counts towards the south and the west, as the
+   * Czech one does, a model would lie upside down: people draw with the same numbers below zero, to the west and the south.
+   */
+  static find(
+    { horizontalCRS, verticalCRS }: GeographicCRSProps,
+    isOfModel = false,
+  ): CoordinateSystem | GeoCoordStatus | undefined {
     const epsg = horizontalCRS?.epsg ?? Number(/^EPSG:(\d+)$/i.exec(horizontalCRS?.id ?? "")?.[1]);
     if (!Number.isInteger(epsg)) return undefined;
-    const definition = readDefinitions().get(epsg);
-    if (!definition || needsGrid(definition.proj4)) return GeoCoordStatus.NoDatumConverter;
+    const known = readDefinitions().get(epsg);
+    if (!known || needsGrid(known.proj4)) return GeoCoordStatus.NoDatumConverter;
+    const definition = isOfModel ? { ...known, proj4: known.proj4.replace("+axis=swu ", "") } : known;
     try {
       return new CoordinateSystem(definition, verticalCRS !== undefined && verticalCRS.id !== "ELLIPSOID");
     } catch {
@@ -111,8 +119,10 @@ export class CoordinateSystem {
 
 function isWithin({ north, west, south, east }: Area, { x: longitude, y: latitude }: XAndY, margin = 0): boolean {
   if (latitude > north + margin || latitude < south - margin) return false;
-  const [isEastOfWest, isWestOfEast] = [longitude >= west - margin, longitude <= east + margin];
-  return west <= east ? isEastOfWest && isWestOfEast : isEastOfWest || isWestOfEast;
+  const width = east - west + (east < west ? 360 : 0);
+  // 179.9° is just west of an area that begins at -180°.
+  const distance = (((longitude - west + margin) % 360) + 360) % 360;
+  return distance <= width + 2 * margin;
 }
 
 /**

@@ -39,6 +39,12 @@ describe("a surveyor's system", () => {
     ["RD New, on an ellipsoid that is turned", 28992, [136687.4934, 455782.6104], [5.12, 52.09]],
     ["UTM of 1927 in Canada", 26710, [492842.4667, 5482836.5902], [-123.1, 49.5]],
     ["UTM of 1927 in California", 26710, [759892.8628, 4320866.5235], [-120, 39]],
+    [
+      "Krovak, which counts to the south and the west",
+      5513,
+      [-742860.0835, -1042721.3635],
+      [14.420000002, 50.0900000108],
+    ],
     ["New York Long Island, in feet", 2263, [299493.0044, 60634.7127], [-74.006, 40.7127]],
   ])("%s", (_, epsg, [x, y], [longitude, latitude]) => {
     const { db, close } = openModelFile();
@@ -92,6 +98,7 @@ describe("a surveyor's system", () => {
       return db.getVarnixCoordinatesFromGeoCoordinates(request).varnixCoords[0].s;
     };
     expect(statusOf(25832)).toBe(GeoCoordStatus.Success);
+    expect(statusOf(32601, [[179.9, 52, 0]]), "just across the date line").toBe(GeoCoordStatus.Success);
     expect(statusOf(25832, [[-70, 40, 0]])).toBe(GeoCoordStatus.OutOfUsefulRange);
     expect(statusOf(27700, [[-0.13, 51.5, 0]]), "good to 2 m without its grid").toBe(GeoCoordStatus.Success);
     expect(statusOf(2200, [[-66, 46, 0]]), "New Brunswick, 1977").toBe(GeoCoordStatus.NoDatumConverter);

@@ -87,7 +87,7 @@ function findModelConverter(connection: SqliteConnection): Converter | GeoCoordS
 
 /** Coordinates of the system count from the model's global origin. */
 function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoordStatus | undefined {
-  const found = props.geographicCoordinateSystem && CoordinateSystem.find(props.geographicCoordinateSystem);
+  const found = props.geographicCoordinateSystem && CoordinateSystem.find(props.geographicCoordinateSystem, true);
   if (!found || typeof found === "number") return found;
   const origin = Point3d.fromJSON(props.globalOrigin);
   const extents = Range3d.fromJSON(props.projectExtents);
