@@ -61,6 +61,8 @@ export class ServerBasedLocks implements LockControl {
   private _highWaterLocalId: number;
   /** Requests run one after the other, so that the records here follow those of the hub. */
   private readonly requests = new Turns();
+  /** The locks that a change will put back if it fails. Nobody else has asked for them since. */
+  private revocable = new Map<Id64String, LockState>();
 
   constructor(briefcase: BriefcaseDb) {
     this.briefcase = briefcase;
@@ -167,15 +169,17 @@ export class ServerBasedLocks implements LockControl {
   }
 
   queryLocks(): LockRecord[] {
+    const made = this.queryNewElements().map(([id]) => idFromInteger(id as bigint));
+    return [...this.queryStoredLocks(), ...made.map((id) => ({ id, state: Exclusive, origin: LockOrigin.NewElement }))];
+  }
+
+  /** The ids of the elements that no other briefcase has. */
+  private queryNewElements(limit = -1): SqlRow[] {
     const { briefcaseId, nativeDb } = this.briefcase;
     const first = Id64.fromLocalAndBriefcaseIds(this._highWaterLocalId + 1, briefcaseId);
     const last = Id64.fromLocalAndBriefcaseIds(2 ** 40 - 1, briefcaseId);
-    const sql = "SELECT Id FROM fundo_Element WHERE Id BETWEEN ? AND ?";
-    const made = nativeDb.connection.readRows(sql, idToInteger(first), idToInteger(last));
-    return [
-      ...this.queryStoredLocks(),
-      ...made.map(([id]) => ({ id: idFromInteger(id as bigint), state: Exclusive, origin: LockOrigin.NewElement })),
-    ];
+    const sql = "SELECT Id FROM fundo_Element WHERE Id BETWEEN ? AND ? LIMIT ?";
+    return nativeDb.connection.readRows(sql, idToInteger(first), idToInteger(last), limit);
   }
 
   private queryStoredLocks(): LockRecord[] {
@@ -189,18 +193,27 @@ export class ServerBasedLocks implements LockControl {
     return this.requests.run(async () => {
       const locks = new Map<Id64String, LockState>();
       await this.addMissing(locks, shared, exclusive);
-      if (before) await visitInSteps(locks.keys(), (id) => before.set(id, this.getLockState(id) ?? None));
-      await this.acquireAllLocks(locks);
+      if (before) {
+        await visitInSteps(locks.keys(), (id) => before.set(id, this.getLockState(id) ?? None));
+        this.revocable = before;
+      }
+      if (locks.size > 0) await this.request(locks);
     });
   }
 
+  /** Also adds shared locks on all owners, which keep others from deleting them. */
   private async addMissing(locks: Map<Id64String, LockState>, shared: Id64Arg, exclusive: Id64Arg): Promise<void> {
     await visitInSteps(Id64.iterable(shared), (id) => {
-      if (!this.holdsSharedLock(id)) locks.set(id, Shared);
+      if (this.holdsSharedLock(id)) this.revocable.delete(id);
+      else locks.set(id, Shared);
     });
     await visitInSteps(Id64.iterable(exclusive), (id) => {
-      if (!this.holdsExclusiveLock(id)) locks.set(id, Exclusive);
+      if (this.holdsExclusiveLock(id)) this.revocable.delete(id);
+      else locks.set(id, Exclusive);
     });
+    const owners = new Set<Id64String>();
+    await visitInSteps(locks.keys(), (id) => this.addOwnerSharedLocks(id, owners));
+    for (const id of owners) if (!locks.has(id)) locks.set(id, Shared);
   }
 
   acquireSchemaLock(): Promise<void> {
@@ -226,15 +239,6 @@ export class ServerBasedLocks implements LockControl {
         for (const item of items.slice(first, first + stepSize)) write(item);
       }),
     );
-  }
-
-  /** Also gets shared locks on all owners, which keeps others from deleting them. */
-  private async acquireAllLocks(locks: Map<Id64String, LockState>, txnId?: Id64String): Promise<void> {
-    if (locks.size === 0) return;
-    const owners = new Set<Id64String>();
-    await visitInSteps(locks.keys(), (id) => this.addOwnerSharedLocks(id, owners));
-    for (const id of owners) if (!locks.has(id)) locks.set(id, Shared);
-    await this.request(locks, txnId);
   }
 
   private addOwnerSharedLocks(id: Id64String, owners: Set<Id64String>): void {
@@ -311,6 +315,7 @@ export class ServerBasedLocks implements LockControl {
 
   _txnWasSaved(txnId: Id64String): void {
     const { _unsavedChangesTxnId } = ServerBasedLocks;
+    this.revocable = new Map();
     if (!this.lockDb.readRow("SELECT 1 FROM txn_locks WHERE txnId>=? LIMIT 1", txnId)) return;
     this.lockDb.transact(() => {
       // It has the id of a transaction that was undone.
@@ -369,6 +374,8 @@ export class ServerBasedLocks implements LockControl {
       txnId,
       lastTxnId,
     );
+    const lowered = this.lockDb.readRows(`SELECT id FROM reversed WHERE state=${None}`).flat();
+    change("DELETE FROM reversed WHERE id IN (SELECT value FROM json_each(?))", `[${this.findNeededOwners(lowered)}]`);
     change(`INSERT INTO returns(id,held,state) SELECT id,held,state FROM reversed WHERE NOT isNew AND held IS NOT NULL
       ON CONFLICT(id) DO UPDATE SET state=excluded.state`);
     change(`DELETE FROM locks WHERE id IN (SELECT id FROM reversed WHERE state=${None})`);
@@ -379,6 +386,38 @@ export class ServerBasedLocks implements LockControl {
     const sql = "UPDATE txn_locks SET abandoned=TRUE WHERE txnId BETWEEN ? AND ?";
     this.write("mark txn locks as abandoned in database", sql, txnId, lastTxnId);
     this.clearDiscoveredLocks();
+  }
+
+  /**
+   * Of locks that are about to go, returns those above elements that stay locked. With the lock of a parent or model, others
+   * could change or delete all that is in it.
+   */
+  private findNeededOwners(ids: readonly unknown[]): bigint[] {
+    const { connection } = this.briefcase.nativeDb;
+    const going = `[${ids}]`;
+    // Mostly all locks go at once, or only a few that own nothing. Then the staying ones needn't be read.
+    const isStaying = `origin<>${LockOrigin.Discovered} AND id NOT IN (SELECT value FROM json_each(?))`;
+    if (this.queryNewElements(1).length === 0 && !this.lockDb.readRow(`SELECT 1 FROM locks WHERE ${isStaying}`, going))
+      return [];
+    const owners = connection.readRows(
+      `SELECT value FROM json_each(?) WHERE EXISTS(SELECT 1 FROM fundo_Model WHERE Id=value)
+        OR EXISTS(SELECT 1 FROM fundo_Element WHERE ParentId=value)`,
+      going,
+    );
+    if (owners.length === 0) return [];
+    const staying = [
+      ...this.lockDb.readRows(`SELECT id FROM locks WHERE ${isStaying}`, going),
+      ...this.queryNewElements(),
+    ];
+    const needed = connection.readRows(
+      `WITH RECURSIVE locked(Id) AS (SELECT value FROM json_each(?)
+          UNION SELECT ModelId FROM locked JOIN fundo_Element USING(Id)
+          UNION SELECT ParentId FROM locked JOIN fundo_Element USING(Id) WHERE ParentId IS NOT NULL)
+        SELECT Id FROM locked WHERE Id IN (SELECT value FROM json_each(?))`,
+      `[${staying.flat()}]`,
+      `[${owners.flat()}]`,
+    );
+    return needed.flat() as bigint[];
   }
 
   /** Returns the locks of the table `returns` to the hub. Answers false when it can't be reached: they stay in the table. */
@@ -438,7 +477,7 @@ export class ServerBasedLocks implements LockControl {
     const { exclusive, shared, hasFonts } = txns.findNeededLocks(txnId);
     const locks = new Map<Id64String, LockState>();
     await this.addMissing(locks, shared, exclusive);
-    await this.acquireAllLocks(locks, txnId);
+    if (locks.size > 0) await this.request(locks, txnId);
     const needsSchemaLock = hasFonts || txns.getTxnProps(txnId)?.type === "Schema";
     if (needsSchemaLock && this.getLockState(schemaLockId) !== Exclusive)
       await this.request(new Map([[schemaLockId, Exclusive]]), txnId);
@@ -449,9 +488,11 @@ export class ServerBasedLocks implements LockControl {
   /** Lowers locks that a change has asked for and then not used. Those that others have used meanwhile stay as they are. */
   abandonLocks(asked: LockStates): Promise<void> {
     return this.requests.run(async () => {
+      this.revocable = new Map();
       if (this.briefcase.nativeDb.hasUnsavedChanges()) return;
       const used = this.findUsed(asked);
       const locks = new Map([...asked].filter(([id]) => !used.has(id)));
+      for (const id of this.findNeededOwners(Array.from(locks.keys(), idToInteger))) locks.delete(idFromInteger(id));
       // At once, so that nobody writes with a lock that the hub has given to others.
       this.lockDb.transact(() => this.putLocksBack(locks));
       await this.returnLocks();

@@ -376,6 +376,45 @@ describe("two people with a briefcase each", () => {
     await expect(ben.locks.acquireLocks({ exclusive: wall })).rejects.toThrow("Locked by Ann");
   });
 
+  test("keep no lock for a change that failed, except what they have asked for since", async () => {
+    const [main, branch, sibling] = ["Hot main 1", "Hot branch 1.1", "Hot branch 1.2"].map((name) =>
+      findPart(ann, name),
+    );
+    const fail = async (meanwhile: () => Promise<void>) => {
+      const before = new Map<Id64String, LockState>();
+      await ann.locks.acquireLocks({ exclusive: branch, before });
+      await meanwhile();
+      await ann.locks.abandonLocks(before);
+    };
+    await fail(async () => {});
+    expect((await shared.hub.queryAllLocks(ann)).size).toBe(0);
+    for (const [asked, kept] of [
+      [sibling, main],
+      [branch, branch],
+    ]) {
+      await fail(() => ann.locks.acquireLocks({ exclusive: asked }));
+      await expect(ben.locks.acquireLocks({ exclusive: kept })).rejects.toThrow("Locked by Ann");
+      await ann.locks.abandonAllLocks();
+    }
+  });
+
+  test("keep the lock of a parent as long as that of a child, whichever change had brought it", async () => {
+    const [main, branch, sibling] = ["Hot main 1", "Hot branch 1.1", "Hot branch 1.2"].map((name) =>
+      findPart(ann, name),
+    );
+    for (const id of [branch, sibling]) {
+      await ann.locks.acquireLocks({ exclusive: id });
+      rename(ann, id, "First");
+    }
+    const undo = ann.txns.reverseTxns(1);
+    // With an edit at the same time, the undo keeps the lock of the sibling.
+    rename(ann, branch, "Second");
+    await undo;
+    await ann.txns.reverseTxns(2);
+    expect(ann.locks.holdsExclusiveLock(sibling)).toBe(true);
+    await expect(ben.locks.acquireLocks({ exclusive: main })).rejects.toThrow("Locked by Ann");
+  });
+
   test("keep the locks of a restored stash while a part of it is left", async () => {
     const [wall, other] = [findPart(ann, "Wall 0.1"), findPart(ann, "Wall 0.2")];
     await ann.locks.acquireLocks({ exclusive: [wall, other] });

@@ -7,7 +7,10 @@ export const schemaLockId: Id64String = "0xffffffffffffffff";
 export interface LocksToAcquire {
   readonly shared?: Id64Arg;
   readonly exclusive?: Id64Arg;
-  /** Filled with the earlier states of locks that are raised: `abandonLocks` takes them to undo that. */
+  /**
+   * Filled with the earlier states of locks that are raised, those of owners too: `abandonLocks` takes them to undo that. A lock
+   * that somebody else asks for until then is taken out.
+   */
   readonly before?: Map<Id64String, LockState>;
 }
 
