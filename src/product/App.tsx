@@ -8,9 +8,13 @@ import { ShutdownGuard } from "./apps/ShutdownGuard.tsx";
 import { GlobalError } from "./errors/GlobalError.tsx";
 import { useHome } from "./home/useHome.tsx";
 import { reload, useHost } from "./host/useHost.ts";
+import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
+import { reportFailure } from "./logging/reportFailure.ts";
 import { MainScreen } from "./MainScreen.tsx";
 import { useModel } from "./model/useModel.ts";
 import { LumaroUpdateWrapper } from "./updates/LumaroUpdateWrapper.tsx";
+
+const paste = () => void LumaroIpcApp.callRoot.paste().catch(reportFailure);
 
 export function App() {
   const model = useModel();
@@ -19,7 +23,7 @@ export function App() {
   return (
     <LocalizationContext value={DaxelLumaroLocalization.instance}>
       <ThemeManager>
-        <TextFieldMenu>
+        <TextFieldMenu onPaste={paste}>
           <LumaroUpdateWrapper>
             <UiStateStorageHandler>
               <ShutdownGuard>

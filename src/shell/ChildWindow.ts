@@ -1,4 +1,5 @@
 import type { Cdp } from "./Cdp.ts";
+import { pasteAsKeyboard } from "./pasteAsKeyboard.ts";
 import type { ShellWindow } from "./ShellWindow.ts";
 
 /**
@@ -9,6 +10,7 @@ export class ChildWindow {
   readonly opener: ShellWindow | undefined;
   private readonly cdp: Cdp;
   private readonly target: string;
+  private readonly session: string;
   private readonly stopListening: () => void;
   private isAllowed = false;
 
@@ -16,6 +18,7 @@ export class ChildWindow {
   constructor(cdp: Cdp, target: string, session: string, opener: ShellWindow | undefined) {
     this.cdp = cdp;
     this.target = target;
+    this.session = session;
     this.opener = opener;
     this.stopListening = cdp.on("Fetch.requestPaused", ({ requestId, frameId, request }, from) => {
       if (from !== session) return;
@@ -32,6 +35,11 @@ export class ChildWindow {
 
   close(): void {
     this.cdp.send("Target.closeTarget", { targetId: this.target }).catch(() => {});
+  }
+
+  /** See `ShellApp.paste`. */
+  paste(): Promise<void> {
+    return pasteAsKeyboard(this.cdp, this.session);
   }
 
   /** The browser's page is gone. */

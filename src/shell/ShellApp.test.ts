@@ -341,6 +341,15 @@ test("a window that the page has opened stays within the app, and ends with the 
   remove();
 });
 
+test("the root pastes into a text field for a page that may not read the clipboard", async () => {
+  await window.evaluate(`document.body.insertAdjacentHTML("beforeend", "<input id=from value=words><input id=to>");
+    document.querySelector("#from").select();
+    document.execCommand("copy");
+    document.querySelector("#to").focus()`);
+  await app.paste();
+  expect(await window.evaluate("document.querySelector('#to').value")).toBe("words");
+});
+
 test("the page may use what the root grants", async () => {
   const read = "navigator.clipboard.readText().then(() => 'read', (error) => error.name)";
   const asked: string[] = [];

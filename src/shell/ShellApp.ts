@@ -141,6 +141,12 @@ export class ShellApp {
     }
   }
 
+  /** Pastes into what has the focus, in whichever window that is. */
+  async paste(): Promise<void> {
+    const windows = [...this.openWindows.values(), ...this.children.values()];
+    await Promise.all(windows.map((window) => window.paste()));
+  }
+
   /** Ends the browser and all windows without asking any close guard; within 3 s in any case. */
   async quit(): Promise<void> {
     this.isQuitting = this.browser !== undefined;

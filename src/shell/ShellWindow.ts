@@ -6,6 +6,7 @@ import { QoEvent } from "#core/events/QoEvent.ts";
 import { type Bridge, bridgeScripts, shellChannels } from "./Bridge.ts";
 import type { Cdp, CdpRecord } from "./Cdp.ts";
 import type { PageServer } from "./PageServer.ts";
+import { pasteAsKeyboard } from "./pasteAsKeyboard.ts";
 import type { Session } from "./Session.ts";
 
 /** In pixels of the desktop. */
@@ -178,6 +179,11 @@ export class ShellWindow {
 
   async openDevTools(): Promise<void> {
     await this.host.cdp.send("Target.openDevTools", { targetId: this.host.target });
+  }
+
+  /** See `ShellApp.paste`. */
+  paste(): Promise<void> {
+    return pasteAsKeyboard(this.host.cdp, this.host.session);
   }
 
   /** Closes as the user would, and tells whether the window closed. */

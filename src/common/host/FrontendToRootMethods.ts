@@ -31,6 +31,8 @@ export interface FrontendToRootMethods {
   /** Starts the host itself anew. */
   relaunch(): Promise<void>;
   toggleWindowMaximized(): Promise<void>;
+  /** Pastes into the text field that has the focus. The page itself may not read the clipboard. */
+  paste(): Promise<void>;
   /** Does nothing unless developer support is on. */
   openDevTools(): Promise<void>;
   /** Over the window. Texts that are localization keys are translated. */

@@ -14,6 +14,7 @@ import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { isVarnixEntry, VarnixCache } from "#root/files/VarnixCache.ts";
 import { type AppResources, expectSignIn, hostServices, type UpdateService } from "#root/HostServices.ts";
+import { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import type { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
@@ -67,6 +68,10 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     const window = ProfilesHandler.getProfileRenderer()?.launchedRenderer.window;
     if (!window) return;
     await window.setState((await window.getState()) === "maximized" ? "normal" : "maximized");
+  }
+
+  async paste(): Promise<void> {
+    await HostShell.current?.app.paste();
   }
 
   async openDevTools(): Promise<void> {

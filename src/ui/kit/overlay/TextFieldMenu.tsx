@@ -11,8 +11,14 @@ interface OpenMenu {
   readonly y: number;
 }
 
+export interface TextFieldMenuProps {
+  /** Pastes into the field, which has the focus. A page may not read the clipboard by itself. */
+  readonly onPaste: () => void;
+  readonly children?: ReactNode;
+}
+
 /** Gives the text fields below it a menu to cut, copy and paste, in place of the browser's. */
-export function TextFieldMenu({ children }: { readonly children?: ReactNode }) {
+export function TextFieldMenu({ onPaste, children }: TextFieldMenuProps) {
   const [menu, setMenu] = useState<OpenMenu>();
   const open = (event: MouseEvent) => {
     const { target, clientX: x, clientY: y, defaultPrevented } = event;
@@ -25,13 +31,19 @@ export function TextFieldMenu({ children }: { readonly children?: ReactNode }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has its own ways to do what the menu does
     <div style={{ display: "contents" }} onContextMenu={open}>
       {children}
-      {menu && <Menu {...menu} onClose={() => setMenu(undefined)} />}
+      {menu && <Menu {...menu} onPaste={onPaste} onClose={() => setMenu(undefined)} />}
     </div>
   );
 }
 
 /** Opens in the window of the field, which may be that of a panel. */
-function Menu({ field, x, y, onClose }: OpenMenu & { readonly onClose: () => void }) {
+function Menu({
+  field,
+  x,
+  y,
+  onPaste,
+  onClose,
+}: OpenMenu & { readonly onPaste: () => void; readonly onClose: () => void }) {
   const { translate } = useTranslation();
   const isEditable = !field.readOnly && !field.disabled;
   const hasSelection = field.selectionStart !== field.selectionEnd;
@@ -41,11 +53,6 @@ function Menu({ field, x, y, onClose }: OpenMenu & { readonly onClose: () => voi
     change();
   };
   const run = (command: string) => act(() => field.ownerDocument.execCommand(command));
-  const paste = act(async () => {
-    const text = await field.ownerDocument.defaultView?.navigator.clipboard.readText().catch(() => undefined);
-    // As if people had typed it, so that it can be undone.
-    if (text) field.ownerDocument.execCommand("insertText", false, text);
-  });
   const opened = (
     <GlobalContextMenu opened x={x} y={y} onSelect={onClose} onEsc={onClose}>
       <ContextMenuItem disabled={!isEditable || !hasSelection} onSelect={run("cut")}>
@@ -54,7 +61,7 @@ function Menu({ field, x, y, onClose }: OpenMenu & { readonly onClose: () => voi
       <ContextMenuItem disabled={!hasSelection} onSelect={run("copy")}>
         {translate("textField.copy")}
       </ContextMenuItem>
-      <ContextMenuItem disabled={!isEditable} onSelect={paste}>
+      <ContextMenuItem disabled={!isEditable} onSelect={act(onPaste)}>
         {translate("textField.paste")}
       </ContextMenuItem>
       <ContextMenuItem disabled={field.value === ""} onSelect={act(() => field.select())}>

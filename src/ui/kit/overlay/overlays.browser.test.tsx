@@ -539,10 +539,11 @@ test.each([
   expect(autoFlip(direction as ContextMenuDirection, rect, 1000, 800)).toBe(expected);
 });
 
-test("a text field has a menu that cuts, copies and selects, and keeps to what it may change", async () => {
+test("a text field has a menu that cuts, pastes and selects, and keeps to what it may change", async () => {
+  const paste = () => document.execCommand("insertText", false, "Roof");
   const screen = await render(
     <ThemeProvider>
-      <TextFieldMenu>
+      <TextFieldMenu onPaste={paste}>
         <input aria-label="Name" defaultValue="Wall 2.2" />
         <input aria-label="Id" defaultValue="0x5" readOnly />
       </TextFieldMenu>
@@ -556,7 +557,8 @@ test("a text field has a menu that cuts, copies and selects, and keeps to what i
   await choose("Select all");
   await choose("Cut");
   await expect.element(name).toHaveValue("");
-  expect(document.activeElement).toBe(name.element());
+  await choose("Paste");
+  await expect.element(name).toHaveValue("Roof");
   await screen.getByRole("textbox", { name: "Id" }).click({ button: "right" });
   await expect.element(screen.getByRole("menuitem", { name: "Paste" })).toBeDisabled();
 });
