@@ -27,7 +27,7 @@ test("each item stands in one toolbar, and a failing provider harms only itself"
     id: "tools",
     getToolbarItems: () => [createTool("fit", ViewNavigation), createTool("note"), createTool("fit", ViewNavigation)],
   });
-  UiItemsManager.register({ id: "other", getToolbarItems: () => [createTool("note")] });
+  UiItemsManager.register({ id: "other", getToolbarItems: () => [createTool("note"), createTool("")] });
   const getItems = (usage: ToolbarUsage, orientation: ToolbarOrientation) =>
     UiItemsManager.getToolbarButtonItems("stage", "General", usage, orientation);
   const getIds = (...place: Parameters<typeof getItems>) => getItems(...place).map(({ id }) => id);

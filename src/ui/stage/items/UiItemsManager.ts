@@ -122,7 +122,12 @@ function collect<T extends { readonly id: string }>(
   for (const [providerId, entry] of entries) {
     if (!UiItemsManager.allowItemsFromProvider(entry, stageId, stageUsage)) continue;
     for (const item of guard(providerId, () => getItems(entry.provider)) ?? [])
-      if (!items.has(item.id)) items.set(item.id, { ...item, providerId });
+      if (!item.id)
+        Logger.logError(
+          category,
+          `UiItemsProvider '${providerId}' has an item without an id: it has ${Object.keys(item)}`,
+        );
+      else if (!items.has(item.id)) items.set(item.id, { ...item, providerId });
   }
   return [...items.values()];
 }
