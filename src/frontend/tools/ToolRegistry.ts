@@ -1,4 +1,6 @@
 import { VarnixError } from "#common/VarnixError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { type FuzzySearchResults, fuzzySearch } from "./FuzzySearch.ts";
 import type { Tool, ToolType } from "./input/Tool.ts";
 
@@ -50,6 +52,11 @@ export class ToolRegistry {
   /** Makes a tool; `undefined` for an unknown id. */
   create(toolId: string, ...args: unknown[]): Tool | undefined {
     const toolClass = this.find(toolId);
+    if (!toolClass)
+      Logger.logWarning(
+        `${FrontendLoggerCategory.Package}.Tools`,
+        `There is no tool "${toolId}": register its class first`,
+      );
     return toolClass && (Reflect.construct(toolClass, args) as Tool);
   }
 

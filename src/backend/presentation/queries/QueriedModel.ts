@@ -5,6 +5,7 @@ import type { SchemaView } from "#schema/view/SchemaView.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import { entoSql, joinTexts, type QueryText, writeName } from "./entoSql.ts";
 import type { RequestLog } from "./RequestLog.ts";
+import { warnOfRules } from "./warnOfRules.ts";
 
 /** A model as one request sees it: its schemas, and what is saved. */
 export class QueriedModel {
@@ -34,6 +35,8 @@ export class QueriedModel {
     const names = [classes].flat().flatMap(({ schemaName, classNames, arePolymorphic }) =>
       classNames.flatMap((className) => {
         const found = this.schemas.findClass(`${schemaName}:${className}`);
+        if (!found && this.schemas.findSchema(schemaName))
+          warnOfRules(`A ruleset asks for ${schemaName}.${className}, a class that the schema doesn't have`);
         return found ? [arePolymorphic ? writeClass(found) : entoSql`ONLY ${writeClass(found)}`] : [];
       }),
     );

@@ -1,7 +1,7 @@
 import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
 import type { Rule, Ruleset } from "#common/presentation/Ruleset.ts";
-import { Logger } from "#core/logging/Logger.ts";
+import { warnOfRules } from "./warnOfRules.ts";
 
 type SpecType<Type extends Rule["ruleType"]> = Extract<Rule, { ruleType: Type }>["specifications"][number]["specType"];
 
@@ -10,17 +10,15 @@ const specTypes: { readonly [Type in Rule["ruleType"]]: readonly SpecType<Type>[
   Nodes: ["NodesOfClasses", "RelatedNodes", "FixedNode"],
 };
 
-const warnings = new Set<string>();
-
 /** Throws for rules that can't be read. Those of an unknown type are left out, with one warning. */
 export function checkRules({ id, rules }: Ruleset): void {
   if (!Array.isArray(rules)) throw new PresentationError(PresentationStatus.Error, `The ruleset "${id}" has no rules`);
   for (const { ruleType, specifications } of rules as Ruleset["rules"]) {
     const known: readonly string[] | undefined = specTypes[ruleType];
     if (!known) {
-      const warning = `Unknown type "${ruleType}" of a rule in ruleset "${id}"; known: ${Object.keys(specTypes).join(", ")}`;
-      if (!warnings.has(warning)) Logger.logWarning("Presentation", warning);
-      warnings.add(warning);
+      warnOfRules(
+        `Unknown type "${ruleType}" of a rule in ruleset "${id}"; known: ${Object.keys(specTypes).join(", ")}`,
+      );
       continue;
     }
     const unknown = specifications?.find(({ specType }) => !known.includes(specType));
