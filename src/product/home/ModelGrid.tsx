@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useRef, useState } from "react";
+import { type ReactNode, useCallback, useLayoutEffect, useRef, useState } from "react";
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
 import { useVirtualScroll } from "#ui/kit/foundation/useVirtualScroll.ts";
@@ -40,6 +40,8 @@ export function ModelGrid({ varnixs, label, onEndReached, children }: ModelGridP
       if (range && range.endIndex >= count - 3) onEndReached();
     },
   });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rows keep their places until they are asked for anew
+  useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight]);
   return (
     <div ref={scroller} className="model-scroller">
       <ul

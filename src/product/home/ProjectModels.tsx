@@ -59,17 +59,18 @@ export function ProjectModels() {
       <div className="home-title">
         <h2 id="project">{daxel.name}</h2>
         <FavoriteButton kind="daxels" id={daxel.daxelId} name={daxel.name} transparent />
-        <span className="gap" />
-        <Button styleType="borderless" startIcon={<SvgLocation />} onClick={() => showHome(siteMapFrontstageId)}>
-          {text("siteMap.title")}
-        </Button>
-        <Button
-          startIcon={<SvgWindowSettings />}
-          onClick={() => loadDialogs().then(({ openProjectSettings }) => openProjectSettings(daxel), reportFailure)}
-        >
-          {text("projects.settings")}
-        </Button>
-        {canWrite && !isEmpty && <NewModelButton />}
+        <div className="home-actions">
+          <Button styleType="borderless" startIcon={<SvgLocation />} onClick={() => showHome(siteMapFrontstageId)}>
+            {text("siteMap.title")}
+          </Button>
+          <Button
+            startIcon={<SvgWindowSettings />}
+            onClick={() => loadDialogs().then(({ openProjectSettings }) => openProjectSettings(daxel), reportFailure)}
+          >
+            {text("projects.settings")}
+          </Button>
+          {canWrite && !isEmpty && <NewModelButton />}
+        </div>
       </div>
       <p className="facts">
         {daxel.number && <span>{daxel.number}</span>}

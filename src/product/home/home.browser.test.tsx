@@ -127,6 +127,20 @@ test("10,000 models scroll like a few: only the tiles in sight are drawn", async
   expect(document.querySelectorAll(".model-tile").length).toBeLessThan(150);
 });
 
+test("tiles don't cover each other when the window gets broader", async () => {
+  varnixCount = 9;
+  const screen = await show();
+  await expect.element(screen.getByText("Model 8")).toBeVisible();
+  const find = (name: string) =>
+    Array.from(document.querySelectorAll(".model-rows > li"))
+      .find(({ textContent }) => textContent.includes(name))
+      ?.getBoundingClientRect();
+  const before = find("Model 0")?.height ?? 0;
+  await page.viewport(1300, 800);
+  await vi.waitUntil(() => (find("Model 0")?.height ?? 0) > before);
+  await vi.waitFor(() => expect(find("Model 3")?.top).toBeGreaterThan(find("Model 0")?.bottom ?? Infinity));
+});
+
 test("people who come back see what the lists are still narrowed to", async () => {
   varnixCount = 3;
   const first = await show();
