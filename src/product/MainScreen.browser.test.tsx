@@ -68,7 +68,7 @@ function createStreet(name = "Street") {
 
 test.each([
   ["the backend fails", { backendFailure: "Out of memory" }, "The backend doesn’t answer"],
-  ["the backend is busy without end", { isBackendSilent: true }, "The backend doesn’t answer"],
+  ["the backend is busy without end", { isBackendSilent: true, apps: ["notes"] }, "lumaro apps remove notes"],
   ["the root fails", { rootFailure: "Out of memory" }, "The root process doesn’t answer"],
   ["both are gone", { rootFailure: "Gone", backendFailure: "Gone" }, "Lumaro doesn’t answer"],
 ])("%s: it says so, and the keyboard reaches the way out", async (_, failures, message) => {

@@ -1,4 +1,5 @@
 import type { ReactElement, ReactNode } from "react";
+import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { BackstageAppButton } from "#ui/bars/backstage/BackstageAppButton.tsx";
 import { BackstageComposer } from "#ui/bars/backstage/BackstageComposer.tsx";
 import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
@@ -75,7 +76,13 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
           {home?.account}
         </header>
         <div className="failures">
-          {silent && <Failure message={text(`silent.${silent}`)} action={text("reload")} onClick={onReload} />}
+          {silent && (
+            <Failure
+              message={[text(`silent.${silent}`), ...describeRemoval(host)].join(" ")}
+              action={text("reload")}
+              onClick={onReload}
+            />
+          )}
           {failure !== undefined && !silent && (
             <Failure
               message={text("cantOpen", { name: model.name, reason: failure })}
@@ -156,6 +163,13 @@ function getSilentPart(host: HostView): "root" | "backend" | "both" | undefined 
   const isBackendSilent = host.isBackendSilent || host.backendFailure !== undefined;
   if (host.rootFailure !== undefined) return isBackendSilent ? "both" : "root";
   return isBackendSilent ? "backend" : undefined;
+}
+
+/** Says how to remove apps: the code of one may be what keeps the backend busy, after each start anew. */
+function describeRemoval({ isBackendSilent, apps = [] }: HostView): string[] {
+  if (!isBackendSilent || apps.length === 0) return [];
+  const commands = apps.map((id) => `lumaro apps remove ${id}`).join(", ");
+  return [DaxelLumaroLocalization.translate("DaxelLumaro:notRespondingDialog.apps"), commands];
 }
 
 /** Opens the application's menu, or leads back from a screen that was opened from another one. */
