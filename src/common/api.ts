@@ -165,6 +165,7 @@ export { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts"
 export type { ChannelRootAspectProps, ElementAspectProps } from "#common/element/ElementAspectProps.ts";
 export { ElementGeometryChange } from "#common/element/ElementGeometryChange.ts";
 export type {
+  ElementLoadProps,
   ElementProps,
   GeometricElement2dProps,
   GeometricElement3dProps,
@@ -184,6 +185,7 @@ export type {
   BRepDataProps,
   ElementGeometryBuilderParams,
   ElementGeometryDataEntry,
+  GeometryStreamEntryProps,
   GeometryStreamProps,
   ImageGraphicProps,
   TextStringProps,
@@ -194,7 +196,12 @@ export type {
   ElementGeometryChangesProps,
   ModelGeometryChangesProps,
 } from "#common/element/ModelGeometryChangesProps.ts";
-export type { GeometricModel2dProps, GeometricModelProps, ModelProps } from "#common/element/ModelProps.ts";
+export type {
+  GeometricModel2dProps,
+  GeometricModel3dProps,
+  GeometricModelProps,
+  ModelProps,
+} from "#common/element/ModelProps.ts";
 export { Placement2d, type Placement2dProps } from "#common/element/Placement2d.ts";
 export { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
 export { RelatedElement, type RelatedElementProps } from "#common/element/RelatedElement.ts";
@@ -213,6 +220,8 @@ export type {
   CategorySelectorProps,
   ModelSelectorProps,
   SpatialViewDefinitionProps,
+  ViewDefinition2dProps,
+  ViewDefinition3dProps,
   ViewDefinitionProps,
   ViewStateProps,
 } from "#common/element/ViewStateProps.ts";
@@ -224,8 +233,11 @@ export { Cartographic, type CartographicProps } from "#common/geo/Cartographic.t
 export type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 export type {
   GeoCoordinatesRequestProps,
+  GeoCoordinatesResponseProps,
   GeoDatum,
+  PointWithStatus,
   VarnixCoordinatesRequestProps,
+  VarnixCoordinatesResponseProps,
 } from "#common/geo/coordinateConversion.ts";
 export { EcefLocation } from "#common/geo/EcefLocation.ts";
 export type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
@@ -343,10 +355,11 @@ export { ColorByName } from "#common/symbology/ColorByName.ts";
 export { ColorDef, type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
 export { GeometryClass } from "#common/symbology/GeometryClass.ts";
 export { BackgroundFill, FillDisplay, GeometryParams } from "#common/symbology/GeometryParams.ts";
-export { Gradient, GradientMode, type GradientSymb } from "#common/symbology/Gradient.ts";
+export { Gradient, GradientMode, type GradientSymb, type GradientSymbProps } from "#common/symbology/Gradient.ts";
 export { ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
 export { KeyColor, type KeyColorProps } from "#common/symbology/KeyColor.ts";
 export { LinePixels } from "#common/symbology/LinePixels.ts";
+export type { LineStyleModifierProps } from "#common/symbology/LineStyle.ts";
 export type {
   CompoundProps,
   LineStyleComponentType,

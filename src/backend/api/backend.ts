@@ -7,6 +7,7 @@ export {
   type ChannelUpgradeArgs,
 } from "#backend/db/access/ChannelAdmin.ts";
 export { type LockControl, LockOrigin, type LockRecord, type LocksToAcquire } from "#backend/db/access/LockControl.ts";
+export type { DependencyArg, EntityObject } from "#backend/db/classes/BehaviorClass.ts";
 export { ClassRegistry } from "#backend/db/classes/ClassRegistry.ts";
 export type { PropertyMetaData } from "#backend/db/classes/EntityMetaData.ts";
 export { EntityReferenceSet, EntityReferences } from "#backend/db/classes/EntityReferences.ts";
@@ -14,6 +15,7 @@ export { Schema } from "#backend/db/classes/Schema.ts";
 export { createFontFile } from "#backend/db/fonts/createFontFile.ts";
 export type { FontDescriptor, FontFile, VarnixDbFonts } from "#backend/db/fonts/VarnixDbFonts.ts";
 export type { EntityQueryParams } from "#backend/db/instances/queryEntityIds.ts";
+export type { OpenDbOptions } from "#backend/db/openQvfDb.ts";
 export {
   performQuickIntegrityCheck,
   type QuickIntegrityCheckResultRow,
@@ -21,7 +23,7 @@ export {
 export { SchemaSync } from "#backend/db/schemas/SchemaSync.ts";
 export { EditTxn, type ViewStoreProps } from "#backend/db/txn/EditTxn.ts";
 export { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
-export { type CloseOptions, type SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
+export { type CloseOptions, type ComputedExtents, type SaveChangesArgs, VarnixDb } from "#backend/db/VarnixDb.ts";
 export { ViewStore } from "#backend/db/views/ViewStore.ts";
 export { AnnotationTextStyle, type AnnotationTextStyleProps } from "#backend/elements/AnnotationTextStyle.ts";
 export {
@@ -54,7 +56,16 @@ export {
   SubCategory,
 } from "#backend/elements/DefinitionElement.ts";
 export { Document, Drawing, SheetTemplate, type SheetTemplateProps } from "#backend/elements/Document.ts";
-export { Element } from "#backend/elements/Element.ts";
+export {
+  Element,
+  type OnElementIdArg,
+  type OnElementInsertArg,
+  type OnElementsDeletedArg,
+  type OnElementUpdateArg,
+  type OnElementWrittenArg,
+  type OnSubModelIdArg,
+  type OnSubModelInsertArg,
+} from "#backend/elements/Element.ts";
 export {
   ChannelRootAspect,
   ElementAspect,
@@ -110,7 +121,12 @@ export {
   InformationRecordModel,
   SheetIndexModel,
 } from "#backend/elements/models/informationModels.ts";
-export { Model } from "#backend/elements/models/Model.ts";
+export {
+  Model,
+  type OnBulkModelEventsArg,
+  type OnElementInModelArg,
+  type OnModelIdArg,
+} from "#backend/elements/models/Model.ts";
 export {
   GenericGraphicalModel3d,
   GraphicalModel3d,
@@ -169,7 +185,7 @@ export {
 } from "#backend/elements/ViewDefinition.ts";
 export { DevTools, DevToolsStatsFormatter } from "#backend/host/DevTools.ts";
 export { IpcHandler } from "#backend/host/IpcHandler.ts";
-export { IpcHost } from "#backend/host/IpcHost.ts";
+export { IpcHost, type IpcHostOpts } from "#backend/host/IpcHost.ts";
 export { NativeAppStorage } from "#backend/host/NativeAppStorage.ts";
 export { NativeHost } from "#backend/host/NativeHost.ts";
 export { rpcHttpSteps } from "#backend/host/rpcHttpSteps.ts";
@@ -190,6 +206,7 @@ export { type CSVColumnMapping, validateCSVMapping } from "#backend/sqlite/entos
 export { type CreateTableArgs, type OpenSQLiteDbArgs, SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
 export { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 export { type ProgressFunction, ProgressStatus } from "#backend/state/copyFile.ts";
+export type { VarnixHostConfiguration } from "#backend/state/hostState.ts";
 export { KnownLocations } from "#backend/state/KnownLocations.ts";
 export { AzureClientStorage } from "#backend/storage/azure/AzureClientStorage.ts";
 export { AzureServerStorage, type AzureServerStorageConfig } from "#backend/storage/azure/AzureServerStorage.ts";
@@ -235,8 +252,8 @@ export {
 } from "#backend/storage/ServerStorage.ts";
 export { Types } from "#backend/storage/Types.ts";
 export * from "#backend/storage/transfers.ts";
-export { BriefcaseDb, type BriefcaseDbArgs } from "#backend/sync/BriefcaseDb.ts";
-export { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
+export { BriefcaseDb, type BriefcaseDbArgs, type OpenBriefcaseOptions } from "#backend/sync/BriefcaseDb.ts";
+export { BriefcaseManager, type DownloadBriefcaseArgs } from "#backend/sync/BriefcaseManager.ts";
 export { CatalogDb, CatalogDbImpl, EditableCatalogDbImpl } from "#backend/sync/CatalogDb.ts";
 export { CheckpointManager, type CheckpointProps } from "#backend/sync/CheckpointManager.ts";
 export { type ChangeCache, ChangeUnifierCache } from "#backend/sync/changes/ChangeCache.ts";
@@ -268,7 +285,7 @@ export type { PullChangesArgs } from "#backend/sync/pullChanges.ts";
 export type { PushChangesArgs } from "#backend/sync/pushChanges.ts";
 export type { ConflictHandler, RebaseConflict, RebaseHandler } from "#backend/sync/RebaseManager.ts";
 export { RpcBriefcaseUtility, SyncMode } from "#backend/sync/RpcBriefcaseUtility.ts";
-export { SnapshotDb } from "#backend/sync/SnapshotDb.ts";
+export { type CreateSnapshotOptions, SnapshotDb } from "#backend/sync/SnapshotDb.ts";
 export { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 export { StashManager, type StashProps } from "#backend/sync/StashManager.ts";
 export { type ReverseTxnArgs, TxnManager } from "#backend/sync/TxnManager.ts";
@@ -318,9 +335,15 @@ export { SqliteError } from "#common/errors/SqliteError.ts";
 export { StashError } from "#common/errors/StashError.ts";
 export { ViewStoreError } from "#common/errors/ViewStoreError.ts";
 export { WorkspaceError } from "#common/errors/WorkspaceError.ts";
+export type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
 export * from "#common/rpc/api.ts";
 export { createRpcHttpHandler } from "#common/rpc/http/createRpcHttpHandler.ts";
 export * from "#core/api.ts";
 export * from "#geometry/api.ts";
+export type { CreateModelFileProps } from "#native/createModelFile.ts";
+export type { ProjectExtentsOptions } from "#native/qvf/extents.ts";
+export type { FilePropertyKey } from "#native/qvf/FileProperties.ts";
+export type { InstanceRow } from "#native/qvf/instances/InstanceRow.ts";
+export type { DeletedElement, ElementInsertOptions } from "#native/qvf/instances/ModelDatabase.ts";
 export type { SqliteColumnValue, SqliteStatement } from "#native/sqlite/SqliteStatement.ts";
 export * from "#quantity/api.ts";

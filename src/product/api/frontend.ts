@@ -94,6 +94,7 @@ export {
 } from "#frontend/connection/BriefcaseConnection.ts";
 export { BriefcaseTxns } from "#frontend/connection/BriefcaseTxns.ts";
 export { CatalogConnection, EditableCatalogConnection } from "#frontend/connection/CatalogConnection.ts";
+export type { ViewQueryParams, ViewSpec } from "#frontend/connection/ConnectionViews.ts";
 export { ElementState, EntityState } from "#frontend/connection/EntityState.ts";
 export { lookupEntityClass, registerEntityState } from "#frontend/connection/entityClasses.ts";
 export { GraphicalEditingScope } from "#frontend/connection/GraphicalEditingScope.ts";
@@ -330,6 +331,8 @@ export { PerformanceMetrics } from "#frontend/render/PerformanceMetrics.ts";
 export {
   Pixel,
   type PixelBuffer,
+  type PixelData,
+  type PixelFeature,
   type PixelReceiver,
   type PixelSelector,
   type ReadPixelsArgs,
@@ -361,7 +364,7 @@ export {
   type RenderSystemOptions,
   type SkyBoxArgs,
 } from "#frontend/render/RenderSystem.ts";
-export { type ReadImageArgs, RenderTarget } from "#frontend/render/RenderTarget.ts";
+export { type ReadImageArgs, RenderTarget, type TargetImage } from "#frontend/render/RenderTarget.ts";
 export {
   type PlanarClassifierContent,
   type RenderPlanarClassifier,
@@ -599,6 +602,7 @@ export {
   type ExtentLimits,
   type LookAtOptions,
   type LookAtTarget,
+  type OnViewExtentsError,
   type ViewClip,
   ViewState,
 } from "#frontend/view/ViewState.ts";
@@ -623,6 +627,7 @@ export {
   TwoWayViewportSync,
 } from "#frontend/viewport/connectViewports.ts";
 export { EmphasizeElements, type OverrideKey, updateIdSet } from "#frontend/viewport/EmphasizeElements.ts";
+export type { PlacementProps, ZoomToOptions } from "#frontend/viewport/navigation.ts";
 export { OffScreenViewport, type OffScreenViewportOptions } from "#frontend/viewport/OffScreenViewport.ts";
 export { PerModelCategoryVisibility } from "#frontend/viewport/PerModelCategoryVisibility.ts";
 export {

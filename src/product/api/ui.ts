@@ -15,7 +15,23 @@ export type { InstanceFilterDefinition, RelatedInstanceProps } from "#common/pre
 export type { CompositeLabelValue, LabelDefinition } from "#common/presentation/LabelDefinition.ts";
 export { PresentationError } from "#common/presentation/PresentationError.ts";
 export { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
-export type { Rule, Ruleset } from "#common/presentation/Ruleset.ts";
+export type {
+  Classes,
+  ClassesOfSchema,
+  ContentRule,
+  ContentSpecification,
+  FixedNodeSpecification,
+  InstanceNodeSpecification,
+  NodeGrouping,
+  NodeMembers,
+  NodeSpecification,
+  NodesRule,
+  RelatedPath,
+  RelatedProperties,
+  RelatedStep,
+  Rule,
+  Ruleset,
+} from "#common/presentation/Ruleset.ts";
 export { type RulesetVariable, VariableValueTypes } from "#common/presentation/RulesetVariable.ts";
 export { HILITE_RULESET } from "#common/presentation/rulesets/HILITE_RULESET.ts";
 export { collectStatisticsForSelectedTiles } from "#features/developer/panels/collectStatisticsForSelectedTiles.ts";
@@ -227,8 +243,12 @@ export {
 export {
   DEFAULT_PROPERTY_GRID_RULESET,
   PresentationPropertyDataProvider,
+  type PresentationPropertyDataProviderProps,
 } from "#features/presentation/properties/PresentationPropertyDataProvider.ts";
-export { usePropertyDataProviderWithUnifiedSelection } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
+export {
+  type UsePropertyDataProviderWithUnifiedSelectionProps,
+  usePropertyDataProviderWithUnifiedSelection,
+} from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
 export { consoleDiagnosticsHandler } from "#features/presentation/requests/consoleDiagnosticsHandler.ts";
 export type {
   HierarchyRequestOptions,
