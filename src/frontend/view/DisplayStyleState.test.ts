@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { BackgroundMapProvider } from "#common/display/BackgroundMapProvider.ts";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
+import { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { Interpolation } from "#common/schedule/RenderScheduleProps.ts";
@@ -9,6 +10,7 @@ import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { DisplayStyle3dState } from "./DisplayStyleState.ts";
 
 let style: DisplayStyle3dState;
@@ -77,6 +79,15 @@ test("the map is raised only by heights that are known", async () => {
   expect(style.backgroundMapElevationBias).toBeUndefined();
   await new Promise<unknown>((resolve) => style.varnix.onMapElevationLoaded.addOnce(resolve));
   expect(style.backgroundMapElevationBias).toBe(3);
+});
+
+test("colours by height go over the whole project, unless the style says between which heights", () => {
+  style.varnix.projectExtents = Range3d.create({ x: 0, y: 0, z: 510 }, { x: 50, y: 50, z: 540 });
+  expect(style.renderSettings.thematic?.range).toMatchObject({ low: 510, high: 540 });
+  style.settings.thematic = ThematicDisplay.fromJSON({ axis: [0, 0, -2] });
+  expect(style.renderSettings.thematic?.range).toMatchObject({ low: -540, high: -510 });
+  style.settings.thematic = ThematicDisplay.fromJSON({ range: [1, 2] });
+  expect(style.renderSettings.thematic?.range).toMatchObject({ low: 1, high: 2 });
 });
 
 test("a sub-category is shown and hidden, and keeps its other overrides", () => {

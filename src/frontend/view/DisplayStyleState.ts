@@ -4,6 +4,7 @@ import { DisplayStyle3dSettings } from "#common/display/DisplayStyle3dSettings.t
 import { DisplayStyleSettings } from "#common/display/DisplayStyleSettings.ts";
 import type { Environment } from "#common/display/Environment.ts";
 import { RealityDataFormat, RealityDataProvider } from "#common/display/RealityDataSourceKey.ts";
+import { type ThematicDisplay, ThematicDisplayMode } from "#common/display/ThematicDisplay.ts";
 import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { FeatureAppearance } from "#common/render/FeatureAppearance.ts";
 import type { ViewFlags } from "#common/render/ViewFlags.ts";
@@ -17,6 +18,8 @@ import { Logger } from "#core/logging/Logger.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { type RenderPlan, RenderPlanEllipsoid } from "#frontend/render/RenderPlan.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
+import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { ContextRealityModelState } from "./ContextRealityModelState.ts";
 import { MapDisplayState } from "./MapDisplayState.ts";
 
@@ -323,7 +326,7 @@ export class DisplayStyle3dState extends DisplayStyleState {
   }
 
   override get renderSettings(): Partial<RenderPlan> {
-    const { lights, hiddenLineSettings, ambientOcclusionSettings, solarShadows, thematic, contours } = this.settings;
+    const { lights, hiddenLineSettings, ambientOcclusionSettings, solarShadows, contours } = this.settings;
     const { displayAtmosphere, atmosphere } = this.environment;
     const isOnEarth = displayAtmosphere && this.varnix.isGeoLocated;
     return {
@@ -335,8 +338,18 @@ export class DisplayStyle3dState extends DisplayStyleState {
       ao: ambientOcclusionSettings,
       shadowColor: solarShadows.color,
       shadowBias: solarShadows.bias,
-      thematic,
+      thematic: this.thematic,
       contours,
     };
+  }
+
+  /** Colours by height go from the bottom to the top of the project, unless the style says otherwise. */
+  private get thematic(): ThematicDisplay {
+    const { thematic } = this.settings;
+    if (thematic.displayMode !== ThematicDisplayMode.Height || !thematic.range.isNull) return thematic;
+    const axis = thematic.axis.normalize() ?? Vector3d.unitZ();
+    const range = Range1d.createNull();
+    for (const corner of this.varnix.projectExtents.corners()) range.extendX(axis.dotProduct(corner));
+    return thematic.clone({ range: range.toJSON() });
   }
 }

@@ -1210,6 +1210,7 @@ describe("System", () => {
 
   test.each<[string, ThematicDisplayProps, number[][]]>([
     ["height", { displayMode: 0, axis: [0, 0, 1], range: [0, 8] }, [blue, red]],
+    ["depth, also at the end of the range", { displayMode: 0, axis: [0, -1, 0], range: [-1, -1e-5] }, [red, red]],
     ["slope", { displayMode: 2, axis: [0, 0, 1], range: [0, 90] }, [red, red]],
     [
       "sensors",

@@ -79,6 +79,8 @@ export const thematic: DrawSnippet = {
       /* The own colour is that of the surface without the theme. Alpha is what the surface's is multiplied with. */
       vec4 getThematicColor(vec3 ownColor) {
         float value = u_thematicModes.x == 1 ? getSensorValue() : v_thematicValue;
+        /* What lies exactly at an end of the range is off by what numbers are rounded. */
+        if (abs(value - 0.5) < 0.5001) value = clamp(value, 0.0, 1.0);
         int last = textureSize(u_gradient, 0).y - 1;
         int row = value < 0.0 ? 0 : value > 1.0 ? last : 1 + int(value * float(last - 2) + 0.5);
         vec4 color = texelFetch(u_gradient, ivec2(0, row), 0);
