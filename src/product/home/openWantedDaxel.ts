@@ -6,6 +6,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { tellOfFailure } from "#product/logging/tellOfFailure.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
+import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { showHome } from "./showHome.ts";
 import { text } from "./texts.ts";
 
@@ -36,7 +37,11 @@ export async function openWantedDaxel(): Promise<void> {
       VarnixApp.notifications.outputMessage(
         new NotifyMessageDetails(OutputMessagePriority.Warning, text("noSuchProject")),
       );
-    else if (await DaxelService.setDaxel(daxel)) showHome();
+    else if (await DaxelService.setDaxel(daxel)) {
+      // The settings may lie over it.
+      UiFramework.frontstages.closeModalFrontstage();
+      showHome();
+    }
   } catch (error) {
     tellOfFailure(text("projectNotOpened"), error);
   }
