@@ -154,16 +154,22 @@ export class SqliteConnection {
   /** Runs a write whose statement is kept for the next time. Returns the last inserted row id and the changed rows. */
   write(sql: string, ...values: SQLInputValue[]): { lastInsertRowid: number | bigint; changes: number | bigint } {
     for (const value of values) if (value instanceof Uint8Array) this.growth += value.length;
-    this.growth += smallRow;
     const isFirst = !this.isWriting;
     this.startWriting();
     if (this.growth > growthStep) this.endGrowth();
     try {
-      return this.kept(sql).run(...values);
+      const result = this.kept(sql).run(...values);
+      this.growth += smallRow * Number(result.changes);
+      return result;
     } catch (error) {
       if (isFirst) this.abandon();
       throw toDbError(error);
     }
+  }
+
+  /** Call this before large values are deleted, with their bytes: they belong to what has changed. */
+  noteGrowth(bytes: number): void {
+    this.growth += bytes;
   }
 
   /** Runs something that writes, in the transaction. What fails as the first in it leaves no transaction behind. */

@@ -333,7 +333,7 @@ export class Rebase {
     const leaveOut = (name: InstanceName, opcode: DbOpcode, cause: DbConflictCause) =>
       this.leaveOut(name, opcode, cause, txn);
     for (const { name, isOwned } of references.findMissing()) {
-      if (isOwned) deleteBelongings(instances, BigInt(name.split(" ")[1]));
+      if (isOwned) deleteBelongings(instances, `[${name.split(" ")[1]}]`);
       else leaveOut(name, DbOpcode.Delete, DbConflictCause.ForeignKey);
     }
     if (references.hasForeignStructure) {

@@ -1,9 +1,12 @@
-import { beforeEach, describe, expect, onTestFinished, test } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { Element } from "#backend/elements/Element.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
+import { readContent } from "#native/txn/testing/modelContent.ts";
 import { EditTxn } from "./EditTxn.ts";
 import { withEditTxn } from "./withEditTxn.ts";
 
@@ -73,6 +76,47 @@ describe("EditTxn", () => {
       expect(() => txn.deleteElement([first, main, last])).toThrow(main);
     });
     expect(exists()).toEqual([false, true, true]);
+  });
+
+  test("a delete of many is the same as one by one", () => {
+    const { connection } = db.nativeDb;
+    const random = seededRandom(7);
+    const parts = [...db.queryEntityIds({ from: "FundoCore.PhysicalElement" })];
+    const all = [...db.queryEntityIds({ from: "FundoCore.Element" })];
+    withEditTxn(db, (txn) => {
+      const classFullName = "FundoCore:ElementDrivesElement";
+      for (let i = 0; i + 3 < parts.length; i += 3)
+        txn.insertRelationship({ classFullName, sourceId: parts[i], targetId: parts[i + 2 + (i % 2)] });
+      for (const id of parts.slice(50))
+        txn.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id }, owner: "app" } as never);
+    });
+    const readGuids = () =>
+      new Map(connection.readRows("SELECT Id,hex(GeometryGuid) FROM fundo_Model") as [bigint, string][]);
+    const guids = readGuids();
+    const deleted: Id64String[] = [];
+    const listening = vi.spyOn(Element, "onDeleted").mockImplementation(({ id }) => void deleted.push(id));
+    onTestFinished(() => listening.mockRestore());
+    const run = (work: (txn: EditTxn) => void) => {
+      deleted.length = 0;
+      const txn = new EditTxn(db, "");
+      txn.start();
+      const failure = failureOf(() => work(txn));
+      const { fundo_Model, ...content } = readContent(connection);
+      const drawnAnew = Array.from(readGuids()).filter(([id, guid]) => guid !== guids.get(id));
+      txn.end("abandon");
+      return { failure, content, drawnAnew: drawnAnew.map(([id]) => id), deleted: new Set(deleted) };
+    };
+    for (let round = 0; round < 30; round++) {
+      const pool = round % 3 === 0 ? all : parts;
+      const ids = [
+        ...new Set(Array.from({ length: 1 + (round % 10) }, () => pool[random.integer(0, pool.length - 1)])),
+      ];
+      const together = run((txn) => txn.deleteElement(ids));
+      const oneByOne = run((txn) => {
+        for (const id of ids) txn.deleteElement(id);
+      });
+      expect(together, `round ${round}: ${ids}`).toEqual(oneByOne);
+    }
   });
 
   test("what was read of elements is never out of date", () => {

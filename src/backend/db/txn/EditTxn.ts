@@ -18,6 +18,9 @@ import type { Range3dProps } from "#geometry/foundation/XYZProps.ts";
 import type { ElementInsertOptions, FilePropertyKey } from "#native/VarnixNative.ts";
 import { extendError, wrapError } from "./writeErrors.ts";
 
+/** Elements that nothing needs are deleted so many at a time. */
+const deletedAtOnce = 1000;
+
 /** What an edit through a database instead of a transaction does: see `ImplicitWriteTxn`. */
 export type ImplicitWriteEnforcement = "allow" | "log" | "throw";
 
@@ -150,22 +153,46 @@ export class EditTxn {
   /** Deletes elements in their order, until one of them can't be deleted: those before it stay deleted. */
   deleteElement(ids: Id64Arg): void {
     this.verifyWriteable();
-    for (const elementId of Id64.toIdSet(ids)) {
-      const model = queryModelId(this.varnix, elementId);
-      this.forgetElement({ id: elementId });
-      try {
-        // While it can still be found whose lock covers the element.
-        this.varnix.locks.checkExclusiveLock(elementId, "element", "delete");
-        this.varnix.nativeDb.elements.delete(elementId);
-      } catch (error) {
-        const explain = (message: string) => `Error deleting element [${message}], id: ${elementId}`;
-        throw extendError(error, explain, { elementId });
-      }
-      this.forgetElement({ id: elementId });
-      // Deleting a category also deletes its default sub-category.
-      this.forgetElement({ id: defaultSubCategoryId(elementId) });
-      if (model !== undefined) this.varnix.models.cache.delete(model);
+    const elementIds = [...Id64.toIdSet(ids)];
+    for (let first = 0; first < elementIds.length; first += deletedAtOnce) {
+      const some = elementIds.slice(first, first + deletedAtOnce);
+      if (some.length > 1 && this.deleteUnneeded(some)) continue;
+      for (const elementId of some) this.deleteOne(elementId);
     }
+  }
+
+  /** Deletes elements together. Returns false, with nothing changed, when that has to be done one by one. */
+  private deleteUnneeded(elementIds: readonly Id64String[]): boolean {
+    const { locks, models, nativeDb } = this.varnix;
+    try {
+      for (const id of elementIds) {
+        this.forgetElement({ id });
+        locks.checkExclusiveLock(id, "element", "delete");
+      }
+      const modelIds = nativeDb.elements.deleteUnneeded(elementIds);
+      for (const id of modelIds ?? []) models.cache.delete(id);
+      return modelIds !== undefined;
+    } catch {
+      // One by one, those before the failure are deleted, and the error names the element.
+      return false;
+    }
+  }
+
+  private deleteOne(elementId: Id64String): void {
+    const model = queryModelId(this.varnix, elementId);
+    this.forgetElement({ id: elementId });
+    try {
+      // While it can still be found whose lock covers the element.
+      this.varnix.locks.checkExclusiveLock(elementId, "element", "delete");
+      this.varnix.nativeDb.elements.delete(elementId);
+    } catch (error) {
+      const explain = (message: string) => `Error deleting element [${message}], id: ${elementId}`;
+      throw extendError(error, explain, { elementId });
+    }
+    this.forgetElement({ id: elementId });
+    // Deleting a category also deletes its default sub-category.
+    this.forgetElement({ id: defaultSubCategoryId(elementId) });
+    if (model !== undefined) this.varnix.models.cache.delete(model);
   }
 
   /** An element and all below it, itself first. */

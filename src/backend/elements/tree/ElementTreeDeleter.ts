@@ -1,3 +1,4 @@
+import { queryModelId } from "#backend/db/queryModelId.ts";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -23,6 +24,9 @@ const treeSql = `WITH RECURSIVE tree(Id,Depth) AS (SELECT Id,0 FROM fundo_Elemen
   SELECT e.Id,e.EntoClassId,EXISTS(SELECT 1 FROM fundo_Model m WHERE m.Id=e.Id)
     FROM tree t JOIN fundo_Element e ON e.Id=t.Id ORDER BY Depth DESC,e.Id`;
 
+/** How many elements are deleted together. */
+const groupSize = 1000;
+
 /** One pass over a tree of elements: deletes elements that aren't referenced any more, children before parents. */
 export class ElementTreeDeleter {
   private readonly txn: EditTxn;
@@ -35,8 +39,21 @@ export class ElementTreeDeleter {
 
   /** What uses definitions, and never is one. */
   deleteNormalElements(topElement: Id64String): void {
-    for (const element of this.readTree(topElement))
-      if (element.kind === PRUNING_CLASS_Normal) this.delete(element, topElement);
+    const elements = this.readTree(topElement).filter(({ kind }) => kind === PRUNING_CLASS_Normal);
+    for (let first = 0; first < elements.length; first += groupSize)
+      this.deleteGroup(elements.slice(first, first + groupSize), topElement);
+  }
+
+  /** Together where that is possible: it is much faster. */
+  private deleteGroup(elements: readonly TreeElement[], topElement: Id64String): void {
+    for (const { id } of elements) logElement("delete", this.varnix, id, topElement);
+    try {
+      this.txn.deleteElement(elements.map(({ id }) => id));
+    } catch (error) {
+      if (!VarnixError.isError(error, VarnixStatus.BadRequest)) throw error;
+      for (const element of elements)
+        if (queryModelId(this.varnix, element.id) !== undefined) this.deleteUnused(element);
+    }
   }
 
   /** Definitions, then what holds definitions, then subjects. */
@@ -76,9 +93,13 @@ export class ElementTreeDeleter {
     });
   }
 
+  private delete(element: TreeElement, topElement: Id64String): void {
+    logElement("delete", this.varnix, element.id, topElement);
+    this.deleteUnused(element);
+  }
+
   /** Deletes an element with its empty model, or neither. What is still needed stays for the next pass. */
-  private delete({ id, hasModel }: TreeElement, topElement: Id64String): void {
-    logElement("delete", this.varnix, id, topElement);
+  private deleteUnused({ id, hasModel }: TreeElement): void {
     const deleteBoth = () => {
       this.txn.deleteModel(id);
       this.txn.deleteElement(id);

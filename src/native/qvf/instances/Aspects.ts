@@ -55,11 +55,11 @@ export class Aspects {
   }
 }
 
-/** Within the write that deletes the element. */
-export function deleteAspectsOf(store: InstanceStore, element: bigint): void {
+/** Within the write that deletes the elements. `elements` is a JSON list of their ids. */
+export function deleteAspectsOf(store: InstanceStore, elements: string): void {
   for (const [id, classId] of store.connection.readRows(
-    `SELECT Id,EntoClassId FROM ${table} WHERE ElementId=?`,
-    element,
+    `SELECT Id,EntoClassId FROM ${table} WHERE ElementId IN (SELECT value FROM json_each(?))`,
+    elements,
   ))
     store.classById(Number(classId)).delete(id as bigint);
 }

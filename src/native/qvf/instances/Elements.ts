@@ -9,12 +9,13 @@ import { packGeometry, type StoredGeometry } from "#native/geometry/geometryStre
 import { rootId } from "#native/qvf/modelProps.ts";
 import { dbResultOf } from "#native/sqlite/errors.ts";
 import { guidFromBytes, guidFromName, idFromInteger } from "#native/sqlite/ids.ts";
+import type { SqliteRow } from "#native/sqlite/SqliteConnection.ts";
 import { deleteAspectsOf } from "./Aspects.ts";
 import { renewPartUsers, settleBox, writeBoxOf } from "./geometryBoxes.ts";
 import type { InstanceRow } from "./InstanceRow.ts";
 import { type InstanceStore, requireId } from "./InstanceStore.ts";
 import { Instances } from "./Instances.ts";
-import type { ElementInsertOptions } from "./ModelDatabase.ts";
+import type { DeletedElement, ElementInsertOptions } from "./ModelDatabase.ts";
 import { deleteRelationshipsOf } from "./Relationships.ts";
 import type { ColumnValues, StoredClass } from "./StoredClass.ts";
 
@@ -107,29 +108,61 @@ export class Elements {
     return { ...updated, model: idFromInteger(model) };
   }
 
+  /**
+   * Deletes elements together, much faster than one by one, and returns the models that they were in. Returns nothing, with
+   * all as it was, when something needs one of them, be it another one, or when one is a category.
+   */
+  deleteUnneeded(elementIds: readonly Id64String[]): Set<Id64String> | undefined {
+    const { store } = this;
+    const ids = `[${elementIds.map(requireId)}]`;
+    const rows = store.connection.readRows(
+      `SELECT ${rootColumns} FROM fundo_Element WHERE Id IN (SELECT value FROM json_each(?))`,
+      ids,
+    );
+    const rowsByClass = Map.groupBy(rows, ([classId]) => store.classById(Number(classId)));
+    if (rows.length < elementIds.length || isAnyNeeded(store, [...rowsByClass.keys()], ids)) return undefined;
+    const models = new Set(rows.map(([, , model]) => model as bigint));
+    store.write(() => {
+      deleteBelongings(store, ids);
+      for (const [stored, found] of rowsByClass) {
+        stored.deleteAll(`[${found.map(([, id]) => id)}]`);
+        if (store.isA(stored.entoClass.id, "GeometricElement"))
+          for (const model of new Set(found.map(([, , id]) => id as bigint))) store.noteGeometryChange(model);
+      }
+      for (const [stored, found] of rowsByClass) tellDeleted(store, stored, found.map(toDeleted));
+    });
+    return new Set(Array.from(models, idFromInteger));
+  }
+
   /** Deletes an element with its aspects and relationships. One that others still need stays, and the call throws. */
   delete(elementId: Id64String): void {
     const { store } = this;
     const id = requireId(elementId);
-    const found = store.connection.readRow(
-      "SELECT EntoClassId,ModelId,FederationGuid,ParentId FROM fundo_Element WHERE Id=?",
-      id,
-    );
+    const found = store.connection.readRow(`SELECT ${rootColumns} FROM fundo_Element WHERE Id=?`, id);
     if (!found) throw new CorvaneError(VarnixStatus.NotFound, `There is no element ${elementId}`);
     const stored = store.classById(Number(found[0]));
     const isCategory = store.isA(stored.entoClass.id, "Category");
     // Deleting a category also deletes its default sub-category.
     const hindrance = findHindrance(store, stored, id, isCategory ? id + 1n : id);
     if (hindrance) throw new CorvaneError(VarnixStatus.BadRequest, `${elementId} can't be deleted: ${hindrance}`);
-    const model = found[1] as bigint;
     store.write(() => {
       if (isCategory) removeElement(store, store.findClass("FundoCore:SubCategory", "Element"), id + 1n);
       removeElement(store, stored, id);
-      if (store.isA(stored.entoClass.id, "GeometricElement")) store.noteGeometryChange(model);
-      const guid = found[2] instanceof Uint8Array ? guidFromBytes(found[2]) : undefined;
-      tellDeleted(store, stored, { id: elementId, model: idFromInteger(model), federationGuid: guid });
+      if (store.isA(stored.entoClass.id, "GeometricElement")) store.noteGeometryChange(found[2] as bigint);
+      tellDeleted(store, stored, [toDeleted(found)]);
     });
   }
+}
+
+/** What is read of an element before it is deleted. */
+const rootColumns = "EntoClassId,Id,ModelId,FederationGuid";
+
+function toDeleted([, id, model, guid]: SqliteRow): DeletedElement {
+  return {
+    id: idFromInteger(id as bigint),
+    model: idFromInteger(model as bigint),
+    ...(guid instanceof Uint8Array && { federationGuid: guidFromBytes(guid) }),
+  };
 }
 
 function writeElement(store: InstanceStore, stored: StoredClass, props: ElementProps): Id64String {
@@ -337,14 +370,14 @@ export function moveChildren(store: InstanceStore, id: bigint, model: bigint): v
 }
 
 function removeElement(store: InstanceStore, stored: StoredClass, id: bigint): void {
-  deleteBelongings(store, id);
+  deleteBelongings(store, `[${id}]`);
   stored.delete(id);
 }
 
-/** Deletes the aspects and relationships of an element that is gone, or is about to go. */
-export function deleteBelongings(store: InstanceStore, id: bigint): void {
-  deleteAspectsOf(store, id);
-  deleteRelationshipsOf(store, id);
+/** Deletes the aspects and relationships of elements that are gone, or are about to go. `ids` is a JSON list. */
+export function deleteBelongings(store: InstanceStore, ids: string): void {
+  deleteAspectsOf(store, ids);
+  deleteRelationshipsOf(store, ids);
 }
 
 /** What keeps an element from being deleted, in words. */
@@ -366,18 +399,30 @@ function findHindrance(
   return store.references.findUser("fundo_Element", entoClass.id, id, companion);
 }
 
-function tellDeleted(
-  store: InstanceStore,
-  stored: StoredClass,
-  { id, model, federationGuid }: { id: Id64String; model: Id64String; federationGuid: string | undefined },
-): void {
+/** Whether one of some elements can't be deleted, or only together with others. `ids` is a JSON list. */
+function isAnyNeeded(store: InstanceStore, classes: readonly StoredClass[], ids: string): boolean {
+  const { connection, references } = store;
+  const classIds = classes.map(({ entoClass }) => entoClass.id);
+  return (
+    classIds.some((id) => store.isA(id, "Category") || store.isA(id, "SubCategory")) ||
+    connection.readRow("SELECT 1 FROM fundo_Element WHERE ParentId IN (SELECT value FROM json_each(?))", ids) !==
+      undefined ||
+    connection.readRow("SELECT 1 FROM fundo_Model WHERE Id IN (SELECT value FROM json_each(?))", ids) !== undefined ||
+    references.hasUsers("fundo_Element", classIds, ids)
+  );
+}
+
+/** Tells the class of some elements, and the classes of their models. */
+function tellDeleted(store: InstanceStore, stored: StoredClass, elements: readonly DeletedElement[]): void {
   const { database } = store;
   if (!database) return;
-  const element = { id, model, ...(federationGuid !== undefined && { federationGuid }) };
-  store.behaviorOf(stored)?.onBulkDeleted?.({ varnix: database, elements: [element] });
-  const modelClass = store.findClassId("fundo_Model", requireId(model));
-  if (modelClass === undefined) return;
-  store
-    .behaviorOf(store.classById(modelClass))
-    ?.onBulkModelEvents?.({ varnix: database, deletedElementsByModel: [{ id: model, elementIds: [id] }] });
+  store.behaviorOf(stored)?.onBulkDeleted?.({ varnix: database, elements });
+  for (const [id, deleted] of Map.groupBy(elements, ({ model }) => model)) {
+    const modelClass = store.findClassId("fundo_Model", requireId(id));
+    if (modelClass === undefined) continue;
+    const elementIds = deleted.map((element) => element.id);
+    store
+      .behaviorOf(store.classById(modelClass))
+      ?.onBulkModelEvents?.({ varnix: database, deletedElementsByModel: [{ id, elementIds }] });
+  }
 }

@@ -7,11 +7,17 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 interface Use {
   readonly reference: ReferenceColumn;
   readonly sql: string;
+  /** The same for a JSON list of instances. One may be the user of another. */
+  readonly manySql: string;
 }
 
 /** The scope of codes is searched by the index of codes. */
 const codeScopeSql = `SELECT Id FROM fundo_Element INDEXED BY ix_Element_Code
   WHERE CodeSpecId IN (SELECT Id FROM fundo_CodeSpec) AND CodeScopeId=?1 AND CodeValue IS NOT NULL AND Id NOT IN (?1,?2) LIMIT 1`;
+
+const codeScopesSql = `SELECT Id FROM fundo_Element INDEXED BY ix_Element_Code
+  WHERE CodeSpecId IN (SELECT Id FROM fundo_CodeSpec) AND CodeScopeId IN (SELECT value FROM json_each(?))
+    AND CodeValue IS NOT NULL AND Id<>CodeScopeId LIMIT 1`;
 
 /** Finds out whether an instance is in use by navigation properties of others. Valid until schemas change. */
 export class ReferenceFinder {
@@ -25,9 +31,11 @@ export class ReferenceFinder {
       .filter(({ target }) => !target.isOwner)
       .map((reference) => {
         const { table, column } = reference;
-        if (table === "fundo_Element" && column === "CodeScopeId") return { reference, sql: codeScopeSql };
-        const isUse = `${quote(column)}=?1 AND Id NOT IN (?1,?2) AND ${holdsReference(reference, "t")}`;
-        return { reference, sql: `SELECT Id FROM ${quote(table)} t WHERE ${isUse} LIMIT 1` };
+        const select = `SELECT Id FROM ${quote(table)} t WHERE ${holdsReference(reference, "t")}`;
+        const manySql = `${select} AND ${quote(column)} IN (SELECT value FROM json_each(?)) AND Id<>${quote(column)} LIMIT 1`;
+        if (table === "fundo_Element" && column === "CodeScopeId")
+          return { reference, sql: codeScopeSql, manySql: codeScopesSql };
+        return { reference, sql: `${select} AND ${quote(column)}=?1 AND Id NOT IN (?1,?2) LIMIT 1`, manySql };
       });
   }
 
@@ -36,15 +44,25 @@ export class ReferenceFinder {
    * `companion` is another instance that doesn't count.
    */
   findUser(table: string, classId: number, id: bigint, companion = id): string | undefined {
+    for (const { reference, sql } of this.findUses(table, classId)) {
+      const user = this.connection.readRow(sql, id, companion)?.[0];
+      if (typeof user === "bigint") return `${idFromInteger(user)} has it as its "${reference.name}"`;
+    }
+    return undefined;
+  }
+
+  /** Whether anything refers to one of some instances without belonging to it. `ids` is a JSON list. */
+  hasUsers(table: string, classIds: readonly number[], ids: string): boolean {
+    const uses = new Set(classIds.flatMap((classId) => this.findUses(table, classId)));
+    return uses.values().some(({ manySql }) => this.connection.readRow(manySql, ids) !== undefined);
+  }
+
+  private findUses(table: string, classId: number): readonly Use[] {
     let uses = this.usesByClass.get(classId);
     if (!uses) {
       uses = this.uses.filter(({ reference: { target } }) => target.table === table && target.classIds.has(classId));
       this.usesByClass.set(classId, uses);
     }
-    for (const { reference, sql } of uses) {
-      const user = this.connection.readRow(sql, id, companion)?.[0];
-      if (typeof user === "bigint") return `${idFromInteger(user)} has it as its "${reference.name}"`;
-    }
-    return undefined;
+    return uses;
   }
 }

@@ -57,21 +57,19 @@ function isBelow(store: InstanceStore, classFullName: string, root: string): boo
   return id !== undefined && store.isA(id, root);
 }
 
-/** Within the write that deletes the element. */
-export function deleteRelationshipsOf(store: InstanceStore, element: bigint): void {
-  for (const [id, classId] of store.connection.readRows(
-    `SELECT Id,EntoClassId FROM ${table} WHERE TargetId=+?1
-      UNION SELECT Id,EntoClassId FROM ${table} WHERE SourceId=+?1 AND EntoClassId IN (SELECT value FROM json_each(?2))`,
-    element,
-    // The index by source begins with the class.
-    linkClassIds(store),
-  ))
+/** Within the write that deletes the elements. `elements` is a JSON list of their ids. */
+export function deleteRelationshipsOf(store: InstanceStore, elements: string): void {
+  for (const [id, classId] of store.connection.readRows(linksSql, elements))
     store.classById(Number(classId)).delete(id as bigint);
 }
 
-function linkClassIds({ schemas }: InstanceStore): string {
-  return JSON.stringify(roots.flatMap((root) => [...(schemas.findClass("FundoCore", root)?.descendants ?? [])]));
-}
+/** The index by source begins with the class, so the classes that there are come first. */
+const linksSql = `WITH RECURSIVE element(Id) AS (SELECT value FROM json_each(?)),
+  class(Id) AS (SELECT min(EntoClassId) FROM ${table}
+    UNION ALL SELECT (SELECT min(EntoClassId) FROM ${table} WHERE EntoClassId>class.Id) FROM class WHERE class.Id IS NOT NULL)
+  SELECT l.Id,l.EntoClassId FROM element CROSS JOIN ${table} l ON l.TargetId=element.Id
+  UNION SELECT l.Id,l.EntoClassId FROM class CROSS JOIN element CROSS JOIN ${table} l
+    ON l.EntoClassId=class.Id AND l.SourceId=element.Id`;
 
 function findRelationship(store: InstanceStore, id: Id64String | undefined): { id: bigint; stored: StoredClass } {
   const integer = requireId(id);

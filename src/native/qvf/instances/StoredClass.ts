@@ -200,6 +200,17 @@ export class StoredClass {
     if (this.hasGeometry) this.connection.write("DELETE FROM fundo_Geometry WHERE Id=?", id);
   }
 
+  /** As `delete`, for many instances. `ids` is a JSON list. */
+  deleteAll(ids: string): void {
+    const { connection } = this;
+    const areMeant = "WHERE Id IN (SELECT value FROM json_each(?))";
+    for (const { name } of this.tables) connection.write(`DELETE FROM ${quote(name)} ${areMeant}`, ids);
+    if (!this.hasGeometry) return;
+    const [bytes] = connection.readRow(`SELECT total(length(Stream)) FROM fundo_Geometry ${areMeant}`, ids) ?? [];
+    connection.noteGrowth(Number(bytes));
+    connection.write(`DELETE FROM fundo_Geometry ${areMeant}`, ids);
+  }
+
   /** `undefined` when no instance of this class has the id. */
   read(id: bigint, wantGeometry = false): InstanceRow | undefined {
     this.knownQuery ??= new RowQuery(this.connection, this.schemas, this.entoClass);
