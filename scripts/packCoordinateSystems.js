@@ -7,7 +7,7 @@ import { availableParallelism } from "node:os";
 import { promisify } from "node:util";
 import { brotliCompressSync, constants } from "node:zlib";
 
-/** @type {Record<string, { code: string, kind: string, name: string, proj4?: string, bbox?: number[] }>} */
+/** @type {Record<string, { code: string, kind: string, name: string, area?: string, proj4?: string, bbox?: number[] }>} */
 const systems = createRequire(import.meta.url)("epsg-index/all.json");
 
 const packedSystems = Object.values(systems).filter(
@@ -23,14 +23,14 @@ await Promise.all(
   Array.from({ length: availableParallelism() }, async () => {
     while (next < packedSystems.length) {
       const index = next++;
-      const { code, name, proj4 = "", bbox = [] } = packedSystems[index];
+      const { code, name, area, proj4 = "", bbox = [] } = packedSystems[index];
       const definition = proj4.replace(/ \+(no_defs|type=crs)/g, "").replace("+datum=NAD27", "+ellps=clrk66");
       // People combine American surveys of 1983 and later: they fit together only if none gets a shift of its own.
       const isUnshifted = name.startsWith("NAD83") && definition.includes("+towgs84=0,0,0,0,0,0,0");
       const { shifts, meridian } =
         isUnshifted || /\+(datum=|nadgrids=@)/.test(definition)
           ? { shifts: [], meridian: undefined }
-          : await findDatumShifts(code, name, bbox);
+          : await findDatumShifts(code, name, bbox, area);
       const packed = shifts
         .map(({ area, accuracy, values }) => [...area, accuracy === Infinity ? "" : accuracy, ...values].join())
         .join(";");
@@ -50,13 +50,14 @@ console.log(`${lines.length} systems, ${Math.ceil(packed.length / 1024)} KB`);
 /** @typedef {{ area: number[], accuracy: number, values: number[] }} DatumShift */
 
 /**
- * Returns the ways to WGS84 that PROJ takes without grids of corrections, the most accurate first. Those of the index are
- * missing for many systems, and in wrong units for others: the Dutch grid would be off by 170 m.
+ * Returns the ways to WGS84 that PROJ knows without grids of corrections, those made for the place first. Those of the index
+ * are missing for many systems, and in wrong units for others: the Dutch grid would be off by 170 m.
  * @param {string} code
  * @param {string} name
  * @param {number[]} bbox
+ * @param {string} [areaName] such as "Canada - Quebec."
  */
-async function findDatumShifts(code, name, [north, west, south, east]) {
+async function findDatumShifts(code, name, [north, west, south, east], areaName = "") {
   // These have nothing but a grid. They are newer surveys from the same points as others, and lie within 20 m of them.
   const similar = { "RD/83": "EPSG:4314", "PD/83": "EPSG:4314", "NAD27(76)": "EPSG:4267", "NAD27(CGQ77)": "EPSG:4267" };
   const own = Object.entries(similar).find(([prefix]) => name.startsWith(prefix))?.[1];
@@ -71,21 +72,30 @@ async function findDatumShifts(code, name, [north, west, south, east]) {
     const { stdout } = await promisify(execFile)("projinfo", args).catch(() => ({ stdout: "" }));
     output ||= stdout;
   }
-  /** @type {DatumShift[]} */
-  const shifts = [];
+  /** @type {(DatumShift & { areaName: string })[]} */
+  const all = [];
   for (const operation of output.split("Operation No.").slice(1)) {
     const values = readDatumShift(/^\+proj=.*/m.exec(operation)?.[0] ?? "");
-    const { bbox } = JSON.parse(/^\{.*/m.exec(operation)?.[0] ?? "{}");
-    if (!values || !bbox) continue;
-    shifts.push({
+    const { area: shiftArea = "", bbox } = JSON.parse(/^\{.*/m.exec(operation)?.[0] ?? "{}");
+    // That of Kosovo leads 1.6 km away from all others.
+    if (!values || !bbox || operation.includes("MGI 1901 to WGS 84 (14)")) continue;
+    all.push({
+      areaName: shiftArea,
       area: [bbox.north_latitude, bbox.west_longitude, bbox.south_latitude, bbox.east_longitude],
       accuracy: Number(/, ([\d.]+) m, /.exec(operation)?.[1] ?? Infinity),
       values: values.map((value) => Number(value.toFixed(6))),
     });
   }
+  // The boxes around states and provinces overlap, but their names say which shift is meant.
+  const state = /^(?:United States \(USA\)|USA|Canada) - ([A-Z][A-Za-z ]+[a-z])/.exec(areaName)?.[1] ?? "";
+  const ofState = all.filter((shift) => shift.areaName.includes(state));
+  const shifts = ofState.length > 0 ? ofState : all;
   // The first one is made for the largest part of the area.
   const rest = shifts.slice(0, 1).map((shift) => ({ ...shift, area: [north, west, south, east] }));
-  shifts.sort((a, b) => (a.accuracy < b.accuracy ? -1 : Number(a.accuracy > b.accuracy)));
+  // Of two whose areas hold a place, the one for the smaller area is rather meant for it, and so is the more accurate one.
+  const rank = (/** @type {DatumShift} */ { accuracy, area: [n, w, s, e] }) =>
+    Math.min(accuracy, 1000) * (n - s) * (e - w + (e < w ? 360 : 0));
+  shifts.sort((a, b) => rank(a) - rank(b));
   const crossesDateLine = west > east;
   const last = shifts.findIndex(({ area: [n, w, s, e] }) => {
     return n >= north && s <= south && w <= west && e >= east && w > e === crossesDateLine;

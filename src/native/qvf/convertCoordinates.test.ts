@@ -37,7 +37,7 @@ describe("a surveyor's system", () => {
     ["Web Mercator", 3857, [1113194.9079, 5311971.8469], [10, 43]],
     ["New Zealand Transverse Mercator", 2193, [1749045.8029, 5427521.3834], [174.78, -41.29]],
     ["RD New, on an ellipsoid that is turned", 28992, [136687.4934, 455782.6104], [5.12, 52.09]],
-    ["UTM of 1927 in Canada", 26710, [492842.4667, 5482836.5902], [-123.1, 49.5]],
+    ["UTM of 1927 in Canada", 26710, [492853.3191, 5482839.2316], [-123.1, 49.5]],
     ["UTM of 1927 in California", 26710, [759892.8628, 4320866.5235], [-120, 39]],
     [
       "Krovak, which counts to the south and the west",
