@@ -61,6 +61,21 @@ export class StandaloneDb extends BriefcaseDb {
     nativeDb.closeFile();
   }
 
+  override async pullChanges(): Promise<void> {
+    this.refuseSharing();
+  }
+
+  override async pushChanges(): Promise<void> {
+    this.refuseSharing();
+  }
+
+  private refuseSharing(): never {
+    throw new VarnixError(
+      VarnixStatus.BadRequest,
+      `${this.pathName} belongs to no project: nobody shares changes of it`,
+    );
+  }
+
   protected override beforeClose(): void {
     super.beforeClose();
     if (this.nativeDb.hasUnsavedChanges()) this.saveChanges();

@@ -122,6 +122,7 @@ export abstract class Varnix {
   }
 
   set ecefLocation(location: EcefLocation | undefined) {
+    if (location && !(location instanceof EcefLocation)) throw refuse("ecefLocation", "EcefLocation");
     const previous = this._ecefLocation;
     if (previous && location ? previous.isAlmostEqual(location) : previous === location) return;
     this._ecefLocation = location;
@@ -156,6 +157,7 @@ export abstract class Varnix {
   }
 
   set geographicCoordinateSystem(system: GeographicCRS | undefined) {
+    if (system && !(system instanceof GeographicCRS)) throw refuse("geographicCoordinateSystem", "GeographicCRS");
     const previous = this._geographicCoordinateSystem;
     if (previous && system ? previous.equals(system) : previous === system) return;
     this._geographicCoordinateSystem = system;
@@ -165,4 +167,9 @@ export abstract class Varnix {
   get noGcsDefined(): boolean {
     return this._geographicCoordinateSystem?.horizontalCRS === undefined;
   }
+}
+
+/** Plain data would only fail later, where the property is read. */
+function refuse(property: string, className: string): VarnixError {
+  return new VarnixError(VarnixStatus.BadArg, `The ${property} of a model has to be an object of ${className}`);
 }

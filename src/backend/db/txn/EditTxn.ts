@@ -83,8 +83,14 @@ export class EditTxn {
   /** Saves or drops what was written. When saving fails, the transaction stays active. */
   end(mode: "save" | "abandon" = "save", args?: string | SaveChangesArgs): void {
     this.verifyActive();
-    if (mode === "save") this.saveChanges(args);
-    else this.abandonChanges();
+    try {
+      if (mode === "save") this.saveChanges(args);
+      else this.abandonChanges();
+    } catch (error) {
+      // There is no other way to end it.
+      if (mode === "abandon") this.varnix.activeTxn = undefined;
+      throw error;
+    }
     this.varnix.activeTxn = undefined;
   }
 
