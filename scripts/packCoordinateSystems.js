@@ -32,7 +32,7 @@ await Promise.all(
           ? { shifts: [], meridian: undefined }
           : await findDatumShifts(code, name, bbox, area);
       const packed = shifts
-        .map(({ area, accuracy, values }) => [...area, accuracy === Infinity ? "" : accuracy, ...values].join())
+        .map(({ area, accuracy, values }) => [...area, accuracy < 999 ? accuracy : "", ...values].join())
         .join(";");
       const shape = shifts.length > 0 ? definition.replace(/ \+(towgs84|nadgrids)=("[^"]*"|\S+)/, "") : definition;
       // That of Tokyo has moved by ten seconds of arc, which the index doesn't know.

@@ -90,7 +90,8 @@ export class CoordinateSystem {
           description: `EPSG:${code}`,
           unit: /\+units=(\S+)/.exec(definition.proj4)?.[1],
           needsGrid: needsGrid(definition.proj4),
-          accuracy: findDatumShift(definition)?.accuracy,
+          // That of the last shift, which is made for the whole area.
+          accuracy: readShifts(definition.shifts).at(-1)?.accuracy,
           crsExtent: { low: { x: west, y: south }, high: { x: east < west ? east + 360 : east, y: north } },
         };
       });
@@ -144,15 +145,27 @@ function addDatumShift(definition: Definition, place?: XAndY): string {
   return shift ? `${definition.proj4} +towgs84=${shift.values}` : definition.proj4;
 }
 
+/** How the datum of a system lies to WGS84 in an area. */
+interface DatumShift {
+  readonly area: Area;
+  /** In metres; `undefined` if nobody knows. */
+  readonly accuracy: number | undefined;
+  /** Those of TOWGS84, with commas between them. */
+  readonly values: string;
+}
+
 /** Of the shifts of a system, the first one counts whose area holds the place, or else the last. */
-function findDatumShift({ area, shifts }: Definition, place = getMiddle(area)) {
-  let found: { readonly accuracy: number | undefined; readonly values: string } | undefined;
-  for (const text of shifts ? shifts.split(";") : []) {
+function findDatumShift({ area, shifts }: Definition, place = getMiddle(area)): DatumShift | undefined {
+  const known = readShifts(shifts);
+  return known.find((shift) => isWithin(shift.area, place)) ?? known.at(-1);
+}
+
+function readShifts(shifts: string): DatumShift[] {
+  return (shifts ? shifts.split(";") : []).map((text) => {
     const [north, west, south, east, accuracy, ...values] = text.split(",");
-    found = { accuracy: Number(accuracy) || undefined, values: values.join() };
-    if (isWithin({ north: Number(north), west: Number(west), south: Number(south), east: Number(east) }, place)) break;
-  }
-  return found;
+    const area = { north: Number(north), west: Number(west), south: Number(south), east: Number(east) };
+    return { area, accuracy: Number(accuracy) || undefined, values: values.join() };
+  });
 }
 
 function getMiddle({ north, west, south, east }: Area): XAndY {
