@@ -30,6 +30,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
+import { waitForEdit } from "./waitForEdit.ts";
 
 type BriefcaseMethods = Omit<
   FrontendToBackendMethods,
@@ -146,8 +147,11 @@ async function updateElements(
   const description = "Change properties";
   let hasLocks = false;
   try {
+    await waitForEdit(db);
     await locks.acquireLocks({ exclusive: changes.map(({ id }) => id), before });
     hasLocks = true;
+    // One may have begun while the hub was asked.
+    await waitForEdit(db);
     if (await largeChanges.updateElements(changes, description, activity)) return;
     await largeChanges.write(() =>
       withEditTxn(db, description, (txn) => {

@@ -31,6 +31,7 @@ import { IpcHandler } from "./IpcHandler.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 import { readFirstView } from "./readFirstView.ts";
 import { cancelTileContentRequests } from "./tiles/tileRequests.ts";
+import { waitForEdit } from "./waitForEdit.ts";
 
 const rootSubjectId = "0x1";
 
@@ -164,12 +165,15 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
 /** Runs a change of a model after those that were asked for before. */
 function changeInOrder(key: string, change: (db: BriefcaseDb) => Promise<void>): Promise<void> {
   const db = findBriefcase(key);
-  return db.largeChanges.requests.run(() => change(db));
+  return db.largeChanges.requests.run(async () => {
+    await waitForEdit(db);
+    await change(db);
+  });
 }
 
 /** What people have changed before they exchange changes is a part of these. */
 function finishChanges(db: BriefcaseDb): Promise<void> {
-  return db.largeChanges.requests.run(async () => {});
+  return db.largeChanges.requests.run(() => waitForEdit(db));
 }
 
 /** Nothing to undo or redo is no error. */

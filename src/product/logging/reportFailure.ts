@@ -1,6 +1,7 @@
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { nameFailedApp } from "#common/host/nameFailedApp.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
@@ -20,6 +21,10 @@ export function describeFailure(error: unknown): string {
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY)) return text("fileReadonly");
   if (CorvaneError.isError(error, VarnixStatus.VersionTooNew)) return text("fileTooNew");
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY_DBMOVED)) return text("fileMoved");
+  if (CorvaneError.isError(error, ChangeSetStatus.HasUncommittedChanges)) {
+    const app = "app" in error && error.app ? `${error.app}: ` : "";
+    return app + text("appIsChanging");
+  }
   const message = (error instanceof Error && error.message) || CorvaneError.getErrorMessage(error);
   // As the database says it, whatever number the failure has.
   if (message.includes("database disk image is malformed")) return text("fileDamaged");

@@ -45,6 +45,8 @@ export class EditTxn {
   readonly varnix: VarnixDb;
   /** Shown in the error when another transaction can't start because of this one. */
   readonly description: string;
+  /** Its stack tells whose code has started the transaction. */
+  origin: Error | undefined;
 
   constructor(varnix: VarnixDb, description: string) {
     this.varnix = varnix;
@@ -77,6 +79,7 @@ export class EditTxn {
       this.varnix.nativeDb.connection.startWriting();
       this.varnix.clearCaches({ instanceCachesOnly: true });
     }
+    this.origin = new Error(this.description);
     this.varnix.activeTxn = this;
   }
 
