@@ -12,6 +12,8 @@ const flatAngle = 0.7;
 const creaseCosine = Math.cos((40 * Math.PI) / 180);
 /** The same for an angle of a hundredth of a degree: facets that turn less belong to one flat side of a body. */
 export const planeCosine = 1 - 1.5e-8;
+/** The same for 150°: a facet of a simplified ground that turns more has come to lie upside down on others, and isn't seen. */
+const foldCosine = Math.cos((150 * Math.PI) / 180);
 /** An edge of a simplified surface is in a fan if it is this many times longer than both of its facets are broad. */
 const fanLength = 6;
 /** A facet of a simplified surface is thin if it is lower than this many times the surface's deviation. */
@@ -202,7 +204,7 @@ function raiseNormals(normals: Float64Array, rise: number): void {
 }
 
 function findEdges(
-  { points, triangles, shownEdges, areSeams, deviation, firstBareCorner = triangles.length }: Surface,
+  { points, triangles, shownEdges, areSeams, isClosed, deviation, firstBareCorner = triangles.length }: Surface,
   corners: Corners,
   facets: Float64Array,
   { hasCreasesOnly, hasNet }: SurfaceShapeOptions,
@@ -223,6 +225,7 @@ function findEdges(
     }
     if (neighbour >= 0 && (isHidden || hasCreasesOnly)) {
       const cosine = getCosine(facets, facet, neighbour);
+      if (cosine < foldCosine && deviation && !isClosed) continue;
       if (isHidden || cosine > creaseCosine || (areThin && areThin[facet] + areThin[neighbour] > 0)) {
         const isInNet = hasNet && neighbour > facet && cosine < planeCosine;
         if (!isInNet) continue;
