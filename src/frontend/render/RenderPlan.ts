@@ -133,6 +133,8 @@ export interface RenderPlan {
   readonly thematic?: ThematicDisplay;
   /** Lines at even heights on surfaces. */
   readonly contours?: ContourDisplay;
+  /** The height in world coordinates that they count from; 0 when absent. */
+  readonly contourBase?: number;
   /** The colour of shadows. Surfaces in them get this much darker. */
   readonly shadowColor?: RgbProps;
   /** How far behind a surface its shadow begins, as a part of the width that a shadow map covers. */

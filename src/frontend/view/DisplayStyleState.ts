@@ -340,6 +340,8 @@ export class DisplayStyle3dState extends DisplayStyleState {
       shadowBias: solarShadows.bias,
       thematic: this.thematic,
       contours,
+      // People know heights by their distance from the global origin.
+      contourBase: this.varnix.globalOrigin.z,
     };
   }
 

@@ -1291,6 +1291,8 @@ describe("System", () => {
     expect(findRows(green).length).toBeLessThan(71);
     const dashes = Array.from({ length: 16 }, (_, x) => scene.getColor(x + 40, 20)[2] > 50);
     expect(dashes.filter((isDrawn) => isDrawn)).toHaveLength(10);
+    scene.changePlan({ contourBase: 2 });
+    expect(findRows(red), "counted from a height of 2").toEqual([19, 20, 59, 60]);
     showContours(["0x10"], false);
     expect(findRows(white).length).toBeGreaterThan(65);
     expect(findRows(green)).toEqual([]);

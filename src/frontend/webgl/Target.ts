@@ -578,13 +578,13 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   }
 
   private getContours(camera: Camera): ContourLines | undefined {
-    const { contours, is3d } = this.plan;
+    const { contours, contourBase, is3d } = this.plan;
     if (!contours?.displayContours || !is3d) return undefined;
     if (!this.contours?.display.equals(contours)) {
       this.contours?.dispose();
       this.contours = new ContourLines(this.system.context, contours);
     }
-    this.contours.update(camera);
+    this.contours.update(camera, contourBase);
     return this.contours;
   }
 

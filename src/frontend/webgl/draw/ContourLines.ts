@@ -16,11 +16,12 @@ export class ContourLines implements IDisposable {
    * of major lines; the same of minor lines; the patterns of both, in halves of 16 bits.
    */
   readonly styles: DataTexture;
-  /** In eye coordinates: the way up, and the height of their origin. */
+  /** In eye coordinates: the way up, and the height of their origin above the base of the lines. */
   readonly up = new Float32Array(4);
   private readonly groups = new Map<Id64String, number>();
   private readonly defaultGroup: number;
   private camera?: Camera;
+  private base = 0;
 
   constructor(context: GlContext, display: ContourDisplay) {
     this.display = display;
@@ -56,13 +57,14 @@ export class ContourLines implements IDisposable {
     return this.groups.get(Id64.fromUint32Pair(subCategoryLower, subCategoryUpper)) ?? this.defaultGroup;
   }
 
-  /** Moves what lies in eye coordinates with the camera. */
-  update(camera: Camera): void {
-    if (this.camera === camera) return;
+  /** Moves what lies in eye coordinates with the camera. `base` is the world's height that the lines count from. */
+  update(camera: Camera, base = 0): void {
+    if (this.camera === camera && this.base === base) return;
     this.camera = camera;
+    this.base = base;
     const { matrix, origin } = camera.worldToEye;
     const { x, y, z } = matrix.multiplyXYZ(0, 0, 1);
-    this.up.set([x, y, z, -(x * origin.x + y * origin.y + z * origin.z)]);
+    this.up.set([x, y, z, -(x * origin.x + y * origin.y + z * origin.z) - base]);
   }
 
   dispose(): void {
