@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { availableParallelism, loadavg, tmpdir } from "node:os";
 import { join } from "node:path";
+import { setFlagsFromString } from "node:v8";
 import type { RootToBackendEvents } from "#common/host/RootToBackend.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
 import { InternetConnectivityStatus } from "#common/ipc/InternetConnectivityStatus.ts";
@@ -24,6 +25,12 @@ import { closeBackend, onBackendShutdown } from "./process/shutdown.ts";
 import { HttpHub } from "./sync/hub/HttpHub.ts";
 import { BlobContainer } from "./workspace/cloud/BlobContainerService.ts";
 import { HttpBlobService } from "./workspace/cloud/HttpBlobService.ts";
+
+// Each thread optimizes its own code and frees its own memory. With the engine's defaults, which are 3000 runs, 500 runs and a few
+// MB, that takes a sixth of the processor time in which a model opens.
+setFlagsFromString("--invocation-count-for-turbofan=100000");
+setFlagsFromString("--invocation-count-for-osr=50000");
+setFlagsFromString("--initial-old-space-size=80");
 
 forwardLogs(backendInitOpts?.loggerLevels);
 
