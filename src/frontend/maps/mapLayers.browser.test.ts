@@ -139,6 +139,16 @@ test("a click names the layer that is seen, wherever it has moved", async () => 
   expect(await getLayer()).toBeUndefined();
 });
 
+test("ground without pictures takes another colour at once", async () => {
+  await show();
+  for (const color of [ColorDef.red, ColorDef.green]) {
+    view.displayStyle.backgroundMapBase = color;
+    await viewport.waitForSceneCompletion();
+    const { r, g, b } = color.colors;
+    expect([...(viewport.readImageBuffer()?.data.subarray(0, 3) ?? [])]).toEqual([r, g, b]);
+  }
+});
+
 test("a service whose layers are all hidden shows none of them", async () => {
   await show(createLayer("WMTS", "wmts", "marks"));
   expect(measureMark()).toBeLessThan(1.5);

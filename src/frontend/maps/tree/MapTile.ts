@@ -3,6 +3,7 @@ import { Cartographic } from "#common/geo/Cartographic.ts";
 import type { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
 import { QuadId } from "#common/geo/QuadId.ts";
+import type { ColorDef } from "#common/symbology/ColorDef.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { QoTimePoint } from "#core/time/QoTimePoint.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -64,6 +65,7 @@ export class MapTile extends RealityTile {
   private triangles: RealityTileGeometry | undefined;
   private pictures: readonly DrapedPicture[] = [];
   private drawnPictures: readonly DrapedPicture[] | undefined;
+  private drawnColor: ColorDef | undefined;
 
   /** Makes the root, which has no content of its own and stands for the whole earth. */
   static createRoot(params: RealityTileParams, tree: MapTileTree): MapTile {
@@ -286,15 +288,17 @@ export class MapTile extends RealityTile {
     super.drawGraphics(args);
   }
 
-  /** Returns the graphic with the pictures that are there. It stays the same until others come. */
+  /** Returns the graphic with the pictures that are there. It stays the same until others come, or another base colour. */
   override produceGraphics(): ReturnType<RealityTile["produceGraphics"]> {
     if (!this.mesh) return undefined;
-    if (this._graphic && this.drawnPictures && areSame(this.pictures, this.drawnPictures))
+    const { baseColor } = this.tree;
+    const hasSameColor = this.drawnColor?.tbgr === baseColor?.tbgr;
+    if (this._graphic && this.drawnPictures && hasSameColor && areSame(this.pictures, this.drawnPictures))
       return super.produceGraphics();
     const { renderSystem } = AppServices;
     const graphic = renderSystem.createRealityMeshGraphic({
       realityMesh: this.mesh,
-      baseColor: this.tree.baseColor,
+      baseColor,
       pictures: this.pictures,
       features: this.tree.features,
       tileId: this.contentId,
@@ -302,6 +306,7 @@ export class MapTile extends RealityTile {
     });
     if (!graphic) return undefined;
     this.drawnPictures = this.pictures;
+    this.drawnColor = baseColor;
     const branch = new GraphicBranch(true);
     branch.add(graphic);
     this.disposeReprojectedGraphic();
