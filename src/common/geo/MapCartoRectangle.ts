@@ -8,11 +8,12 @@ export class MapCartoRectangle extends Range2d {
     return new MapCartoRectangle(west, south, east, north);
   }
 
+  /** An area across the date line, whose `east` is less than its `west`, goes on beyond 180°. */
   static fromDegrees(west: number, south: number, east: number, north: number): MapCartoRectangle {
     return new MapCartoRectangle(
       west * Angle.radiansPerDegree,
       south * Angle.radiansPerDegree,
-      east * Angle.radiansPerDegree,
+      (east < west ? east + 360 : east) * Angle.radiansPerDegree,
       north * Angle.radiansPerDegree,
     );
   }

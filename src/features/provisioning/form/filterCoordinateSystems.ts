@@ -1,4 +1,5 @@
 import type { CoordinateReferenceSystem } from "#common/geo/CoordinateReferenceSystem.ts";
+import { meetsOnEarth } from "#common/geo/meetsOnEarth.ts";
 import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
 
 export interface CoordinateSystemFilters {
@@ -20,15 +21,9 @@ export function filterCoordinateSystems(
   for (const system of systems) {
     if (found.length >= limit) break;
     if (excludeDeprecated && system.deprecated) continue;
-    if (range && !overlaps(system.crsExtent, range)) continue;
+    if (range && !meetsOnEarth(system.crsExtent, range, 360)) continue;
     const searched = `${system.name} ${system.description ?? ""} ${system.unit ?? ""}`.toLowerCase();
     if (words.every((word) => searched.includes(word))) found.push(system);
   }
   return found;
-}
-
-/** Longitudes repeat after 360°. */
-function overlaps(a: LowAndHighXY, b: LowAndHighXY): boolean {
-  if (a.low.y > b.high.y || b.low.y > a.high.y) return false;
-  return [-360, 0, 360].some((turn) => a.low.x <= b.high.x + turn && b.low.x + turn <= a.high.x);
 }

@@ -1,5 +1,6 @@
 import type { CartographicProps } from "#common/geo/Cartographic.ts";
 import { WebMercatorTilingScheme } from "#common/geo/MapTilingScheme.ts";
+import { meetsOnEarth } from "#common/geo/meetsOnEarth.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import type { ViewFlagOverrides } from "#common/render/ViewFlags.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -86,7 +87,7 @@ export class ImageryMapTileTree extends TileTree implements ImageryTree {
   private findGrid(area: MercatorArea, coarseness: number) {
     const { minimumZoomLevel, maximumZoomLevel } = this.source;
     const wanted = this.getLevel(area);
-    if (wanted < minimumZoomLevel || this.extent?.intersectsRange(area) === false) return undefined;
+    if (wanted < minimumZoomLevel || (this.extent && !meetsOnEarth(this.extent, area, 1))) return undefined;
     const level = Math.max(minimumZoomLevel, Math.min(wanted, maximumZoomLevel) - coarseness);
     const numTiles = 2 ** level;
     const toFirst = (fraction: number) => Math.max(0, Math.floor(fraction * numTiles + tolerance));
@@ -112,7 +113,7 @@ export class ImageryMapTileTree extends TileTree implements ImageryTree {
         const range = new Range2d(column, row, column + 1, row + 1);
         range.low.scaleInPlace(1 / numTiles);
         range.high.scaleInPlace(1 / numTiles);
-        if (this.extent?.intersectsRange(range) === false) continue;
+        if (this.extent && !meetsOnEarth(this.extent, range, 1)) continue;
         const tile = this.findBest(level, column, row, context);
         if (!tile) continue;
         const shown = pictures.get(tile);

@@ -4,6 +4,7 @@ import { MapImagerySettings } from "#common/display/MapImagerySettings.ts";
 import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
+import { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
@@ -26,6 +27,7 @@ import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { MapServer } from "#testing/MapServer.ts";
+import { ImageryMapTileTree } from "./ImageryMapTileTree.ts";
 import { MapTile } from "./MapTile.ts";
 
 const munich = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14, height: 520 });
@@ -222,3 +224,18 @@ function moveOnSphere(latitude: number, longitude: number, bearing: number, dist
   const turned = longitude + Math.atan2(east, Math.cos(distance) - Math.sin(latitude) * sine);
   return new Cartographic(Math.atan2(Math.sin(turned), Math.cos(turned)), Math.asin(sine));
 }
+
+test("a layer across the date line has its pictures on both sides", () => {
+  const source = {
+    ...{ tileSize: 256, minimumZoomLevel: 0, maximumZoomLevel: 20, loadTile: async () => undefined },
+    cartoRange: MapCartoRectangle.fromDegrees(166, -48, -176, -34),
+  };
+  const varnix = BlankConnection.create({ name: "New Zealand" });
+  const tree = new ImageryMapTileTree({ varnix, id: "layer", source, channelName: "layer" });
+  const countPictures = (longitude: number) => {
+    const [column, row] = [Math.floor((longitude / 360 + 0.5) * 256), 160];
+    const [low, high] = [0, 1].map((end) => ({ x: (column + end) / 256, y: (row + end) / 256 }));
+    return tree.countPictures({ low, high }, 0);
+  };
+  expect([174, -177, -5].map(countPictures)).toEqual([1, 1, 0]);
+});

@@ -1,6 +1,7 @@
 import type { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import { MapCartoRectangle } from "#common/geo/MapCartoRectangle.ts";
+import { meetsOnEarth } from "#common/geo/meetsOnEarth.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import { WebMercator } from "#common/geo/WebMercator.ts";
 import type { ImageSource } from "#common/render/ImageSource.ts";
@@ -100,9 +101,8 @@ export class ArcGISMapLayerImageryProvider extends ArcGISImageryProvider {
         children.filter(({ row, column, level }) => {
           const extent = this.getEPSG4326Extent(row, column, level);
           const { longitudeLeft, latitudeBottom, longitudeRight, latitudeTop } = extent;
-          return range.intersectsRange(
-            MapCartoRectangle.fromDegrees(longitudeLeft, latitudeBottom, longitudeRight, latitudeTop),
-          );
+          const tile = MapCartoRectangle.fromDegrees(longitudeLeft, latitudeBottom, longitudeRight, latitudeTop);
+          return meetsOnEarth(range, tile, 2 * Math.PI);
         }),
       );
     else resolveChildren(children);
