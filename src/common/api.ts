@@ -353,6 +353,7 @@ export { TextString } from "#common/stream/TextString.ts";
 export { AreaPattern, type AreaPatternProps, type HatchDefLineProps } from "#common/symbology/AreaPattern.ts";
 export { ColorByName } from "#common/symbology/ColorByName.ts";
 export { ColorDef, type ColorDefProps, HSLColor, HSVColor, HSVConstants } from "#common/symbology/ColorDef.ts";
+export { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
 export { GeometryClass } from "#common/symbology/GeometryClass.ts";
 export { BackgroundFill, FillDisplay, GeometryParams } from "#common/symbology/GeometryParams.ts";
 export { Gradient, GradientMode, type GradientSymb, type GradientSymbProps } from "#common/symbology/Gradient.ts";
@@ -381,15 +382,28 @@ export {
   type ThematicGradientSettingsProps,
   ThematicGradientTransparencyMode,
 } from "#common/symbology/ThematicGradientSettings.ts";
-export { type FieldPropertyHost, FieldRun } from "#common/text/FieldRun.ts";
+export { type FieldPropertyHost, type FieldPropertyPath, FieldRun, type FieldRunProps } from "#common/text/FieldRun.ts";
 export { FontMap, type FontMapProps, type FontProps, FontType } from "#common/text/FontMap.ts";
 export { getMarkerText, type ListMarker, ListMarkerEnumerator } from "#common/text/ListMarker.ts";
-export { List, Paragraph, type ParagraphProps } from "#common/text/Paragraph.ts";
-export { FractionRun, LineBreakRun, Run, TabRun, TextRun } from "#common/text/Run.ts";
+export { List, type ListProps, Paragraph, type ParagraphProps } from "#common/text/Paragraph.ts";
+export {
+  type BaselineShift,
+  FractionRun,
+  type FractionRunProps,
+  LineBreakRun,
+  type LineBreakRunProps,
+  Run,
+  type RunProps,
+  TabRun,
+  type TabRunProps,
+  TextRun,
+  type TextRunProps,
+} from "#common/text/Run.ts";
 export {
   type LeaderAttachment,
   TextAnnotation,
   type TextAnnotationAnchor,
+  type TextAnnotationCreateArgs,
   type TextAnnotationLeader,
   type TextAnnotationLeaderProps,
   type TextAnnotationProps,
@@ -398,17 +412,23 @@ export { TextBlock, type TextBlockProps, traverseTextBlockComponent } from "#com
 export type {
   ClearTextStyleOptions,
   TextBlockComponent,
+  TextBlockComponentProps,
   TextBlockStringifyContext,
   TextBlockStringifyOptions,
 } from "#common/text/TextBlockComponent.ts";
 export {
   type TargetPointShape,
   type TerminatorShape,
+  type TextAnnotationFrameShape,
+  type TextFrameStyleProps,
+  type TextJustification,
   type TextLeaderStyleProps,
+  type TextMargins,
   type TextStyleColor,
   TextStyleSettings,
   type TextStyleSettingsProps,
 } from "#common/text/TextStyleSettings.ts";
 export type { EdgeOptions } from "#common/tile/EdgeOptions.ts";
 export { readElementMeshes } from "#common/tile/readElementMeshes.ts";
+export type { VxtlMaterialProps } from "#common/tile/VxtlDocumentProps.ts";
 export { VarnixError } from "#common/VarnixError.ts";
