@@ -7,9 +7,14 @@ import proj4, { type Converter } from "proj4";
 import type { CoordinateReferenceSystem } from "#common/geo/CoordinateReferenceSystem.ts";
 import type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
+import { AdditionalTransform, type AdditionalTransformProps } from "#common/geo/GeographicCRS.ts";
 import type { GeographicCRSProps } from "#common/geo/GeographicCRSProps.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
+import { AxisIndex } from "#geometry/foundation/Geometry.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { findGeographicCode } from "./findGeographicSystem.ts";
 
 /** In degrees. Some lie across the date line. */
@@ -39,11 +44,14 @@ export class CoordinateSystem {
   private readonly converter: Converter;
   /** Whether its heights are above the sea. */
   private readonly hasSeaHeights: boolean;
+  /** From projected coordinates to those of a site, if that has its own. */
+  private readonly siteTransform: Transform | undefined;
 
-  private constructor(definition: Definition, hasSeaHeights: boolean, place?: XAndY) {
+  private constructor(definition: Definition, hasSeaHeights: boolean, siteTransform?: Transform, place?: XAndY) {
     this.definition = definition;
     this.converter = proj4(wgs84, addDatumShift(definition, place).replace(/\+(units|to_meter)=\S+/, ""));
     this.hasSeaHeights = hasSeaHeights;
+    this.siteTransform = siteTransform;
   }
 
   /**
@@ -52,7 +60,7 @@ export class CoordinateSystem {
    * Czech one does, a model would lie upside down: people draw with the same numbers below zero, to the west and the south.
    */
   static find(
-    { horizontalCRS, verticalCRS }: GeographicCRSProps,
+    { horizontalCRS, verticalCRS, additionalTransform }: GeographicCRSProps,
     isOfModel = false,
   ): CoordinateSystem | GeoCoordStatus | undefined {
     const epsg = horizontalCRS?.epsg ?? Number(/^EPSG:(\d+)$/i.exec(horizontalCRS?.id ?? "")?.[1]);
@@ -60,8 +68,11 @@ export class CoordinateSystem {
     const known = readDefinitions().get(epsg);
     if (!known || needsGrid(known.proj4)) return GeoCoordStatus.NoDatumConverter;
     const definition = isOfModel ? { ...known, proj4: known.proj4.replace("+axis=swu ", "") } : known;
+    const siteTransform = additionalTransform && createSiteTransform(additionalTransform);
+    if (siteTransform?.computeCachedInverse() === false) return GeoCoordStatus.OutOfMathematicalDomain;
+    const hasSeaHeights = verticalCRS !== undefined && verticalCRS.id !== "ELLIPSOID";
     try {
-      return new CoordinateSystem(definition, verticalCRS !== undefined && verticalCRS.id !== "ELLIPSOID");
+      return new CoordinateSystem(definition, hasSeaHeights, siteTransform);
     } catch {
       // An unknown kind of projection.
       return GeoCoordStatus.NoDatumConverter;
@@ -73,9 +84,10 @@ export class CoordinateSystem {
    * up to 80 m: all points of a model need the same.
    */
   around(point: XYAndZ): CoordinateSystem {
-    if (!this.definition.shifts.includes(";")) return this;
+    const { definition, hasSeaHeights, siteTransform } = this;
+    if (!definition.shifts.includes(";")) return this;
     const place = this.toGeographic(point);
-    return typeof place === "number" ? this : new CoordinateSystem(this.definition, this.hasSeaHeights, place);
+    return typeof place === "number" ? this : new CoordinateSystem(definition, hasSeaHeights, siteTransform, place);
   }
 
   /** All systems with lengths as coordinates, in which models can be surveyed. */
@@ -102,10 +114,12 @@ export class CoordinateSystem {
     if (!this.covers(x, y)) return GeoCoordStatus.OutOfUsefulRange;
     const [east, north] = this.converter.forward([x, y], true);
     if (!Number.isFinite(east + north)) return GeoCoordStatus.OutOfMathematicalDomain;
-    return Point3d.create(east, north, this.hasSeaHeights ? ellipsoidToEgm96(y, x, z) : z);
+    const projected = Point3d.create(east, north, this.hasSeaHeights ? ellipsoidToEgm96(y, x, z) : z);
+    return this.siteTransform?.multiplyPoint3d(projected) ?? projected;
   }
 
-  toGeographic({ x, y, z }: XYAndZ): Point3d | GeoCoordStatus {
+  toGeographic(point: XYAndZ): Point3d | GeoCoordStatus {
+    const { x, y, z } = this.siteTransform?.multiplyInversePoint3d(point) ?? point;
     const [longitude, latitude] = this.converter.inverse([x, y], true);
     if (!Number.isFinite(longitude + latitude)) return GeoCoordStatus.OutOfMathematicalDomain;
     if (!this.covers(longitude, latitude)) return GeoCoordStatus.OutOfUsefulRange;
@@ -116,6 +130,16 @@ export class CoordinateSystem {
   private covers(longitude: number, latitude: number): boolean {
     return isWithin(this.definition.area, { x: longitude, y: latitude }, 1);
   }
+}
+
+/** Surveyors turn, scale and move projected coordinates, so that those of a site are small and as long as on the ground. */
+function createSiteTransform(props: AdditionalTransformProps): Transform | undefined {
+  const { helmert2DWithZOffset: helmert } = AdditionalTransform.fromJSON(props);
+  if (!helmert) return undefined;
+  const matrix = Matrix3d.createRotationAroundAxisIndex(AxisIndex.Z, Angle.createDegrees(helmert.rotDeg));
+  matrix.scaleColumnsInPlace(helmert.scale, helmert.scale, 1);
+  const { translationX, translationY, translationZ } = helmert;
+  return Transform.createOriginAndMatrix(Point3d.create(translationX, translationY, translationZ), matrix);
 }
 
 function isWithin({ north, west, south, east }: Area, { x: longitude, y: latitude }: XAndY, margin = 0): boolean {

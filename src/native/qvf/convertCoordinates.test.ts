@@ -105,6 +105,25 @@ describe("a surveyor's system", () => {
     close();
   });
 
+  test("may be turned, scaled and moved for a site", () => {
+    const { db, close } = openModelFile();
+    const [x, y] = [691928.0856, 5335080.2091];
+    const scale = 1.0005;
+    const helmert2DWithZOffset = { translationX: scale * y + 1000, translationY: -scale * x, translationZ: -500 };
+    db.updateVarnixProps({
+      geographicCoordinateSystem: {
+        horizontalCRS: { epsg: 25832 },
+        additionalTransform: { helmert2DWithZOffset: { ...helmert2DWithZOffset, rotDeg: 90, scale } },
+      },
+    });
+    const request = { source: "WGS84", geoCoords: [[11.58, 48.14, 520]] };
+    const [{ p }] = db.getVarnixCoordinatesFromGeoCoordinates(request).varnixCoords;
+    expect(Point3d.fromJSON(p).distance({ x: 1000, y: 0, z: 20 })).toBeLessThan(0.001);
+    const [back] = db.getGeoCoordinatesFromVarnixCoordinates({ target: "WGS84", varnixCoords: [p] }).geoCoords;
+    expect(Point3d.fromJSON(back.p).distance({ x: 11.58, y: 48.14, z: 520 })).toBeLessThan(1e-6);
+    close();
+  });
+
   test("has heights above the sea, unless it says otherwise", () => {
     const { db, close } = openModelFile();
     const heightOf = (verticalId: string) => {
