@@ -61,7 +61,7 @@ export async function activateFrontend(): Promise<void> {
   UiFramework.settingsManager.addSettingsProvider({
     id: "inspections:settings",
     getSettingEntries: () => [
-      { itemPriority: 100, tabId: "inspections:settings", label: text("title"), page: <SettingsPage /> },
+      { itemPriority: 100, tabId: "inspections:settings", label: text("title"), icon, page: <SettingsPage /> },
     ],
   });
 }

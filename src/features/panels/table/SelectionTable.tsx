@@ -79,7 +79,8 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
     (definition: TableColumnDefinition): Column<Row> => ({
       id: definition.name,
       header: definition.field.label,
-      width: 150,
+      // Points have three numbers, with their units.
+      width: /^point/i.test(definition.field.type.typeName) ? 210 : 150,
       minWidth: 80,
       disableSorting: !isFilterable(definition.field),
       cell: ({ row }) => {
