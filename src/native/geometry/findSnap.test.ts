@@ -117,6 +117,23 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     expect([ax - far, ay, az]).toEqual(expected.map((value) => expect.closeTo(value, 6)));
   });
 
+  test("the symbols of a pattern have exact points, and the grid that they stand on has none", () => {
+    const stroke = [
+      [0, 0, 0],
+      [0.4, 0, 0],
+    ];
+    const symbolId = db.elements.insert(
+      elementRow("FundoCore:GeometryPart", undefined, { geom: [{ lineSegment: stroke }] }),
+    );
+    const area = [{ pattern: { space1: 1, scale: 0.5, symbolId, snappable: true } }, slab.linearSweep.contour];
+    const findPoint = (hit: number[], mode: SnapMode) => {
+      const [x, ...others] = [findSnap(area, hit, [mode])?.snapPoint].flat() as number[];
+      return [x - far, ...others].map((value) => Math.round(value * 1e6) / 1e6);
+    };
+    expect(findPoint([2.22, 1.03, 0], NearestKeypoint)).toEqual([2.2, 1, 0]);
+    expect(findPoint([1.5, 1.03, 0], Nearest)).toEqual([1.5, 1.03, 0]);
+  });
+
   test.each([
     ["a parallel view", [100, 0, 0, -100 * far, 0, 0, -100, 0, 0, -1, 0, 0, 0, 0, 0, 1]],
     ["a camera", [1000, 0, 0, -1000 * far, 0, 0, -1000, 0, 0, 0, 0, 1, 0, 1, 0, 10]],

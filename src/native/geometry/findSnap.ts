@@ -30,6 +30,7 @@ import {
   type StreamReader,
   toPlacement,
   walkElement,
+  walkPart,
 } from "./walkElement.ts";
 
 /** A point that may be meant. */
@@ -76,7 +77,8 @@ export function findSnap(
       stored && facesViewer(connection, id, changed?.stream?.bytes)
         ? Transform.createOriginAndMatrix(stored.getOrigin(), view.findScreenAxes())
         : stored;
-    return listContent(place ? walkElement(connection, id, read, place) : [], view, place);
+    const primitives = place ? walkElement(connection, id, read, place) : [];
+    return listContent(primitives, view, place, (part, toWorld) => walkPart(connection, part, toWorld, read));
   };
   const content = readContent(element);
   const curves = findNearCurves(content.curves, view);
@@ -131,7 +133,12 @@ interface SnapContent {
   readonly points: readonly Candidate[];
 }
 
-function listContent(primitives: Iterable<PlacedPrimitive>, view: SnapView, place: Transform | undefined): SnapContent {
+function listContent(
+  primitives: Iterable<PlacedPrimitive>,
+  view: SnapView,
+  place: Transform | undefined,
+  walkSymbol: (part: Id64String, toWorld: Transform) => Iterable<PlacedPrimitive>,
+): SnapContent {
   const curves: SnapCurve[] = [];
   const hatches: SnapCurve[] = [];
   const surfaces: GeometryQuery[] = [];
@@ -145,7 +152,7 @@ function listContent(primitives: Iterable<PlacedPrimitive>, view: SnapView, plac
     if (geometry instanceof PointString3d)
       for (const point of geometry.points) points.push({ point, mode: SnapMode.NearestKeypoint });
     if (primitive.snapPattern && primitive.type === "geometryQuery")
-      hatches.push(...listHatchCurves(primitive.geometry, primitive.snapPattern, toWorld, view));
+      hatches.push(...listHatchCurves(primitive.geometry, primitive.snapPattern, toWorld, view, walkSymbol));
     const own = listSnapCurves(geometry, (start, end) => view.isEdgeNear(start, end));
     for (const curve of own) curves.push(curve);
     if (!(geometry instanceof CurvePrimitive) && (own.length === 0 || own.some((curve) => curve.parentGeomType)))

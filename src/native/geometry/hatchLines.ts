@@ -1,5 +1,6 @@
 import { type AreaPatternParams, HatchDefLine } from "#common/symbology/AreaPattern.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
+import { AxisIndex } from "#geometry/foundation/Geometry.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import type { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
@@ -9,6 +10,7 @@ import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 export const minSpacingPixels = 3;
 /** What no area needs, so that a wrong number in a model doesn't fill the memory. */
 const maxLines = 50_000;
+const maxSymbols = 10_000;
 
 /** Patterns that don't say how they lie are level, or upright on what isn't. */
 export function findPatternRotation(planeNormal: Vector3d | undefined): Matrix3d {
@@ -44,6 +46,42 @@ export function findHatchLines(
     }
   }
   return ends;
+}
+
+/**
+ * Finds where the symbols of a pattern stand: at each point of a grid that lies within the area. Returns the x and y of each,
+ * as `findHatchLines` does.
+ */
+export function findSymbolPlaces(
+  corners: Float64Array,
+  { space1 = 0, space2 = space1, angle1 }: AreaPatternParams,
+  near?: HatchPlace,
+): number[] {
+  if (!(space1 > 0 && space2 > 0)) return [];
+  const [x, y] = [Math.cos(angle1?.radians ?? 0), Math.sin(angle1?.radians ?? 0)];
+  const [low, high] = near
+    ? [-near.radius, near.radius].map((radius) => near.x * x + near.y * y + radius)
+    : [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];
+  const places: number[] = [];
+  const rows = findStretches(corners, { x, y, start: [0, 0], step: [0, space2], dashes: [] }, near);
+  for (const [row, stretches] of rows) {
+    for (const [from, to] of joinStretches(stretches)) {
+      const last = Math.min(to, high) / space1;
+      for (let column = Math.ceil(Math.max(from, low) / space1); column <= last; column++) {
+        if (places.length === 2 * maxSymbols) return places;
+        const [along, across] = [column * space1, row * space2];
+        places.push(x * along - y * across, y * along + x * across);
+      }
+    }
+  }
+  return places;
+}
+
+/** Returns how the symbols of a pattern are turned and scaled. */
+export function getSymbolMatrix({ angle1, scale = 1 }: AreaPatternParams): Matrix3d {
+  const matrix = Matrix3d.createRotationAroundAxisIndex(AxisIndex.Z, angle1 ?? Angle.createDegrees(0));
+  matrix.scaleColumnsInPlace(scale, scale, scale);
+  return matrix;
 }
 
 /** Parallel lines in the plane of the pattern. */
@@ -86,10 +124,10 @@ export function getLineFamilies({
   });
 }
 
-export type Stretch = [from: number, to: number];
+type Stretch = [from: number, to: number];
 
 /** Returns where each line of a family, by its number, runs through triangles. */
-export function findStretches(corners: Float64Array, family: LineFamily, near?: HatchPlace): Map<number, Stretch[]> {
+function findStretches(corners: Float64Array, family: LineFamily, near?: HatchPlace): Map<number, Stretch[]> {
   const { x, y, start, step } = family;
   const found = new Map<number, Stretch[]>();
   const nearest = near ? (near.y * x - near.x * y - start[1]) / step[1] : 0;
@@ -125,7 +163,7 @@ export function findStretches(corners: Float64Array, family: LineFamily, near?: 
 }
 
 /** Joins the stretches of neighbouring triangles. */
-export function joinStretches(stretches: Stretch[]): Stretch[] {
+function joinStretches(stretches: Stretch[]): Stretch[] {
   stretches.sort(([a], [b]) => a - b);
   const joined: Stretch[] = [];
   for (const [from, to] of stretches) {

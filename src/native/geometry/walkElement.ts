@@ -73,6 +73,16 @@ export function toPlacement(row: SqliteRow | undefined): Transform | undefined {
   return Transform.createOriginAndMatrix(Point3d.create(x, y, z), matrix);
 }
 
+/** As `walkElement`, for a part that stands at a place in the world. */
+export function walkPart(
+  connection: SqliteConnection,
+  id: Id64String,
+  toWorld: Transform,
+  read: StreamReader = (streamId) => readPrimitives(connection, streamId),
+): Iterable<PlacedPrimitive> {
+  return walkStream(read, idToInteger(id), toWorld, true);
+}
+
 function* walkStream(read: StreamReader, id: bigint, toWorld: Transform, isPart: boolean): Generator<PlacedPrimitive> {
   for (const primitive of read(id, toWorld)) {
     if (primitive.type !== "partReference") yield { primitive, toWorld };

@@ -2,14 +2,14 @@ import { AreaPatternParams, type AreaPatternProps } from "#common/symbology/Area
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import {
   findHatchLines,
   findPatternRotation,
-  findStretches,
+  findSymbolPlaces,
   getLineFamilies,
-  joinStretches,
+  getSymbolMatrix,
   type LineFamily,
   minSpacingPixels,
 } from "#native/geometry/hatchLines.ts";
@@ -26,8 +26,6 @@ import { keepByTolerance } from "./simpleBodies.ts";
 
 /** How opaque that is. */
 const tintOpacity = 0.4;
-/** What no area needs, so that a wrong number in a model doesn't fill the memory. */
-const maxSymbols = 10_000;
 
 /** Adds a body of a geometry stream, with the pattern that fills it if it is an area. */
 export function addBody(body: Body, props: AreaPatternProps | undefined, bodies: Body[], parts: PartReference[]): void {
@@ -117,33 +115,20 @@ function createHatchLines(
   return { points, lines, isPoints: false };
 }
 
-/** Places a symbol at each point of a grid that lies within the area. */
 function placeSymbols(
   region: Body,
   part: string,
-  { space1 = 0, space2 = space1, angle1, scale = 1 }: AreaPatternParams,
+  params: AreaPatternParams,
   toStream: Transform,
   look: Look,
 ): PartReference[] {
   const area = getArea(region, toStream, 0.01);
-  if (!area || !(space1 > 0 && space2 > 0)) return [];
-  const turn = angle1?.radians ?? 0;
-  const family = (space: number): LineFamily => {
-    return { x: Math.cos(turn), y: Math.sin(turn), start: [0, 0], step: [0, space], dashes: [] };
-  };
+  const places = area ? findSymbolPlaces(area.corners, params) : [];
+  const matrix = getSymbolMatrix(params);
   const symbols: PartReference[] = [];
-  const { x, y } = family(space2);
-  for (const [row, stretches] of findStretches(area.corners, family(space2))) {
-    for (const [from, to] of joinStretches(stretches)) {
-      for (let column = Math.ceil(from / space1); column * space1 <= to && symbols.length < maxSymbols; column++) {
-        const [along, across] = [column * space1, row * space2];
-        const place = Transform.createOriginAndMatrix(
-          Point3d.create(x * along - y * across, y * along + x * across, area.height),
-          Matrix3d.createRowValues(x * scale, -y * scale, 0, y * scale, x * scale, 0, 0, 0, scale),
-        );
-        symbols.push({ part, look, matrix: toMatrix3x4(toStream.multiplyTransformTransform(place)) });
-      }
-    }
+  for (let i = 0; i < places.length; i += 2) {
+    const place = Transform.createOriginAndMatrix(Point3d.create(places[i], places[i + 1], area?.height), matrix);
+    symbols.push({ part, look, matrix: toMatrix3x4(toStream.multiplyTransformTransform(place)) });
   }
   return symbols;
 }
