@@ -1,3 +1,4 @@
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { drawPart } from "#frontend/services/drawPart.ts";
@@ -227,8 +228,9 @@ export class ToolStack {
     Logger.logError(logCategory, failure);
     try {
       if (!tool || tool.toolId === this.toolAdmin.defaultToolId) return;
-      const message = Logger.getExceptionMessage(failure);
-      ToolServices.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, message));
+      const reason = failure instanceof Error ? failure.message : CorvaneError.getErrorMessage(failure);
+      const message = new NotifyMessageDetails(OutputMessagePriority.Error, tool.flyover || tool.toolId, reason);
+      ToolServices.notifications.outputMessage(message);
       if (tool === this.viewTool) await this.exitViewTool();
       else if (tool === this.inputCollector) await this.exitInputCollector();
       else if (tool === this.primitiveTool) await this.startDefaultTool();
