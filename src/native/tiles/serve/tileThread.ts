@@ -24,8 +24,8 @@ import { isFirstTile } from "./tileRange.ts";
 import type { TileTaskRequest, TileTaskResults } from "./tileTasks.ts";
 import { warmUp } from "./warmUp.ts";
 
-/** How much of a file each connection keeps in memory, in KB. */
-const pageCacheSize = 64 * 1024;
+/** How much of a file each connection keeps in memory, in KB. The system keeps it too: more takes memory and saves no time. */
+const pageCacheSize = 8 * 1024;
 const scanCacheSize = 2 * 1024;
 /** Fewer elements aren't worth the work to join what several threads made of them. */
 const minSharedElements = 1000;
