@@ -116,7 +116,8 @@ function setUpCacheDir({ cacheDir = defaultCacheDir(), profileName = "default" }
   hostState.cacheDir = normalize(cacheDir);
   hostState.profileName = profileName;
   hostState.profileDir = join(hostState.cacheDir, "profiles", profileName);
-  mkdirSync(hostState.profileDir, { recursive: true });
+  // Copies of models lie there: on a server, others must not read them.
+  mkdirSync(hostState.profileDir, { recursive: true, mode: 0o700 });
   Logger.logInfo(logCategory, `cacheDir: [${hostState.cacheDir}], profileDir: [${hostState.profileDir}]`);
 }
 
