@@ -4,6 +4,7 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { createVarnixAccess } from "#features/panels/hierarchy/VarnixAccess.ts";
 import { formatNumber } from "#features/panels/tree/formatNumber.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
+import type { Field } from "#features/presentation/content/fields.ts";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
 import { Selectables } from "#features/presentation/selection/Selectables.ts";
@@ -79,8 +80,7 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
     (definition: TableColumnDefinition): Column<Row> => ({
       id: definition.name,
       header: definition.field.label,
-      // Points have three numbers, with their units.
-      width: /^point/i.test(definition.field.type.typeName) ? 210 : 150,
+      width: findWidth(definition.field),
       minWidth: 80,
       disableSorting: !isFilterable(definition.field),
       cell: ({ row }) => {
@@ -194,6 +194,13 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
       />
     </>
   );
+}
+
+/** Returns a width, in pixels, for the title of a column with its button, and for most values. */
+function findWidth({ label, type }: Field): number {
+  // Points have three numbers, with their units.
+  const leastWidth = /^point/i.test(type.typeName) ? 210 : 150;
+  return Math.min(Math.max(8 * label.length + 56, leastWidth), 300);
 }
 
 const numbers = new WeakMap<object, number>();
