@@ -105,6 +105,13 @@ describe.each(["unsaved", "saved"])("of %s elements a rectangle finds", (state) 
   });
 });
 
+test("an element whose geometry is damaged counts with its box, and leaves the others", async () => {
+  const [angle] = [...names].find(([, name]) => name === "angle") ?? [];
+  db.connection.execute(`UPDATE fundo_Geometry SET Stream=x'00' WHERE Id=${Number(angle)}`);
+  expect(await find(plan, [8, 3, 12, 7], true)).toEqual(["angle"]);
+  expect(await find(plan, [-1, 5, 5, 7], true)).toEqual(["angle", "cube", "cube below"]);
+});
+
 test("it finds many elements by category, and none of other models", async () => {
   const [columns, rows] = [200, 150];
   db.connection.execute(`WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<${columns * rows - 1})

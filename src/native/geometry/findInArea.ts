@@ -1,6 +1,7 @@
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
 import { LRUMap } from "#core/collections/LRUCache.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { readIntegers } from "#core/ids/readIntegers.ts";
@@ -160,17 +161,23 @@ function isFound({ connection, column, clip, isOverlapping, read }: ElementSearc
   const byBox = corners && column.classifyBox(corners);
   if (byBox === "outside" || (byBox === "crossing" && !isOverlapping)) return false;
   if (byBox !== undefined && !clip) return true;
+  const placeBox = () => corners && column.placeBox(corners, clip);
   let isTouched = false;
-  for (const { primitive, toWorld } of walkElement(connection, id, read, placement)) {
-    const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
-    // Of texts, images and bodies that can't be read, the box is known.
-    const place = geometry
-      ? column.placeGeometry(geometry, clip, isOverlapping)
-      : corners && column.placeBox(corners, clip);
-    if (!place) continue;
-    if (isOverlapping && place.isTouched) return true;
-    if (!isOverlapping && place.reachesOut) return false;
-    isTouched ||= place.isTouched;
+  try {
+    for (const { primitive, toWorld } of walkElement(connection, id, read, placement)) {
+      const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
+      // Of texts, images and bodies that can't be read, the box is known.
+      const place = geometry ? column.placeGeometry(geometry, clip, isOverlapping) : placeBox();
+      if (!place) continue;
+      if (isOverlapping && place.isTouched) return true;
+      if (!isOverlapping && place.reachesOut) return false;
+      isTouched ||= place.isTouched;
+    }
+  } catch (error) {
+    // One damaged element mustn't keep people from selecting the others.
+    if (!(error instanceof CorvaneError)) throw error;
+    const box = placeBox();
+    return box?.isTouched === true && (isOverlapping || !box.reachesOut);
   }
   return isTouched;
 }
