@@ -78,10 +78,13 @@ export async function activateAppFrontend(appId: string): Promise<void> {
     return;
   }
   await tryToAddCssToDocument(paths.frontendCssBundlePath);
+  const tools = [...VarnixApp.tools.tools.values()];
   try {
     await loadModule(appId, paths.frontendBundlePath);
   } catch (error) {
     removeAppItems(appId);
+    // It may have put its own in the place of the host's.
+    for (const tool of tools) VarnixApp.tools.register(tool);
     removeCssFromDocument(paths.frontendCssBundlePath);
     throw error;
   }

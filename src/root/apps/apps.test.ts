@@ -155,7 +155,9 @@ describe("apps that misbehave", { timeout }, () => {
     ),
     silent: `import { host } from "@lumaro/host";
       export async function activateFrontend() { host.addApplicationEventHandler("silent", "close", () => new Promise(() => { globalThis.isAsked = true; })); }`,
-    throwing: `export async function activateFrontend() { throw new Error("I don't want to"); }`,
+    throwing: `import { SelectionTool } from "@lumaro/frontend";
+      class Broken extends SelectionTool { static isBroken = true; }
+      export async function activateFrontend() { Broken.register("Throwing"); throw new Error("I don't want to"); }`,
     writing: `export async function activateFrontend() {
       const box = document.createElement("div");
       box.id = "written";
@@ -188,6 +190,7 @@ describe("apps that misbehave", { timeout }, () => {
     await waitFor(`_exposedForE2eTest.getActiveApps().includes("slow")`);
     expect(await evaluate("document.querySelector('#written').innerHTML")).toBe(`<b>bold</b><img src="x">`);
     expect(await evaluate("globalThis.isBroken")).toBeUndefined();
+    expect(await evaluate("_exposedForE2eTest.VarnixApp.tools.find('Select').isBroken")).toBeUndefined();
 
     // The first time it is asked; the second time people decide.
     await host.page.closeWindow();
