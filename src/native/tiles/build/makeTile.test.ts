@@ -195,7 +195,8 @@ describe("bodies of tiles", () => {
       expect(lengths[2]).toBeCloseTo(6, 2);
       // A flat strip would vanish when it is seen along its plane.
       expect(lengths[0]).toBeGreaterThan(0.05);
-      expect(triangles.length).toBe(9 * 4);
+      // Upright ones have an end on top.
+      expect(triangles.length).toBe(9 * (axis === "z" ? 6 : 4));
     }
   });
 
@@ -688,7 +689,7 @@ describe("bodies of tiles", () => {
     });
     const [sheet, strips] = [expectDefined(shown.get("0x1")), expectDefined(shown.get("0x2"))];
     expect([sheet.triangles.length, areaOf(sheet.triangles)]).toEqual([18, expect.closeTo(24, 1)]);
-    expect([strips.triangles.length, strips.range.zLength()]).toEqual([36, expect.closeTo(6, 2)]);
+    expect([strips.triangles.length, strips.range.zLength()]).toEqual([54, expect.closeTo(6, 2)]);
   });
 
   test.each([
@@ -720,7 +721,7 @@ describe("bodies of tiles", () => {
 test.each([
   ["cylinder", { cylinder: { start: [0, 0, 0], end: [0, 0, 4], radius: 0.1, capped: true } }],
   ["box", { box: { origin: [-0.1, -0.1, 0], baseX: 0.2, baseY: 0.2, height: 4, capped: true } }],
-])("a post is seen from exactly above at each distance, and lies straight: %s", (_, post) => {
+])("a post is seen from exactly above at each distance, and stands and lies straight: %s", (_, post) => {
   const range = new Range3d(-8, -8, -8, 8, 8, 8);
   for (const tolerance of [0.01, 0.03, 0.06, 0.3]) {
     const elements = decode([createElement(1, [post]), createElement(2, [post], 0, 0, 0, 0, 90)], range, { tolerance });
@@ -731,6 +732,7 @@ test.each([
       covered += Math.max(((bx - ax) * (cy - ay) - (by - ay) * (cx - ax)) / 2, 0);
     }
     expect(covered / 0.2 ** 2, `${tolerance} m`).toBeGreaterThan(0.5);
+    expect(Math.max(standing.range.xLength(), standing.range.yLength()), `${tolerance} m`).toBeLessThan(0.3);
     expect(Math.max(lying.range.yLength(), lying.range.zLength()), `${tolerance} m`).toBeLessThan(0.3);
   }
 });

@@ -10,9 +10,9 @@ import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
 import { type Body, plainLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
 import { findSquare } from "#native/tiles/bodies/pictureBodies.ts";
 import { changeShape } from "#native/tiles/shapes/changeShape.ts";
+import { coverPost, isUpright } from "#native/tiles/shapes/coverPost.ts";
 import { tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
 import { findOutlines } from "#native/tiles/shapes/findOutlines.ts";
-import { isUpright, leanPost } from "#native/tiles/shapes/leanPost.ts";
 import { applyLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import type { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import {
@@ -419,7 +419,7 @@ class ElementAdder {
         matrix = identityMatrix;
       }
       if (!shape) return;
-      if (!isLineShape(shape) && shape.isBar && !is2d) shape = leanPost(shape, matrix);
+      if (!isLineShape(shape) && shape.isBar && !is2d) shape = coverPost(shape, matrix);
       if (cut?.marksFaces && !isLineShape(shape)) {
         const { faces, others } = cut.separateFaces(shape);
         shape = others;
