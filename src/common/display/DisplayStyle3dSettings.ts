@@ -257,17 +257,26 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
   }
 }
 
-/** Returns where the sun is seen from in a model. */
-export function getSunPlace({ ecefLocation }: Varnix): Cartographic {
-  return (ecefLocation && Cartographic.fromEcef(ecefLocation.origin)) ?? defaultLocation;
+/** Returns where the sun is seen from in a model: in its middle. Its origin may lie thousands of kilometres away. */
+export function getSunPlace({ ecefLocation, projectExtents }: Varnix): Cartographic {
+  if (!ecefLocation) return defaultLocation;
+  const middle = projectExtents.isNull
+    ? undefined
+    : Cartographic.fromEcef(ecefLocation.getTransform().multiplyPoint3d(projectExtents.center));
+  if (middle && isUpright(ecefLocation, middle)) return middle;
+  return Cartographic.fromEcef(ecefLocation.origin) ?? defaultLocation;
+}
+
+/** Records that only say where a model is have it lie on its side. */
+function isUpright(location: EcefLocation, place: Cartographic): boolean {
+  const up = EcefLocation.createFromCartographicOrigin(place).getTransform().matrix.columnZ();
+  return location.getTransform().matrix.columnZ().angleTo(up).degrees < 5;
 }
 
 /** Turns a direction with x east and y north at a place into the axes of the model there: many have north elsewhere. */
 function turnToModel(direction: Vector3d, { ecefLocation }: Varnix, place: Cartographic): Vector3d {
-  if (!ecefLocation) return direction;
+  if (!ecefLocation || !isUpright(ecefLocation, place)) return direction;
   const { matrix } = ecefLocation.getTransform();
   const axes = EcefLocation.createFromCartographicOrigin(place).getTransform().matrix;
-  // Records that only say where a model is have it lie on its side.
-  if (matrix.columnZ().angleTo(axes.columnZ()).degrees > 5) return direction;
   return matrix.multiplyTransposeVector(axes.multiplyVector(direction)).normalize() ?? direction;
 }

@@ -7,6 +7,8 @@ import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SubCategoryOverride } from "#common/symbology/SubCategoryOverride.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { AmbientOcclusionSettings } from "./AmbientOcclusionSettings.ts";
 import { ClipStyle } from "./ClipStyle.ts";
 import { calculateSolarDirection } from "./calculateSolarDirection.ts";
@@ -167,13 +169,17 @@ describe("DisplayStyleSettings", () => {
     expect([settings.sunTime, settings.lights.solar.direction]).toEqual([undefined, direction]);
   });
 
-  test("the sun stands where it does on the earth, in models whose north is elsewhere", () => {
+  test.each([
+    ["whose north is elsewhere", { x: 0, y: 0, z: 0 }],
+    ["that count from the equator", { x: 691_928, y: 5_335_080, z: 0 }],
+  ])("the sun stands where it does on the earth, in models %s", (_, middle) => {
     class Site extends Varnix {
       override getRpcProps = () => ({ key: "site" });
     }
     const place = Cartographic.fromDegrees({ latitude: 51.4779, longitude: 0 });
     const site = new Site();
-    site.ecefLocation = EcefLocation.createFromCartographicOrigin(place, undefined, Angle.createDegrees(90));
+    site.ecefLocation = EcefLocation.createFromCartographicOrigin(place, middle, Angle.createDegrees(90));
+    site.projectExtents = Range3d.create(Point3d.createFrom(middle));
     const { settings } = createStyle();
     // At noon it is in the south, which lies along -x there.
     settings.setSunTime(Date.parse("2024-06-21T12:02:00Z"), site);
