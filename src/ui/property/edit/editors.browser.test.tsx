@@ -110,11 +110,10 @@ describe.each(systems)("editors, %s", (system) => {
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: 3 }]));
   });
 
-  test.each(["shortdate", "datetime"])("closing a calendar with Escape keeps the chosen day, %s", async (type) => {
+  test.each(["shortdate", "datetime"])("a chosen day counts at once, %s", async (type) => {
     const reports = await edit(createRecord(type, new Date("2026-12-18")), system);
     await userEvent.click(page.getByRole("button", { name: /^Property/ }));
     await userEvent.click(page.getByText("24"));
-    await userEvent.keyboard("{Escape}");
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: new Date("2026-12-24") }]));
   });
 
@@ -122,8 +121,11 @@ describe.each(systems)("editors, %s", (system) => {
     const reports = await edit(createRecord(type), system);
     await userEvent.click(page.getByRole("button", { name: /^Property/ }));
     await userEvent.click(page.getByRole("option", { name: / 24,/ }));
-    await expect.element(page.getByRole("button", { name: /^Property: [^:]+$/ })).toBeVisible();
-    await userEvent.keyboard("{Escape}");
+    if (type === "datetime") {
+      // People may still give it a time.
+      await expect.element(page.getByRole("button", { name: /^Property: [^:]+$/ })).toBeVisible();
+      await userEvent.keyboard("{Escape}");
+    }
     const now = new Date();
     const value = new Date(Date.UTC(now.getFullYear(), now.getMonth(), 24));
     await vi.waitFor(() => expect(reports).toMatchObject([{ value }]));

@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DatePicker } from "#ui/kit/input/DatePicker.tsx";
 import { Popover } from "#ui/kit/overlay/Popover.tsx";
@@ -75,18 +76,33 @@ export function DateInput({
   label,
 }: DateInputProps) {
   const [now] = useState(() => new Date());
+  const [isOpen, setOpen] = useState(false);
+  const [isDayChosen, setDayChosen] = useState(false);
+  const close = useLatestRef(() => {
+    setOpen(false);
+    onClose?.();
+  });
+  useEffect(() => {
+    // By now the owner has the day.
+    if (isDayChosen) close.current();
+    setDayChosen(false);
+  }, [isDayChosen, close]);
   const date = value ?? now;
   const text = date.toLocaleString(getUserLocale(), { dateStyle: "medium", ...(showTime && { timeStyle: "short" }) });
   return (
     <Popover
       aria-label={label}
       placement="bottom"
-      onVisibleChange={(isVisible) => !isVisible && onClose?.()}
+      visible={isOpen}
+      onVisibleChange={(isVisible) => (isVisible ? setOpen(true) : close.current())}
       content={
         <DatePicker
           setFocus
           date={date}
-          onChange={(next) => onChange(next)}
+          onChange={(next) => {
+            onChange(next);
+            setDayChosen(!showTimePicker);
+          }}
           showTime={showTimePicker}
           timePickerProps={{ use12Hours: writesHalfDays() }}
           showDatesOutsideMonth={false}
