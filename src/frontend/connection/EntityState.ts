@@ -3,6 +3,7 @@ import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { EntityProps } from "#common/element/EntityProps.ts";
 import { RelatedElement } from "#common/element/RelatedElement.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import type { VarnixConnection } from "./VarnixConnection.ts";
 
 /** An element or model as the page knows it: a copy of its record, which may be changed. */
@@ -20,8 +21,8 @@ export class EntityState {
     this.classFullName = props.classFullName;
     this.id = Id64.fromJSON(props.id);
     this.varnix = varnix;
-    // Changes of the copy must not reach the record, which others may share.
-    this.jsonProperties = structuredClone(props.jsonProperties ?? {});
+    // Changes of the copy must not reach the record, which others may share. What is damaged in the file is a text.
+    this.jsonProperties = isRecord(props.jsonProperties) ? structuredClone(props.jsonProperties) : {};
   }
 
   static get classFullName(): string {

@@ -51,10 +51,12 @@ test("the default view of the sample shows its models, and comes back from its r
   expect(view.categorySelector.categories.size).toBeGreaterThan(0);
 });
 
-test("a view still shows the rest when one of its categories and models was deleted", async () => {
+test("a view still shows the rest when a category and a model were deleted, and its properties are damaged", async () => {
   const props = (await model.views.load(await model.views.queryDefaultViewId())).toProps();
   (props.categorySelectorProps as CategorySelectorProps).categories.push("0xfffff");
   (props.modelSelectorProps as ModelSelectorProps).models.push("0xffffe");
+  for (const record of [props.viewDefinitionProps, props.displayStyleProps])
+    Object.assign(record, { jsonProperties: "{" });
   const view = SpatialViewState.createFromProps(props, model);
   await view.load();
   await loadTrees(view);

@@ -42,6 +42,9 @@ beforeAll(() => {
   const path = join(folder, "sample.varnix");
   createSampleModel(path);
   db = StandaloneDb.openFile(path);
+  // Damaged properties mustn't keep anything from being drawn.
+  db.nativeDb.connection.execute("UPDATE fundo_Element SET JsonProperties='{' WHERE CodeValue='Brick wall'");
+  db.saveChanges();
   model = db.getRpcProps();
   [firstModelId] = queryModels();
 });

@@ -152,10 +152,13 @@ export class ModelsTreeIdsCache {
 
 type SubjectRow = [id: Id64String, parent: Id64String | null, targetPartition: Id64String | null, isHidden: number];
 
+/** Damaged properties of one subject mustn't keep the others from being listed. */
+const subjectProperties = "iif(json_valid(s.JsonProperties), s.JsonProperties, NULL)";
+
 const subjectsQuery = `SELECT s.EntoInstanceId, s.Parent.Id,
-    HexToId(json_extract(s.JsonProperties, '$.Subject.Model.TargetPartition')) AS TargetPartition,
-    CASE WHEN json_extract(s.JsonProperties, '$.Subject.Job.Bridge') IS NOT NULL
-      OR json_extract(s.JsonProperties, '$.Subject.Model.Type') = 'Hierarchy' THEN 1 ELSE 0 END
+    HexToId(json_extract(${subjectProperties}, '$.Subject.Model.TargetPartition')) AS TargetPartition,
+    CASE WHEN json_extract(${subjectProperties}, '$.Subject.Job.Bridge') IS NOT NULL
+      OR json_extract(${subjectProperties}, '$.Subject.Model.Type') = 'Hierarchy' THEN 1 ELSE 0 END
   FROM FundoCore.Subject s`;
 
 const modelsQuery = `SELECT p.EntoInstanceId, p.Parent.Id

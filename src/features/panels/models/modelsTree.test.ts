@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test } from "vitest";
 import { Feature } from "#common/render/Feature.ts";
 import { defaultSubCategoryId } from "#common/symbology/defaultSubCategoryId.ts";
@@ -46,7 +47,12 @@ beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
   mkdirSync(backend.modelFolder, { recursive: true });
-  createDetailedModel(join(backend.modelFolder, "Detailed.qvf"));
+  const path = join(backend.modelFolder, "Detailed.qvf");
+  createDetailedModel(path);
+  // Damaged properties mustn't keep the tree from being read.
+  const file = new DatabaseSync(path);
+  file.exec("UPDATE fundo_Element SET JsonProperties='{' WHERE Id=1");
+  file.close();
   varnix = await VarnixConnection.openSnapshot("Detailed.qvf");
   const varnixAccess = createVarnixAccess({ varnix });
   const hierarchyConfig = defaultModelsTreeHierarchyConfig;

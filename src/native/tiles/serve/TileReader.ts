@@ -401,7 +401,7 @@ export class TileReader {
     for (const [id, properties] of rows) value.add(toIdPair(`0x${(id as bigint).toString(16)}`), parseJson(properties));
     const materials = this.connection.readRows(
       `SELECT e.Id, e.JsonProperties ->> '$.materialAssets.renderMaterial' FROM fundo_Element e
-        WHERE e.JsonProperties IS NOT NULL AND e.EntoClassId IN (SELECT h.ClassId FROM ento_cache_ClassHierarchy h
+        WHERE json_valid(e.JsonProperties) AND e.EntoClassId IN (SELECT h.ClassId FROM ento_cache_ClassHierarchy h
           JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
           WHERE s.Name='FundoCore' AND c.Name='RenderMaterial')`,
     );
@@ -429,7 +429,7 @@ export class TileReader {
   /** How the script of a render timeline or a display style animates a model. */
   private readTimeline(id: Id64String, modelId: Id64String): ModelTimeline | undefined {
     const row = this.connection.readRow(
-      `SELECT coalesce(d.Script, e.JsonProperties -> '$.styles.scheduleScript') FROM fundo_Element e
+      `SELECT coalesce(d.Script, iif(json_valid(e.JsonProperties), e.JsonProperties, NULL) -> '$.styles.scheduleScript') FROM fundo_Element e
         LEFT JOIN fundo_DefinitionElement d ON d.Id=e.Id WHERE e.Id=?`,
       idToInteger(id),
     );
