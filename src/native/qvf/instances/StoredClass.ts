@@ -19,6 +19,16 @@ export interface Reference {
   readonly target: RelationshipEnd;
 }
 
+interface PlacedField extends Field {
+  readonly start: number;
+  readonly readSql: string;
+}
+
+interface ColumnsStatement {
+  readonly columns: readonly number[];
+  readonly sql: string;
+}
+
 interface StoredTable {
   readonly name: string;
   /** The columns by their place among the column values. */
@@ -26,8 +36,9 @@ interface StoredTable {
   readonly columns: readonly string[];
   readonly hasLastMod: boolean;
   readonly insertSql: string;
-  /** The update that ran last: mostly the next one changes the same columns. */
-  lastUpdate: { readonly columns: readonly number[]; readonly sql: string } | undefined;
+  /** The update and the read that ran last: mostly the next ones are about the same columns. */
+  lastUpdate: ColumnsStatement | undefined;
+  lastRead: ColumnsStatement | undefined;
   /** Whether it takes more than the row itself to write a column: an index or a trigger depends on it. */
   costly: readonly boolean[] | undefined;
 }
@@ -42,7 +53,7 @@ export class StoredClass {
   readonly references: readonly Reference[];
   private readonly connection: SqliteConnection;
   private readonly tables: readonly StoredTable[];
-  private readonly fields: readonly (Field & { readonly start: number })[];
+  private readonly fields: readonly PlacedField[];
   private readonly starts: ReadonlyMap<string, number>;
   private readonly width: number;
   /** The members of rows that need no warning. */
@@ -57,14 +68,15 @@ export class StoredClass {
     this.fullName = fullNameOf(entoClass);
     this.hasGeometry = [...entoClass.properties.values()].some(({ columns }) => columns.at(0)?.table === geometryTable);
     const fields = createFields(entoClass, schemas);
-    const placed: (Field & { readonly start: number })[] = [];
+    const placed: PlacedField[] = [];
     let width = 0;
     this.tables = entoClass.tables.map((name) => {
       const start = width;
       const columns: string[] = [];
       for (const field of fields) {
         if (field.table !== name) continue;
-        placed.push({ ...field, start: width });
+        const readSql = `SELECT ${field.columns.map(quote)} FROM ${quote(name)} WHERE Id=?`;
+        placed.push({ ...field, start: width, readSql });
         columns.push(...field.columns);
         width += field.columns.length;
       }
@@ -76,6 +88,7 @@ export class StoredClass {
         hasLastMod,
         insertSql: insertSqlOf(name, entoClass.id, columns, hasLastMod),
         lastUpdate: undefined,
+        lastRead: undefined,
         costly: undefined,
       };
     });
@@ -113,8 +126,8 @@ export class StoredClass {
   readMember(id: bigint, key: string, values: ColumnValues): void {
     const field = this.fields.find((next) => next.key === key);
     if (!field) return;
-    const sql = `SELECT ${field.columns.map(quote)} FROM ${quote(field.table)} WHERE Id=?`;
-    for (const [i, value] of (this.connection.readRow(sql, id) ?? []).entries()) values[field.start + i] = value;
+    const row = this.connection.readRow(field.readSql, id) ?? [];
+    for (let i = 0; i < row.length; i++) values[field.start + i] = row[i];
   }
 
   /** Checks a row and turns it into column values. Members that the class doesn't have are passed over, with a warning. */
@@ -157,15 +170,17 @@ export class StoredClass {
   /** Leaves open what an instance has already, as far as writing it costs more than looking. */
   dropUnchanged(id: bigint, values: ColumnValues): void {
     for (const table of this.tables) {
-      const { name, start, columns } = table;
+      const { start, columns } = table;
       const costly = table.costly ?? this.findCostly(table);
       const given: number[] = [];
       for (let i = 0; i < columns.length; i++) if (costly[i] && values[start + i] !== undefined) given.push(i);
       if (given.length === 0) continue;
-      const names = given.map((i) => quote(columns[i]));
-      const stored = this.connection.readRow(`SELECT ${names} FROM ${quote(name)} WHERE Id=?`, id);
-      for (const [i, index] of given.entries())
-        if (stored && isSameValue(stored[i], values[start + index])) values[start + index] = undefined;
+      const stored = this.connection.readRow(findReadSql(table, given), id);
+      if (!stored) continue;
+      for (let i = 0; i < given.length; i++) {
+        const at = start + given[i];
+        if (isSameValue(stored[i], values[at])) values[at] = undefined;
+      }
     }
   }
 
@@ -218,10 +233,19 @@ export class StoredClass {
   }
 }
 
+function isAbout(columns: readonly number[], last: ColumnsStatement | undefined): last is ColumnsStatement {
+  return last?.columns.length === columns.length && columns.every((column, i) => column === last.columns[i]);
+}
+
+function findReadSql(table: StoredTable, columns: readonly number[]): string {
+  if (isAbout(columns, table.lastRead)) return table.lastRead.sql;
+  const sql = `SELECT ${columns.map((column) => quote(table.columns[column]))} FROM ${quote(table.name)} WHERE Id=?`;
+  table.lastRead = { columns, sql };
+  return sql;
+}
+
 function findUpdateSql(table: StoredTable, columns: readonly number[]): string {
-  const last = table.lastUpdate;
-  if (last?.columns.length === columns.length && columns.every((column, i) => column === last.columns[i]))
-    return last.sql;
+  if (isAbout(columns, table.lastUpdate)) return table.lastUpdate.sql;
   const assignments = columns.map((column) => `${quote(table.columns[column])}=?`);
   if (table.hasLastMod) assignments.push("LastMod=julianday('now')");
   const sql = `UPDATE ${quote(table.name)} SET ${assignments} WHERE Id=?`;
