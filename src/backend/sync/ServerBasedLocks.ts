@@ -1,3 +1,4 @@
+import { setImmediate } from "node:timers/promises";
 import {
   type LockControl,
   LockOrigin,
@@ -360,11 +361,10 @@ export class ServerBasedLocks implements LockControl {
 
   /** Puts back what a transaction has brought, and those after it up to the last one. */
   private putReversedLocksBack(txnId: Id64String, lastTxnId: Id64String = ServerBasedLocks._unsavedChangesTxnId): void {
-    const change = (sql: string, ...values: string[]) => this.write("update lock in database", sql, ...values);
-    change("CREATE TEMP TABLE IF NOT EXISTS reversed(id INTEGER PRIMARY KEY, isNew INT, state INT, held INT)");
+    this.clearLowered();
     // Of each element, the first record of these transactions, and the last one before them. There may be 100,000s of both.
-    change(
-      `INSERT INTO reversed
+    this.change(
+      `INSERT INTO lowered
         WITH txn AS MATERIALIZED (SELECT elementId,origin,min(txnId) FROM txn_locks
           WHERE txnId BETWEEN ?1 AND ?2 AND NOT abandoned GROUP BY elementId),
         before AS MATERIALIZED (SELECT elementId,state,max(txnId) FROM txn_locks
@@ -374,13 +374,7 @@ export class ServerBasedLocks implements LockControl {
       txnId,
       lastTxnId,
     );
-    const lowered = this.lockDb.readRows(`SELECT id FROM reversed WHERE state=${None}`).flat();
-    change("DELETE FROM reversed WHERE id IN (SELECT value FROM json_each(?))", `[${this.findNeededOwners(lowered)}]`);
-    change(`INSERT INTO returns(id,held,state) SELECT id,held,state FROM reversed WHERE NOT isNew AND held IS NOT NULL
-      ON CONFLICT(id) DO UPDATE SET state=excluded.state`);
-    change(`DELETE FROM locks WHERE id IN (SELECT id FROM reversed WHERE state=${None})`);
-    change(`UPDATE locks SET state=reversed.state FROM reversed WHERE reversed.id=locks.id`);
-    change("DELETE FROM reversed");
+    this.lowerLocks();
     if (lastTxnId === ServerBasedLocks._unsavedChangesTxnId)
       this.write("delete txn locks for unsaved changes in database", "DELETE FROM txn_locks WHERE txnId=?", lastTxnId);
     const sql = "UPDATE txn_locks SET abandoned=TRUE WHERE txnId BETWEEN ? AND ?";
@@ -388,27 +382,42 @@ export class ServerBasedLocks implements LockControl {
     this.clearDiscoveredLocks();
   }
 
+  private change(sql: string, ...values: (string | bigint)[]): void {
+    this.write("update lock in database", sql, ...values);
+  }
+
+  /** Empties the list of what `lowerLocks` does: locks that the hub has as `held` get the other state. */
+  private clearLowered(): void {
+    this.change("CREATE TEMP TABLE IF NOT EXISTS lowered(id INTEGER PRIMARY KEY, isNew INT, state INT, held INT)");
+    this.change("DELETE FROM lowered");
+  }
+
+  /** Lowers the locks of the table `lowered`, except those that others need. These are gone from the table then. */
+  private lowerLocks(): void {
+    this.change("DELETE FROM lowered WHERE id IN (SELECT value FROM json_each(?))", `[${this.findNeededOwners()}]`);
+    this.change(`INSERT INTO returns(id,held,state) SELECT id,held,state FROM lowered WHERE NOT isNew AND held IS NOT NULL
+      ON CONFLICT(id) DO UPDATE SET state=excluded.state`);
+    this.change(`DELETE FROM locks WHERE id IN (SELECT id FROM lowered WHERE state=${None})`);
+    this.change("UPDATE locks SET state=lowered.state FROM lowered WHERE lowered.id=locks.id");
+  }
+
   /**
-   * Of locks that are about to go, returns those above elements that stay locked. With the lock of a parent or model, others
-   * could change or delete all that is in it.
+   * Of the locks that are about to go, returns those above elements that stay locked. With the lock of a parent or model,
+   * others could change or delete all that is in it.
    */
-  private findNeededOwners(ids: readonly unknown[]): bigint[] {
+  private findNeededOwners(): bigint[] {
     const { connection } = this.briefcase.nativeDb;
-    const going = `[${ids}]`;
+    const goingSql = `SELECT id FROM lowered WHERE state=${None}`;
     // Mostly all locks go at once, or only a few that own nothing. Then the staying ones needn't be read.
-    const isStaying = `origin<>${LockOrigin.Discovered} AND id NOT IN (SELECT value FROM json_each(?))`;
-    if (this.queryNewElements(1).length === 0 && !this.lockDb.readRow(`SELECT 1 FROM locks WHERE ${isStaying}`, going))
-      return [];
+    const stayingSql = `SELECT id FROM locks WHERE origin<>${LockOrigin.Discovered} AND id NOT IN (${goingSql})`;
+    if (this.queryNewElements(1).length === 0 && !this.lockDb.readRow(stayingSql)) return [];
     const owners = connection.readRows(
       `SELECT value FROM json_each(?) WHERE EXISTS(SELECT 1 FROM fundo_Model WHERE Id=value)
         OR EXISTS(SELECT 1 FROM fundo_Element WHERE ParentId=value)`,
-      going,
+      `[${this.lockDb.readRows(goingSql).flat()}]`,
     );
     if (owners.length === 0) return [];
-    const staying = [
-      ...this.lockDb.readRows(`SELECT id FROM locks WHERE ${isStaying}`, going),
-      ...this.queryNewElements(),
-    ];
+    const staying = [...this.lockDb.readRows(stayingSql), ...this.queryNewElements()];
     const needed = connection.readRows(
       `WITH RECURSIVE locked(Id) AS (SELECT value FROM json_each(?)
           UNION SELECT ModelId FROM locked JOIN fundo_Element USING(Id)
@@ -422,6 +431,8 @@ export class ServerBasedLocks implements LockControl {
 
   /** Returns the locks of the table `returns` to the hub. Answers false when it can't be reached: they stay in the table. */
   private async returnLocks(): Promise<boolean> {
+    // With 100,000s of locks, others have waited for what was written just now.
+    await setImmediate();
     const rows = this.lockDb.readRows("SELECT id,state FROM returns");
     if (rows.length === 0) return true;
     const locks = new Map(rows.map(([id, state]) => [idFromInteger(id as bigint), Number(state) as LockState]));
@@ -489,39 +500,27 @@ export class ServerBasedLocks implements LockControl {
   abandonLocks(asked: LockStates): Promise<void> {
     return this.requests.run(async () => {
       this.revocable = new Map();
+      this.clearLowered();
+      await this.transactInSteps([...asked], ([id, state]) =>
+        this.change(`INSERT INTO lowered VALUES(?,FALSE,${state},${None})`, idToInteger(id)),
+      );
       if (this.briefcase.nativeDb.hasUnsavedChanges()) return;
-      const used = this.findUsed(asked);
-      const locks = new Map([...asked].filter(([id]) => !used.has(id)));
-      for (const id of this.findNeededOwners(Array.from(locks.keys(), idToInteger))) locks.delete(idFromInteger(id));
       // At once, so that nobody writes with a lock that the hub has given to others.
-      this.lockDb.transact(() => this.putLocksBack(locks));
+      this.lockDb.transact(() => this.putAskedLocksBack());
       await this.returnLocks();
     });
   }
 
-  private putLocksBack(locks: LockStates): void {
+  private putAskedLocksBack(): void {
+    // Others have used what went with a saved transaction.
+    const unsaved = `txnId='${ServerBasedLocks._unsavedChangesTxnId}'`;
+    const selectOf = (condition: string) => `SELECT elementId FROM txn_locks WHERE ${condition} AND NOT abandoned`;
+    this.change(`DELETE FROM lowered WHERE id IN (${selectOf(`NOT ${unsaved}`)}) AND id NOT IN (${selectOf(unsaved)})`);
     // Before `returns` is filled: the hub doesn't have these, so it can't hold them for later.
     this.clearDiscoveredLocks();
-    const rows = `[${Array.from(locks, ([id, state]) => `[${idToInteger(id)},${state}]`)}]`;
-    const change = (sql: string) => this.write("update lock in database", sql, rows);
-    const asked = "(SELECT value->>0 AS id,value->>1 AS state FROM json_each(?)) AS asked";
-    change(`INSERT INTO returns(id,held,state)
-      SELECT asked.id,coalesce(locks.state,${None}),asked.state FROM ${asked} LEFT JOIN locks ON locks.id=asked.id WHERE TRUE
-      ON CONFLICT(id) DO UPDATE SET state=excluded.state`);
-    change(`UPDATE locks SET state=asked.state FROM ${asked} WHERE asked.id=locks.id`);
-    change(`DELETE FROM locks WHERE state=${None} AND id IN (SELECT value->>0 FROM json_each(?))`);
-    this.deleteTxnLocks(locks.keys());
-  }
-
-  /** Those of the elements whose locks went with a saved transaction. */
-  private findUsed(elements: LockStates): Set<Id64String> {
-    const rows = this.lockDb.readRows(
-      `SELECT elementId FROM txn_locks WHERE NOT abandoned AND elementId IN (SELECT value FROM json_each(?))
-        GROUP BY elementId HAVING max(txnId)<>?`,
-      `[${Array.from(elements.keys(), idToInteger)}]`,
-      ServerBasedLocks._unsavedChangesTxnId,
-    );
-    return new Set(rows.map(([id]) => idFromInteger(id as bigint)));
+    this.change("UPDATE lowered SET held=locks.state FROM locks WHERE locks.id=lowered.id");
+    this.lowerLocks();
+    this.change("DELETE FROM txn_locks WHERE elementId IN (SELECT id FROM lowered)");
   }
 
   /** At once, since each search goes through all records. */
