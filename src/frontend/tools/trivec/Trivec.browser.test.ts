@@ -8,7 +8,7 @@ import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
-import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
@@ -199,4 +199,15 @@ test("standard planes follow the axes of a model that is turned against north", 
   varnix.setEcefLocation(location.toJSON());
   const front = TrivecHintBuilder.getContextRotation(ContextRotationId.Front, viewport);
   expect(front && round(front.rowZ())).toEqual([0, -1, 0]);
+});
+
+test("a tool goes on although the view in which the compass stood was closed", () => {
+  const container = document.body.appendChild(document.createElement("div"));
+  container.style.cssText = "width: 100px; height: 100px";
+  const other = ScreenViewport.create(container, viewport.view.clone());
+  VarnixApp.trivec.currentView = other;
+  other.dispose();
+  container.remove();
+  VarnixApp.trivec.onViewToolExit();
+  expect(VarnixApp.trivec.isEnabled).toBe(true);
 });

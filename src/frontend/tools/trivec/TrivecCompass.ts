@@ -90,7 +90,7 @@ export class TrivecCompass {
   updateRotation(isForced = false): void {
     const { flags, axes } = this;
     const { currentView } = this.trivec;
-    if (!currentView || (flags.lockedRotation && !isForced)) return;
+    if (!currentView?.hasView || (flags.lockedRotation && !isForced)) return;
     const before = axes.clone();
     this.computeAxes(currentView);
     flags.rotationNeedsUpdate = false;
