@@ -65,8 +65,9 @@ async function zoomTo(viewport: ScreenViewport, elementIds?: Id64Arg): Promise<v
   else {
     // In a drawing, other models would be somewhere else.
     const shown = hilited.models.toId64Array().filter((id) => view.is3d() || view.viewsModel(id));
-    const ranges = await models.queryModelRanges(shown);
-    const corners = ranges.flatMap((range) => Range3d.fromJSON(range).corners());
+    // Models of definitions or documents are nowhere.
+    const places = await models.queryExtents(shown);
+    const corners = places.flatMap(({ extents }) => (extents ? Range3d.fromJSON(extents).corners() : []));
     if (corners.length > 0 && viewport.hasView && viewport.view === view) viewport.zoomToVolume(corners, options);
   }
 }
