@@ -7,12 +7,21 @@ import { availableParallelism } from "node:os";
 import { promisify } from "node:util";
 import { brotliCompressSync, constants } from "node:zlib";
 
-/** @type {Record<string, { code: string, kind: string, name: string, area?: string, proj4?: string, bbox?: number[] }>} */
+/** @type {Record<string, { code: string, kind: string, name: string, area?: string, wkt?: string, proj4?: string, bbox?: number[] }>} */
 const systems = createRequire(import.meta.url)("epsg-index/all.json");
 
 const packedSystems = Object.values(systems).filter(
   ({ kind, proj4, bbox }) => /^CRS-(PROJCRS|GEOGCRS)$/.test(kind) && proj4 && bbox,
 );
+/** The latitudes and longitudes of states and provinces in North America, or of their parts. */
+/** @type {Map<string, number[][]>} */
+const stateAreas = new Map();
+for (const { name, area = "", bbox } of packedSystems) {
+  const state = /^(?:United States \(USA\)|Canada) - ([A-Z][A-Za-z ]+[a-z])(?: - |\.|$)/.exec(area)?.[1];
+  if (state && bbox && name.startsWith("NAD27 / ")) stateAreas.set(state, [...(stateAreas.get(state) ?? []), bbox]);
+}
+/** @type {Map<string, ReturnType<typeof findDatumShifts>>} */
+const shiftsOfDatums = new Map();
 // One a line: code, name, definition, the latitudes and longitudes that it is made for (north, west, south, east), and how its
 // datum lies to WGS84. The first of these shifts counts whose area holds the place, or else the last. Each has its area, its
 // accuracy in metres if that is known, and the values of TOWGS84.
@@ -23,14 +32,14 @@ await Promise.all(
   Array.from({ length: availableParallelism() }, async () => {
     while (next < packedSystems.length) {
       const index = next++;
-      const { code, name, area, proj4 = "", bbox = [] } = packedSystems[index];
+      const { code, name, wkt = "", proj4 = "", bbox = [] } = packedSystems[index];
       const definition = proj4.replace(/ \+(no_defs|type=crs)/g, "").replace("+datum=NAD27", "+ellps=clrk66");
       // People combine American surveys of 1983 and later: they fit together only if none gets a shift of its own.
       const isUnshifted = name.startsWith("NAD83") && definition.includes("+towgs84=0,0,0,0,0,0,0");
       const { shifts, meridian } =
         isUnshifted || /\+(datum=|nadgrids=@)/.test(definition)
           ? { shifts: [], meridian: undefined }
-          : await findDatumShifts(code, name, bbox, area);
+          : await getDatumShifts(findDatum(code, name, wkt), bbox);
       const packed = shifts
         .map(({ area, accuracy, values }) => [...area, accuracy < 999 ? accuracy : "", ...values].join())
         .join(";");
@@ -50,60 +59,101 @@ console.log(`${lines.length} systems, ${Math.ceil(packed.length / 1024)} KB`);
 /** @typedef {{ area: number[], accuracy: number, values: number[] }} DatumShift */
 
 /**
- * Returns the ways to WGS84 that PROJ knows without grids of corrections, those made for the place first. Those of the index
- * are missing for many systems, and in wrong units for others: the Dutch grid would be off by 170 m.
+ * Returns the code of the system of longitude and latitude that a system is based on.
  * @param {string} code
  * @param {string} name
- * @param {number[]} bbox
- * @param {string} [areaName] such as "Canada - Quebec."
+ * @param {string} text
  */
-async function findDatumShifts(code, name, [north, west, south, east], areaName = "") {
+function findDatum(code, name, text) {
   // These have nothing but a grid. They are newer surveys from the same points as others, and lie within 20 m of them.
-  const similar = { "RD/83": "EPSG:4314", "PD/83": "EPSG:4314", "NAD27(76)": "EPSG:4267", "NAD27(CGQ77)": "EPSG:4267" };
+  const similar = { "RD/83": "4314", "PD/83": "4314", "NAD27(76)": "4267", "NAD27(CGQ77)": "4267" };
   const own = Object.entries(similar).find(([prefix]) => name.startsWith(prefix))?.[1];
+  return own ?? /AUTHORITY\["EPSG","(\d+)"\]\],PROJECTION/.exec(text)?.[1] ?? code;
+}
+
+/**
+ * Returns the shifts of a datum for the area of a system. Surveys of one place in several systems of a datum fit together only
+ * if all have the same.
+ * @param {string} datum
+ * @param {number[]} bbox
+ */
+async function getDatumShifts(datum, bbox) {
+  const known = shiftsOfDatums.get(datum) ?? findDatumShifts(datum, systems[datum]?.bbox ?? bbox);
+  shiftsOfDatums.set(datum, known);
+  const { shifts, meridian } = await known;
+  const [north, west, south, east] = bbox;
+  const width = getWidth(west, east);
+  const near = shifts.filter(({ area: [n, w, s, e] }) => {
+    return n > south && s < north && (getWidth(west, w) < width || getWidth(w, west) < getWidth(w, e));
+  });
+  const last = near.findIndex(({ area: [n, w, s, e] }) => {
+    return n >= north && s <= south && getWidth(w, west) + width <= getWidth(w, e);
+  });
+  const needed = last < 0 ? near : near.slice(0, last + 1);
+  while (needed.at(-2)?.values.join() === needed.at(-1)?.values.join() && needed.length > 1) needed.splice(-2, 1);
+  return { shifts: needed, meridian };
+}
+
+/**
+ * Returns how far it is eastwards from one longitude to another, in degrees.
+ * @param {number} west
+ * @param {number} east
+ */
+function getWidth(west, east) {
+  return east - west + (east < west ? 360 : 0);
+}
+
+/**
+ * Returns the ways to WGS84 that PROJ knows without grids of corrections, those made for the smallest areas first. Those of the
+ * index are missing for many systems, and in wrong units for others: the Dutch grid would be off by 170 m.
+ * @param {string} code
+ * @param {number[]} bbox
+ */
+async function findDatumShifts(code, [north, west, south, east]) {
   const area = ["--bbox", [west, south, east, north].join()];
   const options =
     "--spatial-test intersects --grid-check discard_missing --hide-ballpark -o PROJ,PROJJSON --single-line";
   let output = "";
   // Some systems of ESRI have numbers among those of EPSG.
-  for (const id of own ? [own] : [`EPSG:${code}`, `ESRI:${code}`]) {
+  for (const id of [`EPSG:${code}`, `ESRI:${code}`]) {
     const args = ["-s", id, "-t", "EPSG:4326", ...area, ...options.split(" ")];
     // It doesn't know the oldest ones.
     const { stdout } = await promisify(execFile)("projinfo", args).catch(() => ({ stdout: "" }));
     output ||= stdout;
   }
-  /** @type {(DatumShift & { areaName: string })[]} */
-  const all = [];
+  /** @type {(DatumShift & { rank: number })[]} */
+  const shifts = [];
   for (const operation of output.split("Operation No.").slice(1)) {
     const values = readDatumShift(/^\+proj=.*/m.exec(operation)?.[0] ?? "");
-    const { area: shiftArea = "", bbox } = JSON.parse(/^\{.*/m.exec(operation)?.[0] ?? "{}");
+    const { area: areaName = "", bbox } = JSON.parse(/^\{.*/m.exec(operation)?.[0] ?? "{}");
     // That of Kosovo leads 1.6 km away from all others.
     if (!values || !bbox || operation.includes("MGI 1901 to WGS 84 (14)")) continue;
-    all.push({
-      areaName: shiftArea,
-      area: [bbox.north_latitude, bbox.west_longitude, bbox.south_latitude, bbox.east_longitude],
-      accuracy: Number(/, ([\d.]+) m, /.exec(operation)?.[1] ?? Infinity),
-      values: values.map((value) => Number(value.toFixed(6))),
-    });
+    const whole = [bbox.north_latitude, bbox.west_longitude, bbox.south_latitude, bbox.east_longitude];
+    // The box around many states holds others, too. That of the sea and its islands holds a part of the mainland.
+    const isOfStates = code === "4267" && !/offshore|Aleutian/.test(areaName);
+    const parts = isOfStates ? [...stateAreas].filter(([state]) => areaName.includes(state)) : [];
+    const accuracy = Number(/, ([\d.]+) m, /.exec(operation)?.[1] ?? Infinity);
+    for (const area of [whole, ...parts.flatMap(([, areas]) => areas)])
+      shifts.push({
+        area,
+        accuracy,
+        values: values.map((value) => Number(value.toFixed(6))),
+        // Of two whose areas hold a place, that for the smaller one is rather meant for it, and so is the more accurate one.
+        rank: Math.min(accuracy, 999) * getSize(area) * Math.sqrt(getSize(whole)),
+      });
   }
-  // The boxes around states and provinces overlap, but their names say which shift is meant.
-  const state = /^(?:United States \(USA\)|USA|Canada) - ([A-Z][A-Za-z ]+[a-z])/.exec(areaName)?.[1] ?? "";
-  const ofState = all.filter((shift) => shift.areaName.includes(state));
-  const shifts = ofState.length > 0 ? ofState : all;
   // The first one is made for the largest part of the area.
   const rest = shifts.slice(0, 1).map((shift) => ({ ...shift, area: [north, west, south, east] }));
-  // Of two whose areas hold a place, the one for the smaller area is rather meant for it, and so is the more accurate one.
-  const rank = (/** @type {DatumShift} */ { accuracy, area: [n, w, s, e] }) =>
-    Math.min(accuracy, 1000) * (n - s) * (e - w + (e < w ? 360 : 0));
-  shifts.sort((a, b) => rank(a) - rank(b));
-  const crossesDateLine = west > east;
-  const last = shifts.findIndex(({ area: [n, w, s, e] }) => {
-    return n >= north && s <= south && w <= west && e >= east && w > e === crossesDateLine;
-  });
+  shifts.sort((a, b) => a.rank - b.rank);
+  const areas = new Set();
+  const needed = shifts.filter(({ area }) => !areas.has(area.join()) && areas.add(area.join()));
   const meridian = /\+pm=([\d.]+)/.exec(output)?.[1];
-  const needed = last < 0 ? [...shifts, ...rest] : shifts.slice(0, last + 1);
-  while (needed.at(-2)?.values.join() === needed.at(-1)?.values.join() && needed.length > 1) needed.splice(-2, 1);
-  return { shifts: needed, meridian };
+  return { shifts: [...needed, ...rest], meridian };
+}
+
+/** @param {number[]} area */
+function getSize([north, west, south, east]) {
+  return (north - south) * getWidth(west, east);
 }
 
 /**
