@@ -40,6 +40,8 @@ const wgs84 = "+proj=longlat +datum=WGS84 +no_defs";
  * metres, as models have them, also those of systems that count in feet.
  */
 export class CoordinateSystem {
+  /** How exactly its places are known, in metres; `undefined` if they are exact, or nobody knows. */
+  readonly accuracy: number | undefined;
   private readonly definition: Definition;
   private readonly converter: Converter;
   /** Whether its heights are above the sea. */
@@ -49,6 +51,7 @@ export class CoordinateSystem {
 
   private constructor(definition: Definition, hasSeaHeights: boolean, siteTransform?: Transform, place?: XAndY) {
     this.definition = definition;
+    this.accuracy = findDatumShift(definition, place)?.accuracy;
     this.converter = proj4(wgs84, addDatumShift(definition, place).replace(/\+(units|to_meter)=\S+/, ""));
     this.hasSeaHeights = hasSeaHeights;
     this.siteTransform = siteTransform;

@@ -90,6 +90,25 @@ describe("a surveyor's system", () => {
     close();
   });
 
+  test("leaves a place to a few metres that another program may have computed better", () => {
+    const { db, close } = openModelFile();
+    const geographicCoordinateSystem = { horizontalCRS: { epsg: 26710 } };
+    db.updateVarnixProps({ globalOrigin: { x: -759892, y: -4320866, z: 0 }, geographicCoordinateSystem });
+    const { origin, orientation, xVector, yVector } = new EcefLocation(
+      db.getVarnixProps().ecefLocation ?? { origin: [0, 0, 0], orientation: {} },
+    ).toJSON();
+    for (const [distance, isKept] of [
+      [10, true],
+      [200, false],
+    ] as const) {
+      const moved = Point3d.fromJSON(origin).plusXYZ(distance, 0, 0);
+      db.updateVarnixProps({ ecefLocation: { origin: moved.toJSON(), orientation, xVector, yVector } });
+      const found = Point3d.fromJSON(db.getVarnixProps().ecefLocation?.origin);
+      expect(found.distance(moved) < 0.001).toBe(isKept);
+    }
+    close();
+  });
+
   test("refuses what lies outside, and what takes grids that aren't there", () => {
     const { db, close } = openModelFile();
     const statusOf = (epsg: number, geoCoords = [[11.58, 48.14, 0]], source = {}) => {

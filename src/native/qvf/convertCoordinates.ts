@@ -22,6 +22,8 @@ import { readModelProps } from "./modelProps.ts";
 interface Converter {
   toGeographic(point: XYAndZ): Point3d | GeoCoordStatus;
   fromGeographic(point: XYAndZ): Point3d | GeoCoordStatus;
+  /** In metres; see `CoordinateSystem`. */
+  readonly accuracy?: number | undefined;
 }
 
 /** Finds the spatial coordinates of places on the earth. */
@@ -93,6 +95,7 @@ function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoor
   const extents = Range3d.fromJSON(props.projectExtents);
   const system = found.around((extents.isNull ? Point3d.createZero() : extents.center).minus(origin));
   return {
+    accuracy: system.accuracy,
     toGeographic: (point) => system.toGeographic(Point3d.createFrom(point).minus(origin)),
     fromGeographic: (point) => {
       const coordinates = system.fromGeographic(point);
@@ -112,11 +115,14 @@ export function findEcefLocation(props: VarnixProps): EcefLocationProps | undefi
   if (!props.geographicCoordinateSystem || (stored && !isComputed)) return stored;
   const extents = Range3d.fromJSON(props.projectExtents);
   const center = extents.isNull ? Point3d.createZero() : extents.center;
-  const location = computeEcefLocation(props, center);
+  const converter = createSystemConverter(props);
+  if (typeof converter !== "object") return stored;
+  const location = computeEcefLocation(converter, center);
   if (!location || !stored) return location?.toJSON() ?? stored;
-  // Versions that convert worse may have computed it.
+  // Versions that convert worse may have computed it, but also programs with a grid of corrections.
   const [before, now] = [new EcefLocation(stored), location].map((it) => it.getTransform().multiplyPoint3d(center));
-  return before.distance(now) > 1 ? location.toJSON() : stored;
+  const tolerance = Math.max(1, 3 * (converter.accuracy ?? 0));
+  return before.distance(now) > tolerance ? location.toJSON() : stored;
 }
 
 /** Says what is wrong with a surveyor's system that gives a model no place on the earth: no map shows the model then. */
@@ -142,9 +148,7 @@ export function explainMissingLocation({
 }
 
 /** `undefined` when the surveyor's system doesn't say where `center` lies. */
-function computeEcefLocation(props: VarnixProps, center: Point3d): EcefLocation | undefined {
-  const converter = createSystemConverter(props);
-  if (!converter || typeof converter === "number") return undefined;
+function computeEcefLocation(converter: Converter, center: Point3d): EcefLocation | undefined {
   const toEcef = (dx: number, dy: number) => {
     const place = converter.toGeographic({ x: center.x + dx, y: center.y + dy, z: 0 });
     if (typeof place === "number") return undefined;
