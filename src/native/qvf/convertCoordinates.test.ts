@@ -105,6 +105,17 @@ describe("a surveyor's system", () => {
       db.updateVarnixProps({ ecefLocation: { origin: moved.toJSON(), orientation, xVector, yVector } });
       const found = Point3d.fromJSON(db.getVarnixProps().ecefLocation?.origin);
       expect(found.distance(moved) < 0.001).toBe(isKept);
+      // What is converted lies there too.
+      const request = { target: "WGS84", varnixCoords: [[0, 0, 0]] };
+      const [{ p }] = db.getGeoCoordinatesFromVarnixCoordinates(request).geoCoords;
+      const { x: longitude, y: latitude } = Point3d.fromJSON(p);
+      const place = Cartographic.fromEcef(found);
+      expect([longitude, latitude]).toEqual([
+        expect.closeTo(place?.longitudeDegrees ?? 0, 6),
+        expect.closeTo(place?.latitudeDegrees ?? 0, 6),
+      ]);
+      const back = db.getVarnixCoordinatesFromGeoCoordinates({ source: "WGS84", geoCoords: [p] }).varnixCoords[0].p;
+      expect(Point3d.fromJSON(back).magnitude()).toBeLessThan(0.001);
     }
     close();
   });

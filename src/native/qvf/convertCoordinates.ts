@@ -71,8 +71,9 @@ function findConverter(datum: GeoDatum): Converter | GeoCoordStatus {
 function findModelConverter(connection: SqliteConnection): Converter | GeoCoordStatus {
   const props = readModelProps(connection);
   const system = createSystemConverter(props);
-  if (system && typeof system !== "number") return system;
   const location = props.ecefLocation && new EcefLocation(props.ecefLocation);
+  if (typeof system === "object")
+    return location?.isValid ? fitToLocation(system, location, findCenter(props)) : system;
   if (!location?.isValid) return system ?? GeoCoordStatus.NoGCSDefined;
   const transform = location.getTransform();
   return {
@@ -81,10 +82,47 @@ function findModelConverter(connection: SqliteConnection): Converter | GeoCoordS
       if (!place) return GeoCoordStatus.OutOfMathematicalDomain;
       return Point3d.create(place.longitudeDegrees, place.latitudeDegrees, place.height);
     },
-    fromGeographic: ({ x, y, z }) =>
-      transform.multiplyInversePoint3d(Cartographic.fromDegrees({ longitude: x, latitude: y, height: z }).toEcef()) ??
-      GeoCoordStatus.OutOfMathematicalDomain,
+    fromGeographic: (place) =>
+      transform.multiplyInversePoint3d(toEcef(place)) ?? GeoCoordStatus.OutOfMathematicalDomain,
   };
+}
+
+/**
+ * Corrects a system whose places are known to some metres only, by the place of a model: a program with a grid of corrections
+ * may have computed that. Where the two are further apart, somebody has put the model elsewhere.
+ */
+function fitToLocation(system: Converter, location: EcefLocation, center: Point3d): Converter {
+  const place = system.accuracy ? system.toGeographic(center) : undefined;
+  if (!place || typeof place === "number") return system;
+  const offset = Vector3d.createStartEnd(toEcef(place), location.getTransform().multiplyPoint3d(center));
+  const up = EcefLocation.createFromCartographicOrigin(toCartographic(place)).getTransform().matrix.columnZ();
+  offset.addScaledInPlace(up, -offset.dotProduct(up));
+  const distance = offset.magnitude();
+  if (distance < 0.001 || distance > getTolerance(system)) return system;
+  const move = (point: Point3d | GeoCoordStatus, scale: number): Point3d | GeoCoordStatus => {
+    if (typeof point === "number") return point;
+    const moved = Cartographic.fromEcef(toEcef(point).plusScaled(offset, scale));
+    return moved ? Point3d.create(moved.longitudeDegrees, moved.latitudeDegrees, point.z) : point;
+  };
+  return {
+    toGeographic: (point) => move(system.toGeographic(point), 1),
+    fromGeographic: (point) => {
+      const moved = move(Point3d.createFrom(point), -1);
+      return typeof moved === "number" ? moved : system.fromGeographic(moved);
+    },
+  };
+}
+
+/** How far a place that another program has computed may be off ours, in metres. */
+const getTolerance = ({ accuracy = 0 }: Converter) => Math.max(1, 3 * accuracy);
+
+/** Takes degrees. */
+const toCartographic = ({ x, y, z }: XYAndZ) => Cartographic.fromDegrees({ longitude: x, latitude: y, height: z });
+const toEcef = (place: XYAndZ) => toCartographic(place).toEcef();
+
+function findCenter({ projectExtents }: Partial<VarnixProps>): Point3d {
+  const extents = Range3d.fromJSON(projectExtents);
+  return extents.isNull ? Point3d.createZero() : extents.center;
 }
 
 /** Coordinates of the system count from the model's global origin. */
@@ -92,8 +130,7 @@ function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoor
   const found = props.geographicCoordinateSystem && CoordinateSystem.find(props.geographicCoordinateSystem, true);
   if (!found || typeof found === "number") return found;
   const origin = Point3d.fromJSON(props.globalOrigin);
-  const extents = Range3d.fromJSON(props.projectExtents);
-  const system = found.around((extents.isNull ? Point3d.createZero() : extents.center).minus(origin));
+  const system = found.around(findCenter(props).minus(origin));
   return {
     accuracy: system.accuracy,
     toGeographic: (point) => system.toGeographic(Point3d.createFrom(point).minus(origin)),
@@ -113,16 +150,14 @@ export function findEcefLocation(props: VarnixProps): EcefLocationProps | undefi
   // Only places that were computed have axes and no origin.
   const isComputed = stored?.xVector !== undefined && stored.cartographicOrigin === undefined;
   if (!props.geographicCoordinateSystem || (stored && !isComputed)) return stored;
-  const extents = Range3d.fromJSON(props.projectExtents);
-  const center = extents.isNull ? Point3d.createZero() : extents.center;
+  const center = findCenter(props);
   const converter = createSystemConverter(props);
   if (typeof converter !== "object") return stored;
   const location = computeEcefLocation(converter, center);
   if (!location || !stored) return location?.toJSON() ?? stored;
   // Versions that convert worse may have computed it, but also programs with a grid of corrections.
   const [before, now] = [new EcefLocation(stored), location].map((it) => it.getTransform().multiplyPoint3d(center));
-  const tolerance = Math.max(1, 3 * (converter.accuracy ?? 0));
-  return before.distance(now) > tolerance ? location.toJSON() : stored;
+  return before.distance(now) > getTolerance(converter) ? location.toJSON() : stored;
 }
 
 /** Says what is wrong with a surveyor's system that gives a model no place on the earth: no map shows the model then. */
@@ -149,14 +184,13 @@ export function explainMissingLocation({
 
 /** `undefined` when the surveyor's system doesn't say where `center` lies. */
 function computeEcefLocation(converter: Converter, center: Point3d): EcefLocation | undefined {
-  const toEcef = (dx: number, dy: number) => {
+  const find = (dx: number, dy: number) => {
     const place = converter.toGeographic({ x: center.x + dx, y: center.y + dy, z: 0 });
-    if (typeof place === "number") return undefined;
-    return Cartographic.fromDegrees({ longitude: place.x, latitude: place.y, height: place.z }).toEcef();
+    return typeof place === "number" ? undefined : toEcef(place);
   };
   // Metres of a projection aren't quite as long as on the ground.
   const step = 10;
-  const [middle, east, north] = [toEcef(0, 0), toEcef(step, 0), toEcef(0, step)];
+  const [middle, east, north] = [find(0, 0), find(step, 0), find(0, step)];
   if (!middle || !east || !north) return undefined;
   const [xVector, yVector] = [east, north].map((end) => Vector3d.createStartEnd(middle, end).scale(1 / step));
   const origin = middle.plus2Scaled(xVector, -center.x, yVector, -center.y);
