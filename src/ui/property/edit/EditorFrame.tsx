@@ -37,7 +37,10 @@ export function EditorFrame({
   useEffect(() => {
     if (!setFocus || !element.current) return;
     const control = findFirstFocusableDescendant(element.current);
-    if (control && "focus" in control && typeof control.focus === "function") control.focus();
+    if (!(control instanceof HTMLElement)) return;
+    control.focus();
+    // People have asked for the list or the calendar already.
+    if (control.ariaHasPopup) control.click();
   }, [setFocus]);
 
   const pressKey = (event: KeyboardEvent<HTMLElement>) => {

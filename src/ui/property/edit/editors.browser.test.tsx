@@ -97,14 +97,12 @@ describe.each(systems)("editors, %s", (system) => {
   test("a choice counts at once", async () => {
     const choices = ["Small", "Large"].map((label, value) => ({ label, value }));
     const reports = await edit(createRecord("enum", 0, { enum: { choices: Promise.resolve(choices) } }), system);
-    await userEvent.click(page.getByRole("combobox"));
     await userEvent.click(page.getByRole("option", { name: "Large" }));
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: 1 }]));
   });
 
   test("a picked weight counts at once", async () => {
     const reports = await edit(createRecord("number", 0, { editor: { name: "weight-picker" } }), system);
-    await page.getByRole("button", { name: "Property" }).click();
     await expect.element(page.getByRole("option", { name: "0", selected: true })).toBeVisible();
     await page.getByRole("option", { name: "3" }).click();
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: 3 }]));
@@ -112,14 +110,12 @@ describe.each(systems)("editors, %s", (system) => {
 
   test.each(["shortdate", "datetime"])("a chosen day counts at once, %s", async (type) => {
     const reports = await edit(createRecord(type, new Date("2026-12-18")), system);
-    await userEvent.click(page.getByRole("button", { name: /^Property/ }));
     await userEvent.click(page.getByText("24"));
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: new Date("2026-12-24") }]));
   });
 
   test.each(["shortdate", "datetime"])("a first day has no time, %s", async (type) => {
     const reports = await edit(createRecord(type), system);
-    await userEvent.click(page.getByRole("button", { name: /^Property/ }));
     await userEvent.click(page.getByRole("option", { name: / 24,/ }));
     if (type === "datetime") {
       // People may still give it a time.

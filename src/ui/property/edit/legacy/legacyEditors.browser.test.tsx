@@ -78,7 +78,8 @@ test("keeps a date only when people say so", async () => {
   await render(<EditorContainer setFocus propertyRecord={record} onCommit={onCommit} onCancel={onCancel} />);
   const button = page.getByRole("button", { name: /^Inspected: .*05\/06\/2026/ });
   for (const end of ["Cancel", "OK"]) {
-    await button.click();
+    // It opens by itself when the edit begins.
+    if (end === "OK") await button.click();
     await page.getByRole("textbox", { name: "Minutes" }).click();
     await userEvent.keyboard("{ArrowUp}");
     await page.getByRole("button", { name: end }).click();
