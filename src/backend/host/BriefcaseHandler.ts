@@ -30,7 +30,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
-import { waitForEdit } from "./waitForEdit.ts";
+import { waitForEdit } from "./waitForApps.ts";
 
 type BriefcaseMethods = Omit<
   FrontendToBackendMethods,

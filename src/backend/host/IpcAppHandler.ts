@@ -31,7 +31,7 @@ import { IpcHandler } from "./IpcHandler.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 import { readFirstView } from "./readFirstView.ts";
 import { cancelTileContentRequests } from "./tiles/tileRequests.ts";
-import { waitForEdit } from "./waitForEdit.ts";
+import { waitForEdit, waitForSave } from "./waitForApps.ts";
 
 const rootSubjectId = "0x1";
 
@@ -106,6 +106,7 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
     const location = ecefLocation && new EcefLocation(ecefLocation);
     if (location && !location.isValid) throw new VarnixError(VarnixStatus.BadRequest, "No place on the earth");
     await changeInOrder(key, async () => {
+      await waitForEdit(db);
       await db.locks.acquireLocks({ exclusive: rootSubjectId });
       await db.largeChanges.write(() =>
         withEditTxn(db, "Change location", (txn) => {
@@ -166,14 +167,14 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
 function changeInOrder(key: string, change: (db: BriefcaseDb) => Promise<void>): Promise<void> {
   const db = findBriefcase(key);
   return db.largeChanges.requests.run(async () => {
-    await waitForEdit(db);
+    await waitForSave(db);
     await change(db);
   });
 }
 
 /** What people have changed before they exchange changes is a part of these. */
 function finishChanges(db: BriefcaseDb): Promise<void> {
-  return db.largeChanges.requests.run(() => waitForEdit(db));
+  return db.largeChanges.requests.run(() => waitForSave(db));
 }
 
 /** Nothing to undo or redo is no error. */

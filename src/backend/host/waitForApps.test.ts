@@ -9,7 +9,7 @@ import { SharedSample } from "#backend/sync/testing/SharedSample.ts";
 import { lumaroAppPath } from "#common/host/appFiles.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { BriefcaseHandler } from "./BriefcaseHandler.ts";
-import { waitForEdit } from "./waitForEdit.ts";
+import { waitForEdit, waitForSave } from "./waitForApps.ts";
 
 registerCoreClasses();
 
@@ -39,9 +39,12 @@ test("what people change follows the edit of an app that is under way", async ()
 
 test("people are told which app never finishes its edit", async () => {
   const start = runInThisContext("(edit) => edit.start()", { filename: `${lumaroAppPath}/sample%20app/index.js` });
-  start(new EditTxn(db, ""));
-  await expect(waitForEdit(db, 0)).rejects.toMatchObject({
-    errorNumber: ChangeSetStatus.HasUncommittedChanges,
-    app: "sample app",
-  });
+  const edit = new EditTxn(db, "");
+  start(edit);
+  const failure = { errorNumber: ChangeSetStatus.HasUncommittedChanges, app: "sample app" };
+  await expect(waitForEdit(db, 0)).rejects.toMatchObject(failure);
+  // Nothing has changed yet that could get in the way of others.
+  await waitForSave(db, 0);
+  edit.saveFileProperty({ namespace: "sample", name: "state" }, "new");
+  await expect(waitForSave(db, 0)).rejects.toMatchObject(failure);
 });
