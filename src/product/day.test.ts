@@ -88,7 +88,6 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ann.click("Find in the model");
   await ann.type("Wall 2.2");
   await ann.click("Wall 2.2", "90 minutes");
-  await page.pressEnter();
   await ann.click("30 minutes");
   await ann.see("1 change to send");
 
@@ -138,7 +137,6 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ben.type("Wall 2.2");
   await ben.click("Wall 2.2");
   await ben.click("30 minutes");
-  await ben.host.page.pressEnter();
   await ben.click("90 minutes", "1 change to send", "What did you change?");
   await ben.type("It must hold for 90");
   await ben.click("Send");
