@@ -37,7 +37,8 @@ export const tileThreads = new ThreadPool({
   script: { source: "native/tiles/serve/tileThread.ts", bundle: "threads/tiles.js" },
   size: threadCount,
   maxHeap: largeHeap,
-  maxYoungHeap: 32,
+  // With less, threads spend more time on collecting; with more, they only take more memory.
+  maxYoungHeap: 16,
 });
 
 const cache = new TileCache();
