@@ -34,6 +34,7 @@ test.each([
   ["PUT", [503, 503, 503, 503], 503],
   ["GET", [new Error("self-signed certificate")], "self-signed certificate"],
   ["POST", [503], 503],
+  ["POST", [429, 200], 200],
   ["POST", [new TypeError("fetch failed")], "fetch failed"],
 ] as const)("a %s with the answers %j ends with %j", async (method, answers, end) => {
   for (const answer of answers)

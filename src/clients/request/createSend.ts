@@ -1,5 +1,6 @@
 import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { parseRetryAfter } from "#core/time/parseRetryAfter.ts";
 import { buildHeaders } from "./buildHeaders.ts";
 import { NoAccessTokenError } from "./CorvaneRequestError.ts";
 import { HttpClientRetryPolicy } from "./RetryPolicy.ts";
@@ -16,6 +17,8 @@ export interface SendProps {
 }
 
 const timeoutMs = 60_000;
+/** People don't wait longer for a service that wants to be left alone. */
+const longestPauseMs = 30_000;
 const repeatable: readonly string[] = ["GET", "HEAD", "PUT"];
 const defaultPolicy = new HttpClientRetryPolicy();
 
@@ -26,7 +29,6 @@ export function createSend({ addresses, getAccessToken }: SendProps): Send {
     let accessToken = options.accessToken ?? (await getAccessToken());
     if (!accessToken) throw new NoAccessTokenError();
     const { method = "GET", body, signal, retryPolicy = defaultPolicy } = options;
-    const maxRetries = repeatable.includes(method) ? retryPolicy.maxRetries : 0;
 
     let mayRenew = options.accessToken === undefined;
     let mayMove = true;
@@ -57,13 +59,20 @@ export function createSend({ addresses, getAccessToken }: SendProps): Send {
         }
       }
       const error = "error" in attempt ? attempt.error : attempt.response.ok ? undefined : attempt;
-      const isFinal = retriesInvoked >= maxRetries || signal?.aborted || isCertificateError(error);
-      if (error !== undefined && !isFinal && retryPolicy.shouldRetry({ error })) {
-        const wait = retryPolicy.getSleepDurationInMs({ retriesInvoked });
+      const { status, headers } = "response" in attempt ? attempt.response : {};
+      const pause = parseRetryAfter(headers?.get("retry-after")) ?? 0;
+      const isFinal = retriesInvoked >= retryPolicy.maxRetries || pause > longestPauseMs || signal?.aborted;
+      // With 429 the service says that it has done nothing, whatever was asked for.
+      const mayRepeat = () => status === 429 || (repeatable.includes(method) && retryPolicy.shouldRetry({ error }));
+      if (error !== undefined && !isFinal && !isCertificateError(error) && mayRepeat()) {
+        const wait = Math.max(pause, retryPolicy.getSleepDurationInMs({ retriesInvoked }));
         const reason = "error" in attempt ? getErrorStrings(error) : `status ${attempt.response.status}`;
         Logger.logInfo(requestLogCategory, `${method} ${url.pathname} is repeated in ${wait} ms`, { reason });
         if ("response" in attempt) void attempt.response.body?.cancel();
-        await new Promise((resolve) => setTimeout(resolve, wait));
+        await new Promise((resolve) => {
+          setTimeout(resolve, wait);
+          signal?.addEventListener("abort", resolve, { once: true });
+        });
         continue;
       }
       if ("error" in attempt) throw attempt.error;
@@ -83,7 +92,10 @@ export function resolveAddress(addresses: ServiceAddresses, address: string): UR
 
 async function sendOnce(url: URL, init: RequestInit): Promise<{ response: Response } | { error: unknown }> {
   try {
-    return { response: await fetch(url, init) };
+    const response = await fetch(url, init);
+    // The connection may break off in the middle of an answer.
+    if (init.method === "GET") await response.clone().arrayBuffer();
+    return { response };
   } catch (error) {
     return { error };
   }

@@ -16,10 +16,16 @@ export async function request(
   const trace = service !== "mapService" && { traceparent: `00-${traceId}-${traceId.slice(16)}-01` };
   const response = await send(service, path, { accept, ...options, headers: { ...trace, ...options.headers } });
   if (response.ok) return response;
+  throw await readRefusal(response, traceId);
+}
+
+/** Returns what a service says about a failure as an error. Pages, such as those of gateways, are for nobody's eyes. */
+export async function readRefusal(response: Response, traceId?: string): Promise<CorvaneRequestError> {
   const text = await response.text().catch(() => "");
   const errorBody = extractCorvaneErrorBody(parse(text));
-  const message = errorBody?.message || text || response.statusText || `Status ${response.status}`;
-  throw new CorvaneRequestError({ message, response, errorBody, traceId });
+  const words = text.trimStart().startsWith("<") ? "" : text;
+  const message = errorBody?.message || words || response.statusText || `Status ${response.status}`;
+  return new CorvaneRequestError({ message, response, errorBody, traceId });
 }
 
 /** The same with a JSON body, if there is one. Returns the JSON that was answered; `undefined` when there is none. */

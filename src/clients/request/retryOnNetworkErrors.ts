@@ -3,7 +3,7 @@ import { Logger } from "#core/logging/Logger.ts";
 export const requestLogCategory = "DaxelLumaro.Request";
 
 const networkErrors =
-  /failed to fetch|fetch failed|load failed|network ?error|net::ERR_|socket hang up|other side closed|timeout|\bE(CONN|AI_AGAIN|NOTFOUND|TIMEDOUT|NETUNREACH|HOSTUNREACH|PIPE)|UND_ERR/i;
+  /failed to fetch|fetch failed|load failed|network ?error|net::ERR_|socket hang up|other side closed|timeout|timed out|\bE(CONN|AI_AGAIN|NOTFOUND|TIMEDOUT|NETUNREACH|HOSTUNREACH|PIPE)|UND_ERR/i;
 const certificateErrors = /certificate|\bCERT_|_CERT_|SELF_SIGNED|UNABLE_TO_(GET|VERIFY)|ERR_TLS/i;
 
 /** Whether a request failed on its way: it may do better later. */

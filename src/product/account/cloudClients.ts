@@ -26,6 +26,9 @@ export interface CloudClients {
   readonly modelMarks: MarksClient;
 }
 
+/** Requests that nobody answers fail only after minutes: people hear sooner that the services can't be reached. */
+const silenceMs = 5000;
+
 let clients: CloudClients | undefined;
 
 /** The clients of this page; `undefined` in a build without cloud services. */
@@ -35,11 +38,16 @@ export function getCloudClients(): CloudClients | undefined {
   const getAccessToken = (refused?: string) => getAuthorizationClient().getAccessToken(refused);
   const sendToService = createSend({ addresses, getAccessToken });
   const send: Send = async (...request) => {
+    const timer = setTimeout(checkConnectivity, silenceMs);
     try {
-      return await sendToService(...request);
+      const response = await sendToService(...request);
+      if (response.status >= 500) checkConnectivity();
+      return response;
     } catch (error) {
       if (isNetworkError(error)) checkConnectivity();
       throw error;
+    } finally {
+      clearTimeout(timer);
     }
   };
   const api = new CorvaneApi({

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
+import { isUnanswered } from "#product/logging/reportFailure.ts";
 import { refreshLocalModels } from "#product/models/refreshLocalModels.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
@@ -32,6 +33,9 @@ function Projects() {
   );
 }
 
+/** How often lists are asked for again that didn't come. */
+const retryMs = 30_000;
+
 /**
  * Loads the lists as soon as they can be, and anew when people sign in, or the network comes or goes. What others have
  * shared meanwhile is there when people come back to the window.
@@ -45,14 +49,23 @@ function useLists(areLocalModelsKnown: boolean): void {
     if (!areLocalModelsKnown) return;
     for (const list of [daxelList, varnixList])
       if (list.state.status === PagedListStatus.Complete) void list.refresh();
-      else if (list.state.status === PagedListStatus.FetchFailed) list.refetch();
+      else if (list.state.status === PagedListStatus.FetchFailed || (list.state.status && isOffline)) list.refetch();
     daxelList.start();
   }, [areLocalModelsKnown, userId, hasToken, isOffline]);
   useEffect(() => {
+    const retry = () => {
+      for (const list of [daxelList, varnixList])
+        if (list.state.status === PagedListStatus.FetchFailed && isUnanswered(list.state.error)) list.refetch();
+    };
     const refresh = () => {
+      retry();
       for (const list of [daxelList, varnixList]) void list.refresh();
     };
+    const timer = setInterval(retry, retryMs);
     addEventListener("focus", refresh);
-    return () => removeEventListener("focus", refresh);
+    return () => {
+      clearInterval(timer);
+      removeEventListener("focus", refresh);
+    };
   }, []);
 }

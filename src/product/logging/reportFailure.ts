@@ -1,3 +1,5 @@
+import { CorvaneRequestError } from "#clients/request/CorvaneRequestError.ts";
+import { isNetworkError } from "#clients/request/retryOnNetworkErrors.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { nameFailedApp } from "#common/host/nameFailedApp.ts";
 import { DbResult } from "#core/database/DbResult.ts";
@@ -17,7 +19,7 @@ export function reportFailure(error: unknown): string {
 /** Returns what happened, without the name of the error. It begins with the id of the app that has failed, if one has. */
 export function describeFailure(error: unknown): string {
   if (isDiskFull(error)) return text("diskFull");
-  if (CorvaneError.isError(error, VarnixHubStatus.NoAnswer)) return text("noAnswer");
+  if (CorvaneError.isError(error, VarnixHubStatus.NoAnswer) || isUnanswered(error)) return text("noAnswer");
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY)) return text("fileReadonly");
   if (CorvaneError.isError(error, VarnixStatus.VersionTooNew)) return text("fileTooNew");
   if (CorvaneError.isError(error, DbResult.QO_SQLITE_READONLY_DBMOVED)) return text("fileMoved");
@@ -30,6 +32,13 @@ export function describeFailure(error: unknown): string {
   if (message.includes("database disk image is malformed")) return text("fileDamaged");
   if (message.includes("unable to open database file")) return text("fileClosed");
   return nameFailedApp(error, message);
+}
+
+/** Whether a request of this page got no answer, or none in the words of a service. */
+export function isUnanswered(error: unknown): boolean {
+  if (error instanceof CorvaneRequestError)
+    return !error.errorBody && (error.status === 429 || Number(error.status) >= 500);
+  return (error instanceof TypeError || error instanceof DOMException) && isNetworkError(error);
 }
 
 function isDiskFull(error: unknown): boolean {

@@ -1,11 +1,12 @@
 import { backendSocketPath, rootChannel } from "#common/host/hostChannels.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
+import type { ServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { createIpcDispatcher } from "#common/ipc/createIpcDispatcher.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
-import { isInternetConnected } from "#root/network/isInternetConnected.ts";
+import { areServicesReachable, isInternetConnected } from "#root/network/isInternetConnected.ts";
 import { LocalServices } from "#root/profiles/LocalServices.ts";
 import { ProfileBackend } from "#root/profiles/ProfileBackend.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
@@ -16,8 +17,8 @@ import { FrontendToRootHandlers } from "./FrontendToRootHandlers.ts";
 import { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
 
 export interface RootHandlerOptions {
-  /** Where they stand in for the cloud, the product is online as long as they run. */
-  readonly localServices?: LocalServices;
+  /** The product is online as long as it reaches them; as long as they run, where this machine stands in for the cloud. */
+  readonly cloud?: { readonly addresses: ServiceAddresses; readonly local?: LocalServices };
   /** Called when the page shows something for the first time. */
   onFirstPaint(): void;
 }
@@ -25,9 +26,12 @@ export interface RootHandlerOptions {
 /**
  * Registers what the root does for each page and each backend process that starts from now on, and connects the two.
  */
-export function registerRootHandlers({ localServices, onFirstPaint }: RootHandlerOptions): void {
+export function registerRootHandlers({ cloud, onFirstPaint }: RootHandlerOptions): void {
   const connectivityMonitor = new ConnectivityMonitor({
-    isInternetConnected: async (attempts) => localServices?.isAvailable ?? isInternetConnected(attempts),
+    async isInternetConnected(attempts) {
+      if (!cloud) return isInternetConnected(attempts);
+      return cloud.local?.isAvailable ?? areServicesReachable(cloud.addresses.api, attempts);
+    },
     getProfile: () => ProfilesHandler.profileBasedInvocation,
   });
   const backendErrors = new UnhandledBackendErrors();

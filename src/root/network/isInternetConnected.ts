@@ -18,13 +18,32 @@ export async function isInternetConnected(
 ): Promise<boolean> {
   const addresses = Object.values(networkInterfaces()).flat();
   if (addresses.every((address) => address?.internal)) return false;
+  return getsAnswer(attempts, fetch, urls, () => true);
+}
+
+/**
+ * Whether the cloud services answer at `api`. The request has no token, so they refuse it: a page comes from somebody else,
+ * such as the network of a hotel, and an error of the server from a gateway that doesn't reach them.
+ */
+export function areServicesReachable(api: string, attempts: number, fetch: Fetch = globalThis.fetch): Promise<boolean> {
+  const isService = ({ ok, status, headers }: Response) =>
+    status < 500 && !(ok && headers.get("content-type")?.startsWith("text/html"));
+  return getsAnswer(attempts, fetch, [`${api}/daxels`], isService);
+}
+
+async function getsAnswer(
+  attempts: number,
+  fetch: Fetch,
+  urls: readonly string[],
+  isExpected: (response: Response) => boolean,
+): Promise<boolean> {
   for (let attempt = 0; attempt < attempts; attempt++) {
     try {
       const signal = AbortSignal.timeout(timeoutMs);
       const response = await fetch(urls[attempt % urls.length], { method: "HEAD", redirect: "manual", signal });
       await response.body?.cancel();
       // This response is that of a proxy that demands a login.
-      if (response.status !== 407) return true;
+      if (response.status !== 407 && isExpected(response)) return true;
     } catch {
       // No answer: the next attempt decides.
     }

@@ -77,7 +77,7 @@ async function initializeRootProcess(launchArgs: LaunchArgs): Promise<boolean> {
     startupApp: sessionApps.applicationConfig,
     mayStart: painted.promise,
   });
-  registerRootHandlers({ localServices: cloud?.local, onFirstPaint: painted.resolve });
+  registerRootHandlers({ cloud, onFirstPaint: painted.resolve });
   endOnSignals();
 
   const initOptions: BackendInitOptions = {

@@ -5,6 +5,7 @@ import { RpcResponseCacheControl } from "#common/rpc/RpcOperationPolicy.ts";
 import { RpcRequest } from "#common/rpc/RpcRequest.ts";
 import { ServerError } from "#common/rpc/ServerError.ts";
 import { JsonUtils } from "#core/json/JsonUtils.ts";
+import { parseRetryAfter } from "#core/time/parseRetryAfter.ts";
 import { readBinaryBody, writeBinaryBody } from "./binaryBody.ts";
 import type { CorvaneCloudRpcProtocol } from "./CorvaneCloudRpcProtocol.ts";
 import { RpcContentType } from "./RpcContentType.ts";
@@ -77,10 +78,7 @@ export class WebAppRpcRequest extends RpcRequest {
       return super.computeRetryAfter(attempts);
     }
     this.resetTransientFaultCount();
-    const seconds = Number(retryAfter);
-    if (Number.isFinite(seconds)) return seconds * 1000;
-    const time = Date.parse(retryAfter);
-    return Number.isNaN(time) ? super.computeRetryAfter(attempts) : time - Date.now();
+    return parseRetryAfter(retryAfter) ?? super.computeRetryAfter(attempts);
   }
 
   protected supplyRequest(): typeof Request {
