@@ -159,7 +159,10 @@ export class EditTxn {
     }
   }
 
-  /** Deletes elements in their order, until one of them can't be deleted: those before it stay deleted. */
+  /**
+   * Deletes elements in their order, until one of them can't be deleted: those before it stay deleted. One call for many
+   * elements takes half the time of a call for each.
+   */
   deleteElement(ids: Id64Arg): void {
     this.verifyWriteable();
     const elementIds = [...Id64.toIdSet(ids)];
