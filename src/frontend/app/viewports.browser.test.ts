@@ -182,6 +182,25 @@ test("what comes into sight as the view moves is drawn", async () => {
   VarnixApp.viewManager.dropViewport(viewport);
 });
 
+test("a viewport that is given the view of another one keeps its own, and the other one still follows its view", async () => {
+  const viewport = await open();
+  const element = document.createElement("div");
+  Object.assign(element.style, { width: "40px", height: "20px" });
+  parent.after(element);
+  expect(() => ScreenViewport.create(element, view)).toThrow("clone");
+  expect(element.childElementCount).toBe(0);
+  const other = ScreenViewport.create(element, view.clone());
+  const { view: own } = other;
+  expect(() => other.changeView(view)).toThrow("clone");
+  expect(other.view).toBe(own);
+  other.dispose();
+  element.remove();
+  viewport.changeCategoryDisplay(red.category, false);
+  await viewport.waitForSceneCompletion();
+  expect([elementAt(viewport, onRed), elementAt(viewport, onGreen)]).toEqual([undefined, green.id]);
+  VarnixApp.viewManager.dropViewport(viewport);
+});
+
 test("hiding and showing the panel around a viewport changes nothing, and a new form of it shows as much", async () => {
   const viewport = await open();
   const before = viewport.view.savePose();

@@ -86,7 +86,12 @@ export class ScreenViewport extends Viewport {
       throw new Error("viewport cannot be created from a div with zero width or height");
     const canvas = document.createElement("canvas");
     const viewport = new ScreenViewport(canvas, parentDiv, AppServices.renderSystem.createTarget(canvas));
-    viewport.changeView(view);
+    try {
+      viewport.changeView(view);
+    } catch (error) {
+      viewport.dispose();
+      throw error;
+    }
     return viewport;
   }
 

@@ -39,11 +39,7 @@ export class ShownView {
     const { viewport } = this;
     const { viewRect } = viewport;
     if (!viewport.isAspectRatioLocked && !viewRect.isNull) view.fixAspectRatio(viewRect.aspect);
-    if (view !== this.view) {
-      this.detach();
-      this.view = view;
-      viewport.attachToView();
-    }
+    if (view !== this.view) this.replaceView(view);
     const space = this.createSpace(view);
     if (!space) return ViewStatus.InvalidViewport;
     this.previousSpace = this.space;
@@ -56,6 +52,21 @@ export class ShownView {
       this.isChanging = false;
     }
     return ViewStatus.Success;
+  }
+
+  /** Keeps the view of before when the new one can't be shown, such as one that another viewport shows. */
+  private replaceView(view: ViewState): void {
+    const { view: previous, viewport } = this;
+    this.detach();
+    this.view = view;
+    try {
+      viewport.attachToView();
+    } catch (error) {
+      this.stopFollowing();
+      this.view = previous;
+      if (previous) viewport.attachToView();
+      throw error;
+    }
   }
 
   private createSpace(view: ViewState): ViewingSpace | undefined {
