@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type FormEvent, useMemo, useState } from "react";
+import { type FormEvent, useMemo, useState } from "react";
 import { PropertyValueFormat } from "#common/presentation/DescriptorProps.ts";
 import type { Field, PropertiesField } from "#features/presentation/content/fields.ts";
 import { writeValue } from "#features/presentation/filter/definition/writeFilterExpression.ts";
@@ -18,8 +18,6 @@ import "./ColumnValuesFilter.css";
 
 /** So many are offered at once. People find others by typing. */
 const maxOffered = 200;
-/** Between texts to look for, such as the lines of a spreadsheet. */
-const listSeparator = "; ";
 
 /** Whether the values of a field can be compared with others as a whole. */
 export function isFilterable(field: Field): field is PropertiesField {
@@ -40,21 +38,6 @@ export function createValuesExpression({ name }: Pick<Field, "name">, values: re
 function toRuleValue(value: NonNullable<UniqueValue["groupedRawValues"][number]>): Parameters<typeof writeValue>[0] {
   if (typeof value !== "object") return value;
   return { className: "", id: "id" in value ? String(value.id) : "" };
-}
-
-/**
- * Finds what has a text in its label, whatever the case. Of several texts with semicolons between them, each finds the label
- * that equals it, and only without one those that hold it.
- */
-export function findLabeled<T extends { readonly label: string }>(items: readonly T[], text: string): readonly T[] {
-  const normalize = (part: string) => part.trim().normalize().toLowerCase();
-  const labels = items.map(({ label }) => normalize(label));
-  const all = normalize(text);
-  const parts = new Set(text.split(listSeparator.trim()).map(normalize).filter(Boolean));
-  if (parts.size < 2) return items.filter((_, i) => labels[i].includes(all));
-  const known = new Set(labels);
-  const others = [...parts].filter((part) => !known.has(part));
-  return items.filter((_, i) => parts.has(labels[i]) || others.some((part) => labels[i].includes(part)));
 }
 
 export interface ColumnValuesFilterProps<Row> extends FilterFormProps<Row> {
@@ -88,7 +71,11 @@ export function ColumnValuesFilter<Row>({
     () => values.map((value) => ({ value, label: formatOptionLabel(value.displayValue, field.type.typeName) })),
     [values, field],
   );
-  const found = useMemo(() => findLabeled(labeled, text), [labeled, text]);
+  const found = useMemo(() => {
+    const normalize = (part: string) => part.normalize().toLowerCase();
+    const wanted = normalize(text.trim());
+    return labeled.filter(({ label }) => normalize(label).includes(wanted));
+  }, [labeled, text]);
   const toggle = (value: UniqueValue, isChosen: boolean) => {
     const others = chosen.filter(({ displayValue }) => displayValue !== value.displayValue);
     setChosen(isChosen ? [...others, value] : others);
@@ -100,13 +87,6 @@ export function ColumnValuesFilter<Row>({
     if (wanted.length > 0) setFilter(wanted);
     else if (text.trim() === "") clearFilter();
   };
-  const pasteList = (event: ClipboardEvent<HTMLInputElement>) => {
-    const lines = event.clipboardData.getData("text").split(/[\t\r\n]+/);
-    const list = lines.map((line) => line.trim()).filter(Boolean);
-    if (list.length < 2) return;
-    event.preventDefault();
-    setText(list.join(listSeparator));
-  };
   return (
     <form className="dxu-column-filter presentation-values-filter" onSubmit={submit}>
       <TextInput
@@ -116,7 +96,6 @@ export function ColumnValuesFilter<Row>({
         placeholder={translate("table.find-value")}
         value={text}
         onChange={({ target }) => setText(target.value)}
-        onPaste={pasteList}
       />
       <ul>
         {found.slice(0, maxOffered).map(({ value, label }) => (

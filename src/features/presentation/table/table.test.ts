@@ -16,7 +16,7 @@ import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createLargeBuilding } from "#testing/createLargeBuilding.ts";
-import { createValuesExpression, findLabeled, isFilterable } from "./ColumnValuesFilter.tsx";
+import { createValuesExpression, isFilterable } from "./ColumnValuesFilter.tsx";
 import {
   createReloadObs,
   createRowsLoader,
@@ -126,14 +126,4 @@ test("a reload asks for as many rows as there were, and for none without any", a
   loader.observable.subscribe(() => expect.unreachable());
   loader.loadPage(0);
   expect(starts).toBe(0);
-});
-
-test.each([
-  ["FV-1", ["FV-1", "FV-10"]],
-  ["fv-1; 22", ["FV-1", "HV-22"]],
-  ["FV-10; HV-3;", ["FV-10"]],
-  [" ", ["FV-1", "FV-10", "HV-22"]],
-])('values are found by "%s"', (text, expected) => {
-  const items = ["FV-1", "FV-10", "HV-22"].map((label) => ({ label }));
-  expect(findLabeled(items, text).map(({ label }) => label)).toEqual(expected);
 });
