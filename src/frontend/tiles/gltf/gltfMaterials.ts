@@ -30,10 +30,17 @@ export function isMaterialTransparent(glTF: Gltf, material: GltfMaterial): boole
 /** Returns the colour of a material, white if it has none. */
 export function colorFromMaterial(material: GltfMaterial, isTransparent: boolean): ColorDef {
   const webglColor = material.extensions?.KHR_techniques_webgl?.values?.u_color;
+  const factor = material.pbrMetallicRoughness?.baseColorFactor;
   const color =
-    [material.values?.color, webglColor, material.pbrMetallicRoughness?.baseColorFactor].find(isColor) ?? whiteColor;
-  const [red, green, blue, alpha = 1] = color.map((part) => Math.round(Math.min(1, Math.max(0, part)) * 255) / 255);
-  return ColorDef.from(red * 255, green * 255, blue * 255, isTransparent ? 255 - Math.round(alpha * 255) : 0);
+    [material.values?.color, webglColor].find(isColor) ?? (isColor(factor) ? toScreenColor(factor) : whiteColor);
+  const [red, green, blue, alpha = 1] = color.map((part) => Math.round(Math.min(1, Math.max(0, part)) * 255));
+  return ColorDef.from(red, green, blue, isTransparent ? 255 - alpha : 0);
+}
+
+/** Factors of version 2 measure light. Half of it is three quarters of a screen's brightness, by IEC 61966-2-1 (sRGB). */
+function toScreenColor([red, green, blue, alpha = 1]: readonly number[]): readonly number[] {
+  const encode = (light: number) => (light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055);
+  return [encode(red), encode(green), encode(blue), alpha];
 }
 
 const whiteColor: readonly number[] = [1, 1, 1, 1];

@@ -113,6 +113,15 @@ test.each([
   expect([colorMap.length, colorMap.hasColor(0x0080ff)]).toEqual([1, true]);
 });
 
+test("surfaces have the colour of their material on a screen", async () => {
+  const material = new MeshStandardMaterial({ color: 0xc06020, opacity: 0.4, transparent: true });
+  const props = expectDefined(createGltfReaderProps(await write(new Mesh(new BoxGeometry(1, 1, 1), material))));
+  const reader = new GltfReader({ props, varnix, system });
+  await reader.resolveResources();
+  const [{ displayParams }] = reader.readMeshes();
+  expect(displayParams.fillColor.colors).toMatchObject({ r: 0xc0, g: 0x60, b: 0x20, t: 153 });
+});
+
 test("a batched tile has its batches as features, in their colours and at its centre", async () => {
   const geometry = new BoxGeometry(2, 2, 2);
   const { count } = geometry.getAttribute("position");
