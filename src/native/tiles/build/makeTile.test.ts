@@ -737,6 +737,33 @@ test.each([
   }
 });
 
+test.each([
+  ["plain from afar", 0.3, 0, [2, 30], false],
+  ["plain from close by", 1e-4, 0, [1000, 1000], true],
+  ["with a pattern, which goes by the length", 0.3, LinePixels.Code2, [1000, 1000], true],
+])("a line has the points that are seen: %s", (_, tolerance, pattern, [least, most], isLeaf) => {
+  const appearances = new Appearances();
+  appearances.addLineStyle("0x77", pattern);
+  const wave = (x: number) => 2 * Math.sin(x);
+  const path = Array.from({ length: 1000 }, (_, i) => [i / 100 - 5, wave(i / 100 - 5) + (i % 2) / 100, 0]);
+  const loop = [0, 1, 1, 0].map((x, i) => [x / 50, i < 2 ? 5 : 5.02, 0]);
+  const line = createElement(1, [
+    { appearance: { style: "0x77" } },
+    { lineString: path },
+    { lineString: [...loop, loop[0]] },
+  ]);
+  const range = new Range3d(-8, -8, -8, 8, 8, 8);
+  const { header, elements } = decodeTile(makeContent([line], range, { appearances, tolerance }));
+  const [shown, ring] = expectDefined(elements.get("0x1")).lines;
+  expect(shown.length / 3).toBeGreaterThanOrEqual(least);
+  expect(shown.length / 3).toBeLessThanOrEqual(most);
+  expect([header.isLeaf, ring.length / 3]).toEqual([isLeaf, 5]);
+  for (let i = 3; i < shown.length; i += 3) {
+    const [x0, y0, , x1, y1] = shown.slice(i - 3, i + 3);
+    expect(Math.abs((y0 + y1) / 2 - wave((x0 + x1) / 2))).toBeLessThan(0.1);
+  }
+});
+
 test("a line with a pattern knows how far it has come before it enters a tile", () => {
   const appearances = new Appearances();
   appearances.addLineStyle("0x77", LinePixels.Code2);

@@ -8,6 +8,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
 import { type Body, plainLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
+import { flatCurveFineness } from "#native/tiles/bodies/flatBodies.ts";
 import { findSquare } from "#native/tiles/bodies/pictureBodies.ts";
 import { changeShape } from "#native/tiles/shapes/changeShape.ts";
 import { coverPost, isUpright } from "#native/tiles/shapes/coverPost.ts";
@@ -23,6 +24,7 @@ import {
   type Shape,
   toTransform,
 } from "#native/tiles/shapes/Shape.ts";
+import { thinOutLines } from "#native/tiles/shapes/thinOutLines.ts";
 import { Appearances } from "./Appearances.ts";
 import { mergeOverlays, narrowOverlays, type PlacedBody } from "./mergeOverlays.ts";
 import { type ElementPlace, type PieceRecord, PieceRecorder } from "./PieceRecorder.ts";
@@ -410,6 +412,13 @@ class ElementAdder {
       // In drawings, what has a higher priority lies on top.
       if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
       let shape = wanted && this.drawLineStyle(wanted, body, element, toTree, cut);
+      // Patterns go by the length of the line, and curves are as coarse as they may be.
+      if (wanted && shape === wanted && isLineShape(wanted) && symbology.linePixels === 0 && !body.isCurved) {
+        shape = thinOutLines(wanted, tolerance / flatCurveFineness);
+        this.isCoarse ||=
+          shape !== wanted &&
+          shape.lines.length < thinOutLines(wanted, is2d ? finestTolerance2d : finestTolerance3d).lines.length;
+      }
       if (shape && expansion && !isLineShape(shape)) {
         shape = expandShape(shape, matrix, expansion);
         matrix = identityMatrix;
