@@ -17,6 +17,11 @@ import { waitForResponse } from "./waitForResponse.ts";
 
 export const defaultExpiryBufferInSeconds = 600;
 const newInSeconds = 10;
+/**
+ * ID tokens come from the provider itself, a moment old. Computers with a wrong clock may take them for expired ones: the
+ * connection is trusted as long as the provider's certificate is good.
+ */
+const clockToleranceInSeconds = 365 * 86_400;
 
 export interface AuthorizationConfiguration {
   readonly clientId: string;
@@ -129,7 +134,12 @@ export class DesktopMainAuthorization {
   private async initializeConfiguration(): Promise<Configuration> {
     const { clientId, issuerUrl } = this.configuration;
     const [client, metadata] = await Promise.all([loadClient(), discovery.get(issuerUrl)]);
-    const configuration = new client.Configuration(metadata, clientId, undefined, client.None());
+    const configuration = new client.Configuration(
+      metadata,
+      clientId,
+      { [client.clockTolerance]: clockToleranceInSeconds },
+      client.None(),
+    );
     if (isLocalProvider(issuerUrl)) client.allowInsecureRequests(configuration);
     Logger.logTrace(signInLogCategory, "Initialized service configuration");
     return configuration;

@@ -71,6 +71,13 @@ test("offline, nobody is signed out and no browser opens; back online, all is as
   expect(await next.getAccessToken()).toMatch(/^Bearer ann-/);
 });
 
+test.each([-1, 1])("people sign in although the clock of the provider is %i day ahead", async (days) => {
+  provider.clockOffset = days * 86_400;
+  const profile = startProfile();
+  await profile.trySigningIn();
+  expect([await profile.getAccessToken(), await startProfile().getAccessToken()]).not.toContain("");
+});
+
 test("people have their name although a connection has broken off while they signed in", async () => {
   provider.failsToNameUser = true;
   const profile = startProfile();

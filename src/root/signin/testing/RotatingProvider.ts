@@ -10,6 +10,8 @@ export class RotatingProvider {
   user = "ann";
   /** How long access tokens are good, in seconds. */
   lifetime = 3600;
+  /** How far its clock is ahead, in seconds. */
+  clockOffset = 0;
   /** Keeps refresh tokens when they are used: no new ones are given out. */
   keepsRefreshToken = false;
   /** Breaks the connection of the next question who somebody is. */
@@ -78,7 +80,7 @@ export class RotatingProvider {
       send(400, { error: "invalid_grant" });
       return;
     }
-    const now = Math.floor(Date.now() / 1000);
+    const now = Math.floor(Date.now() / 1000) + this.clockOffset;
     const claims = { iss: this.issuer, aud: "lumaro", sub: user, iat: now, exp: now + 600 };
     const tokens = {
       access_token: `${user}-${++this.count}`,
