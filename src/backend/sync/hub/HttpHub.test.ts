@@ -46,6 +46,7 @@ test("people who need a lock soon hear that the network doesn't answer", async (
 test.each([
   ["a connection that breaks off", (request, _response) => request.socket.destroy()],
   ["a gateway that can't reach the hub", send(502, "text/html", "<html>Bad gateway</html>")],
+  ["a gateway that is asked too often", send(429, "application/json", '{"error":{"code":"RateLimitExceeded"}}')],
   ["a network that asks people to log in", send(200, "text/html", "<html>Welcome to our hotel</html>")],
   ["half an answer", send(200, "application/json", '{"result":{"ind')],
 ] satisfies [string, RequestListener][])("a question is asked again after %s", async (_name, fail) => {

@@ -16,6 +16,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { parseRetryAfter } from "#core/time/parseRetryAfter.ts";
 import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { checkChangesetId } from "./checkChangeset.ts";
 import type { BriefcaseArg, HubAccess, HubVarnix, LockingBriefcase, LockStates, VarnixArg } from "./HubAccess.ts";
@@ -27,6 +28,8 @@ const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix"];
 /** Of a file, which are kept before they are written: some 16 MB. */
 const maxPieces = 256;
 const retryDelaysMs = [250, 1000, 2000];
+/** People don't wait longer for a hub that wants to be left alone. */
+const longestPauseMs = 10_000;
 /** People wait for locks before they can change anything, so they soon hear of a hub that doesn't answer. */
 const lockTimeoutMs = 8000;
 /** For other questions. */
@@ -243,6 +246,7 @@ export class HttpHub implements HubAccess {
     let mayRenew = true;
     let mayBeSilent = true;
     for (let attempt = 0; ; attempt++) {
+      let pause = 0;
       using watch = new SilenceWatch(silenceMs, check);
       try {
         const headers = { Authorization: accessToken };
@@ -258,15 +262,16 @@ export class HttpHub implements HubAccess {
             continue;
           }
         }
+        pause = parseRetryAfter(response.headers.get("retry-after")) ?? 0;
         throw await readError(response);
       } catch (error) {
         const isSilent = watch.signal.aborted && watch.signal.reason instanceof TypeError;
         // That is how `fetch` and the bodies of its answers tell that the connection broke off.
         if (!isSilent && !(error instanceof TypeError)) throw error;
-        const isLast = attempt === retryDelaysMs.length || (isSilent && !mayBeSilent);
+        const isLast = attempt === retryDelaysMs.length || pause > longestPauseMs || (isSilent && !mayBeSilent);
         if (isLast || !getOnlineStatus() || onceOnly.includes(operation)) throw createSilenceError(error);
         if (isSilent) mayBeSilent = false;
-        else await setTimeout(retryDelaysMs[attempt]);
+        else await setTimeout(Math.max(retryDelaysMs[attempt], pause));
       }
     }
   }
@@ -344,6 +349,11 @@ async function readResult<T>(response: Response): Promise<T> {
 async function readError(response: Response): Promise<Error> {
   if (response.status === 401)
     return new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in again to work on shared models");
+  // The hub answers 400 when it fails: other words are those of a gateway before it.
+  if (response.status === 429 || response.status >= 500) {
+    await response.body?.cancel();
+    return new TypeError(`A gateway answered ${response.status}`);
+  }
   const { error } = (await readAnswer(response)) as Partial<Extract<IpcAnswer, { error: unknown }>>;
   return error ? rebuildIpcError(error) : new TypeError(`Something else than the hub answered ${response.status}`);
 }

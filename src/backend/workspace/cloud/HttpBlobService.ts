@@ -55,6 +55,7 @@ export class HttpBlobService implements BlobContainerService {
   /** Sends a request: a POST if there is a body. */
   private async request<T>(path: string, userToken: string, body?: object): Promise<T> {
     let response: Response;
+    let answer: unknown;
     try {
       response = await fetch(this.address + path, {
         method: body ? "POST" : "GET",
@@ -63,6 +64,10 @@ export class HttpBlobService implements BlobContainerService {
         redirect: "error",
         signal: AbortSignal.timeout(timeoutMs),
       });
+      answer = await response.json().catch((error: unknown) => {
+        // Networks that ask people to log in answer with a page.
+        if (response.ok) throw error;
+      });
     } catch (cause) {
       const error = new VarnixError(
         DbResult.QO_SQLITE_CANTOPEN,
@@ -70,7 +75,6 @@ export class HttpBlobService implements BlobContainerService {
       );
       throw Object.assign(error, { cause });
     }
-    const answer = await response.json().catch(() => ({}));
     if (response.ok) return answer as T;
     const { message = `The service for containers answered ${response.status}` } = Object(Object(answer).error);
     const isRefused = response.status === 401 || response.status === 403;
