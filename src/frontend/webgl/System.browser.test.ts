@@ -963,6 +963,28 @@ describe("System", () => {
     expect(scene.getPixel(65, 39).distanceFraction).toBeCloseTo(0.56, 1);
   });
 
+  test("draws thin lines and edges that end behind the eye", () => {
+    using scene = createScene();
+    const colors = new ColorIndex();
+    colors.initUniform(ColorDef.blue);
+    const features = new FeatureIndex();
+    features.type = FeatureIndexType.Uniform;
+    const points = [Point3d.create(5.5, -20, 4.01), Point3d.create(5.5, 18, 4.01)];
+    const args = { points, polylines: [[0, 1]], colors, features, width: 1, linePixels: LinePixels.Solid };
+    const params = createPolylineParams(args, scene.system.maxTextureSize);
+    const line = params && scene.system.createPolyline(params);
+    if (!line) throw new Error("The points make no line");
+    scene.lookFromFront(viewLow, viewHigh, 0.25);
+    scene.changeFlags({ renderMode: RenderMode.Wireframe });
+    const isDrawn = (graphic: RenderGraphic) => {
+      scene.show(graphic);
+      return [58, 62, 66, 69].map((x) => scene.getPixel(x, 39).feature?.elementId === "0x21");
+    };
+    expect(isDrawn(scene.createBatch(line, ["0x21"]))).toEqual([true, true, true, true]);
+    // One of its edges lies where the line was.
+    expect(isDrawn(scene.createBoxes([box("0x21", [1, -20, 1], [5.5, 18, 4.01])]))).toEqual([true, true, true, true]);
+  });
+
   test("keeps the dashes of a line in their places, however deep a camera's view is", () => {
     using scene = createScene();
     const colors = new ColorIndex();

@@ -152,10 +152,15 @@ export const lineSymbology: DrawSnippet = {
       return bytes.x | (bytes.y << 8u) | (bytes.z << 16u) | (bytes.w << 24u);
     }
 
-    /* Moves a point that lies behind the front of the view along its line to the front. */
+    bool isBehindFront(vec3 point) { return u_frustum.z > 0.0 && point.z > -u_frustum.x; }
+
+    /*
+     * Moves a point that lies behind the front of the view along its line to the front. Thin lines need it too: some drivers
+     * leave out those that end behind the eye.
+     */
     vec3 clipToFront(vec3 point, vec3 other) {
       float front = -u_frustum.x;
-      if (u_frustum.z == 0.0 || point.z <= front || other.z >= front) return point;
+      if (!isBehindFront(point) || other.z >= front) return point;
       return mix(point, other, (point.z - front) / (point.z - other.z));
     }
 
@@ -369,12 +374,20 @@ export const edge: DrawSnippet = {
       gl_Position = kNowhere;
       if (isOmitted(feature) || isOtherAlpha(color.a)) return;
       vec3 startPoint = toEyeSpace(THIN == 1 && isEnd ? end : start);
+      #if THIN
+        vec3 otherPoint = startPoint;
+        if (isSilhouette || isBehindFront(startPoint)) otherPoint = toEyeSpace(isEnd ? start : end);
+      #endif
       vec3 outward = vec3(0.0);
       if (isSilhouette) {
         uvec4 c = readEdgeTexel((at >> 2) + 2);
         uvec4 normals = isEven ? uvec4(b.zw, c.xy) : c;
-        /* Both ends have to agree. */
-        vec3 toEye = getToEye(THIN == 1 && isEnd ? toEyeSpace(start) : startPoint);
+        #if THIN
+          /* Both ends have to agree. */
+          vec3 toEye = getToEye(isEnd ? otherPoint : startPoint);
+        #else
+          vec3 toEye = getToEye(startPoint);
+        #endif
         vec3 left = decodeEdgeNormal(normals.x, normals.y);
         vec3 right = decodeEdgeNormal(normals.z, normals.w);
         if (dot(left, toEye) * dot(right, toEye) > 0.0) return;
@@ -390,6 +403,7 @@ export const edge: DrawSnippet = {
         v_opacity = 1.0;
       #endif
       #if THIN
+        startPoint = clipToFront(startPoint, otherPoint);
         gl_Position = toClip(startPoint);
         gl_Position = placeCorner(gl_Position, getWindowDirection(outward, gl_Position) * 0.5);
         setOutputs(startPoint, featureIndex, feature);
@@ -462,16 +476,23 @@ export const polyline: DrawSnippet = {
       v_color = color;
       #if THIN
         vec3 eyePosition = toEyeSpace(vertex);
-        gl_Position = toClip(eyePosition);
+        bool needsOther = isBehindFront(eyePosition);
         #if HELD
-          v_middle = gl_Position.xyz;
           v_opacity = 1.0;
           float seenGap = getSeenGap(vertex, eyePosition);
           /* No line looks more than twice as long as it is. */
-          if (seenGap < 2.0) {
-            ivec2 otherEnd = findVertex(int(a_corner.w >= 48u ? a_corner.y : a_corner.z));
-            v_opacity = getOpacity(seenGap, eyePosition, toEyeSpace(otherEnd));
-          }
+          needsOther = needsOther || seenGap < 2.0;
+        #endif
+        if (needsOther) {
+          vec3 otherEnd = toEyeSpace(findVertex(int(a_corner.w >= 48u ? a_corner.y : a_corner.z)));
+          #if HELD
+            v_opacity = getOpacity(seenGap, eyePosition, otherEnd);
+          #endif
+          eyePosition = clipToFront(eyePosition, otherEnd);
+        }
+        gl_Position = toClip(eyePosition);
+        #if HELD
+          v_middle = gl_Position.xyz;
         #endif
         setOutputs(eyePosition, featureIndex, feature);
         return;
