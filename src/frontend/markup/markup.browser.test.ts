@@ -245,13 +245,15 @@ test("nothing of a file runs or loads anything", async () => {
   expect(() => readMarkupFile("a text")).toThrow("no drawing");
 });
 
-test("a drawing that another program has changed keeps its picture, lines and colours", () => {
+test("a drawing that another program has changed keeps its picture, lines and colours, and what was added", () => {
   const image = "data:image/png;base64,iVBORw0KGgo=";
   const drawing = loadDrawing(`<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">
     <image xlink:href="${image}"/>
-    <g class="markup-drawing" id="g1"><path style="fill:none;stroke:#ff0000;stroke-width:2" d="M 1,2 9,9"/></g></svg>`);
+    <g class="markup-drawing" id="g1"><path style="fill:none;stroke:#ff0000;stroke-width:2" d="M 1,2 9,9"/></g>
+    <text id="text1" style="text-anchor:middle"><tspan>new</tspan></text></svg>`);
   expect(drawing.image).toBe(image);
-  const [path] = drawing.elements;
+  const [path, text] = drawing.elements;
+  expect([text.textContent, text.getAttribute("text-anchor")]).toEqual(["new", "middle"]);
   const looks = ["d", "fill", "stroke", "stroke-width"].map((name) => path.getAttribute(name));
   expect(looks).toEqual(["M 1,2 9,9", "none", "rgb(255, 0, 0)", "2"]);
 });

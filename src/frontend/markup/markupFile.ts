@@ -11,7 +11,7 @@ const tags = [
 ];
 const looks = [
   "fill fill-opacity stroke stroke-width stroke-opacity stroke-linecap stroke-linejoin stroke-dasharray opacity",
-  "font-family font-size font-weight",
+  "font-family font-size font-weight font-style text-anchor fill-rule display",
 ].flatMap((names) => names.split(" "));
 const attributes = [
   ..."class viewbox transform x y dx dy x1 y1 x2 y2 width height cx cy r rx ry d points href xlink:href style".split(
@@ -50,9 +50,10 @@ export function loadDrawing(text: string): LoadedDrawing {
   }
   const [, , width, height] = (svg.getAttribute("viewBox") ?? "").split(/[\s,]+/).map(Number);
   const rect = width > 0 && height > 0 ? { width, height } : undefined;
-  // A file of this app has the drawing in a layer, others have it at the top.
-  const layer = svg.querySelector(":scope > g.markup-drawing") ?? svg;
-  const elements = [...layer.children].filter((child) => child.localName !== "tspan");
+  // A file of this app has the drawing in a layer. Other programs add to it beside that, or move the layer as a whole.
+  const elements = [...svg.children]
+    .flatMap((child) => (child.matches("g.markup-drawing:not([transform])") ? [...child.children] : child))
+    .filter((child) => child.localName !== "tspan");
   return { elements: elements.map((element) => document.importNode(element, true) as MarkupElement), rect, image };
 }
 
