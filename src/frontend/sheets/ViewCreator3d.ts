@@ -1,4 +1,5 @@
 import type { Environment } from "#common/display/Environment.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
@@ -50,8 +51,16 @@ export class ViewCreator3d {
 
   private async createFromSeed(): Promise<SpatialViewState | undefined> {
     const seedId = await this.getDefaultViewId();
-    const seed = seedId === undefined ? undefined : await this.varnix.views.load(seedId);
-    return seed?.isSpatialView() ? SpatialViewState.createFromProps(copyViewProps(seed), this.varnix) : undefined;
+    if (seedId === undefined) return undefined;
+    try {
+      const seed = await this.varnix.views.load(seedId);
+      return seed.isSpatialView() ? SpatialViewState.createFromProps(copyViewProps(seed), this.varnix) : undefined;
+    } catch (error) {
+      if (!this.varnix.isOpen) throw error;
+      // Without a view that is damaged there is still everything to see.
+      UnexpectedErrors.handle(error);
+      return undefined;
+    }
   }
 
   private async getDefaultViewId(): Promise<Id64String | undefined> {

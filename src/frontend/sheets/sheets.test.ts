@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
 import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
@@ -76,9 +77,12 @@ test("new views show all of a model's space, a sheet or a drawing, like the view
   await expect(creator.getViewForModel("0x999")).rejects.toMatchObject({ errorNumber: VarnixStatus.BadModel });
 });
 
-test("a model without saved views is shown whole", async () => {
-  createModelWithoutViews(join(backend.modelFolder, "plain.qvf"));
-  const plain = await VarnixConnection.openSnapshot("plain.qvf");
+test.each([
+  ["without saved views", createModelWithoutViews],
+  ["whose saved views are damaged", createModelWithDamagedViews],
+])("a model %s is shown whole", async (name, create) => {
+  create(join(backend.modelFolder, `${name}.qvf`));
+  const plain = await VarnixConnection.openSnapshot(`${name}.qvf`);
   const view = (await createDefaultView(plain, { vpAspect: 2 })) as SpatialViewState;
   const defaultView = (await model.views.load(await model.views.queryDefaultViewId())) as SpatialViewState;
   expect(view.modelSelector.models).toEqual(defaultView.modelSelector.models);
@@ -89,6 +93,14 @@ test("a model without saved views is shown whole", async () => {
   for (const { x, y } of corners) expect(Math.max(Math.abs(x - 0.5), Math.abs(y - 0.5))).toBeLessThan(0.55);
   await plain.close();
 });
+
+/** Makes the sample building, whose views have lost the lists of their categories. */
+function createModelWithDamagedViews(path: string): void {
+  createSampleSheet(path);
+  const file = new DatabaseSync(path);
+  file.exec("UPDATE fundo_DefinitionElement SET CategorySelectorId=99999 WHERE CategorySelectorId IS NOT NULL");
+  file.close();
+}
 
 test("a section drawing can show what it is a section of, where it belongs", async () => {
   const load = async () => {

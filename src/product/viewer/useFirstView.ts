@@ -46,11 +46,13 @@ export function useFirstView(varnix: VarnixConnection | undefined, element: HTML
 }
 
 async function loadFirstView(varnix: VarnixConnection, { clientWidth, clientHeight }: HTMLElement): Promise<ViewState> {
-  const last = await loadLastView(varnix).catch((error: unknown) => {
+  // A view that can't be loaded mustn't keep people from the model, nor from its other views.
+  const skip = (error: unknown) => {
     if (varnix.isOpen) UnexpectedErrors.handle(error);
-  });
+  };
+  const last = await loadLastView(varnix).catch(skip);
   if (last && seesModel(last)) return last;
-  const saved = await loadSavedView(varnix);
+  const saved = await loadSavedView(varnix).catch(skip);
   if (saved && seesModel(saved)) return saved;
   const view = await createDefaultView(varnix, { vpAspect: clientHeight ? clientWidth / clientHeight : undefined });
   if (view instanceof ViewState3d) {
