@@ -13,6 +13,7 @@ import { WorkspaceImpl } from "#backend/workspace/WorkspaceImpl.ts";
 import { FundoCodeSpec } from "#common/element/FundoCodeSpec.ts";
 import { getTxnsIpcChannel } from "#common/ipc/ipcChannels.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { undo } from "#native/txn/testing/undo.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { performQuickIntegrityCheck } from "./performQuickIntegrityCheck.ts";
 import { VarnixDb } from "./VarnixDb.ts";
@@ -93,7 +94,7 @@ describe("VarnixDb", () => {
     expect(db.projectExtents).toEqual(before);
     change();
     db.saveChanges();
-    db.nativeDb.txns.reverseTxns(1);
+    undo(db.nativeDb);
     expect(db.projectExtents).toEqual(before);
   });
 

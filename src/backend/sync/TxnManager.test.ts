@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
+import { undo } from "#native/txn/testing/undo.ts";
 
 test("an element follows those that drive it, in the same transaction", () => {
   const db = openSample();
@@ -24,6 +25,6 @@ test("an element follows those that drive it, in the same transaction", () => {
   expect(told).toEqual([`outputs of ${driver}`, `inputs of ${driven}`]);
   expect(labelOf(driven)).toBe("beside Gate");
   expect(() => txn?.updateElement({ id: driven, userLabel: "late" })).toThrow("EditTxn is not active");
-  db.nativeDb.txns.reverseTxns(1);
+  undo(db.nativeDb);
   expect([labelOf(driver), labelOf(driven)]).toEqual(["Wall 0.1", "beside Wall 0.1"]);
 });

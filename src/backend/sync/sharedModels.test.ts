@@ -19,6 +19,7 @@ import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
+import { undo } from "#native/txn/testing/undo.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
@@ -299,7 +300,7 @@ describe("two people with a briefcase each", () => {
       releaseAllLocks: async (arg: Parameters<HubAccess["releaseAllLocks"]>[0]) => {
         hostState.hubAccess = hub;
         await hub.releaseAllLocks(arg);
-        ann.nativeDb.txns.reverseTxns(1);
+        undo(ann.nativeDb);
       },
     });
     await push(ann);

@@ -15,6 +15,7 @@ import { createModelFile } from "#native/createModelFile.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
 import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
+import { redo, undo } from "./testing/undo.ts";
 
 let folder: string;
 let ours: QvfDb;
@@ -110,9 +111,9 @@ describe("changesets", () => {
     pull(theirs);
     expect([labelOf(theirs, 0x100), labelOf(theirs, 0x102)]).toEqual(["theirs", "ours"]);
     expect(theirs.connection.readRow("SELECT x0 FROM qvf_Spatial WHERE Id=0x100")).toEqual([50]);
-    theirs.txns.reverseTxns(2);
+    undo(theirs, 2);
     expect(readContent(theirs.connection)).toEqual(merged);
-    theirs.txns.reinstateTxn();
+    redo(theirs);
     push(theirs);
     pull(ours);
     expect(readContent(ours.connection)).toEqual(readContent(theirs.connection));
@@ -149,7 +150,7 @@ describe("changesets", () => {
     ]);
     expect(labelOf(theirs, 0x100)).toBe(label);
     // Undo leads to what the others have.
-    theirs.txns.reverseTxns(1);
+    undo(theirs);
     expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
   });
 
@@ -167,7 +168,7 @@ describe("changesets", () => {
     ours.saveChanges("four");
     create(ours);
     // What the changeset has is undone here, and something else takes its place.
-    ours.txns.reverseTxns(2);
+    undo(ours, 2);
     renamePart(ours, 0x101, "later");
     ours.saveChanges("later");
     pull(ours);
@@ -176,7 +177,7 @@ describe("changesets", () => {
     expect(conflicts).toEqual([]);
 
     history.push(create(ours));
-    ours.txns.reverseTxns(1);
+    undo(ours);
     expect(() => ours.changesets.changesetPushed(2)).toThrow("merge it like others");
     pull(ours);
     expect(labelOf(ours, 0x101)).toBe("later");
@@ -218,7 +219,7 @@ describe("changesets", () => {
       expect(rowsOf(theirs, 0x300)).toEqual(rows);
       // Only what doesn't fit alone is joined.
       expect(theirs.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Insert", "After"]);
-      theirs.txns.reverseTxns(2);
+      undo(theirs, 2);
       expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
     });
 
@@ -252,7 +253,7 @@ describe("changesets", () => {
     push(ours);
     pull(theirs);
     expect(theirs.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Build"]);
-    theirs.txns.reverseTxns(1);
+    undo(theirs);
     expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
     theirs.changesets.reverseChangeset(history[0]);
     expect(readContent(theirs.connection)).toEqual(before);

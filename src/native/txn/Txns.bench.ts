@@ -2,6 +2,7 @@ import { afterAll, beforeAll, test } from "vitest";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/QvfDb.ts";
 import { insertModel, insertPart, movePart, renamePart } from "./testing/modelContent.ts";
+import { redo, undo } from "./testing/undo.ts";
 
 const count = 100_000;
 const first = 0x1000;
@@ -33,10 +34,8 @@ test("an edit of 10,000 elements among 100,000", async ({ bench }) => {
     db.saveChanges();
   };
   await bench("edit and save", editAndSave).run(options);
-  await bench("undo", { beforeEach: editAndSave }, () => void db.txns.reverseTxns(1)).run(options);
-  await bench("redo", { beforeEach: () => void db.txns.reverseTxns(1) }, () => void db.txns.reinstateTxn()).run(
-    options,
-  );
+  await bench("undo", { beforeEach: editAndSave }, () => void undo(db)).run(options);
+  await bench("redo", { beforeEach: () => void undo(db) }, () => void redo(db)).run(options);
   db.connection.listener = undefined;
   await bench("the same edit, without what undo needs", () => {
     edit(++round);

@@ -11,6 +11,7 @@ import { buildings } from "#native/schema/testing/buildings.ts";
 import { ChangedRowReader } from "./ChangedRowReader.ts";
 import type { TxnListener } from "./TxnListener.ts";
 import { deletePart, insertModel, insertPart, movePart, readContent, renamePart } from "./testing/modelContent.ts";
+import { redo, undo } from "./testing/undo.ts";
 
 let db: QvfDb;
 let close: () => void;
@@ -73,19 +74,19 @@ describe("transactions", () => {
       states.push(readContent(db.connection));
     }
     for (let at = steps.length; at > 0; at--) {
-      expect(db.txns.reverseTo(ids[at - 1])).toBe(VarnixStatus.Success);
+      expect(db.txns.replayTxns(db.txns.findFrom(ids[at - 1]), true)).toBe(VarnixStatus.Success);
       expect(db.txns.currentTxnId).toBe(ids[at - 1]);
       expect(readContent(db.connection), `before step ${at}`).toEqual(states[at - 1]);
     }
     for (let at = 1; at <= steps.length; at++) {
-      expect(db.txns.reinstateTxn()).toBe(VarnixStatus.Success);
+      expect(redo(db)).toBe(VarnixStatus.Success);
       expect(readContent(db.connection), `after step ${at}`).toEqual(states[at]);
     }
-    expect(db.txns.reinstateTxn()).toBe(VarnixStatus.NotFound);
+    expect(redo(db)).toBe(VarnixStatus.NotFound);
     // The button stops at the schemas.
-    expect(db.txns.reverseTxns(10)).toBe(VarnixStatus.Success);
+    expect(undo(db, 10)).toBe(VarnixStatus.Success);
     expect(readContent(db.connection)).toEqual(states[2]);
-    expect(db.txns.reverseTxns(1)).toBe(VarnixStatus.NotFound);
+    expect(undo(db)).toBe(VarnixStatus.NotFound);
   });
 
   test("are one for each save that changed something, and a new one ends redo", () => {
@@ -94,7 +95,7 @@ describe("transactions", () => {
     expect(db.hasUnsavedChanges()).toBe(false);
     insertPart(db, 0x100, 0);
     expect(db.hasUnsavedChanges()).toBe(true);
-    expect(db.txns.reverseTxns(1)).toBe(VarnixStatus.BadRequest);
+    expect(undo(db)).toBe(VarnixStatus.BadRequest);
     db.importSchemas([buildings()]);
     db.abandonChanges();
     expect(db.schemas.findClass("b", "Wall")).toBeUndefined();
@@ -107,12 +108,12 @@ describe("transactions", () => {
     insertPart(db, 0x102, 0);
     db.connection.save();
     expect(db.txns.getTxnProps(first)).toMatchObject({ type: "Data", description: 'Add "it"', isReversed: false });
-    db.txns.reverseTxns(2);
+    undo(db, 2);
     expect(db.txns.currentTxnId).toBe(first);
     insertPart(db, 0x103, 0);
     db.saveChanges("Instead");
     expect(db.txns.getTxnProps(first)?.description).toBe("Instead");
-    expect(db.txns.reinstateTxn()).toBe(VarnixStatus.NotFound);
+    expect(redo(db)).toBe(VarnixStatus.NotFound);
     const next = db.txns.currentTxnId;
     db.txns.deleteAllTxns();
     expect([db.txns.hasPendingTxns, db.txns.currentTxnId]).toEqual([false, next]);
@@ -162,7 +163,7 @@ describe("transactions", () => {
     deletePart(db, 0x101);
     db.connection.write("UPDATE fundo_Model SET LastMod=1 WHERE Id=0x10");
     db.saveChanges();
-    db.txns.reverseTxns(1);
+    undo(db);
     const part = "Generic:PhysicalObject";
     const model = ["0x10", DbOpcode.Update, "FundoCore:PhysicalModel"];
     const changes = [
@@ -213,9 +214,9 @@ describe("transactions", () => {
       ["0x102", DbOpcode.Insert, "Stairs"],
     ];
     expect(list()).toEqual(all);
-    db.txns.reverseTxns(1);
+    undo(db);
     expect(list()).toEqual([all[1], ["0x102", DbOpcode.Insert, "Part 258"], ["0x103", DbOpcode.Insert, "Part 259"]]);
-    db.txns.reinstateTxn();
+    redo(db);
     expect(list()).toEqual(all);
   });
 
@@ -248,9 +249,9 @@ describe("transactions", () => {
     insertPart(db, 0x100, 0);
     db.saveChanges();
     const after = readContent(db.connection);
-    db.txns.reverseTxns(1);
+    undo(db);
     expect(readContent(db.connection)).toEqual(before);
-    db.txns.reinstateTxn();
+    redo(db);
     expect(readContent(db.connection)).toEqual(after);
   });
 
@@ -268,9 +269,9 @@ describe("transactions", () => {
     deletePart(db, 0x101);
     insertPart(db, 0x103, 7);
     db.saveChanges();
-    db.txns.reverseTxns(1);
+    undo(db);
     db.setGeometricModelTrackingEnabled(false);
-    db.txns.reinstateTxn();
+    redo(db);
     const box = (x: number, end = x + 1) => ({ low: [x, 0, 0], high: [end, 1, 1] });
     const one = (id: string, x: number) => ({ ids: CompressedId64Set.compressArray([id]), ranges: [box(x)] });
     const model = { id: "0x10", geometryGuid: "" };
@@ -348,7 +349,7 @@ describe("transactions", () => {
     limit(1000);
     write();
     db.saveChanges();
-    db.txns.reverseTxns(1);
+    undo(db);
     expect(readContent(db.connection)).toEqual(before);
   });
 
@@ -380,9 +381,9 @@ describe("transactions", () => {
     const bytes = Buffer.alloc(10_000_000, "0123456789");
     db.properties.save(key, undefined, bytes);
     db.saveChanges();
-    db.txns.reverseTxns(1);
+    undo(db);
     expect(db.properties.queryBlob(key)).toBeUndefined();
-    db.txns.reinstateTxn();
+    redo(db);
     expect(bytes.equals(db.properties.queryBlob(key) ?? Buffer.alloc(0))).toBe(true);
     const path = db.getFilePath();
     db.closeFile();
@@ -401,7 +402,7 @@ describe("transactions", () => {
     const before = readContent(db.connection);
     const busy = expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_BUSY });
     expect(() => insertPart(db, 0x101, 0)).toThrow(busy);
-    expect(() => db.txns.reverseTxns(1)).toThrow(busy);
+    expect(() => undo(db)).toThrow(busy);
     expect(db.hasUnsavedChanges()).toBe(false);
     expect(readContent(db.connection)).toEqual(before);
     other.saveChanges();
@@ -416,7 +417,7 @@ describe("transactions", () => {
     reader.openVarnix(db.getFilePath(), OpenMode.Readonly);
     const readonly = expect.objectContaining({ errorNumber: DbResult.QO_SQLITE_READONLY });
     expect(() => insertPart(reader, 0x102, 0)).toThrow(readonly);
-    expect(() => reader.txns.reverseTxns(1)).toThrow(readonly);
+    expect(() => undo(reader)).toThrow(readonly);
     reader.closeFile();
   });
 
@@ -462,7 +463,7 @@ describe("transactions", () => {
         [0x102n, true],
         [0x103n, true],
       ]);
-      db.txns.reverseTxns(1);
+      undo(db);
       expect(readContent(db.connection)).toEqual(before);
     });
 

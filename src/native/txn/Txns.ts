@@ -161,14 +161,10 @@ export class Txns implements TransactionListener {
   }
 
   /**
-   * Undoes the last transactions, as many as wanted or as there are. An import of schemas is where it ends: an open
-   * model goes on with the schemas that it knows. So does what was recovered: others may have made it.
+   * The last transactions, as many as wanted or as there are, in the order in which they are undone. An import of
+   * schemas is where it ends: an open model goes on with the schemas that it knows. So does what was recovered: others
+   * may have made it.
    */
-  reverseTxns(count: number): VarnixStatus {
-    return this.replayTxns(this.findLast(count), true);
-  }
-
-  /** The transactions that `reverseTxns` undoes, in this order. */
   findLast(count: number): TxnProps[] {
     const txns = this.store.readAll(false);
     const isEnd = ({ id, type }: TxnProps) => type === "Schema" || this.store.isRecovered(id);
@@ -176,24 +172,14 @@ export class Txns implements TransactionListener {
     return data.slice(Math.max(data.length - count, 0)).toReversed();
   }
 
-  /** Undoes a transaction and all that came after it. Schemas may go with them, and what is known of these is old then. */
-  reverseTo(id: Id64String): VarnixStatus {
-    return this.replayTxns(this.findFrom(id), true);
-  }
-
-  /** The transactions that `reverseTo` undoes, in this order. */
+  /** A transaction and all that came after it, in the order in which they are undone. There may be schemas among them. */
   findFrom(id: Id64String): TxnProps[] {
     const txns = this.store.readAll(false);
     const first = txns.findIndex((txn) => txn.id === id);
     return first < 0 ? [] : txns.slice(first).toReversed();
   }
 
-  /** Undoes all transactions that no changeset has yet, like `reverseTo`, except what was recovered. */
-  reverseAll(): VarnixStatus {
-    return this.replayTxns(this.findAll(), true);
-  }
-
-  /** The transactions that `reverseAll` undoes, in this order. */
+  /** All transactions that no changeset has yet, except what was recovered, in the order in which they are undone. */
   findAll(): TxnProps[] {
     const isRecovered = ({ id }: TxnProps) => this.store.isRecovered(id);
     return this.store
@@ -202,12 +188,7 @@ export class Txns implements TransactionListener {
       .toReversed();
   }
 
-  /** Redoes the transaction that was undone last. */
-  reinstateTxn(): VarnixStatus {
-    return this.replayTxns(this.findReversed(), false);
-  }
-
-  /** The transaction that `reinstateTxn` redoes, if there is one. */
+  /** The transaction that was undone last, if it can be redone. */
   findReversed(): TxnProps[] {
     return this.store.readAll(true).slice(0, 1);
   }

@@ -9,6 +9,7 @@ import { createModelFile } from "#native/createModelFile.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { counter, partsInTxn } from "./testing/keepWriting.ts";
 import { insertModel } from "./testing/modelContent.ts";
+import { redo } from "./testing/undo.ts";
 
 let folder: string;
 
@@ -58,7 +59,7 @@ test("a file whose writer is killed again and again has all of each transaction 
       expect(db.txns.store.readAll(false).length).toBe(count + 1);
       expect(count + undone).toBeGreaterThan(saved);
       saved = count + undone;
-      while (db.txns.reinstateTxn() === 0);
+      while (redo(db) === 0);
       expect(db.connection.readRows("PRAGMA integrity_check")).toEqual([["ok"]]);
       db.closeFile();
     }

@@ -11,6 +11,7 @@ import { checkIntegrity } from "#native/entosql/checkIntegrity.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { elementRow } from "#native/qvf/instances/testing/building.ts";
 import { readContent } from "./testing/modelContent.ts";
+import { redo, undo } from "./testing/undo.ts";
 
 type Random = (count: number) => number;
 
@@ -115,8 +116,8 @@ class Copy {
     () => this.db.saveChanges(),
     () => {
       this.db.saveChanges();
-      this.db.txns.reverseTxns(1 + this.random(2));
-      if (this.random(2) === 0) this.db.txns.reinstateTxn();
+      undo(this.db, 1 + this.random(2));
+      if (this.random(2) === 0) redo(this.db);
     },
   ];
 

@@ -12,6 +12,7 @@ import { elementRow, insertBuilding } from "#native/qvf/instances/testing/buildi
 import type { EntityClassProps, PropertyProps, SchemaProps } from "#schema/json/SchemaProps.ts";
 import { TxnArchive } from "./TxnArchive.ts";
 import { readContent } from "./testing/modelContent.ts";
+import { redo, undo } from "./testing/undo.ts";
 
 const coreReference = { name: "FundoCore", version: "1.0.0" };
 const propertyOf = (name: string, typeName: string): PropertyProps => ({ name, type: "PrimitiveProperty", typeName });
@@ -113,7 +114,7 @@ test("an import that others have made too is gone after the merge, and what was 
   pull(two);
   expect(two.txns.store.readAll(false).map(({ description }) => description)).toEqual(["Build"]);
   expect(read(two, road).width).toBe(7);
-  two.txns.reverseAll();
+  two.txns.replayTxns(two.txns.findAll(), true);
   expect(readContent(two.connection)).toEqual(readContent(one.connection));
 });
 
@@ -214,8 +215,8 @@ class Owner {
     () => this.db.saveChanges(),
     () => {
       this.db.saveChanges();
-      this.db.txns.reverseTxns(1);
-      if (this.random(2) === 0) this.db.txns.reinstateTxn();
+      undo(this.db);
+      if (this.random(2) === 0) redo(this.db);
     },
   ];
 

@@ -14,6 +14,7 @@ import { Subject } from "#backend/elements/Subject.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { undo } from "#native/txn/testing/undo.ts";
 import { EntoSchemaNamespaceUris } from "#schema/SchemaNamespaces.ts";
 
 registerCoreClasses();
@@ -50,7 +51,7 @@ describe("Elements", () => {
     }
     withEditTxn(db, (txn) => txn.updateElement({ id: subject, userLabel: "new" }));
     expect(elements.getElementProps({ code }).userLabel).toBe("new");
-    db.nativeDb.txns.reverseTxns(1);
+    undo(db.nativeDb);
     expect(elements.getElementProps({ code }).userLabel).toBeUndefined();
     db.implicitTxn.updateElement({ id: subject, userLabel: "lost" });
     expect(elements.getElementProps({ code }).userLabel).toBe("lost");

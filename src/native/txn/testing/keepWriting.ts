@@ -2,6 +2,7 @@ import { flushCompileCache } from "node:module";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { insertPart } from "./modelContent.ts";
+import { redo, undo } from "./undo.ts";
 
 // Run as a process of its own, with the path of a model file: saves transactions until somebody ends it, ten seconds at
 // most. Each adds as many parts as the last, and counts itself; some are undone and redone.
@@ -20,8 +21,8 @@ if (process.argv[1] === import.meta.filename) {
     db.properties.save(counter, String(txn + 1));
     db.saveChanges();
     if (txn % 4 === 0) {
-      db.txns.reverseTxns(2);
-      while (db.txns.reinstateTxn() === 0);
+      undo(db, 2);
+      while (redo(db) === 0);
     }
     process.stdout.write(".");
   }
