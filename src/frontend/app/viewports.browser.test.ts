@@ -201,6 +201,23 @@ test("a viewport that is given the view of another one keeps its own, and the ot
   VarnixApp.viewManager.dropViewport(viewport);
 });
 
+test("a view without volume, as in a damaged model, holds up no other one", async () => {
+  const element = document.createElement("div");
+  Object.assign(element.style, { width: "40px", height: "20px" });
+  parent.after(element);
+  const empty = view.clone();
+  empty.setExtents({ x: 0, y: 0, z: 0 });
+  const other = ScreenViewport.create(element, empty);
+  VarnixApp.viewManager.addViewport(other);
+  expect(other.hasViewingSpace).toBe(false);
+  const viewport = await open();
+  VarnixApp.tileAdmin.sceneUpdates.notify([other, viewport], true);
+  await vi.waitUntil(() => !VarnixApp.tileAdmin.sceneUpdates.isScheduled);
+  expect(elementAt(viewport, onRed)).toBe(red.id);
+  for (const shown of [other, viewport]) VarnixApp.viewManager.dropViewport(shown);
+  element.remove();
+});
+
 test("hiding and showing the panel around a viewport changes nothing, and a new form of it shows as much", async () => {
   const viewport = await open();
   const before = viewport.view.savePose();

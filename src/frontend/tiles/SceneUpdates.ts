@@ -69,7 +69,7 @@ export class SceneUpdates {
     this.viewports.clear();
     for (const viewport of viewports) {
       // One that is disposed of shows no model any more.
-      if (!tileAdmin.isRegistered(viewport) || !viewport.varnix.isOpen) continue;
+      if (!tileAdmin.isRegistered(viewport) || !viewport.varnix.isOpen || viewport.hasViewingSpace === false) continue;
       const before = tileAdmin.getTilesForUser(viewport)?.ready;
       const references = [...(viewport.getTileTreeRefs?.() ?? [])];
       // While others are on their way, a first picture would only hold them up.

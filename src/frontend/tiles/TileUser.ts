@@ -68,6 +68,8 @@ export interface SceneViewport extends TileUser {
   /** From the world to view pixels and back. */
   readonly worldToViewMap: Map4d;
   readonly viewingSpace?: ViewedSpace;
+  /** `false` for a viewport that has no place in the world yet, or whose view has no volume. */
+  readonly hasViewingSpace?: boolean;
   /** Returns what the viewport sees, in world coordinates. */
   getWorldFrustum(): Frustum;
   /** How many times coarser than usual tiles may be: 2 accepts tiles that look half as sharp. */
