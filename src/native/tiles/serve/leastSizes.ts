@@ -12,6 +12,9 @@ const minSeenShare = 0.2;
 /** How many elements a small one stands for is about the square of its size; this part of them is seen. */
 const seenPart = 0.3;
 
+/** Where larger elements, such as a ground, cover this share of a model, it is seen as it is. */
+const minCoveredShare = 0.25;
+
 /**
  * @param boxes low x, y, z, high x, y, z of each element
  * @param minSize smaller ones can't be seen alone in the first tile
@@ -21,14 +24,25 @@ export function findLeastSizes(boxes: Float64Array, minSize: number): LeastSizes
   const wanted = Math.min(minSeen, minSeenShare * count);
   let seen = 0;
   for (let at = 0; at < boxes.length && seen < wanted; at += 6) {
-    const x = boxes[at + 3] - boxes[at];
-    const y = boxes[at + 4] - boxes[at + 1];
-    const z = boxes[at + 5] - boxes[at + 2];
-    seen += Math.min((seenPart * Math.max(x * y, y * z, z * x)) / minSize ** 2, 1);
+    seen += Math.min((seenPart * measureFace(boxes, at)) / minSize ** 2, 1);
   }
   // A power of two stays the same while the model changes a little.
   const size = 2 ** Math.round(Math.log2(minSize * Math.sqrt(wanted / (seenPart * Math.max(count, 1)))));
-  return { points: size, others: seen < wanted ? size : 0 };
+  return { points: size, others: seen < wanted && !isCovered(boxes, minSize) ? size : 0 };
+}
+
+/** Whether elements that aren't smaller than `minSize` cover much of what all of them take, seen from its broadest side. */
+function isCovered(boxes: Float64Array, minSize: number): boolean {
+  const all = new Float64Array(6).fill(Number.POSITIVE_INFINITY, 0, 3).fill(Number.NEGATIVE_INFINITY, 3);
+  let covered = 0;
+  for (let at = 0; at < boxes.length; at += 6) {
+    for (let axis = 0; axis < 3; axis++) {
+      all[axis] = Math.min(all[axis], boxes[at + axis]);
+      all[axis + 3] = Math.max(all[axis + 3], boxes[at + axis + 3]);
+    }
+    if (measureBox(boxes, at) >= minSize) covered += measureFace(boxes, at);
+  }
+  return covered >= minCoveredShare * measureFace(all, 0);
 }
 
 /** Returns the boxes with those enlarged about their middles that are too small. */
@@ -52,4 +66,12 @@ export function enlargeBoxes(boxes: Float64Array, { points, others }: LeastSizes
 /** Its longest side. */
 function measureBox(boxes: Float64Array, at: number): number {
   return Math.max(boxes[at + 3] - boxes[at], boxes[at + 4] - boxes[at + 1], boxes[at + 5] - boxes[at + 2]);
+}
+
+/** The area of its largest side. */
+function measureFace(boxes: Float64Array, at: number): number {
+  const x = boxes[at + 3] - boxes[at];
+  const y = boxes[at + 4] - boxes[at + 1];
+  const z = boxes[at + 5] - boxes[at + 2];
+  return Math.max(x * y, y * z, z * x);
 }
