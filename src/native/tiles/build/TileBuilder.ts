@@ -209,8 +209,11 @@ export class TileBuilder {
       return;
     }
     // Of glass, two layers would be seen.
-    const overlap = this.tableScale && !this.options.isPlanar && symbology.color >>> 24 === 0 ? tileOverlap : 0;
-    const cut = elementRange ? cutShape(facing, placed, this.range, elementRange, this.center, hem, overlap) : facing;
+    const isGlass = symbology.color >>> 24 !== 0;
+    const overlap = this.tableScale && !this.options.isPlanar && !isGlass ? tileOverlap : 0;
+    const cut = elementRange
+      ? cutShape(facing, placed, this.range, elementRange, this.center, isGlass ? 0 : hem, overlap)
+      : facing;
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
     const rankedFeature = (feature | (this.rank << 27)) >>> 0;

@@ -640,6 +640,21 @@ describe("bodies of tiles", () => {
     expect(left.high.x - right.low.x).toBeGreaterThan(16 / 65535);
   });
 
+  test.each([
+    ["simplified ground hides the gap to its other half", 0, 0.1, 1],
+    ["of simplified glass, nowhere two layers are seen", 0.5, -0.01, 0.01],
+  ])("%s", (_, transparency, least, most) => {
+    const point = Array.from({ length: 441 }, (_, i) => [(i % 21) - 10, Math.floor(i / 21) - 10, 0.05 * (i % 2)]);
+    const pointIndex = point.flatMap(([x, y], i) => (x < 10 && y < 10 ? [i + 1, i + 2, i + 23, i + 22, 0] : []));
+    const sheet = createElement(1, [{ appearance: { transparency } }, { indexedMesh: { point, pointIndex } }]);
+    const [left, right] = [new Range3d(-16, -16, -16, 0, 16, 16), new Range3d(0, -16, -16, 16, 16, 16)].map(
+      (range) => expectDefined(decode([sheet], range, { tolerance: 0.3 }).get("0x1")).range,
+    );
+    const overlap = left.high.x - right.low.x;
+    expect(overlap).toBeGreaterThan(least);
+    expect(overlap).toBeLessThan(most);
+  });
+
   test("a marking keeps its height above wide ground, as it may be looked at closely", () => {
     const slab = (half: number, low: number, high: number) => [
       { box: { origin: [-half, -half, low], baseX: 2 * half, baseY: 2 * half, topOrigin: [-half, -half, high] } },
