@@ -207,7 +207,7 @@ export const OgcApiFeaturesMapLayerFormat = createMapLayerFormat({
   async validate({ source }) {
     const credentials = { user: source.userName, password: source.password };
     try {
-      const base = source.url.replace(/[/?]+$/, "");
+      const base = withoutItems(source.url);
       const url = base.includes("/collections") ? base : `${base}/collections`;
       const json: unknown = await (await requestDocument(`${url}?f=json`, credentials)).json();
       const collections = isRecord(json) ? (json.collections ? readJsonList(json.collections) : [json]) : [];
@@ -234,9 +234,11 @@ function hasPointIn({ coordinates, stride }: FeatureShape, { xmin, ymin, xmax, y
   return false;
 }
 
-/** The address may be that of the service, of its collections, of one of them or of its items. */
+/** The address may be that of the service, of its collections, of one of them or of its items, as a browser shows it. */
+const withoutItems = (url: string) => url.replace(/[?#].*/, "").replace(/\/(items)?\/*$/, "");
+
 function getCollectionUrl(url: string, name: string | undefined): string {
-  const base = url.replace(/[?#].*/, "").replace(/\/(items)?\/*$/, "");
+  const base = withoutItems(url);
   if (/\/collections\/[^/]+$/.test(base) || name === undefined) return base;
   return `${base.replace(/\/collections$/, "")}/collections/${encodeURIComponent(name)}`;
 }

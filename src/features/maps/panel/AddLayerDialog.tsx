@@ -17,8 +17,8 @@ import {
   guessLayerFormat,
   type LayerFormatId,
   layerFormatIds,
+  readServiceAddress,
   suggestLayerName,
-  toUrlTemplate,
 } from "./layerAddress.ts";
 
 const { translate } = mapLayersTexts;
@@ -75,7 +75,7 @@ function AddLayerDialog({ onAdd, onCancel }: AddLayerDialogProps) {
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    const url = toUrlTemplate(address.trim());
+    const { url, layerId } = readServiceAddress(address.trim());
     const credentials = needsSignIn && userName !== "" ? { userName, password } : {};
     const source = MapLayerSource.fromJSON({
       name: name.trim(),
@@ -96,8 +96,12 @@ function AddLayerDialog({ onAdd, onCancel }: AddLayerDialogProps) {
       // Many services have a name of their own, as the group of all that they show.
       const groups = subLayers?.filter(({ parent, children }) => parent === undefined && children?.length) ?? [];
       const ownName = groups.length === 1 ? groups[0].title : undefined;
-      const layerName = source.name || ownName || suggestLayerName(url);
-      const settings = new ImageMapLayerSettings({ name: layerName, url, formatId, subLayers });
+      const chosen = subLayers?.find(({ id, children }) => id === layerId && !children?.length);
+      const layerName = source.name || chosen?.name || ownName || suggestLayerName(url);
+      const shown = chosen
+        ? subLayers?.map((layer) => ({ ...layer, visible: layer === chosen || !!layer.children?.length }))
+        : subLayers;
+      const settings = new ImageMapLayerSettings({ name: layerName, url, formatId, subLayers: shown });
       settings.setCredentials(source.userName, source.password);
       onAdd(settings);
       return;

@@ -5,7 +5,8 @@ export type LayerFormatId = (typeof layerFormatIds)[number];
 const signs: readonly (readonly [sign: RegExp, formatId: LayerFormatId])[] = [
   [/\{(level|z)\}/i, "TileURL"],
   [/\/FeatureServer\b/i, "ArcGISFeature"],
-  [/\/(MapServer|ImageServer)\b/i, "ArcGIS"],
+  // These services can also speak as a WMS or WMTS, at addresses below their own.
+  [/\/(MapServer|ImageServer)\b(?!\/WM)/i, "ArcGIS"],
   [/wmts/i, "WMTS"],
   [/wms/i, "WMS"],
   [/\/collections\b|ogc/i, "OgcApiFeatures"],
@@ -16,11 +17,18 @@ export function guessLayerFormat(address: string): LayerFormatId | undefined {
   return signs.find(([sign]) => sign.test(address))?.[1];
 }
 
+/** Returns the address of a service, and the id of the one layer of it that the address as people copy it names. */
+export function readServiceAddress(address: string): { readonly url: string; readonly layerId?: number } {
+  const [, url, layerId] = /^([^?#]*\/(?:Feature|Map)Server)(?:\/(\d+))?\/?(?:[?#].*)?$/i.exec(address) ?? [];
+  if (url === undefined) return { url: toUrlTemplate(address) };
+  return layerId === undefined ? { url } : { url, layerId: Number(layerId) };
+}
+
 /**
  * Returns an address with the names that our tiles go by, for one with the shorter names that others use. Of servers with
  * several hosts it takes the first, and of tiles in several sizes the usual ones.
  */
-export function toUrlTemplate(address: string): string {
+function toUrlTemplate(address: string): string {
   return address
     .replaceAll("{z}", "{level}")
     .replaceAll("{x}", "{column}")

@@ -49,7 +49,7 @@ test("people add layers by address, hide, order and remove them", async () => {
   // One layer of a feature service is drawn at a time.
   await add("arcgis/rest/services/Marks/FeatureServer");
   const getShown = () => {
-    const layer = getLayers().at(1);
+    const layer = getLayers().at(-1);
     return (
       layer instanceof ImageMapLayerSettings && layer.subLayers.filter((each) => each.visible).map((each) => each.name)
     );
@@ -62,6 +62,12 @@ test("people add layers by address, hide, order and remove them", async () => {
       .getByRole("checkbox"),
   );
   expect(getShown()).toEqual(["Paths"]);
+
+  // As the address bar of a browser has them.
+  await add("arcgis/rest/services/Marks/FeatureServer/2?f=html");
+  await expect.poll(() => [getNames().at(-1), getShown()]).toEqual(["Plots", ["Plots"]]);
+  await add("ogc/collections/stakes/items?f=json");
+  await expect.poll(() => getLayers().length).toBe(4);
   await close();
 });
 
