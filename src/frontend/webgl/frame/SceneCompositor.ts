@@ -9,19 +9,15 @@ import { type FrameParams, ProgramOutput } from "#frontend/webgl/draw/DrawParams
 import { writeTransform } from "#frontend/webgl/draw/matrices.ts";
 import { RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
 import { RenderType } from "#frontend/webgl/gl/Capabilities.ts";
-import { FrameBuffer, MultisampleBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
+import type { FrameBuffer } from "#frontend/webgl/gl/FrameBuffer.ts";
 import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
-import {
-  AttachmentTexture,
-  type TexelFormat,
-  type TextureHandle,
-  texelFormats,
-} from "#frontend/webgl/gl/TextureHandle.ts";
+import { type AttachmentTexture, type TextureHandle, texelFormats } from "#frontend/webgl/gl/TextureHandle.ts";
 import type { DrawCommand, RenderCommands } from "#frontend/webgl/graphics/RenderCommands.ts";
 import type { Sky } from "#frontend/webgl/graphics/Sky.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { edgeCoverLines } from "#frontend/webgl/shaders/denseEdges.ts";
 import type { CommandDrawer } from "./CommandDrawer.ts";
+import { SceneBuffers } from "./SceneBuffers.ts";
 import type { ScreenPrograms } from "./ScreenPrograms.ts";
 import { ShadowMap, shadowMapSize } from "./ShadowMap.ts";
 import { createSunVolumes, createWholeSunVolume, type SunVolume } from "./sunVolumes.ts";
@@ -54,14 +50,11 @@ export type RunStep = (name: string, draw: () => void) => void;
  * over the scene is drawn on a copy, so that a change there costs little however large the model is.
  */
 export class SceneCompositor implements IDisposable {
-  readonly width: number;
-  readonly height: number;
   private readonly runStep: RunStep;
   private readonly context: GlContext;
   private readonly drawer: CommandDrawer;
   private readonly programs: ScreenPrograms;
-  private readonly textures = new Map<string, AttachmentTexture | MultisampleBuffer>();
-  private readonly frameBuffers = new Map<string, FrameBuffer>();
+  private readonly buffers: SceneBuffers;
   private readonly viewProjection = new Float32Array(16);
   private readonly eyeToMap = new Float32Array(16);
   /** Whether nothing lies over the scene, so that it is the finished picture itself. */
@@ -89,8 +82,7 @@ export class SceneCompositor implements IDisposable {
     this.runStep = runStep;
     this.drawer = drawer;
     this.programs = programs;
-    this.width = width;
-    this.height = height;
+    this.buffers = new SceneBuffers(context, width, height);
   }
 
   /** Draws the model and what lies behind it. In haste it does without what only pleases the eye. */
@@ -99,7 +91,7 @@ export class SceneCompositor implements IDisposable {
     const { is3d, viewFlags } = base.plan;
     const frame = this.toFrame(base, ProgramOutput.Color);
     this.drawer.updateClassifiers(commands, frame);
-    const target = samples > 1 ? this.getMultisampledScene(samples) : this.scene;
+    const target = samples > 1 ? this.buffers.getMultisampledScene(samples) : this.buffers.scene;
     target.bind();
     this.depthPlace = target.depthPlace;
     this.areLinesApart = false;
@@ -111,9 +103,9 @@ export class SceneCompositor implements IDisposable {
     this.drawer.draw(plainClouds, frame);
     this.areEdgesApart = false;
     this.runStep("Lines", () => this.drawLines(commands, frame, target));
-    if (target !== this.scene) {
-      target.blitTo(this.areEdgesApart ? this.edged : this.scene, gl.COLOR_BUFFER_BIT);
-      target.blitTo(this.scene, gl.DEPTH_BUFFER_BIT);
+    if (target !== this.buffers.scene) {
+      target.blitTo(this.areEdgesApart ? this.buffers.edged : this.buffers.scene, gl.COLOR_BUFFER_BIT);
+      target.blitTo(this.buffers.scene, gl.DEPTH_BUFFER_BIT);
     }
     if (this.areEdgesApart) this.runStep("Dense edges", () => this.mixEdges(commands, frame));
     const steps: [name: string, draw: () => void][] = [];
@@ -143,7 +135,7 @@ export class SceneCompositor implements IDisposable {
 
   /** The finished picture. */
   get output(): FrameBuffer {
-    return this.isSceneBare ? this.scene : this.ownOutput;
+    return this.isSceneBare ? this.buffers.scene : this.buffers.ownOutput;
   }
 
   /**
@@ -153,10 +145,10 @@ export class SceneCompositor implements IDisposable {
   drawToCanvas(target?: FrameBuffer): void {
     const { gl } = this.context;
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.get() ?? null);
-    gl.viewport(0, 0, this.width, this.height);
+    gl.viewport(0, 0, this.buffers.width, this.buffers.height);
     this.setBlending(false);
     this.setDepth("ignore");
-    this.programs.draw("copy", { color: this.isSceneBare ? this.sceneColor : this.outputColor });
+    this.programs.draw("copy", { color: this.isSceneBare ? this.buffers.sceneColor : this.buffers.outputColor });
   }
 
   /** Copies the scene, then draws what stands out in it, decorations and overlays. */
@@ -177,16 +169,16 @@ export class SceneCompositor implements IDisposable {
     this.isSceneBare = emphasized.length + world.length === 0 && !hasOverlays;
     if (this.isSceneBare) return;
     if (world.length > 0) this.joinLineDepths();
-    const output = world.length > 0 ? this.outputWithDepth : this.ownOutput;
-    this.scene.copyColorTo(this.outputColor);
-    if (world.length > 0) this.scene.blitTo(output, gl.DEPTH_BUFFER_BIT);
+    const output = world.length > 0 ? this.buffers.outputWithDepth : this.buffers.ownOutput;
+    this.buffers.scene.copyColorTo(this.buffers.outputColor);
+    if (world.length > 0) this.buffers.scene.blitTo(output, gl.DEPTH_BUFFER_BIT);
     output.bind();
     this.setDepth("ignore");
     this.setBlending(true);
     if (emphasized.length > 0) {
       const { hiliteSettings: hilite, emphasisSettings: emphasis, flashSettings } = plan;
       this.programs.draw("emphasize", {
-        color: this.emphasisTexture,
+        color: this.buffers.emphasisTexture,
         hilite,
         emphasis,
         flashIntensity: flashSettings.litMode === FlashMode.Hilite ? -flashIntensity : flashIntensity,
@@ -213,7 +205,7 @@ export class SceneCompositor implements IDisposable {
   changeOutput(use: (picture: AttachmentTexture) => boolean): void {
     const { gl } = this.context;
     this.detachOutput();
-    const picture = this.getTexture("picture", texelFormats.rgba8, 1, true);
+    const picture = this.buffers.getTexture("picture", texelFormats.rgba8, 1, true);
     this.output.copyColorTo(picture);
     this.output.bind();
     this.setBlending(false);
@@ -233,7 +225,7 @@ export class SceneCompositor implements IDisposable {
 
   /** Leaves the scene as it is while the finished picture is changed. */
   private detachOutput(): void {
-    if (this.isSceneBare) this.scene.copyColorTo(this.outputColor);
+    if (this.isSceneBare) this.buffers.scene.copyColorTo(this.buffers.outputColor);
     this.isSceneBare = false;
   }
 
@@ -303,23 +295,23 @@ export class SceneCompositor implements IDisposable {
     target: FrameBuffer,
   ): void {
     const { gl } = this.context;
-    const isSingle = target === this.scene;
+    const isSingle = target === this.buffers.scene;
     const frame = isSingle
-      ? { ...base, sceneDepth: this.sceneDepth }
-      : { ...base, sceneDepth: this.secondDepth, depthPlace: target.depthPlace };
+      ? { ...base, sceneDepth: this.buffers.sceneDepth }
+      : { ...base, sceneDepth: this.buffers.secondDepth, depthPlace: target.depthPlace };
     if (isSingle) {
       // To copy all depths would take longer than to draw the lines, where the processor draws.
-      this.lines.bind();
+      this.buffers.lines.bind();
       gl.clear(gl.DEPTH_BUFFER_BIT);
       this.areLinesApart = true;
     } else {
-      target.blitTo(this.surfaces, gl.DEPTH_BUFFER_BIT);
+      target.blitTo(this.buffers.surfaces, gl.DEPTH_BUFFER_BIT);
       target.bind();
     }
     this.drawer.draw(lines, frame);
     if (edges.length === 0) return;
     this.beginEdges(target, frame);
-    if (isSingle) (this.areEdgesApart ? this.edgedLines : this.lines).bind();
+    if (isSingle) (this.areEdgesApart ? this.buffers.edgedLines : this.buffers.lines).bind();
     this.drawer.draw(edges, frame);
   }
 
@@ -333,13 +325,13 @@ export class SceneCompositor implements IDisposable {
       target.bind();
       return;
     }
-    const isSingle = target === this.scene;
+    const isSingle = target === this.buffers.scene;
     if (!this.areEdgesApart) {
-      if (isSingle) this.scene.copyColorTo(this.edgedColor);
-      else target.blitTo(this.scene, this.context.gl.COLOR_BUFFER_BIT);
+      if (isSingle) this.buffers.scene.copyColorTo(this.buffers.edgedColor);
+      else target.blitTo(this.buffers.scene, this.context.gl.COLOR_BUFFER_BIT);
       this.areEdgesApart = true;
     }
-    (isSingle ? this.edgedWithDepth : target).bind();
+    (isSingle ? this.buffers.edgedWithDepth : target).bind();
   }
 
   /** Puts edges into the scene's picture. Where they would cover most of it, they are paler. */
@@ -348,24 +340,24 @@ export class SceneCompositor implements IDisposable {
     this.setDepth("ignore");
     const lineWidth = Math.max(Math.round(findEdgeWeight(commands, frame) * frame.pixelRatio), 1);
     const getSmall = (name: string) =>
-      this.getTexture(`${name} ${lineWidth}`, texelFormats.r8, edgeCoverLines * lineWidth);
+      this.buffers.getTexture(`${name} ${lineWidth}`, texelFormats.r8, edgeCoverLines * lineWidth);
     const [cover, opacity] = [getSmall("edgeCover"), getSmall("edgeOpacity")];
-    this.getFrameBuffer(`edgeCover ${lineWidth}`, () => [[cover]]).bind();
-    this.programs.draw("edgeCover", { color: this.sceneColor, second: this.edgedColor, lineWidth });
-    this.getFrameBuffer(`edgeOpacity ${lineWidth}`, () => [[opacity]]).bind();
+    this.buffers.getFrameBuffer(`edgeCover ${lineWidth}`, () => [[cover]]).bind();
+    this.programs.draw("edgeCover", { color: this.buffers.sceneColor, second: this.buffers.edgedColor, lineWidth });
+    this.buffers.getFrameBuffer(`edgeOpacity ${lineWidth}`, () => [[opacity]]).bind();
     this.programs.draw("edgeOpacity", { color: cover });
-    this.sceneWithoutDepth.bind();
+    this.buffers.sceneWithoutDepth.bind();
     this.setBlending(true);
-    this.programs.draw("mixEdges", { color: this.edgedColor, second: opacity, lineWidth });
+    this.programs.draw("mixEdges", { color: this.buffers.edgedColor, second: opacity, lineWidth });
   }
 
   /** Adds the depths of lines to those of the scene, if they were drawn apart. Binds a frame buffer of its own. */
   private joinLineDepths(): void {
     if (!this.areLinesApart) return;
     this.areLinesApart = false;
-    this.depths.bind();
+    this.buffers.depths.bind();
     this.setDepth("write");
-    this.programs.draw("copyDepth", { color: this.secondDepth });
+    this.programs.draw("copyDepth", { color: this.buffers.secondDepth });
   }
 
   get shadowFrustum(): Frustum | undefined {
@@ -373,8 +365,7 @@ export class SceneCompositor implements IDisposable {
   }
 
   collectStatistics(statistics: RenderMemoryStatistics): void {
-    for (const { isUploaded, bytesUsed } of this.textures.values())
-      if (isUploaded) statistics.addTextureAttachment(bytesUsed);
+    this.buffers.collectStatistics(statistics);
     const { classifierBytesUsed, clipBytesUsed } = this.drawer;
     if (classifierBytesUsed > 0) statistics.addPlanarClassifier(classifierBytesUsed);
     if (clipBytesUsed > 0) statistics.addClipVolume(clipBytesUsed);
@@ -385,10 +376,8 @@ export class SceneCompositor implements IDisposable {
   /** Frees all but the scene and the finished picture. What the next frame needs of it is made anew. */
   private releaseScratch(): void {
     this.joinLineDepths();
-    const kept = new Set(this.isSceneBare ? ["sceneColor", "sceneDepth"] : ["sceneColor", "sceneDepth", "output"]);
-    // Frame buffers keep what they draw into.
-    for (const frameBuffer of this.frameBuffers.values()) frameBuffer.release();
-    for (const [name, texture] of this.textures) if (!kept.has(name)) texture.release();
+    const { sceneColor, sceneDepth, outputColor } = this.buffers;
+    this.buffers.release(this.isSceneBare ? [sceneColor, sceneDepth] : [sceneColor, sceneDepth, outputColor]);
     // The one for the whole scene is needed as soon as the view moves.
     for (const [part, map] of this.shadowMaps) if (part !== "whole") map.release();
   }
@@ -396,8 +385,7 @@ export class SceneCompositor implements IDisposable {
   dispose(): void {
     clearTimeout(this.pauseTimer);
     for (const map of this.shadowMaps.values()) map.dispose();
-    for (const frameBuffer of this.frameBuffers.values()) frameBuffer.dispose();
-    for (const texture of this.textures.values()) texture.dispose();
+    this.buffers.dispose();
   }
 
   /** @param isGivingWay whether surfaces give way to the edges that lie on them */
@@ -445,8 +433,8 @@ export class SceneCompositor implements IDisposable {
     if (x === 0 && y === 0) return frame;
     const projection = frame.projection.slice();
     for (let column = 0; column < 16; column += 4) {
-      projection[column] -= ((2 * x) / this.width) * projection[column + 3];
-      projection[column + 1] -= ((2 * y) / this.height) * projection[column + 3];
+      projection[column] -= ((2 * x) / this.buffers.width) * projection[column + 3];
+      projection[column + 1] -= ((2 * y) / this.buffers.height) * projection[column + 3];
     }
     return { ...frame, projection };
   }
@@ -457,7 +445,7 @@ export class SceneCompositor implements IDisposable {
     frame: FrameParams,
   ): void {
     const { gl } = this.context;
-    this.translucent.bind();
+    this.buffers.translucent.bind();
     gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 1]);
     gl.clearBufferfv(gl.COLOR, 1, [0, 0, 0, 0]);
     gl.enable(gl.BLEND);
@@ -476,10 +464,10 @@ export class SceneCompositor implements IDisposable {
     this.drawer.draw([...translucent.filter(isMixed), ...mixed], params, { alphaTest: 2 });
     gl.disable(gl.POLYGON_OFFSET_FILL);
 
-    this.sceneWithoutDepth.bind();
+    this.buffers.sceneWithoutDepth.bind();
     this.setBlending(true);
     this.setDepth("ignore");
-    this.programs.draw("mixTranslucent", { color: this.sumTexture, second: this.weightTexture });
+    this.programs.draw("mixTranslucent", { color: this.buffers.sumTexture, second: this.buffers.weightTexture });
   }
 
   private drawSky(sky: Sky, { camera, plan }: FrameParams): void {
@@ -492,23 +480,23 @@ export class SceneCompositor implements IDisposable {
     const { projection: p } = camera;
     this.setBlending(false);
     this.setDepth("ignore");
-    this.occlusion.bind();
+    this.buffers.occlusion.bind();
     const halfWidth = 1 / p[0];
     const sceneSize = camera.isPerspective ? (camera.near + camera.far) * 0.5 * halfWidth : halfWidth;
     this.programs.draw("ambientOcclusion", {
-      color: this.sceneDepth,
+      color: this.buffers.sceneDepth,
       camera,
       ambientOcclusion: {
         radius: plan.ao?.radius ?? Math.min(2, sceneSize * 0.045),
         intensity: plan.ao?.intensity ?? 1.8,
       },
     });
-    this.blurredOcclusion.bind();
-    this.programs.draw("blurOcclusion", { color: this.occlusionTexture });
-    this.sceneWithoutDepth.bind();
+    this.buffers.blurredOcclusion.bind();
+    this.programs.draw("blurOcclusion", { color: this.buffers.occlusionTexture });
+    this.buffers.sceneWithoutDepth.bind();
     gl.enable(gl.BLEND);
     gl.blendFunc(gl.ZERO, gl.SRC_COLOR);
-    this.programs.draw("enlargeOcclusion", { color: this.blurredTexture, second: this.sceneDepth });
+    this.programs.draw("enlargeOcclusion", { color: this.buffers.blurredTexture, second: this.buffers.sceneDepth });
   }
 
   /** Draws points that are shaded by their distances from each other, as they have no surface to be lit. */
@@ -516,17 +504,17 @@ export class SceneCompositor implements IDisposable {
     const { gl } = this.context;
     for (const [settings, clouds] of Map.groupBy(commands, ({ branch }) => branch.reality?.pointCloud)) {
       if (!settings) continue;
-      this.points.bind();
+      this.buffers.points.bind();
       gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 0]);
       this.setBlending(false);
       this.setDepth("write");
       this.drawer.draw(clouds, frame);
-      this.sceneWithoutDepth.bind();
+      this.buffers.sceneWithoutDepth.bind();
       this.setBlending(true);
       this.setDepth("ignore");
       this.programs.draw("eyeDome", {
-        color: this.sceneDepth,
-        second: this.pointsTexture,
+        color: this.buffers.sceneDepth,
+        second: this.buffers.pointsTexture,
         camera: frame.camera,
         eyeDome: { settings, pixelRatio: frame.pixelRatio },
       });
@@ -539,11 +527,11 @@ export class SceneCompositor implements IDisposable {
     if (!settings || !eyeToWorld) return;
     writeTransform(ellipsoid.worldToUnitBall.multiplyTransformTransform(eyeToWorld), this.eyeToMap);
     const [x, y, z] = lights.values;
-    this.sceneWithoutDepth.bind();
+    this.buffers.sceneWithoutDepth.bind();
     this.setBlending(true);
     this.setDepth("ignore");
     this.programs.draw("atmosphere", {
-      color: this.sceneDepth,
+      color: this.buffers.sceneDepth,
       camera,
       atmosphere: { settings, eyeToEarth: this.eyeToMap, toSun: { x, y, z }, radius: ellipsoid.ellipsoidRadii.z },
     });
@@ -580,13 +568,13 @@ export class SceneCompositor implements IDisposable {
     const offset = getDeepestOffset(camera);
     if (camera.isPerspective) for (let i = 0; i < 12; i++) eyeToMap[i] *= 1 - offset;
     else for (let row = 0; row < 3; row++) eyeToMap[12 + row] += offset * eyeToMap[8 + row];
-    this.sceneWithoutDepth.bind();
+    this.buffers.sceneWithoutDepth.bind();
     this.setDepth("ignore");
     gl.enable(gl.BLEND);
     gl.blendFunc(gl.ZERO, gl.SRC_COLOR);
     const [x, y, z] = lights.values;
     this.programs.draw("shadows", {
-      color: this.sceneDepth,
+      color: this.buffers.sceneDepth,
       camera,
       shadow: {
         map: map.texture,
@@ -618,13 +606,13 @@ export class SceneCompositor implements IDisposable {
   private drawEmphasis(commands: readonly DrawCommand[], base: BaseFrame): void {
     const { gl } = this.context;
     this.joinLineDepths();
-    this.emphasis.bind();
+    this.buffers.emphasis.bind();
     gl.clearColor(0, 0, 0, 0);
     gl.clear(gl.COLOR_BUFFER_BIT);
     this.setDepth("ignore");
     gl.enable(gl.BLEND);
     gl.blendEquation(gl.MAX);
-    const frame = { ...this.toFrame(base, ProgramOutput.Emphasis), sceneDepth: this.sceneDepth };
+    const frame = { ...this.toFrame(base, ProgramOutput.Emphasis), sceneDepth: this.buffers.sceneDepth };
     this.drawer.draw(commands, frame, { needsFeatures: true });
     gl.blendEquation(gl.FUNC_ADD);
   }
@@ -656,175 +644,6 @@ export class SceneCompositor implements IDisposable {
     else gl.enable(gl.DEPTH_TEST);
     gl.depthMask(use === "write");
     gl.depthFunc(use === "behind" ? gl.LESS : gl.GEQUAL);
-  }
-
-  /** `divisor`: how much smaller than the view it is. */
-  private getTexture(name: string, format: TexelFormat, divisor = 1, isLinear = divisor > 1): AttachmentTexture {
-    const known = this.textures.get(name);
-    if (known instanceof AttachmentTexture) return known;
-    const texture = new AttachmentTexture(
-      this.context,
-      Math.ceil(this.width / divisor),
-      Math.ceil(this.height / divisor),
-      format,
-      isLinear,
-    );
-    this.textures.set(name, texture);
-    return texture;
-  }
-
-  private getMultisampleBuffer(name: string, format: TexelFormat, samples: number): MultisampleBuffer {
-    const known = this.textures.get(name);
-    if (known instanceof MultisampleBuffer) return known;
-    const buffer = new MultisampleBuffer(this.context, this.width, this.height, format, samples);
-    this.textures.set(name, buffer);
-    return buffer;
-  }
-
-  /** Returns a frame buffer, which is made when it is first needed. */
-  private getFrameBuffer(
-    name: string,
-    getAttachments: () => readonly [
-      colors: readonly (AttachmentTexture | MultisampleBuffer)[],
-      depth?: AttachmentTexture | MultisampleBuffer,
-    ],
-  ): FrameBuffer {
-    let frameBuffer = this.frameBuffers.get(name);
-    if (!frameBuffer) {
-      frameBuffer = new FrameBuffer(this.context, ...getAttachments());
-      this.frameBuffers.set(name, frameBuffer);
-    }
-    return frameBuffer;
-  }
-
-  private get sceneColor(): AttachmentTexture {
-    return this.getTexture("sceneColor", texelFormats.rgba8);
-  }
-
-  private get sceneDepth(): AttachmentTexture {
-    return this.getTexture("sceneDepth", texelFormats.depth32f);
-  }
-
-  private get scene(): FrameBuffer {
-    return this.getFrameBuffer("scene", () => [[this.sceneColor], this.sceneDepth]);
-  }
-
-  private get depths(): FrameBuffer {
-    return this.getFrameBuffer("depths", () => [[], this.sceneDepth]);
-  }
-
-  /** Depths of lines, or of surfaces that have several samples a pixel. */
-  private get secondDepth(): AttachmentTexture {
-    return this.getTexture("secondDepth", texelFormats.depth32f);
-  }
-
-  private get lines(): FrameBuffer {
-    return this.getFrameBuffer("lines", () => [[this.sceneColor], this.secondDepth]);
-  }
-
-  private get surfaces(): FrameBuffer {
-    return this.getFrameBuffer("surfaces", () => [[], this.secondDepth]);
-  }
-
-  /** The scene's picture with all of its edges. */
-  private get edgedColor(): AttachmentTexture {
-    return this.getTexture("edgedColor", texelFormats.rgba8);
-  }
-
-  private get edged(): FrameBuffer {
-    return this.getFrameBuffer("edged", () => [[this.edgedColor]]);
-  }
-
-  private get edgedWithDepth(): FrameBuffer {
-    return this.getFrameBuffer("edgedWithDepth", () => [[this.edgedColor], this.sceneDepth]);
-  }
-
-  private get edgedLines(): FrameBuffer {
-    return this.getFrameBuffer("edgedLines", () => [[this.edgedColor], this.secondDepth]);
-  }
-
-  private get outputColor(): AttachmentTexture {
-    return this.getTexture("output", texelFormats.rgba8);
-  }
-
-  private get ownOutput(): FrameBuffer {
-    return this.getFrameBuffer("output", () => [[this.outputColor]]);
-  }
-
-  private get outputWithDepth(): FrameBuffer {
-    return this.getFrameBuffer("outputWithDepth", () => [
-      [this.outputColor],
-      this.getTexture("outputDepth", texelFormats.depth32f),
-    ]);
-  }
-
-  private get sceneWithoutDepth(): FrameBuffer {
-    return this.getFrameBuffer("sceneWithoutDepth", () => [[this.sceneColor]]);
-  }
-
-  private getMultisampledScene(samples: number): FrameBuffer {
-    return this.getFrameBuffer("multisampledScene", () => [
-      [this.getMultisampleBuffer("multisampledColor", texelFormats.rgba8, samples)],
-      this.getMultisampleBuffer("multisampledDepth", texelFormats.depth32f, samples),
-    ]);
-  }
-
-  /** Software is slow with 16-bit floats, graphics cards with 32-bit ones. */
-  private get usesWideFloats(): boolean {
-    const { maxRenderType, isSoftware } = this.context.capabilities;
-    return maxRenderType === RenderType.TextureFloat && isSoftware;
-  }
-
-  private get sumTexture(): AttachmentTexture {
-    const { rgba8, rgba16f, rgba32f } = texelFormats;
-    const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
-    return this.getTexture("sum", isFloat ? (this.usesWideFloats ? rgba32f : rgba16f) : rgba8);
-  }
-
-  private get weightTexture(): AttachmentTexture {
-    const { rgba8, r16f, r32f } = texelFormats;
-    const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
-    return this.getTexture("weight", isFloat ? (this.usesWideFloats ? r32f : r16f) : rgba8);
-  }
-
-  private get translucent(): FrameBuffer {
-    return this.getFrameBuffer("translucent", () => [[this.sumTexture, this.weightTexture], this.sceneDepth]);
-  }
-
-  private get pointsTexture(): AttachmentTexture {
-    return this.getTexture("points", texelFormats.rgba8);
-  }
-
-  private get points(): FrameBuffer {
-    return this.getFrameBuffer("points", () => [[this.pointsTexture], this.sceneDepth]);
-  }
-
-  private get emphasisTexture(): AttachmentTexture {
-    return this.getTexture("emphasis", texelFormats.rgba8);
-  }
-
-  private get emphasis(): FrameBuffer {
-    return this.getFrameBuffer("emphasis", () => [[this.emphasisTexture]]);
-  }
-
-  private get occlusionFormat(): TexelFormat {
-    return this.usesWideFloats ? texelFormats.rg32f : texelFormats.rg16f;
-  }
-
-  private get occlusionTexture(): AttachmentTexture {
-    return this.getTexture("occlusion", this.occlusionFormat, 2, false);
-  }
-
-  private get occlusion(): FrameBuffer {
-    return this.getFrameBuffer("occlusion", () => [[this.occlusionTexture]]);
-  }
-
-  private get blurredTexture(): AttachmentTexture {
-    return this.getTexture("blurredOcclusion", this.occlusionFormat, 2, false);
-  }
-
-  private get blurredOcclusion(): FrameBuffer {
-    return this.getFrameBuffer("blurredOcclusion", () => [[this.blurredTexture]]);
   }
 }
 
