@@ -36,8 +36,9 @@ export function EditorFrame({
   const focusHandlers = useCommitOnFocusOut(() => !ignoredKeys.includes("Blur") && commit());
   useEffect(() => {
     if (!setFocus || !element.current) return;
-    const control = findFirstFocusableDescendant(element.current);
-    if (!(control instanceof HTMLElement)) return;
+    // No check of its class: elements of other windows are of other classes.
+    const control = findFirstFocusableDescendant(element.current) as HTMLElement | undefined;
+    if (!control) return;
     control.focus();
     // People have asked for the list or the calendar already.
     if (control.ariaHasPopup) control.click();

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { createPortal } from "react-dom";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -112,6 +113,16 @@ describe.each(systems)("editors, %s", (system) => {
     const reports = await edit(createRecord(type, new Date("2026-12-18")), system);
     await userEvent.click(page.getByText("24"));
     await vi.waitFor(() => expect(reports).toMatchObject([{ value: new Date("2026-12-24") }]));
+  });
+
+  test("begins in the window of its panel", async () => {
+    const frame = document.body.appendChild(document.createElement("iframe"));
+    const { body } = frame.contentDocument as Document;
+    await edit(createRecord("shortdate", new Date("2026-12-18")), system, ({ children }) =>
+      createPortal(children, body),
+    );
+    await vi.waitFor(() => expect(body.querySelector('[aria-expanded="true"]')).not.toBeNull());
+    frame.remove();
   });
 
   test.each(["shortdate", "datetime"])("a first day has no time, %s", async (type) => {
