@@ -204,14 +204,19 @@ export class ServerBasedLocks implements LockControl {
 
   /** Also adds shared locks on all owners, which keep others from deleting them. */
   private async addMissing(locks: Map<Id64String, LockState>, shared: Id64Arg, exclusive: Id64Arg): Promise<void> {
+    const asked: bigint[] = [];
     await visitInSteps(Id64.iterable(shared), (id) => {
-      if (this.holdsSharedLock(id)) this.revocable.delete(id);
-      else locks.set(id, Shared);
+      asked.push(idToInteger(id));
+      if (!this.holdsSharedLock(id)) locks.set(id, Shared);
     });
     await visitInSteps(Id64.iterable(exclusive), (id) => {
-      if (this.holdsExclusiveLock(id)) this.revocable.delete(id);
-      else locks.set(id, Exclusive);
+      asked.push(idToInteger(id));
+      if (!this.holdsExclusiveLock(id)) locks.set(id, Exclusive);
     });
+    // The lock of an owner may be what covers an element.
+    const revocable = Array.from(this.revocable.keys(), idToInteger);
+    if (revocable.length > 0)
+      for (const id of this.findAbove(asked, revocable)) this.revocable.delete(idFromInteger(id));
     const owners = new Set<Id64String>();
     await visitInSteps(locks.keys(), (id) => this.addOwnerSharedLocks(id, owners));
     for (const id of owners) if (!locks.has(id)) locks.set(id, Shared);
@@ -418,15 +423,20 @@ export class ServerBasedLocks implements LockControl {
     );
     if (owners.length === 0) return [];
     const staying = [...this.lockDb.readRows(stayingSql), ...this.queryNewElements()];
-    const needed = connection.readRows(
-      `WITH RECURSIVE locked(Id) AS (SELECT value FROM json_each(?)
-          UNION SELECT ModelId FROM locked JOIN fundo_Element USING(Id)
-          UNION SELECT ParentId FROM locked JOIN fundo_Element USING(Id) WHERE ParentId IS NOT NULL)
-        SELECT Id FROM locked WHERE Id IN (SELECT value FROM json_each(?))`,
-      `[${staying.flat()}]`,
-      `[${owners.flat()}]`,
+    return this.findAbove(staying.flat() as bigint[], owners.flat() as bigint[]);
+  }
+
+  /** Of the candidates, returns those that are among the elements, or parents and models above them. */
+  private findAbove(elements: readonly bigint[], candidates: readonly bigint[]): bigint[] {
+    const rows = this.briefcase.nativeDb.connection.readRows(
+      `WITH RECURSIVE above(Id) AS (SELECT value FROM json_each(?)
+          UNION SELECT ModelId FROM above JOIN fundo_Element USING(Id)
+          UNION SELECT ParentId FROM above JOIN fundo_Element USING(Id) WHERE ParentId IS NOT NULL)
+        SELECT Id FROM above WHERE Id IN (SELECT value FROM json_each(?))`,
+      `[${elements}]`,
+      `[${candidates}]`,
     );
-    return needed.flat() as bigint[];
+    return rows.flat() as bigint[];
   }
 
   /** Returns the locks of the table `returns` to the hub. Answers false when it can't be reached: they stay in the table. */
@@ -520,7 +530,8 @@ export class ServerBasedLocks implements LockControl {
     this.clearDiscoveredLocks();
     this.change("UPDATE lowered SET held=locks.state FROM locks WHERE locks.id=lowered.id");
     this.lowerLocks();
-    this.change("DELETE FROM txn_locks WHERE elementId IN (SELECT id FROM lowered)");
+    // Redoing a transaction takes the records of its own.
+    this.change(`DELETE FROM txn_locks WHERE ${unsaved} AND elementId IN (SELECT id FROM lowered)`);
   }
 
   /** At once, since each search goes through all records. */

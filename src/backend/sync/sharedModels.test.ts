@@ -381,22 +381,31 @@ describe("two people with a briefcase each", () => {
     const [main, branch, sibling] = ["Hot main 1", "Hot branch 1.1", "Hot branch 1.2"].map((name) =>
       findPart(ann, name),
     );
-    const fail = async (meanwhile: () => Promise<void>) => {
+    const fail = async (changed: Id64String, asked: Id64String[] = []) => {
       const before = new Map<Id64String, LockState>();
-      await ann.locks.acquireLocks({ exclusive: branch, before });
-      await meanwhile();
+      await ann.locks.acquireLocks({ exclusive: changed, before });
+      await ann.locks.acquireLocks({ exclusive: asked });
       await ann.locks.abandonLocks(before);
     };
-    await fail(async () => {});
+    await fail(branch);
     expect((await shared.hub.queryAllLocks(ann)).size).toBe(0);
-    for (const [asked, kept] of [
-      [sibling, main],
-      [branch, branch],
+    for (const [changed, asked, kept] of [
+      [branch, sibling, main],
+      [branch, branch, branch],
+      [branch, main, main],
+      [main, branch, branch],
     ]) {
-      await fail(() => ann.locks.acquireLocks({ exclusive: asked }));
+      await fail(changed, [asked]);
+      expect(ann.locks.holdsExclusiveLock(asked)).toBe(true);
       await expect(ben.locks.acquireLocks({ exclusive: kept })).rejects.toThrow("Locked by Ann");
       await ann.locks.abandonAllLocks();
     }
+    await ann.locks.acquireLocks({ exclusive: branch });
+    rename(ann, branch, "Redone");
+    await ann.txns.reverseTxns(1);
+    await fail(main);
+    await ann.txns.reinstateTxn();
+    await expect(ben.locks.acquireLocks({ exclusive: main })).rejects.toThrow("Locked by Ann");
   });
 
   test("keep the lock of a parent as long as that of a child, whichever change had brought it", async () => {
