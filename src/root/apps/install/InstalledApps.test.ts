@@ -112,6 +112,7 @@ test("another version takes the app's place at once, and the one before stays fo
 
 test("a removed app is gone for the next start, even if it is damaged, and its files a week later", async () => {
   const running = realpathSync(join(knownPaths.appInstallDir, "notes"));
+  writeFileSync(join(versions, "Thumbs.db"), "");
   await InstalledApps.install({ from: await pack("kept", describeApp("kept", "1.0.0")) });
   writeFileSync(join(running, "package.json"), "{");
   await expect(InstalledApps.remove("note")).rejects.toThrow("Installed apps: kept, notes");

@@ -193,12 +193,14 @@ async function markAsLeft(folder: string): Promise<void> {
 /** Removes what all apps have left, also those that aren't installed any more. */
 async function removeOldVersions(): Promise<void> {
   for (const appId of await readAppNames(join(knownPaths.appInstallDir, ".versions"))) {
-    const current = await findTarget(getLink(appId));
+    // The same folder can have several paths.
+    const current = await realpath(getLink(appId)).catch(() => undefined);
     const folder = getVersionsFolder(appId);
-    for (const name of await readdir(folder)) {
+    // Locks of other processes lie there too, and go at any moment.
+    for (const name of await readdir(folder).catch(() => [])) {
       const path = join(folder, name);
       try {
-        if (path === current || Date.now() - (await stat(path)).mtimeMs < keptMs) continue;
+        if ((await realpath(path)) === current || Date.now() - (await stat(path)).mtimeMs < keptMs) continue;
         await rm(path, { recursive: true });
       } catch (error) {
         const details = { path, error: CorvaneError.getErrorMessage(error) };
