@@ -133,9 +133,7 @@ const formatsDelay = 500;
 
 let running: RunningApp | undefined;
 let isStarting = false;
-let stopAwaitingModels = () => {};
 let stopFollowingModels = () => {};
-let stopFreeingTextures = () => {};
 
 function expectRunning(): RunningApp {
   if (running) return running;
@@ -248,18 +246,8 @@ export const VarnixApp = {
     setRpcRequestContext(running);
     for (const entityClass of [...modelStateClasses, ...viewStateClasses])
       registerEntityState(entityClass.classFullName, entityClass);
-    // The first tiles come soon after.
-    stopAwaitingModels = VarnixConnection.onBeforeOpen.addListener(startVxtlWorker);
-    stopFollowingModels = VarnixConnection.onOpen.addListener((varnix) => {
-      if (!varnix.isBriefcaseConnection()) return;
-      (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) => {
-        // Also trees that no view shows at the moment, such as those with edges.
-        for (const { id } of changes) varnix.tiles.reloadModel(id);
-        viewManager.invalidateViewportScenes();
-      });
-    });
     parts.startMaps();
-    stopFreeingTextures = VarnixConnection.onClose.addListener((varnix) => renderSystem.disposeTexturesOf(varnix));
+    stopFollowingModels = followModels(viewManager, renderSystem);
     viewManager.onInitialized();
     for (const decorator of [running.ferrix, running.tentativePoint, running.trivec, running.toolAdmin])
       viewManager.addDecorator(decorator);
@@ -286,9 +274,7 @@ export const VarnixApp = {
     if (!running) return;
     VarnixApp.onBeforeShutdown.raiseEvent();
     VarnixApp.onBeforeShutdown.clear();
-    stopAwaitingModels();
     stopFollowingModels();
-    stopFreeingTextures();
     const { eventLoop, viewManager, tileAdmin, renderSystem, quantityFormatter, parts } = running;
     eventLoop.stop();
     parts.stopTools(running);
@@ -540,6 +526,26 @@ function startRenderSystem(
     const renderSystemFailure = error instanceof Error ? error.message : String(error);
     return { renderSystem: new NullRenderSystem(), renderSystemFailure };
   }
+}
+
+/** Does what views need when models are opened, changed and closed. Returns a function that ends it. */
+function followModels(viewManager: ViewManager, renderSystem: RenderSystem): () => void {
+  const stops = [
+    // The first tiles come soon after.
+    VarnixConnection.onBeforeOpen.addListener(startVxtlWorker),
+    VarnixConnection.onOpen.addListener((varnix) => {
+      if (!varnix.isBriefcaseConnection()) return;
+      (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) => {
+        // Also trees that no view shows at the moment, such as those with edges.
+        for (const { id } of changes) varnix.tiles.reloadModel(id);
+        viewManager.invalidateViewportScenes();
+      });
+    }),
+    VarnixConnection.onClose.addListener((varnix) => renderSystem.disposeTexturesOf(varnix)),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
 interface StatusKey {
