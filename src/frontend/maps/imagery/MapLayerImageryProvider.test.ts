@@ -106,6 +106,7 @@ describe("servers", () => {
     ["a page", 200, "text/html", "<h1>Sign in</h1>", "nothing"],
     ["no content", 204, "image/png", "", "nothing"],
     ["a type with parameters", 200, "image/PNG; q=1", png, "picture"],
+    ["a picture without its type", 200, "application/octet-stream", png, "picture"],
   ])("%s", async (_, status, type, body, expected) => {
     server.listener = (_request, response) => void response.writeHead(status, { "content-type": type }).end(body);
     const tile = createProvider().loadTile(0, 0, 0);

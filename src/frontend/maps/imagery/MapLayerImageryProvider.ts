@@ -123,9 +123,8 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
     if (bytes.length === 0) return undefined;
     if (zoomLevel > maxMissingTileLevel && this.matchesMissingTile(bytes)) return undefined;
     const type = response.headers.get("content-type")?.toLowerCase() ?? "";
-    if (type.includes("image/jpeg") || type.includes("image/jpg"))
-      return new ImageSource(bytes, ImageSourceFormat.Jpeg);
-    if (type.includes("image/png")) return new ImageSource(bytes, ImageSourceFormat.Png);
+    const format = findPictureFormat(bytes, type);
+    if (format !== undefined) return new ImageSource(bytes, format);
     Logger.logTrace(logCategory, "Not a picture that tiles can have", { type, url: response.url });
     return undefined;
   }
@@ -327,6 +326,13 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
 }
 
 const logCategory = "daxeljs-frontend.MapLayerImageryProvider";
+
+/** Goes by how the picture begins: servers that only store files often name no type of them, or a wrong one. */
+function findPictureFormat([first, second]: Uint8Array, type: string): ImageSourceFormat | undefined {
+  const start = (first << 8) | second;
+  if (start === 0x8950 || (start !== 0xffd8 && type.includes("image/png"))) return ImageSourceFormat.Png;
+  return start === 0xffd8 || /image\/jpe?g/.test(type) ? ImageSourceFormat.Jpeg : undefined;
+}
 
 /** Whether the same request may succeed later. */
 function isTemporary(status: number): boolean {
