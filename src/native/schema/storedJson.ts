@@ -11,6 +11,16 @@ export function parseStoredJson<T>(text: SqliteValue | undefined, name: string):
   }
 }
 
+/** The same for a record that a model can do without: a damaged one counts as empty. */
+export function parseOptionalJson(text: SqliteValue | undefined): object {
+  try {
+    const value: unknown = JSON.parse(String(text));
+    return typeof value === "object" && value !== null ? value : {};
+  } catch {
+    return {};
+  }
+}
+
 /** The document of a class or property, by its id. */
 export function readDocument<T>(connection: SqliteConnection, table: "ento_Class" | "ento_Property", id: number): T {
   const text = connection.readRow(`SELECT Json FROM ${table} WHERE Id=?`, id)?.[0];

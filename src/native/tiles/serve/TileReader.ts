@@ -3,11 +3,6 @@ import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts
 import { BatchType } from "#common/render/BatchType.ts";
 import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 import type { ModelTimeline } from "#common/schedule/timelines.ts";
-import {
-  type LineStyleComponent,
-  LineStyleComponentType,
-  linePixelsOfCode,
-} from "#common/symbology/LineStyleDefinitionProps.ts";
 import { measureClarity, measureSpacing, minElementPixels } from "#common/tile/crowdedTiles.ts";
 import { TreeFlags, treeFlagsAndFormatVersionFromId } from "#common/tile/TileOptions.ts";
 import type { ElementGraphicsRequestProps } from "#common/tile/TileProps.ts";
@@ -17,13 +12,14 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { checkMemoryFor, parseStream, selectJsonText, unpackGeometry } from "#native/geometry/geometryStream.ts";
+import { parseOptionalJson } from "#native/schema/storedJson.ts";
 import { idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
-import { Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
+import { type Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
 import {
   type Crowd,
   computePixelSize,
@@ -38,12 +34,12 @@ import { type RecordedElement, RecordedPieces } from "#native/tiles/build/Record
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
 import { createPlacementMatrix, type TileElement } from "#native/tiles/build/TileElement.ts";
-import { readLineStyle } from "#native/tiles/shapes/lineStyles.ts";
 import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import { identityMatrix, multiplyMatrices, toMatrix3x4, toTransform } from "#native/tiles/shapes/Shape.ts";
 import { BoxIndex, type BoxSelection } from "./BoxIndex.ts";
 import { LargeStreams, largeStreamSize } from "./LargeStreams.ts";
 import { outlineTree } from "./outlineTree.ts";
+import { readAppearances } from "./readAppearances.ts";
 import { findLargeElements, type TileModel } from "./readTileModel.ts";
 import { StreamCache } from "./StreamCache.ts";
 import { enlarge, measureFace, standForCrowd } from "./standIns.ts";
@@ -129,7 +125,7 @@ export class TileReader {
     { selection, records = [], awaitLarge, isCanceled }: ContentOptions = {},
   ): Uint8Array<ArrayBuffer> | undefined {
     const plan = new TilePlan(model, treeId, contentId, selection?.elementCount);
-    const appearances = this.readAppearances(model.state.qualifier);
+    const appearances = this.findAppearances(model.state.qualifier);
     const recorded = records.length > 0 ? new RecordedPieces(records, appearances, plan.allowInstancing) : undefined;
     const all = selection ?? plan.select();
     // Where fewer are chosen, they look different.
@@ -185,7 +181,7 @@ export class TileReader {
     });
     const shared = {
       range,
-      appearances: this.readAppearances(model.state.qualifier),
+      appearances: this.findAppearances(model.state.qualifier),
       findPart: (part: string) => this.readPart(part),
       edges: tree.type === BatchType.Primary ? tree.edges : false,
       hasLayers: tree.type === BatchType.Primary && tree.enforceDisplayPriority,
@@ -248,7 +244,7 @@ export class TileReader {
       // A little larger, so that nothing lies in its sides.
       range: growRange(range),
       elements: [{ ...element, range }],
-      appearances: this.readAppearances(qualifier),
+      appearances: this.findAppearances(qualifier),
       findPart,
       edges: request.omitEdges ? false : edgeTypes[request.edgeType ?? 2],
       is2d,
@@ -385,45 +381,15 @@ export class TileReader {
     return part;
   }
 
-  private readAppearances(qualifier: string): Appearances {
+  private findAppearances(qualifier: string): Appearances {
     if (this.appearances?.qualifier === qualifier) return this.appearances.value;
     // Fonts may have changed as well, and with them the letters of streams that were read.
     this.fonts.clear();
     this.streams = new StreamCache();
     this.parts.clear();
     this.largeStreams.clear();
-    const value = new Appearances();
-    const rows = this.connection.readRows(
-      `SELECT d.Id, d.Properties FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
-        JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
-        WHERE s.Name='FundoCore' AND c.Name='SubCategory' AND d.Properties IS NOT NULL`,
-    );
-    for (const [id, properties] of rows) value.add(toIdPair(`0x${(id as bigint).toString(16)}`), parseJson(properties));
-    const materials = this.connection.readRows(
-      `SELECT e.Id, e.JsonProperties ->> '$.materialAssets.renderMaterial' FROM fundo_Element e
-        WHERE json_valid(e.JsonProperties) AND e.EntoClassId IN (SELECT h.ClassId FROM ento_cache_ClassHierarchy h
-          JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
-          WHERE s.Name='FundoCore' AND c.Name='RenderMaterial')`,
-    );
-    for (const [id, material] of materials)
-      if (material !== null) value.addMaterial(`0x${(id as bigint).toString(16)}`, parseJson(material));
-    const lineStyles = this.connection.readRows(
-      `SELECT d.Id, d.Data FROM fundo_DefinitionElement d JOIN ento_cache_ClassHierarchy h ON h.ClassId=d.EntoClassId
-        JOIN ento_Class c ON c.Id=h.BaseClassId JOIN ento_Schema s ON s.Id=c.SchemaId
-        WHERE s.Name='FundoCore' AND c.Name='LineStyle' AND d.Data IS NOT NULL`,
-    );
-    for (const [id, data] of lineStyles) {
-      const { compId, compType } = parseJson(data) as Partial<LineStyleComponent>;
-      if (compId === undefined || compType === undefined) continue;
-      const style = `0x${(id as bigint).toString(16)}`;
-      if (compType === LineStyleComponentType.Internal) value.addLineStyle(style, linePixelsOfCode(compId));
-      else {
-        const layers = readLineStyle({ compId, compType }, (type, component) => this.readComponent(type, component));
-        if (layers.length > 0) value.addDrawnLineStyle(style, layers);
-      }
-    }
-    this.appearances = { qualifier, value };
-    return value;
+    this.appearances = { qualifier, value: readAppearances(this.connection) };
+    return this.appearances.value;
   }
 
   /** How the script of a render timeline or a display style animates a model. */
@@ -435,23 +401,10 @@ export class TileReader {
     );
     const text = String(row?.[0] ?? "");
     if (this.timelines?.text !== text) {
-      const props = parseJson(text);
+      const props = parseOptionalJson(text);
       this.timelines = { text, script: Array.isArray(props) ? RenderScheduleScript.fromJSON(props) : undefined };
     }
     return this.timelines.script?.find(modelId);
-  }
-
-  /** A part of a line style. */
-  private readComponent(type: LineStyleComponentType, id: number): object | undefined {
-    const name = componentNames.get(type);
-    const row =
-      name &&
-      this.connection.readRow(
-        "SELECT StrData FROM qo_Prop WHERE Namespace='qvf_LStyle' AND Name=? AND Id=? AND SubId=0",
-        name,
-        id,
-      );
-    return row ? parseJson(row[0]) : undefined;
   }
 
   private prepare(sql: string): StatementSync {
@@ -523,13 +476,6 @@ function warnOfUnreadable(content: StreamContent, owner: IdPair): StreamContent 
   return content;
 }
 
-const componentNames = new Map<LineStyleComponentType, string>([
-  [LineStyleComponentType.PointSymbol, "PointSymV1"],
-  [LineStyleComponentType.Compound, "CompoundV1"],
-  [LineStyleComponentType.StrokePattern, "LineCodeV1"],
-  [LineStyleComponentType.StrokePoint, "LinePointV1"],
-]);
-
 type Halves = readonly [lower: number, upper: number];
 type Triple = readonly [number, number, number];
 /** A geometry stream: its text if it is JSON, else its bytes, or how many it has if those are many. */
@@ -592,14 +538,4 @@ function toJsonIds(ids: Uint32Array): string {
     );
   }
   return `[${texts.join()}]`;
-}
-
-function parseJson(text: unknown): object {
-  try {
-    const value: unknown = JSON.parse(String(text));
-    return typeof value === "object" && value !== null ? value : {};
-  } catch {
-    // A sub-category that can't be read looks as if nothing was said about it.
-    return {};
-  }
 }
