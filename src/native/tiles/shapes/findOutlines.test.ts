@@ -53,3 +53,15 @@ test("a mesh that hides all its edges is outlined along those that turn", () => 
   const { edges, silhouettes } = findOutlines(cube);
   expect([edges.filter((edge) => edge === VxtlEdgeVisibility.Silhouette).length, silhouettes.length]).toEqual([12, 24]);
 });
+
+test("silhouettes of a folded sheet lie beside it on both of its sides", () => {
+  // Four strips along y, whose edges lie high and low in turn.
+  const heights = [0, 1, 0, 1, 0];
+  const corners = heights.flatMap((z, x) => [x, 0, z, x, 9, z]);
+  const pointIndex = [1, 3, 5, 7].flatMap((i) => [-i, -i - 2, -i - 3, -i - 1, 0]);
+  const { normals, silhouettes } = findOutlines(expectDefined(createMeshShape(Float64Array.from(corners), pointIndex)));
+  const directions: number[] = [];
+  for (let i = 0; i < silhouettes.length; i += 2)
+    directions.push(Math.sign(normals[3 * silhouettes[i] + 2] + normals[3 * silhouettes[i + 1] + 2]));
+  expect(directions.sort()).toEqual([-1, 1, 1]);
+});

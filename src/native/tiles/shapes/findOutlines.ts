@@ -68,9 +68,11 @@ function addSilhouettes(shape: Shape, wantsNet: boolean): Shape {
     const other = pairs.get(corner);
     if (other === undefined) continue;
     allEdges[corner] = VxtlEdgeVisibility.Silhouette;
+    // Silhouettes are drawn beside their surface, on the side of the normals. Open ones are also seen from behind.
+    const sign = !shape.isClosed && isHollow(shape, facets, corner, other) ? -1 : 1;
     for (const side of [corner, other]) {
       const at = 4 * Math.floor(side / 3);
-      silhouettes.push(allNormals.push(facets[at], facets[at + 1], facets[at + 2]) / 3 - 1);
+      silhouettes.push(allNormals.push(sign * facets[at], sign * facets[at + 1], sign * facets[at + 2]) / 3 - 1);
     }
   }
   return {
@@ -79,6 +81,17 @@ function addSilhouettes(shape: Shape, wantsNet: boolean): Shape {
     normals: Float64Array.from(allNormals),
     silhouettes: Uint32Array.from(silhouettes),
   };
+}
+
+/** Whether two facets that meet at an edge turn towards each other. */
+function isHollow({ points, triangles }: Shape, facets: Float64Array, corner: number, other: number): boolean {
+  const normal = 4 * Math.floor(corner / 3);
+  const from = 3 * triangles[corner];
+  const opposite = 3 * triangles[other % 3 === 0 ? other + 2 : other - 1];
+  let height = 0;
+  for (let axis = 0; axis < 3; axis++)
+    height += facets[normal + axis] * (points[opposite + axis] - points[from + axis]);
+  return height > 0;
 }
 
 /**
