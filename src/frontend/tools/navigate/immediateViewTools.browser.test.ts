@@ -3,6 +3,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { ZoomToSelectedTool } from "./immediateViewTools.ts";
 
 let shown: Awaited<ReturnType<typeof showBoxes>>;
@@ -27,17 +28,19 @@ test("views in space go to a selected model, drawings of something else stay whe
     { viewDefinitionProps, categorySelectorProps: props, displayStyleProps: props },
     model,
   );
-  const definitions = "0x10";
-  const query = vi
-    .spyOn(model.models, "queryExtents")
-    .mockImplementation(async (ids) =>
-      Array.from(Id64.iterable(ids), (id) =>
-        id === definitions
-          ? { id, status: VarnixStatus.WrongModel }
-          : { id, status: VarnixStatus.Success, extents: { low: [100, 100, 0], high: [120, 110, 5] } },
-      ),
-    );
-  model.hilited.models.addIds(["0x1c", definitions]);
+  const [definitions, empty] = ["0x10", "0x11"];
+  const query = vi.spyOn(model.models, "queryExtents").mockImplementation(async (ids) =>
+    Array.from(Id64.iterable(ids), (id) =>
+      id === definitions
+        ? { id, status: VarnixStatus.WrongModel }
+        : {
+            id,
+            status: VarnixStatus.Success,
+            extents: id === empty ? Range3d.createNull().toJSON() : { low: [100, 100, 0], high: [120, 110, 5] },
+          },
+    ),
+  );
+  model.hilited.models.addIds(["0x1c", definitions, empty]);
   const getCenter = () => viewport.view.getCenter().toArray().slice(0, 2).map(Math.round);
   const goThere = () => new ZoomToSelectedTool(viewport).run();
   viewport.changeView(drawing);

@@ -65,9 +65,9 @@ async function zoomTo(viewport: ScreenViewport, elementIds?: Id64Arg): Promise<v
   else {
     // In a drawing, other models would be somewhere else.
     const shown = hilited.models.toId64Array().filter((id) => view.is3d() || view.viewsModel(id));
-    // Models of definitions or documents are nowhere.
-    const places = await models.queryExtents(shown);
-    const corners = places.flatMap(({ extents }) => (extents ? Range3d.fromJSON(extents).corners() : []));
+    // Models of definitions or documents are nowhere, and so are empty ones.
+    const ranges = (await models.queryExtents(shown)).map(({ extents }) => Range3d.fromJSON(extents));
+    const corners = ranges.flatMap((range) => (range.isNull ? [] : range.corners()));
     if (corners.length > 0 && viewport.hasView && viewport.view === view) viewport.zoomToVolume(corners, options);
   }
 }
