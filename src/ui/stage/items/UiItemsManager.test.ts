@@ -22,6 +22,7 @@ test("each item stands in one toolbar, and a failing provider harms only itself"
     getToolbarItems: () => {
       throw new Error("no items today");
     },
+    getBackstageItems: () => [undefined] as never,
   });
   UiItemsManager.register({
     id: "tools",
@@ -35,6 +36,7 @@ test("each item stands in one toolbar, and a failing provider harms only itself"
   expect(getIds(ContentManipulation, Vertical)).toEqual(["note"]);
   expect(getItems(ContentManipulation, Vertical)[0].providerId).toBe("tools");
   expect([...getIds(ViewNavigation, Vertical), ...getIds(ContentManipulation, Horizontal)]).toEqual([]);
+  expect(UiItemsManager.getBackstageItems()).toEqual([]);
 });
 
 test.each<[string, UiItemsProviderOverrides, readonly string[]]>([

@@ -121,23 +121,24 @@ function collect<T extends { readonly id: string }>(
   const items = new Map<string, T>();
   for (const [providerId, entry] of entries) {
     if (!UiItemsManager.allowItemsFromProvider(entry, stageId, stageUsage)) continue;
-    for (const item of guard(providerId, () => getItems(entry.provider)) ?? [])
-      if (!item.id)
-        Logger.logError(
-          category,
-          `UiItemsProvider '${providerId}' has an item without an id: it has ${Object.keys(item)}`,
-        );
-      else if (!items.has(item.id)) items.set(item.id, { ...item, providerId });
+    guard(providerId, () => {
+      for (const item of getItems(entry.provider) ?? [])
+        if (!item.id)
+          Logger.logError(
+            category,
+            `UiItemsProvider '${providerId}' has an item without an id: it has ${Object.keys(item)}`,
+          );
+        else if (!items.has(item.id)) items.set(item.id, { ...item, providerId });
+    });
   }
   return [...items.values()];
 }
 
 /** One failing provider harms only itself. */
-function guard<T>(providerId: string, ask: () => T): T | undefined {
+function guard(providerId: string, ask: () => void): void {
   try {
-    return ask();
+    ask();
   } catch (error) {
     Logger.logError(category, `UiItemsProvider '${providerId}' failed`, () => ({ error: String(error) }));
-    return undefined;
   }
 }
