@@ -7,7 +7,7 @@ export interface RetryPolicy {
   getSleepDurationInMs(retries: { readonly retriesInvoked: number }): number;
 }
 
-export const retryConstants = { maxRetries: 3, baseDelayInMs: 300, delayFactor: 3 } as const;
+const retryConstants = { maxRetries: 3, baseDelayInMs: 300, delayFactor: 3 } as const;
 
 /** Repeats what the service itself or the network has failed at, with waits that grow. */
 export class HttpClientRetryPolicy implements RetryPolicy {

@@ -9,7 +9,7 @@ export interface HiddenLineStyleProps {
 }
 
 /** How one kind of edges is drawn. What is `undefined` is as the geometry has it. Immutable. */
-export class HiddenLineStyle {
+class HiddenLineStyle {
   readonly color?: ColorDef;
   readonly pattern?: LinePixels;
   /** From 1 to 32 pixels. */

@@ -14,7 +14,7 @@ export interface SignInPage {
   readonly legalTexts: Readonly<Record<keyof typeof legalAddresses, string>>;
 }
 
-export const legalAddresses = {
+const legalAddresses = {
   terms: "https://corvane.com/legal/terms-of-service",
   privacy: "https://corvane.com/legal/privacy",
   use: "https://corvane.com/legal/terms-of-use",

@@ -164,7 +164,7 @@ export class RpcRegistry {
 }
 
 /** The names of the operations that the definition class itself declares. */
-export function declaredOperations({ prototype }: RpcInterfaceDefinition): string[] {
+function declaredOperations({ prototype }: RpcInterfaceDefinition): string[] {
   return Object.entries(Object.getOwnPropertyDescriptors(prototype))
     .filter(([name, { value }]) => typeof value === "function" && !notOperations.has(name))
     .map(([name]) => name);

@@ -163,7 +163,7 @@ export class DrawingModelState extends GeometricModel2dState {
   static override readonly className: string = "DrawingModel";
 }
 
-export class SectionDrawingModelState extends DrawingModelState {
+class SectionDrawingModelState extends DrawingModelState {
   static override readonly className: string = "SectionDrawingModel";
 }
 
@@ -194,7 +194,7 @@ export class PhysicalModelState extends SpatialModelState {
   static override readonly className: string = "PhysicalModel";
 }
 
-export class SpatialLocationModelState extends SpatialModelState {
+class SpatialLocationModelState extends SpatialModelState {
   static override readonly className: string = "SpatialLocationModel";
 }
 

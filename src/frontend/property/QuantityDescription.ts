@@ -43,7 +43,7 @@ function createNumberEditor(
 }
 
 /** Writes and reads by the formats that people have chosen for a type of quantity, as they are at the time. */
-export class FormattedQuantityDescription extends BaseQuantityDescription {
+class FormattedQuantityDescription extends BaseQuantityDescription {
   readonly quantityType: QuantityType;
   private readonly parseErrorKey: string;
 

@@ -4,7 +4,7 @@ export interface FuzzyMatch {
   readonly indices: readonly (readonly [number, number])[];
 }
 
-export class FuzzySearchResult<T> {
+class FuzzySearchResult<T> {
   readonly item: T;
   /** The text that matches. */
   readonly matchedValue: string;

@@ -311,7 +311,7 @@ function distanceBetween(a: CurvePiece, parameterA: number, b: CurvePiece, param
 }
 
 /** Finds crossings of pieces without a common formula: starts Newton's method wherever their strokes come close. */
-export function crossByStrokes(a: CurvePiece, b: CurvePiece, tolerance: number, add: AddMeeting): void {
+function crossByStrokes(a: CurvePiece, b: CurvePiece, tolerance: number, add: AddMeeting): void {
   // Where curves touch, that is more exact than the crossings to both sides of it.
   findParallels(a, b, tolerance, add);
   const newton = new Newton2dUnboundedWithDerivative(new CurveCurveIntersectionXYRRToRRD(a, b), 20);

@@ -23,7 +23,7 @@ export interface SpiralNumbers {
   readonly numYTerms: number;
 }
 
-export function getSpiralNumbers(spiral: TransitionSpiral3d): SpiralNumbers | undefined {
+function getSpiralNumbers(spiral: TransitionSpiral3d): SpiralNumbers | undefined {
   if (spiral instanceof IntegratedSpiral3d) {
     const { radius01, bearing01, arcLength } = spiral;
     return {
@@ -46,7 +46,7 @@ export function getSpiralNumbers(spiral: TransitionSpiral3d): SpiralNumbers | un
 const largestFraction = 100;
 
 /** `undefined` for a type that isn't known, and for numbers that make no spiral. */
-export function createSpiral(
+function createSpiral(
   type: string,
   numbers: SpiralNumbers,
   interval: Segment1d,

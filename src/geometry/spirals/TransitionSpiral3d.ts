@@ -32,7 +32,7 @@ export interface SpiralPlace {
   ddy: number;
 }
 
-export function createSpiralPlace(): SpiralPlace {
+function createSpiralPlace(): SpiralPlace {
   return { x: 0, y: 0, dx: 0, dy: 0, ddx: 0, ddy: 0 };
 }
 

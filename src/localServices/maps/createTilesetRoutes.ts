@@ -16,7 +16,7 @@ export const neighbours: readonly House[] = [
 ];
 
 /** The annex touches the east wall of the building. It has a tileset of its own, which lies elsewhere and is turned. */
-export const annex = { low: [37.75, 0, 0], high: [45.75, 12, 4] } as const;
+const annex = { low: [37.75, 0, 0], high: [45.75, 12, 4] } as const;
 const annexHalves: readonly House[] = [
   { low: [0, 0, 0], high: [6, 8, 4], color: [0.62, 0.7, 0.6], properties: { name: "Annex south", year: 2019 } },
   { low: [6, 0, 0], high: [12, 8, 4], color: [0.55, 0.66, 0.7], properties: { name: "Annex north", year: 2021 } },

@@ -23,7 +23,7 @@ export interface MapPictureOptions {
 }
 
 /** Those of the marks, so that tests find them in pictures. */
-export const markColors: Readonly<Record<Mark["kind"], Color>> = {
+const markColors: Readonly<Record<Mark["kind"], Color>> = {
   corner: [200, 30, 30],
   tree: [20, 120, 40],
   well: [20, 60, 200],

@@ -51,7 +51,7 @@ function refuse(connection: SqliteConnection, what: string, found: EntoVersion, 
 }
 
 /** What it means for a program that something in a file has another version than its own. */
-export function schemaState(found: EntoVersion, own: EntoVersion, forReading: boolean): SchemaState {
+function schemaState(found: EntoVersion, own: EntoVersion, forReading: boolean): SchemaState {
   if (found.read > own.read) return SchemaState.TooNew;
   // Version 0 is a draft, or missing. The file can be read without it.
   if (found.read === 0) return forReading ? SchemaState.UpgradeRecommended : SchemaState.UpgradeRequired;

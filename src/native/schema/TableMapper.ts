@@ -27,7 +27,7 @@ interface Column {
 }
 
 /** Whether a path of `ento_Map` names a table in which each instance of the class has a row, not a property. */
-export function isTablePath(path: string): boolean {
+function isTablePath(path: string): boolean {
   return path === "" || path.startsWith(".");
 }
 

@@ -10,7 +10,7 @@ import { Registry } from "./Registry.ts";
 import { TarsiEllipsoid } from "./TarsiEllipsoid.ts";
 import { TarsiUnit } from "./TarsiUnit.ts";
 
-export const CRSType = {
+const CRSType = {
   COMPOUND: 1,
   ENGINEERING: 2,
   GEOCENTRIC: 3,

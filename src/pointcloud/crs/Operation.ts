@@ -5,7 +5,7 @@ import type { CRS } from "./CRS.ts";
 import type { OperationMethod } from "./OperationMethod.ts";
 import { Registry } from "./Registry.ts";
 
-export const OperationType = { CONCATENATED: 1, CONVERSION: 2, TRANSFORMATION: 3 } as const;
+const OperationType = { CONCATENATED: 1, CONVERSION: 2, TRANSFORMATION: 3 } as const;
 export type OperationType = (typeof OperationType)[keyof typeof OperationType];
 
 /** A way from one coordinate system to another: by a method, or by several operations one after the other. */

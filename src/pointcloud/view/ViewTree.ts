@@ -6,7 +6,7 @@ import type { PointDataRaw } from "#pointcloud/file/PointDataRaw.ts";
 import type { TileIndex } from "#pointcloud/file/TileIndex.ts";
 import type { Bounds } from "#pointcloud/space/Bounds.ts";
 
-export const viewLogCategory = "pointcloud.ViewTree";
+const viewLogCategory = "pointcloud.ViewTree";
 
 /** A block of a level, with its tiles once they are loaded. */
 export class Block {

@@ -29,7 +29,7 @@ export interface VarnixListQuery {
 const getSend = (): Send => expectDefined(getCloudClients(), "This build has no cloud services").send;
 
 /** Whether only what is on this computer can be listed. */
-export function isOnThisComputerAlone(): boolean {
+function isOnThisComputerAlone(): boolean {
   return useConnectivityStatus.getState().isOnline === false || !useAppState.getState().user || !getCloudClients();
 }
 

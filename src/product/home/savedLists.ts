@@ -80,7 +80,7 @@ export function readUnsentDaxels(): DaxelRecord[] {
 }
 
 /** Whether a model of this project is on this computer. */
-export function hasCopies(daxelId: string): boolean {
+function hasCopies(daxelId: string): boolean {
   return useLocalModels
     .getState()
     .copies.values()

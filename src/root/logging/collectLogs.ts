@@ -14,7 +14,7 @@ import type { Dialogs } from "#shell/Dialogs.ts";
 import type { ShellWindow } from "#shell/ShellWindow.ts";
 import { isLogOf, RootLogger } from "./RootLogger.ts";
 
-export const screenshotExtensions = ["png", "jpg", "jpeg", "webp", "gif", "bmp"] as const;
+const screenshotExtensions = ["png", "jpg", "jpeg", "webp", "gif", "bmp"] as const;
 
 let additionalScreenshotFilePaths: readonly string[] = [];
 

@@ -51,7 +51,7 @@ export class DialogManager {
 }
 
 /** Dialogs that have to be answered before the page goes on. */
-export class ModalDialogManager extends DialogManager {
+class ModalDialogManager extends DialogManager {
   /** Closes the dialog that was opened last. It may be handed on as a callback. */
   readonly close = (): void => {
     this.remove(this.dialogs.at(-1)?.id);
@@ -62,7 +62,7 @@ export class ModalDialogManager extends DialogManager {
 }
 
 /** Dialogs beside which the page goes on. The one that was pressed last lies above the others. */
-export class ModelessDialogManager extends DialogManager {
+class ModelessDialogManager extends DialogManager {
   private readonly heights = new Map<string, number>();
   private readonly lowest: number;
   private highest: number;

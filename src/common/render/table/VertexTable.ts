@@ -173,7 +173,7 @@ function writeWords(words: Uint16Array, first: number, stride: number, values: A
 }
 
 /** Writes `ColorDef.tbgr` numbers as red, green, blue and alpha, premultiplied. */
-export function writeColors(data: Uint8Array, at: number, colors: Uint32Array): void {
+function writeColors(data: Uint8Array, at: number, colors: Uint32Array): void {
   for (const tbgr of colors) {
     const alpha = 255 - (tbgr >>> 24);
     data[at] = Math.round(((tbgr & 0xff) * alpha) / 255);

@@ -139,7 +139,7 @@ export class WebAppRpcRequest extends RpcRequest {
 }
 
 /** The parameters' JSON text for a URL: base64 of its UTF-8 bytes. */
-export function encodeParameters(objects: string): string {
+function encodeParameters(objects: string): string {
   return toBase64(new TextEncoder().encode(objects));
 }
 

@@ -132,7 +132,7 @@ export async function findCategoriesTreePaths(
 }
 
 /** Returns the ways to some instances, as far as they are in the tree. */
-export function createCategoriesTreePaths(
+function createCategoriesTreePaths(
   idsCache: CategoriesTreeIdsCache,
   keys: readonly VarnixInstanceKey[],
 ): HierarchyFilteringPath[] {

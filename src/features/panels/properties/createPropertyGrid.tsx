@@ -10,7 +10,7 @@ import { WidgetState } from "#ui/stage/WidgetState.ts";
 import { PropertyGridComponent, type PropertyGridComponentProps } from "./PropertyGridComponent.tsx";
 import { PropertyGridManager } from "./propertyGridTexts.ts";
 
-export const propertyGridWidgetId = "property-grid-widget";
+const propertyGridWidgetId = "property-grid-widget";
 
 export interface CreatePropertyGridProps extends PropertyGridComponentProps {
   readonly widgetId?: string;

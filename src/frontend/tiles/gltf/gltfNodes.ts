@@ -44,7 +44,7 @@ export function trsMatrix(
 }
 
 /** Returns the transform of a node within its parent; `undefined` if it has none. */
-export function getNodeTransform({ matrix: m, translation, rotation, scale }: GltfNode): Transform | undefined {
+function getNodeTransform({ matrix: m, translation, rotation, scale }: GltfNode): Transform | undefined {
   if (m?.length === 16) {
     return Transform.createRowValues(
       ...[m[0], m[4], m[8], m[12]],

@@ -115,7 +115,7 @@ export function convertFeatureTable(
 }
 
 /** Returns the graphic under a translation. */
-export function moveGraphic(graphic: RenderGraphic, by: XYAndZ, system: RenderSystem): RenderGraphic | undefined {
+function moveGraphic(graphic: RenderGraphic, by: XYAndZ, system: RenderSystem): RenderGraphic | undefined {
   const branch = new GraphicBranch(true);
   branch.add(graphic);
   return system.createBranch(branch, Transform.createTranslationXYZ(by.x, by.y, by.z));

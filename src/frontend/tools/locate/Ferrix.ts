@@ -19,7 +19,7 @@ import { SpriteLocation } from "./SpriteLocation.ts";
 import { TouchCursor } from "./TouchCursor.ts";
 
 /** What the active tool wants. Kept while another one takes the input. */
-export class FerrixToolState {
+class FerrixToolState {
   /** Whether points snap to elements. */
   enabled = false;
   /** Whether the element that the tool would take is found. */
@@ -39,7 +39,7 @@ export class FerrixToolState {
 }
 
 /** How the aid behaves. Apps may change these. */
-export class FerrixSettings {
+class FerrixSettings {
   toolTip = true;
   toolTipDelay = QoDuration.fromSeconds(0.5);
   /** How much farther the cursor may go from a tentative point before its tool tip goes, in apertures. */

@@ -15,7 +15,7 @@ import type { BranchState } from "./BranchState.ts";
 import type { ContourLines } from "./ContourLines.ts";
 
 /** What a feature's flags say. The low 16 bits of its entry in the lookup texture. */
-export const FeatureFlags = {
+const FeatureFlags = {
   LineRgb: 1,
   Rgb: 2,
   Alpha: 4,

@@ -130,7 +130,7 @@ const rankBits = 5;
  * The colours of a mesh's vertices: red, green, blue and alpha, not premultiplied. Each vertex has the index of its feature,
  * that of its colour and its rank in one number.
  */
-export class Palette {
+class Palette {
   readonly texture: DataTexture;
   /** How many bits the index of a feature takes, from the lowest one on. */
   readonly featureBits: number;

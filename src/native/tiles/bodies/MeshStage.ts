@@ -187,7 +187,7 @@ function joinShares(surface: DividedSurface, shares: readonly StageShare[], tole
 }
 
 /** The low and high x, low and high y, low and high z of a piece. */
-export function measurePiece({ points, triangles, starts }: DividedSurface, piece: number): number[] {
+function measurePiece({ points, triangles, starts }: DividedSurface, piece: number): number[] {
   const box: number[] = [];
   for (let axis = 0; axis < 3; axis++) {
     let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];

@@ -24,7 +24,7 @@ import { minPackedVertices, type TableEncoder } from "./TableEncoder.ts";
 /** Every WebGL 2 device takes textures this wide and high. */
 export const maxTableSize = 2048;
 /** So that the table of any mesh keeps within that, with colours. */
-export const maxMeshVertices = 900_000;
+const maxMeshVertices = 900_000;
 /** Colour indices have 16 bits; the table ends earlier, so that it stays small beside the vertices. */
 const maxColors = 60_000;
 

@@ -99,7 +99,7 @@ function getFullIconPath(appInstallDir: string): string {
 }
 
 /** The file that desktops on Linux read. A line break in a value would add a line of the app's own. */
-export function createDesktopEntry({ filePath, arguments: args, name, icon }: ShortcutOptions): string {
+function createDesktopEntry({ filePath, arguments: args, name, icon }: ShortcutOptions): string {
   const escapeValue = (value: string) =>
     value.replaceAll("\\", "\\\\").replaceAll("\n", "\\n").replaceAll("\r", "\\r").replaceAll("\t", "\\t");
   const quote = (argument: string) => `"${argument.replace(/["`$\\]/g, "\\$&").replaceAll("%", "%%")}"`;

@@ -9,7 +9,7 @@ import { CustomItemDef, GroupItemDef, type ItemDef } from "./ItemDef.ts";
 type ItemOverrides = Partial<Omit<ToolbarItem, "id" | "itemPriority">>;
 
 /** Returns the button that a definition describes. */
-export function toToolbarItem(itemPriority: number, itemDef: ItemDef, overrides?: ItemOverrides): ToolbarItem {
+function toToolbarItem(itemPriority: number, itemDef: ItemDef, overrides?: ItemOverrides): ToolbarItem {
   const { id, label, iconSpec, icon, isHidden, isDisabled } = itemDef;
   const common = { id, itemPriority, label, icon: iconSpec, iconNode: icon, isHidden, isDisabled, ...overrides };
   if (itemDef instanceof GroupItemDef) return { ...common, items: toGroupItems(itemDef.items) };

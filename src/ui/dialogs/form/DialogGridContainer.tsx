@@ -29,7 +29,7 @@ export function DialogGridContainer({ uiDataProvider, containerClassName }: Dial
 }
 
 /** Returns the settings that a provider has now. */
-export function useDialogRows(uiDataProvider: UiLayoutDataProvider): readonly DialogRow[] {
+function useDialogRows(uiDataProvider: UiLayoutDataProvider): readonly DialogRow[] {
   const subscribe = useCallback(
     (onChange: () => void) => uiDataProvider.onItemsReloadedEvent.addListener(onChange),
     [uiDataProvider],

@@ -6,7 +6,7 @@ import { SvgChevronRight } from "#ui/kit/icons/icons.tsx";
 import "./TreeNodeParts.css";
 
 /** How far the children of a tree node stand in, in pixels. */
-export const treeLevelOffset = 20;
+const treeLevelOffset = 20;
 
 interface PartProps {
   readonly className?: string;

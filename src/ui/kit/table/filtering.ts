@@ -5,7 +5,7 @@ import type { FilterValue, TableInstance, TableState } from "./TableState.ts";
 /** Tells whether a value passes a filter. */
 export type ColumnFilter = (value: unknown, filterValue: unknown) => boolean;
 
-export const includesText: ColumnFilter = (value, filterValue) => foldCase(value ?? "").includes(foldCase(filterValue));
+const includesText: ColumnFilter = (value, filterValue) => foldCase(value ?? "").includes(foldCase(filterValue));
 
 /** Accents may be signs of their own in one text, and not in the other. */
 const foldCase = (text: unknown) => String(text).normalize().toLowerCase();
@@ -41,7 +41,7 @@ export const betweenDate: ColumnFilter = (value, filterValue) => {
 };
 
 /** The filters that a column can name. */
-export const columnFilters = { text: includesText, between, betweenDate } as const;
+const columnFilters = { text: includesText, between, betweenDate } as const;
 export type FilterType = keyof typeof columnFilters;
 
 function getFilter<Data>({ filter = "text" }: Column<Data>): ColumnFilter {
@@ -49,7 +49,7 @@ function getFilter<Data>({ filter = "text" }: Column<Data>): ColumnFilter {
 }
 
 /** Keeps the rows that pass, with all above them. Of those, only the sub-rows that pass are shown. */
-export function filterRows<Data>(
+function filterRows<Data>(
   rows: readonly TableRow<Data>[],
   keeps: (row: TableRow<Data>) => boolean,
 ): readonly TableRow<Data>[] {

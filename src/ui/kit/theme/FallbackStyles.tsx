@@ -2,7 +2,7 @@ import { useLayoutEffect } from "react";
 import { onStylesLoaded } from "./Root.tsx";
 
 /** Changes with the tokens: `tokens.css` has a custom property of the same name. */
-export const kitVersion = "1.0.0";
+const kitVersion = "1.0.0";
 const marker = `--_dxu-v${kitVersion.replaceAll(".", "")}`;
 
 /**

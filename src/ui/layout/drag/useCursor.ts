@@ -18,7 +18,7 @@ export function useCursor(): void {
   }, [cursor]);
 }
 
-export function getCursorType(item: DragItem): CursorType {
+function getCursorType(item: DragItem): CursorType {
   if (item.type === "panelGrip") return isHorizontalPanelSide(item.id) ? "ns-resize" : "ew-resize";
   return item.type === "resizeHandle" ? handleToCursorType(item.id) : "grabbing";
 }

@@ -109,7 +109,7 @@ export function findFillWidget({ panels, widgets, tabs }: NineZoneState, side: P
 }
 
 /** Where all open widgets would rather fit their content, the last one takes what is free. */
-export function getSectionMode(state: NineZoneState, side: PanelSide, widgetId: string): SectionMode {
+function getSectionMode(state: NineZoneState, side: PanelSide, widgetId: string): SectionMode {
   const { panels, widgets, tabs } = state;
   const widget = widgets[widgetId];
   if (!widget || widget.minimized) return "minimized";

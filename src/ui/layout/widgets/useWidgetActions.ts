@@ -7,7 +7,7 @@ import type { TabState } from "#ui/stage/nineZone/NineZoneState.ts";
 import { isHorizontalPanelSide } from "#ui/stage/nineZone/panels.ts";
 
 /** What can be done with a widget, in the order in which it is offered. */
-export const widgetActionIds = [
+const widgetActionIds = [
   "addWidget",
   "closeWidget",
   "popout",

@@ -52,7 +52,7 @@ export class TypeConverter {
 }
 
 /** Writes any value, for types that nothing more is known of. */
-export function toPlainText(value: RawValue | undefined): string {
+function toPlainText(value: RawValue | undefined): string {
   if (value === undefined || value === null) return "";
   if (typeof value !== "object") return String(value);
   if (value instanceof Date) return value.toISOString();

@@ -34,7 +34,7 @@ export interface DrawingMapOptions {
   readonly onMoveView: (origin: Point3d, rotation: Matrix3d, isComplete: boolean) => void;
 }
 
-export const mapSizes: Readonly<Record<MapMode, XAndY>> = {
+const mapSizes: Readonly<Record<MapMode, XAndY>> = {
   [MapMode.Closed]: { x: 96, y: 96 },
   [MapMode.Opened]: { x: 384, y: 288 },
 };

@@ -6,7 +6,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import { HttpResponseError } from "#frontend/services/request.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 
-export const googleMapsMapTypes = ["roadmap", "satellite", "terrain"] as const;
+const googleMapsMapTypes = ["roadmap", "satellite", "terrain"] as const;
 export type GoogleMapsMapType = (typeof googleMapsMapTypes)[number];
 
 /** What the pictures of a session are to show. */

@@ -36,7 +36,7 @@ export function useUnifiedTreeSelection(props: UnifiedTreeSelectionProps): TreeS
   );
 }
 
-export function createTreeSelection({
+function createTreeSelection({
   sourceName: source,
   selectionStorage,
   createSelectableForGenericNode,

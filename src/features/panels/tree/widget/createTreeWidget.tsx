@@ -4,7 +4,7 @@ import { StagePanelLocation, StagePanelSection } from "#ui/stage/StagePanelLocat
 import type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 import { SelectableTreeContent, type SelectableTreeContentProps } from "./SelectableTreeContent.tsx";
 
-export const treeWidgetId = "tree-widget";
+const treeWidgetId = "tree-widget";
 
 /** Returns a panel that shows one of several trees, whichever apply to the open model. */
 export function createTreeWidget(props: SelectableTreeContentProps): WidgetConfig {

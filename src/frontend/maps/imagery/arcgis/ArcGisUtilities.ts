@@ -17,7 +17,7 @@ import { Angle } from "#geometry/foundation/Angle.ts";
 import { Constant } from "#geometry/foundation/Constant.ts";
 
 /** The codes with which a server refuses a request that has no good token. The status is 200 all the same. */
-export const ArcGisErrorCode = { InvalidCredentials: 401, InvalidToken: 498, TokenRequired: 499 } as const;
+const ArcGisErrorCode = { InvalidCredentials: 401, InvalidToken: 498, TokenRequired: 499 } as const;
 
 export interface ArcGisServiceRequest {
   readonly url: string;

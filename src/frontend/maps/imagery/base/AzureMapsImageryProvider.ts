@@ -10,7 +10,7 @@ const streetUrl = `${tileUrl}microsoft.base.road`;
 const aerialUrl = `${tileUrl}microsoft.imagery`;
 
 /** Gets the tiles of Azure Maps. The layer needs a key. */
-export class AzureMapsLayerImageryProvider extends MapLayerImageryProvider {
+class AzureMapsLayerImageryProvider extends MapLayerImageryProvider {
   constructor(settings: ImageMapLayerSettings) {
     super(settings, true);
     if (isOwnUrl(settings.url)) this.registry.servers.allow(settings.url);

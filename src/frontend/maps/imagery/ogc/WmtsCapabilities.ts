@@ -46,7 +46,7 @@ export class HttpDcp {
   }
 }
 
-export class WmtsOperation {
+class WmtsOperation {
   readonly name: string | undefined;
   readonly getDcpHttp: readonly HttpDcp[] | undefined;
   readonly postDcpHttp: readonly HttpDcp[] | undefined;

@@ -25,7 +25,7 @@ export function PropertyLabelRenderer({ children, renderColon, tooltip }: Proper
 }
 
 /** Moves a label in by `offset` pixels; its end stays where it is. */
-export function getLabelStyle(offset = 0): CSSProperties | undefined {
+function getLabelStyle(offset = 0): CSSProperties | undefined {
   // Elements without a style of their own share theirs, which draws them sooner.
   return offset === 0 ? undefined : { paddingInlineStart: offset, width: `calc(100% - ${offset}px)` };
 }
