@@ -1,5 +1,4 @@
 import type { SpatialClassifier } from "#common/display/SpatialClassifiers.ts";
-import { ThematicDisplay } from "#common/display/ThematicDisplay.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
@@ -26,10 +25,9 @@ import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { BranchState, identityTransform } from "./draw/BranchState.ts";
 import { Camera } from "./draw/Camera.ts";
 import { ClipVolume } from "./draw/ClipVolume.ts";
-import { ContourLines } from "./draw/ContourLines.ts";
 import { type FeatureSource, findAppearance } from "./draw/FeatureLookup.ts";
+import { PlanColors } from "./draw/PlanColors.ts";
 import { RenderPass } from "./draw/RenderPass.ts";
-import { ThematicColors } from "./draw/ThematicColors.ts";
 import { ViewLights } from "./draw/ViewLights.ts";
 import { CommandDrawer } from "./frame/CommandDrawer.ts";
 import { PickBuffer, type PixelRect } from "./frame/PickBuffer.ts";
@@ -61,14 +59,14 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   private readonly drawer: CommandDrawer;
   private compositor: SceneCompositor | undefined;
   private pickBuffer: PickBuffer | undefined;
+  /** Changes when all picks have to be drawn anew. */
+  private pickKey = "";
   private pixelOrigins: PixelOrigins | undefined;
   protected plan: RenderPlan = createEmptyRenderPlan();
   private camera: Camera | undefined;
   private lights: ViewLights | undefined;
   private viewClip: ClipVolume | undefined;
-  private thematicColors: ThematicColors | undefined;
-  private analysisColors: ThematicColors | undefined;
-  private contours: ContourLines | undefined;
+  private readonly colors: PlanColors;
   private scene = new Scene();
   private sceneCommands: RenderCommands | undefined;
   private volumeClassifier: SpatialClassifier | undefined;
@@ -102,6 +100,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.debugSwitches = this.createDebugSwitches();
     this.system = system;
     this.drawer = new CommandDrawer(system.context, system.techniques, this);
+    this.colors = new PlanColors(system.context);
   }
 
   override get debugControl(): RenderTargetDebugControl {
@@ -423,8 +422,6 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     return { buffer, scene, decorations, frame: { ...this.getFrame(), excludeNonLocatable, hasPickExclusions } };
   }
 
-  private pickKey = "";
-
   override *getSceneFeatures(includeNonLocatable: boolean): Iterable<SceneFeature> {
     const feature = PackedFeature.create();
     for (const { batch, branch } of this.getSceneCommands().batches) {
@@ -483,7 +480,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   override collectStatistics(statistics: RenderMemoryStatistics): void {
     this.compositor?.collectStatistics(statistics);
     if (this.pickBuffer) statistics.addTextureAttachment(this.pickBuffer.bytesUsed);
-    if (this.thematicColors) statistics.addThematicTexture(this.thematicColors.gradient.bytesUsed);
+    this.colors.collectStatistics(statistics);
     for (const { batch, look } of this.sceneCommands?.batches ?? [])
       statistics.addFeatureOverrides(batch.getLookup(this, look).bytesUsed);
   }
@@ -494,9 +491,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     this.forgetBatches(this.decorationCommands);
     this.releaseBuffers();
     this.drawer.dispose();
-    this.thematicColors?.dispose();
-    this.analysisColors?.dispose();
-    this.contours?.dispose();
+    this.colors.dispose();
     this.isDisposed = true;
     this.system.forgetTarget(this);
   }
@@ -556,49 +551,14 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       pixelRatio: this.devicePixelRatio,
       lights: this.lights,
       lineCodes: lineCodeTexture,
-      thematic: this.getThematicColors(this.camera),
-      contours: this.getContours(this.camera),
-      analysisColors: this.getAnalysisColors(this.camera),
+      thematic: this.colors.getThematic(this.plan, this.camera),
+      contours: this.colors.getContours(this.plan, this.camera),
+      analysisColors: this.colors.getAnalysis(this.plan, this.camera),
       analysisFraction: this.fraction,
       displayNormalMaps: this.debugSwitches.displayNormalMaps,
       excludeNonLocatable: false,
       hasPickExclusions: false,
     };
-  }
-
-  private getThematicColors(camera: Camera): ThematicColors | undefined {
-    const { thematic, viewFlags, is3d } = this.plan;
-    if (!thematic || !viewFlags.thematicDisplay || !is3d) return undefined;
-    if (!this.thematicColors?.display.equals(thematic)) {
-      this.thematicColors?.dispose();
-      this.thematicColors = new ThematicColors(this.system.context, thematic);
-    }
-    this.thematicColors.update(camera);
-    return this.thematicColors;
-  }
-
-  private getContours(camera: Camera): ContourLines | undefined {
-    const { contours, contourBase, is3d } = this.plan;
-    if (!contours?.displayContours || !is3d) return undefined;
-    if (!this.contours?.display.equals(contours)) {
-      this.contours?.dispose();
-      this.contours = new ContourLines(this.system.context, contours);
-    }
-    this.contours.update(camera, contourBase);
-    return this.contours;
-  }
-
-  private getAnalysisColors(camera: Camera): ThematicColors | undefined {
-    const scalar = this.plan.analysisStyle?.scalar;
-    if (!scalar) return undefined;
-    const { range, thematicSettings: gradientSettings } = scalar;
-    const display = ThematicDisplay.fromJSON({ range: range.toJSON(), gradientSettings: gradientSettings.toJSON() });
-    if (!this.analysisColors?.display.equals(display)) {
-      this.analysisColors?.dispose();
-      this.analysisColors = new ThematicColors(this.system.context, display);
-    }
-    this.analysisColors.update(camera);
-    return this.analysisColors;
   }
 
   private createBranchState(viewFlags: ViewFlags, isViewCoords = false, overrides = this.overrides): BranchState {
