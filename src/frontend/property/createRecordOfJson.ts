@@ -21,6 +21,7 @@ export function createRecordOfJson(name: string, value: unknown): PropertyRecord
   const text = typeof value === "object" ? JSON.stringify(value) : String(value);
   const date = dateTimePattern.test(text) ? new Date(text) : undefined;
   if (!date || Number.isNaN(date.getTime())) return create(StandardTypeNames.String, { value: text, text });
-  const dateText = date.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
+  const language = globalThis.document?.documentElement.lang || undefined;
+  const dateText = date.toLocaleString(language, { dateStyle: "medium", timeStyle: "short" });
   return create(StandardTypeNames.DateTime, { value: date, text: dateText });
 }

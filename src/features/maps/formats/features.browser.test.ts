@@ -153,10 +153,12 @@ test("collections of features are loaded page by page, whole or for each tile", 
   // The mark is at the tip of its pin.
   expect([await ask(marks, 16), await ask(marks, -16)]).toEqual([[1], []]);
   const found: MapLayerFeatureInfo[] = [];
+  // People may choose another language than that of the browser.
+  document.documentElement.lang = "ja";
   await marks.getFeatureInfo(found, findTile(18), Cartographic.fromDegrees(corner));
   const { attributes } = (found[0].subLayerInfos as readonly MapSubLayerFeatureInfo[])[0].features[0];
   // The service writes it in milliseconds.
-  const displayValue = new Date("2024-05-01T12:00Z").toLocaleString(undefined, {
+  const displayValue = new Date("2024-05-01T12:00Z").toLocaleString("ja", {
     dateStyle: "medium",
     timeStyle: "short",
   });

@@ -1,4 +1,5 @@
 import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
+import { getUserLocale } from "#ui/property/text/userLocale.ts";
 
 /** Writes attributes of features for people. */
 export abstract class FeatureInfoReader {
@@ -16,7 +17,7 @@ export abstract class FeatureInfoReader {
     if (value instanceof Date) {
       const isIso = typename === StandardTypeNames.DateTime && this.forceDateDisplayValueToIso;
       if (isIso) return value.toISOString();
-      return value.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
+      return value.toLocaleString(getUserLocale(), { dateStyle: "medium", timeStyle: "short" });
     }
     return typeof value === "object" ? JSON.stringify(value) : String(value);
   }

@@ -1,6 +1,7 @@
 import { assert } from "#core/assert.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { isDay } from "#ui/property/convert/DateTypeConverters.ts";
+import { getUserLocale } from "#ui/property/text/userLocale.ts";
 import type { ValueFormatter } from "./ConcatenatedValue.ts";
 import { PrimitiveValue, type TypedPrimitiveValue } from "./PrimitiveValue.ts";
 
@@ -42,8 +43,9 @@ function formatBoolean({ value, type }: TypedPrimitiveValue): string | undefined
 function formatDate({ value, type, extendedType }: TypedPrimitiveValue): string | undefined {
   if (type !== "DateTime" || value === undefined || value === null) return undefined;
   const date = typeof value === "number" ? julianToDateTime(value) : new Date(value as string | Date);
-  if (extendedType !== "ShortDate") return date.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
-  return date.toLocaleDateString(undefined, { dateStyle: "medium", ...(isDay(date) && { timeZone: "UTC" }) });
+  if (extendedType !== "ShortDate")
+    return date.toLocaleString(getUserLocale(), { dateStyle: "medium", timeStyle: "short" });
+  return date.toLocaleDateString(getUserLocale(), { dateStyle: "medium", ...(isDay(date) && { timeZone: "UTC" }) });
 }
 
 const millisecondsPerDay = 24 * 60 * 60 * 1000;

@@ -1,4 +1,5 @@
 import { Id64 } from "#core/ids/Id64.ts";
+import { getUserLocale } from "#ui/property/text/userLocale.ts";
 import { PrimitiveValue, TypedValueSelectClauseProps } from "./PrimitiveValue.ts";
 
 /** Writes the value of a property, "[alias].[Property]". */
@@ -86,7 +87,7 @@ function createValueSelector(value: Exclude<PrimitiveValue, Date>): string {
 
 function toText(value: PrimitiveValue): string {
   if (value === undefined || value === null) return "";
-  if (value instanceof Date) return value.toLocaleString(undefined, { dateStyle: "medium", timeStyle: "short" });
+  if (value instanceof Date) return value.toLocaleString(getUserLocale(), { dateStyle: "medium", timeStyle: "short" });
   if (PrimitiveValue.isPoint3d(value)) return `(${value.x}, ${value.y}, ${value.z})`;
   if (PrimitiveValue.isPoint2d(value)) return `(${value.x}, ${value.y})`;
   return String(value);

@@ -1,6 +1,6 @@
 /** Returns the language of the page; `undefined` leaves it to the browser. */
 export function getUserLocale(): string | undefined {
-  return document.documentElement.lang || undefined;
+  return globalThis.document?.documentElement.lang || undefined;
 }
 
 /** Keeps what is made for the user's language: formats and collators cost far more to make than to use. */
