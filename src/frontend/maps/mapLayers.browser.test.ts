@@ -21,7 +21,9 @@ import { MapTileTreeScaleRangeVisibility } from "#frontend/view/mapServices.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
 import { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Angle } from "#geometry/foundation/Angle.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
 
 const place = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14, height: 520 });
@@ -137,6 +139,27 @@ test("a click names the layer that is seen, wherever it has moved", async () => 
   style.backgroundMapBase = ColorDef.white;
   style.detachMapLayerByIndex({ index: 0, isOverlay: false });
   expect(await getLayer()).toBeUndefined();
+});
+
+test("the ground's own colour isn't seen between pictures", async () => {
+  class PlainPictures extends TileUrlImageryProvider {
+    override async loadTile(): Promise<ImageBitmap> {
+      const canvas = new OffscreenCanvas(8, 8);
+      canvas.getContext("2d")?.fillRect(0, 0, 8, 8);
+      return canvas.transferToImageBitmap();
+    }
+  }
+  const createImageryProvider = (settings: ImageMapLayerSettings) => new PlainPictures(settings);
+  VarnixApp.mapLayerFormatRegistry.register(createMapLayerFormat({ formatId: "Plain", createImageryProvider }));
+  view.setExtents({ x: 2000, y: 1600, z: 10 });
+  // Askew, so that the borders of tiles run through pixels.
+  view.setRotationAboutPoint(Matrix3d.createRotationAroundAxisIndex(2, Angle.createDegrees(10)));
+  const smooth = vi.spyOn(WebGL2RenderingContext.prototype, "renderbufferStorageMultisample");
+  await show(createLayer("Plain", "tiles"));
+  await vi.waitUntil(() => smooth.mock.calls.length > 0, { timeout: 60_000 });
+  smooth.mockRestore();
+  const { data } = viewport.readImageBuffer() ?? { data: Uint8Array.of(255) };
+  expect(data.filter((part, i) => i % 4 !== 3 && part > 5)).toHaveLength(0);
 });
 
 test("ground without pictures takes another colour at once", async () => {

@@ -85,6 +85,8 @@ export const layers: DrawSnippet = {
 
       /* Returns the base with all pictures, premultiplied. */
       vec4 mixLayers(vec2 uv) {
+        /* Where edges are smoothed, the middle of a pixel can lie beside the surface, and there pictures end. */
+        uv = clamp(uv, 0.0001, 0.9999);
         vec4 color = vec4(u_layerBase.rgb * u_layerBase.a, u_layerBase.a);
         ${numbers.map((i) => `if (u_numLayers > ${i}) color = addLayer(color, u_layer${i}, ${i}, uv);`).join("\n        ")}
         return color;
