@@ -13,6 +13,7 @@ import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer
 import { createVarnixPageRequest } from "#features/provisioning/browser/varnixPages.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { joinLists, readDaxels, readUnsentDaxels, readUnsentVarnixs, readVarnixs, saveList } from "./savedLists.ts";
 
@@ -33,13 +34,19 @@ function isOnThisComputerAlone(): boolean {
   return useConnectivityStatus.getState().isOnline === false || !useAppState.getState().user || !getCloudClients();
 }
 
+/** Until people have a token, which the services may not give out for now, they see what is known of the last time. */
+function canAsk(): boolean {
+  return useAuthorizationState.getState().accessToken !== "";
+}
+
 /** The projects that home lists. */
 export const daxelList: PagedList<DaxelListQuery, DaxelRecord> = new PagedList({
   query: { requestType: "recents", daxelSubClass: "Project", orderby: "displayName asc" },
   shouldRestartQuery: shouldRestartDaxelQuery,
   resolveLocally({ requestType, filterText = "" }) {
-    if (!isOnThisComputerAlone()) return undefined;
-    return { status: PagedListStatus.Complete, items: filterDaxels(readDaxels(requestType), filterText) };
+    const daxels = isOnThisComputerAlone() || !canAsk() ? readDaxels(requestType) : [];
+    if (daxels.length === 0 && !isOnThisComputerAlone()) return undefined;
+    return { status: PagedListStatus.Complete, items: filterDaxels(daxels, filterText) };
   },
   async fetchPage(query, page, signal) {
     const loaded = await fetchDaxelPage({ send: getSend(), query, page, signal });
@@ -58,9 +65,9 @@ export const varnixList: PagedList<VarnixListQuery, VarnixRecord> = new PagedLis
   shouldRestartQuery: (before, after) =>
     before.daxelId !== after.daxelId || before.searchText !== after.searchText || before.order !== after.order,
   resolveLocally({ daxelId, searchText }) {
-    if (!isOnThisComputerAlone()) return undefined;
-    const items = readVarnixs(daxelId).filter(({ name }) => contains(name, searchText));
-    return { status: PagedListStatus.Complete, items };
+    const varnixs = isOnThisComputerAlone() || !canAsk() ? readVarnixs(daxelId) : [];
+    if (varnixs.length === 0 && !isOnThisComputerAlone()) return undefined;
+    return { status: PagedListStatus.Complete, items: varnixs.filter(({ name }) => contains(name, searchText)) };
   },
   async fetchPage({ daxelId, searchText, order }, page, signal) {
     const [sortBy, direction] = varnixOrders[order].split(" ");
