@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { beforeAll, expect, test, vi } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { hostState } from "#backend/state/hostState.ts";
@@ -7,41 +7,28 @@ import { HttpHub } from "#backend/sync/hub/HttpHub.ts";
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import type { LocalBriefcaseProps } from "#common/host/FrontendToBackendMethods.ts";
 import type { HostStatus } from "#common/host/HostStatus.ts";
-import { HostFolder } from "#testing/HostFolder.ts";
-import { HostUnderTest } from "#testing/HostUnderTest.ts";
+import type { HostUnderTest } from "#testing/HostUnderTest.ts";
 import { signInAsLocalUser } from "#testing/PersonalBrowser.ts";
+import { provideHosts } from "#testing/provideHosts.ts";
 import { sampleDaxelId } from "./addSampleData.ts";
 
-const folder = new HostFolder();
 // No real browser opens, and there is a proxy behind which nothing can be reached.
 const noProxy = "http://127.0.0.1:9";
-const env = {
+const hosts = provideHosts({
   BROWSER: "true",
   LUMARO_E2E_SERVICES: "1",
   HTTP_PROXY: noProxy,
   http_proxy: noProxy,
   HTTPS_PROXY: noProxy,
-};
-const hosts: HostUnderTest[] = [];
+});
 
 async function start(profile: string): Promise<HostUnderTest> {
-  const host = await HostUnderTest.start({ folder, env }, profile);
-  hosts.push(host);
+  const host = await hosts.start(profile);
   await vi.waitUntil(() => host.page.evaluate("'_exposedForE2eTest' in globalThis"));
   return host;
 }
 
-beforeAll(() => {
-  registerCoreClasses();
-  HostUnderTest.build();
-});
-afterAll(async () => {
-  for (const host of hosts) {
-    host[Symbol.dispose]();
-    await host.exited;
-  }
-  folder[Symbol.dispose]();
-});
+beforeAll(registerCoreClasses);
 
 const getToken = async (host: HostUnderTest) => String(await host.callRoot("getAccessToken"));
 

@@ -1,29 +1,13 @@
 import { globSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { HostFolder } from "#testing/HostFolder.ts";
+import { expect, test, vi } from "vitest";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
 import { PersonalBrowser } from "#testing/PersonalBrowser.ts";
+import { provideHosts } from "#testing/provideHosts.ts";
 
-const folder = new HostFolder();
 const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
-const hosts: HostUnderTest[] = [];
-
-beforeAll(() => HostUnderTest.build());
-afterAll(async () => {
-  for (const host of hosts) {
-    host[Symbol.dispose]();
-    await host.exited;
-  }
-  folder[Symbol.dispose]();
-});
-
-async function start(profile: string): Promise<HostUnderTest> {
-  const host = await HostUnderTest.start({ folder, env }, profile);
-  hosts.push(host);
-  return host;
-}
+const { folder, hosts, start } = provideHosts(env);
 
 const waitForText = (host: HostUnderTest, text: string) =>
   vi.waitFor(async () => expect(await host.page.evaluate("document.body.innerText")).toContain(text));

@@ -1,26 +1,9 @@
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { HostFolder } from "#testing/HostFolder.ts";
-import { HostUnderTest } from "#testing/HostUnderTest.ts";
+import { expect, test, vi } from "vitest";
+import type { HostUnderTest } from "#testing/HostUnderTest.ts";
 import { signInAsLocalUser } from "#testing/PersonalBrowser.ts";
+import { provideHosts } from "#testing/provideHosts.ts";
 
-const folder = new HostFolder();
-const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
-const hosts: HostUnderTest[] = [];
-
-beforeAll(() => HostUnderTest.build());
-afterAll(async () => {
-  for (const host of hosts) {
-    host[Symbol.dispose]();
-    await host.exited;
-  }
-  folder[Symbol.dispose]();
-});
-
-async function start(profile: string): Promise<HostUnderTest> {
-  const host = await HostUnderTest.start({ folder, env }, profile);
-  hosts.push(host);
-  return host;
-}
+const { start } = provideHosts({ BROWSER: "true", LUMARO_E2E_SERVICES: "1" });
 
 const waitUntil = (host: HostUnderTest, expression: string) =>
   vi.waitUntil(() => host.page.evaluate(expression), { timeout: 60_000 });
