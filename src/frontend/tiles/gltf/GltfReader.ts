@@ -37,6 +37,7 @@ import {
   getTextureType,
   isMaterialTransparent,
   type TextureKey,
+  transformTexCoords,
 } from "./gltfMaterials.ts";
 import { getMeshPrimitives, setTransform, TransformStack, traverseGltfNodes, trsMatrix } from "./gltfNodes.ts";
 import {
@@ -114,6 +115,7 @@ const knownExtensions: ReadonlySet<unknown> = new Set([
   "KHR_materials_unlit",
   "KHR_mesh_quantization",
   "KHR_techniques_webgl",
+  "KHR_texture_transform",
   "ORRERY_RTC",
 ]);
 
@@ -289,6 +291,7 @@ export class GltfReader {
     const lineStyle = material && getMaterialLineStyle(material);
     const normals = isMesh ? this.readNormals(primitive, placement) : undefined;
     const uvs = isMesh ? this.readFloats(primitive, getTexCoordName(material), 2) : undefined;
+    if (uvs && material) transformTexCoords(uvs, material);
     const texture = uvs && this.resolveTexture(extractTextureId(this.glTF, material), isTransparent);
     const colorMap = new ColorMap();
     const mesh: GltfMeshData = {

@@ -62,9 +62,27 @@ export function extractTextureId(glTF: Gltf, material: unknown): GltfId | undefi
   );
 }
 
+/** How a material places its texture; `undefined` for one of version 1. */
+const getTextureInfo = ({ pbrMetallicRoughness, emissiveTexture }: GltfMaterial) =>
+  pbrMetallicRoughness?.baseColorTexture ?? emissiveTexture;
+
 /** Returns the name of the attribute that places the texture of a material. */
-export function getTexCoordName({ pbrMetallicRoughness, emissiveTexture }: GltfMaterial = {}): string {
-  return `TEXCOORD_${(pbrMetallicRoughness?.baseColorTexture ?? emissiveTexture)?.texCoord ?? 0}`;
+export function getTexCoordName(material: GltfMaterial = {}): string {
+  const info = getTextureInfo(material);
+  return `TEXCOORD_${info?.extensions?.KHR_texture_transform?.texCoord ?? info?.texCoord ?? 0}`;
+}
+
+/** Moves texture coordinates to where a material wants them. Changes them in place. */
+export function transformTexCoords(uvs: Float32Array, material: GltfMaterial): void {
+  const transform = getTextureInfo(material)?.extensions?.KHR_texture_transform;
+  if (!transform) return;
+  const { offset: [x, y] = [0, 0], rotation = 0, scale: [scaleU, scaleV] = [1, 1] } = transform;
+  const [cosine, sine] = [Math.cos(rotation), Math.sin(rotation)];
+  for (let i = 0; i + 1 < uvs.length; i += 2) {
+    const [u, v] = [uvs[i] * scaleU, uvs[i + 1] * scaleV];
+    uvs[i] = cosine * u + sine * v + x;
+    uvs[i + 1] = cosine * v - sine * u + y;
+  }
 }
 
 function findWebglTexture(

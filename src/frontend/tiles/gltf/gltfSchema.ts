@@ -129,10 +129,19 @@ export interface GltfNode {
   };
 }
 
-interface TextureInfo {
+export interface GltfTextureInfo {
   readonly index: GltfId;
   /** The number of the set of texture coordinates; 0 when absent. */
   readonly texCoord?: number;
+  readonly extensions?: {
+    /** Changes the texture coordinates: `scale` first, then `rotation`, in radians, then `offset`. */
+    readonly KHR_texture_transform?: {
+      readonly offset?: readonly number[];
+      readonly rotation?: number;
+      readonly scale?: readonly number[];
+      readonly texCoord?: number;
+    };
+  };
 }
 
 /** A material of either version. */
@@ -140,9 +149,9 @@ export interface GltfMaterial {
   // Version 2
   readonly pbrMetallicRoughness?: {
     readonly baseColorFactor?: readonly number[];
-    readonly baseColorTexture?: TextureInfo;
+    readonly baseColorTexture?: GltfTextureInfo;
   };
-  readonly emissiveTexture?: TextureInfo;
+  readonly emissiveTexture?: GltfTextureInfo;
   readonly alphaMode?: string;
   // Version 1
   readonly technique?: GltfId;

@@ -8,8 +8,10 @@ import {
   Mesh,
   MeshStandardMaterial,
   type Object3D,
+  PlaneGeometry,
   Quaternion,
   Scene,
+  Texture,
   Vector3,
 } from "three";
 import { GLTFExporter } from "three/examples/jsm/exporters/GLTFExporter.js";
@@ -120,6 +122,24 @@ test("surfaces have the colour of their material on a screen", async () => {
   await reader.resolveResources();
   const [{ displayParams }] = reader.readMeshes();
   expect(displayParams.fillColor.colors).toMatchObject({ r: 0xc0, g: 0x60, b: 0x20, t: 153 });
+});
+
+test("pictures on surfaces are moved, turned and scaled as the material says", async () => {
+  const texture = new Texture();
+  texture.offset.set(0.2, 0.3);
+  texture.rotation = 0.4;
+  texture.repeat.set(5, 5);
+  texture.updateMatrix();
+  const geometry = new PlaneGeometry(1, 1);
+  const props = expectDefined(createGltfReaderProps(await write(new Mesh(geometry, new MeshStandardMaterial()))));
+  const transform = { offset: texture.offset.toArray(), rotation: texture.rotation, scale: texture.repeat.toArray() };
+  const baseColorTexture = { index: 0, extensions: { KHR_texture_transform: transform } };
+  Object.assign(props.glTF, { materials: [{ pbrMetallicRoughness: { baseColorTexture } }] });
+  const reader = new GltfReader({ props, varnix, system });
+  await reader.resolveResources();
+  const [{ uvs = [] }] = reader.readMeshes();
+  const expected = (geometry.getAttribute("uv") as BufferAttribute).applyMatrix3(texture.matrix);
+  expect(Array.from(uvs)).toEqual(Array.from(expected.array, (value) => expect.closeTo(value, 5)));
 });
 
 test("a batched tile has its batches as features, in their colours and at its centre", async () => {
