@@ -16,6 +16,13 @@ export function idFromInteger(value: bigint | number | null): Id64String {
   return `0x${(typeof value === "bigint" && value < 0n ? BigInt.asUintN(64, value) : value).toString(16)}`;
 }
 
+/** The stored integer of an id in two halves, as text. */
+export function toDecimalId(lower: number, upper: number): string {
+  // Of most ids, a number holds all digits: that takes less time than a `BigInt`.
+  if (upper < 0x200000) return String(upper * 2 ** 32 + lower);
+  return String(BigInt.asIntN(64, (BigInt(upper) << 32n) + BigInt(lower)));
+}
+
 /** As a number, or as decimal text where a number can't hold the integer exactly. */
 export function toPlainInteger(value: bigint): number | string {
   const number = Number(value);

@@ -1,6 +1,8 @@
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import { toDecimalId } from "#native/sqlite/ids.ts";
 import { measureExposure } from "./measureExposure.ts";
 import { measureSeen } from "./measureSeen.ts";
+import { type SizeClasses, sortBoxes, sortByKey } from "./sortBoxes.ts";
 
 /** How many boxes share one around them. */
 const blockSize = 64;
@@ -11,7 +13,7 @@ const blockSize = 64;
 const wordsPerBox = 10;
 
 /** The arrays of an index, which threads can share. */
-export interface BoxIndexData {
+export interface BoxIndexData extends SizeClasses {
   readonly count: number;
   /** The boxes are relative to it. */
   readonly center: readonly [x: number, y: number, z: number];
@@ -19,10 +21,6 @@ export interface BoxIndexData {
   readonly boxes: SharedArrayBuffer;
   /** 6 floats for each block. */
   readonly blocks: SharedArrayBuffer;
-  /** For each size class the index of its first box: from the largest size to the smallest, then the count. */
-  readonly classStarts: readonly number[];
-  /** For each size class the size that all its boxes are smaller than. */
-  readonly classSizes: readonly number[];
 }
 
 /** Boxes that a tile may show. */
@@ -79,38 +77,17 @@ export class BoxIndex {
    * @param ids lower and upper half of each, and a number that changes when the element does
    */
   static create(boxes: Float64Array, ids: Uint32Array, center: readonly [number, number, number]): BoxIndex {
-    const count = ids.length / 3;
-    const classes = new Uint8Array(count);
-    const order = new Uint32Array(count);
-    const keys = new Uint32Array(count);
-    const [[originX, originY, originZ], scale] = findSortingGrid(boxes);
-    for (let i = 0, at = 0; i < count; i++, at += 6) {
-      const lowX = boxes[at];
-      const lowY = boxes[at + 1];
-      const lowZ = boxes[at + 2];
-      const highX = boxes[at + 3];
-      const highY = boxes[at + 4];
-      const highZ = boxes[at + 5];
-      const sizeClass = classOf(Math.max(highX - lowX, highY - lowY, highZ - lowZ));
-      classes[i] = sizeClass;
-      order[i] = i;
-      const x = spreadBits((((lowX + highX) / 2 - originX) * scale) | 0);
-      const y = spreadBits((((lowY + highY) / 2 - originY) * scale) | 0);
-      const z = spreadBits((((lowZ + highZ) / 2 - originZ) * scale) | 0);
-      // Classes run from large to small; 24 bits hold the place.
-      keys[i] = ((largestClass - sizeClass) << 24) | x | (y << 1) | (z << 2);
-    }
-    sortByKey(order, keys);
-
+    const { order, sorted, ...classes } = sortBoxes(boxes);
+    const count = order.length;
     const data: BoxIndexData = {
       count,
       center,
       boxes: new SharedArrayBuffer(4 * wordsPerBox * count),
       blocks: new SharedArrayBuffer(4 * 6 * Math.ceil(count / blockSize)),
-      ...findClasses(order, classes),
+      ...classes,
     };
     const index = new BoxIndex(data);
-    index.fill(order, boxes, ids);
+    index.fill(order, sorted, ids);
     return index;
   }
 
@@ -171,11 +148,9 @@ export class BoxIndex {
     }
   }
 
-  private fill(order: Uint32Array, boxes: Float64Array, ids: Uint32Array): void {
+  private fill(order: Uint32Array, sorted: Float64Array, ids: Uint32Array): void {
     const { floats, words } = this;
     const [x, y, z] = this.data.center;
-    // Neighbours after each other: what is measured around them stays in the processor's cache.
-    const sorted = sortBoxes(boxes, order);
     const seen = measureSeen(sorted);
     const exposure = measureExposure(sorted);
     for (let i = 0; i < order.length; i++) {
@@ -360,7 +335,7 @@ export class BoxIndex {
   findLargest(maxCount: number): string[] {
     return Array.from({ length: Math.min(maxCount, this.data.count) }, (_, box) => {
       const at = wordsPerBox * box;
-      return toDecimal(this.words[at + 6], this.words[at + 7]);
+      return toDecimalId(this.words[at + 6], this.words[at + 7]);
     });
   }
 
@@ -501,11 +476,6 @@ export class BoxIndex {
   }
 }
 
-/** The id of two halves as SQLite has it. */
-export function toDecimal(lower: number, upper: number): string {
-  return String(BigInt.asIntN(64, (BigInt(upper) << 32n) + BigInt(lower)));
-}
-
 /** Boxes that are smaller than the least size by more than this stand for nothing. */
 const smallestStandIn = 16;
 /** How many times longer than others those get that stand for long thin ones. */
@@ -558,96 +528,6 @@ function findCrowd(
     }
   }
   return { wholeSize, crowdSize: Math.max(wholeSize, Math.sqrt(area / Math.max(maxCount - count, 1))) };
-}
-
-/**
- * Returns the boxes in an order. Their sides have no loop of their own: the engine may compile such a short loop by itself, and
- * then leaves the compiled code again for each box.
- */
-function sortBoxes(boxes: Float64Array, order: Uint32Array): Float64Array {
-  const sorted = new Float64Array(boxes.length);
-  for (let i = 0, to = 0; i < order.length; i++, to += 6) {
-    const from = 6 * order[i];
-    sorted[to] = boxes[from];
-    sorted[to + 1] = boxes[from + 1];
-    sorted[to + 2] = boxes[from + 2];
-    sorted[to + 3] = boxes[from + 3];
-    sorted[to + 4] = boxes[from + 4];
-    sorted[to + 5] = boxes[from + 5];
-  }
-  return sorted;
-}
-
-/** Sizes from 2^-20 to 2^43 metres have classes of their own. */
-const largestClass = 63;
-
-function classOf(size: number): number {
-  return size > 0 ? Math.min(Math.max(Math.floor(Math.log2(size)) + 20, 0), largestClass) : 0;
-}
-
-function findClasses(order: Uint32Array, classes: Uint8Array): Pick<BoxIndexData, "classStarts" | "classSizes"> {
-  const classStarts: number[] = [];
-  const classSizes: number[] = [];
-  for (let i = 0; i < order.length; i++) {
-    const sizeClass = classes[order[i]];
-    if (i > 0 && sizeClass === classes[order[i - 1]]) continue;
-    classStarts.push(i);
-    classSizes.push(2 ** (sizeClass - 19));
-  }
-  classStarts.push(order.length);
-  return { classStarts, classSizes };
-}
-
-/** What takes the middles of boxes to whole numbers of 8 bits. */
-function findSortingGrid(boxes: Float64Array): [low: [number, number, number], scale: number] {
-  const low: [number, number, number] = [0, 0, 0];
-  let size = 0;
-  for (let axis = 0; axis < 3; axis++) {
-    let least = Number.POSITIVE_INFINITY;
-    let most = Number.NEGATIVE_INFINITY;
-    for (let i = axis; i < boxes.length; i += 6) {
-      if (boxes[i] < least) least = boxes[i];
-      if (boxes[i + 3] > most) most = boxes[i + 3];
-    }
-    low[axis] = least;
-    size = Math.max(size, most - least);
-  }
-  return [low, size > 0 ? 255 / size : 0];
-}
-
-/** Puts two zeros between the eight lowest bits. */
-function spreadBits(value: number): number {
-  let bits = value & 0xff;
-  bits = (bits | (bits << 8)) & 0x300f00f;
-  bits = (bits | (bits << 4)) & 0x30c30c3;
-  return (bits | (bits << 2)) & 0x9249249;
-}
-
-/** How many bits a digit has by which keys are sorted. */
-const digitBits = 11;
-const digitMask = 2 ** digitBits - 1;
-
-/**
- * Sorts indices by the keys that they have, digit by digit: that takes a fraction of the time that comparing does. Those with
- * the same key keep their order.
- */
-function sortByKey(order: Uint32Array, keys: Uint32Array): void {
-  let usedBits = 0;
-  for (let i = 0; i < keys.length; i++) usedBits |= keys[i];
-  const next = new Uint32Array(digitMask + 2);
-  let from: Uint32Array = order;
-  let to: Uint32Array = new Uint32Array(order.length);
-  for (let shift = 0; shift < 32 && usedBits >>> shift !== 0; shift += digitBits) {
-    next.fill(0);
-    for (let i = 0; i < keys.length; i++) next[((keys[i] >>> shift) & digitMask) + 1]++;
-    for (let digit = 0; digit < digitMask; digit++) next[digit + 1] += next[digit];
-    for (let i = 0; i < from.length; i++) {
-      const index = from[i];
-      to[next[(keys[index] >>> shift) & digitMask]++] = index;
-    }
-    [from, to] = [to, from];
-  }
-  if (from !== order) order.set(from);
 }
 
 /** The largest 32-bit float that isn't above the value, or the one before. */

@@ -13,7 +13,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { ModelFonts } from "#native/fonts/ModelFonts.ts";
 import { checkMemoryFor, parseStream, selectJsonText, unpackGeometry } from "#native/geometry/geometryStream.ts";
 import { parseOptionalJson } from "#native/schema/storedJson.ts";
-import { idToInteger } from "#native/sqlite/ids.ts";
+import { idToInteger, toDecimalId } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
@@ -529,13 +529,6 @@ const elements2d: ElementTable = {
 
 function toJsonIds(ids: Uint32Array): string {
   const texts: string[] = [];
-  for (let i = 0; i < ids.length; i += 2) {
-    const [lower, upper] = [ids[i], ids[i + 1]];
-    texts.push(
-      upper < 0x200000
-        ? String(upper * 2 ** 32 + lower)
-        : String(BigInt.asIntN(64, (BigInt(upper) << 32n) + BigInt(lower))),
-    );
-  }
+  for (let i = 0; i < ids.length; i += 2) texts.push(toDecimalId(ids[i], ids[i + 1]));
   return `[${texts.join()}]`;
 }

@@ -7,11 +7,11 @@ import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { idToInteger } from "#native/sqlite/ids.ts";
+import { idToInteger, toDecimalId } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { computePixelSize } from "#native/tiles/build/makeTile.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
-import { BoxIndex, type BoxIndexData, toDecimal } from "./BoxIndex.ts";
+import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
 import { largeStreamSize } from "./LargeStreams.ts";
 import { enlargeBoxes, findLeastSizes, type LeastSizes } from "./leastSizes.ts";
 import { computeRootRange, toRange } from "./tileRange.ts";
@@ -169,7 +169,7 @@ export function readModelPart(
 function findLargeBoxes(connection: SqliteConnection, boxes: Float64Array, ids: Uint32Array): LargeElement[] {
   const largest = findLargest(boxes, 1000);
   const places = new Map(largest.map((i) => [Id64.fromUint32Pair(ids[3 * i], ids[3 * i + 1]), 6 * i]));
-  const decimals = largest.map((i) => toDecimal(ids[3 * i], ids[3 * i + 1]));
+  const decimals = largest.map((i) => toDecimalId(ids[3 * i], ids[3 * i + 1]));
   return findLargeElements(connection, decimals).map(({ id, size }) => {
     const at = places.get(id) ?? 0;
     return { id, box: boxes.slice(at, at + 6), size };
