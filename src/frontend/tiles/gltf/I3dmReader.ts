@@ -3,7 +3,7 @@ import type { InstancedGraphicParams } from "#frontend/render/RenderSystem.ts";
 import type { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { type B3dmArgs, B3dmReader } from "./B3dmReader.ts";
-import { type GltfMeshData, getInstanceTransforms } from "./GltfReader.ts";
+import { type GltfMeshData, getInstanceTransforms } from "./GltfMeshData.ts";
 import type { GltfReaderProps } from "./GltfReaderProps.ts";
 import type { I3dmParts } from "./parseI3dm.ts";
 

@@ -8,7 +8,8 @@ import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { GltfReader, type GltfReaderArgs, getMeshRange } from "./GltfReader.ts";
+import { getMeshRange } from "./GltfMeshData.ts";
+import { GltfReader, type GltfReaderArgs } from "./GltfReader.ts";
 import { createGltfReaderProps } from "./GltfReaderProps.ts";
 
 export interface ReadGltfTemplateArgs extends Omit<GltfReaderArgs, "props"> {
