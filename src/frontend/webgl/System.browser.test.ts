@@ -1660,6 +1660,25 @@ describe("System", () => {
     mesh.dispose();
   });
 
+  test("shows a picture that is larger than the graphics card takes", async () => {
+    using scene = createScene();
+    const canvas = new OffscreenCanvas(scene.system.maxTextureSize * 1.5, 8);
+    const context = canvas.getContext("2d");
+    for (const [i, color] of ["#f00", "#0f0"].entries()) {
+      if (context) context.fillStyle = color;
+      context?.fillRect((i * canvas.width) / 2, 0, canvas.width / 2, 8);
+    }
+    const image = { source: await createImageBitmap(canvas), transparency: 0 } as const;
+    const texture = scene.system.createTexture({ ownership: "external", image });
+    const corners = [0, 1, 2, 3].map((i) => Point3d.create((i & 1) * 10, 0, (i >> 1) * 8));
+    const picture = scene.system.createTile(texture, corners);
+    if (!picture) throw new Error("There is no picture");
+    scene.show(picture);
+    expect([scene.getColor(10, 40), scene.getColor(90, 40)]).toEqual([red, green]);
+    picture.dispose();
+    texture.dispose();
+  });
+
   test("hides what is behind the opaque texels of a picture, and shows it behind the others", () => {
     using scene = createScene();
     const source = { width: 2, height: 1, data: Uint8Array.from([...red, 0, 0, 0, 128]) };

@@ -169,11 +169,11 @@ export class ImageTexture extends TextureHandle {
 
   constructor(context: GlContext, source: ImageTextureSource, repeats: boolean) {
     super(context);
-    this.source = source;
     this.repeats = repeats;
-    const isElement = typeof HTMLImageElement !== "undefined" && source instanceof HTMLImageElement;
-    this.width = isElement ? source.naturalWidth : source.width;
-    this.height = isElement ? source.naturalHeight : source.height;
+    const size = getSize(source);
+    const scale = context.capabilities.maxTextureSize / Math.max(size.width, size.height);
+    this.source = scale < 1 && !("data" in source) ? shrink(source, scale) : source;
+    ({ width: this.width, height: this.height } = getSize(this.source));
   }
 
   override get bytesUsed(): number {
@@ -197,6 +197,21 @@ export class ImageTexture extends TextureHandle {
     this.context.capabilities.setMaxAnisotropy(undefined, gl);
     return texture;
   }
+}
+
+function getSize(source: ImageTextureSource): { readonly width: number; readonly height: number } {
+  const isElement = typeof HTMLImageElement !== "undefined" && source instanceof HTMLImageElement;
+  return isElement ? { width: source.naturalWidth, height: source.naturalHeight } : source;
+}
+
+/** Draws an image smaller. A graphics card shows those that are too large for it in black. */
+function shrink(source: Exclude<ImageTextureSource, PixelImage>, scale: number): HTMLCanvasElement {
+  const { width, height } = getSize(source);
+  const canvas = document.createElement("canvas");
+  canvas.width = Math.max(1, Math.floor(width * scale));
+  canvas.height = Math.max(1, Math.floor(height * scale));
+  canvas.getContext("2d")?.drawImage(source, 0, 0, canvas.width, canvas.height);
+  return canvas;
 }
 
 /** Six square pictures on the inside of a cube: right, left, back, front, top and bottom. Keeps them. */
