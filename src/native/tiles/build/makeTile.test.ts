@@ -25,8 +25,9 @@ import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import { identityMatrix, type Shape } from "#native/tiles/shapes/Shape.ts";
 import { areaOf, type DecodedElement, decodeTile, volumeOf } from "#native/tiles/testing/decodeTile.ts";
 import { Appearances } from "./Appearances.ts";
-import { makeTile, type TileContents } from "./makeTile.ts";
+import { makeTile } from "./makeTile.ts";
 import { measureContent } from "./measureContent.ts";
+import type { TileContents } from "./TileContents.ts";
 import { createPlacementMatrix, type TileElement } from "./TileElement.ts";
 
 const category = { lower: 16, upper: 0 };

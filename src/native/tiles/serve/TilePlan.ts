@@ -5,7 +5,7 @@ import { computeCoarseness, maxTileElements, minElementPixels, minHidingCrowd } 
 import { ContentFlags, contentFlagsFromId } from "#common/tile/TileOptions.ts";
 import { isSeenFromOutside, parseVarnixTileTreeId, type VarnixTileTreeId } from "#common/tile/VarnixTileTreeId.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
-import { computePixelSize } from "#native/tiles/build/makeTile.ts";
+import { computePixelSize } from "#native/tiles/build/TileContents.ts";
 import { BoxIndex, type BoxSelection } from "./BoxIndex.ts";
 import type { TileModel } from "./readTileModel.ts";
 import { findTileRange, findTreeRange } from "./tileRange.ts";

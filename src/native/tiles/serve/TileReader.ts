@@ -20,19 +20,13 @@ import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
 import { type Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
-import {
-  type Crowd,
-  computePixelSize,
-  makeTile,
-  measureSide,
-  recordPieces,
-  type TileContents,
-} from "#native/tiles/build/makeTile.ts";
+import { makeTile, recordPieces } from "#native/tiles/build/makeTile.ts";
 import { growRange, measureContent } from "#native/tiles/build/measureContent.ts";
 import type { PieceRecord } from "#native/tiles/build/PieceRecorder.ts";
 import { type RecordedElement, RecordedPieces } from "#native/tiles/build/RecordedPieces.ts";
 import type { TableEncoder } from "#native/tiles/build/TableEncoder.ts";
 import type { IdPair } from "#native/tiles/build/TileBuilder.ts";
+import { type Crowd, computePixelSize, measureSide, type TileContents } from "#native/tiles/build/TileContents.ts";
 import { createPlacementMatrix, type TileElement } from "#native/tiles/build/TileElement.ts";
 import { SectionCut } from "#native/tiles/shapes/SectionCut.ts";
 import { identityMatrix, multiplyMatrices, toMatrix3x4, toTransform } from "#native/tiles/shapes/Shape.ts";

@@ -8,7 +8,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { dbResultOf } from "#native/sqlite/errors.ts";
-import { meetsTile } from "#native/tiles/build/makeTile.ts";
+import { meetsTile } from "#native/tiles/build/TileContents.ts";
 import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
 import type { TileModel, TileModelState } from "./readTileModel.ts";
 import { findTileRange, findTreeRange, toRange } from "./tileRange.ts";

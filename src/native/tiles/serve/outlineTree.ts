@@ -2,7 +2,7 @@ import { bisectTileRange2d, bisectTileRange3d } from "#common/tile/childTiles.ts
 import { minElementPixels, minHidingCrowd } from "#common/tile/crowdedTiles.ts";
 import { OutlineKind, TreeOutlineWriter } from "#common/tile/TreeOutline.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
-import { computePixelSize } from "#native/tiles/build/makeTile.ts";
+import { computePixelSize } from "#native/tiles/build/TileContents.ts";
 
 /** More tiles aren't worth their bytes: views that come so near ask for the others step by step. */
 const maxNodes = 10_000;

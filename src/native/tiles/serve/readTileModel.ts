@@ -9,7 +9,7 @@ import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { idToInteger, toDecimalId } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { computePixelSize } from "#native/tiles/build/makeTile.ts";
+import { computePixelSize } from "#native/tiles/build/TileContents.ts";
 import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 import { BoxIndex, type BoxIndexData } from "./BoxIndex.ts";
 import { largeStreamSize } from "./LargeStreams.ts";
