@@ -39,7 +39,10 @@ export function writeComparison(
   const bound = toQueryValue(constant, property);
   switch (operator) {
     case "~":
-      return writeContains(value, String(constant));
+      // GUIDs are stored as bytes.
+      return isGuid(property)
+        ? writeContains(entoSql`hex(${value})`, String(constant).replaceAll("-", ""))
+        : writeContains(value, String(constant));
     case "=":
       return entoSql`${value}=${bound}`;
     case "<>":
@@ -74,6 +77,12 @@ export function writeDoublesComparison(value: QueryText, number: number): QueryT
 
 function isDate(property: SchemaViewProperty | undefined): property is SchemaViewPrimitiveProperty {
   return property instanceof SchemaViewPrimitiveProperty && property.primitiveType === PrimitiveType.DateTime;
+}
+
+function isGuid(property: SchemaViewProperty | undefined): boolean {
+  if (!(property instanceof SchemaViewPrimitiveProperty) || property.primitiveType !== PrimitiveType.Binary)
+    return false;
+  return property.extendedTypeName?.toLowerCase() === "guid";
 }
 
 function toIsoDate(constant: Constant, { name }: SchemaViewProperty): string {

@@ -1,4 +1,5 @@
 import type { ClassInfo } from "#common/presentation/DescriptorProps.ts";
+import { quoteExpressionText } from "#common/presentation/quoteExpressionText.ts";
 import { collect } from "#features/presentation/access/collect.ts";
 import type { Descriptor } from "#features/presentation/content/Descriptor.ts";
 import type { PropertiesField } from "#features/presentation/content/fields.ts";
@@ -9,7 +10,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import type { UniqueValue } from "./uniqueValues.ts";
 
 /** More values than this are no longer a choice: people then ask for a part of the text. */
-const maxValues = 5000;
+export const maxUniqueValues = 5000;
 
 export interface UniqueValuesSource {
   readonly varnix: VarnixConnection;
@@ -18,12 +19,14 @@ export interface UniqueValuesSource {
   readonly descriptorInputKeys?: Keys | undefined;
   /** Only values of their instances are wanted. */
   readonly selectedClasses?: readonly ClassInfo[] | undefined;
+  /** Only values that contain this are wanted, in any case. For fields with texts or instances. */
+  readonly text?: string | undefined;
 }
 
 /** Returns the values that a field has. */
 export async function loadUniqueValues(
   field: PropertiesField,
-  { varnix, descriptor, descriptorInputKeys = [], selectedClasses = [] }: UniqueValuesSource,
+  { varnix, descriptor, descriptorInputKeys = [], selectedClasses = [], text }: UniqueValuesSource,
 ): Promise<UniqueValue[]> {
   if (!descriptor.ruleset) return [];
   const expression = createFilterClassExpression(selectedClasses.map(({ name }) => name));
@@ -32,8 +35,11 @@ export async function loadUniqueValues(
     rulesetOrId: descriptor.ruleset,
     keys: new KeySet(descriptorInputKeys),
     fieldDescriptor: field.getFieldDescriptor(),
-    descriptor: selectedClasses.length > 0 ? { instanceFilter: { expression, selectClassName: "" } } : {},
-    paging: { size: maxValues },
+    descriptor: {
+      ...(selectedClasses.length > 0 && { instanceFilter: { expression, selectClassName: "" } }),
+      ...(text && { fieldsFilterExpression: `[${field.name}] ~ ${quoteExpressionText(text)}` }),
+    },
+    paging: { size: maxUniqueValues },
   });
   return collect(items);
 }

@@ -1,8 +1,8 @@
-import { type FormEvent, useMemo, useState } from "react";
+import { type FormEvent, useEffect, useMemo, useState } from "react";
 import { PropertyValueFormat } from "#common/presentation/DescriptorProps.ts";
 import type { Field, PropertiesField } from "#features/presentation/content/fields.ts";
 import { writeValue } from "#features/presentation/filter/definition/writeFilterExpression.ts";
-import { loadUniqueValues } from "#features/presentation/filter/loadUniqueValues.ts";
+import { loadUniqueValues, maxUniqueValues } from "#features/presentation/filter/loadUniqueValues.ts";
 import { formatOptionLabel } from "#features/presentation/filter/properties/formatOptionLabel.ts";
 import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
 import type { KeySet } from "#features/presentation/keys/KeySet.ts";
@@ -59,34 +59,47 @@ export function ColumnValuesFilter<Row>({
   const { translate } = usePresentationTranslation();
   const [chosen, setChosen] = useState((filterValue ?? []) as readonly UniqueValue[]);
   const [text, setText] = useState("");
+  const [isSubmitted, setSubmitted] = useState(false);
+  const wanted = text.trim();
+  const source = useMemo(() => ({ varnix, descriptor, descriptorInputKeys: keys }), [varnix, descriptor, keys]);
   const load = useMemo(
-    () =>
-      isFilterable(field)
-        ? () => loadUniqueValues(field, { varnix, descriptor, descriptorInputKeys: keys })
-        : undefined,
-    [field, varnix, descriptor, keys],
+    () => (isFilterable(field) ? () => loadUniqueValues(field, source) : undefined),
+    [field, source],
   );
-  const { value: values = [] } = useDebouncedAsyncValue(load);
+  const { value: firstValues = [], inProgress: isLoading } = useDebouncedAsyncValue(load);
+  const hasMore = firstValues.length >= maxUniqueValues && /^(string|navigation)$/.test(field.type.typeName);
+  const search = useMemo(
+    () =>
+      hasMore && wanted !== "" && isFilterable(field)
+        ? () => loadUniqueValues(field, { ...source, text: wanted })
+        : undefined,
+    [field, source, hasMore, wanted],
+  );
+  const { value: values = firstValues, inProgress: isSearching } = useDebouncedAsyncValue(search);
   const labeled = useMemo(
     () => values.map((value) => ({ value, label: formatOptionLabel(value.displayValue, field.type.typeName) })),
     [values, field],
   );
   const found = useMemo(() => {
     const normalize = (part: string) => part.normalize().toLowerCase();
-    const wanted = normalize(text.trim());
-    return labeled.filter(({ label }) => normalize(label).includes(wanted));
-  }, [labeled, text]);
+    return labeled.filter(({ label }) => normalize(label).includes(normalize(wanted)));
+  }, [labeled, wanted]);
   const toggle = (value: UniqueValue, isChosen: boolean) => {
     const others = chosen.filter(({ displayValue }) => displayValue !== value.displayValue);
     setChosen(isChosen ? [...others, value] : others);
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    // Who has only typed wants all that was found.
-    const wanted = chosen.length > 0 || text.trim() === "" ? chosen : found.map(({ value }) => value);
-    if (wanted.length > 0) setFilter(wanted);
-    else if (text.trim() === "") clearFilter();
+    if (chosen.length > 0) setFilter(chosen);
+    else if (wanted === "") clearFilter();
+    else setSubmitted(true);
   };
+  useEffect(() => {
+    if (!isSubmitted || isLoading || isSearching) return;
+    setSubmitted(false);
+    // Who has only typed wants all that was found.
+    if (found.length > 0) setFilter(found.map(({ value }) => value));
+  }, [isSubmitted, isLoading, isSearching, found, setFilter]);
   return (
     <form className="dxu-column-filter presentation-values-filter" onSubmit={submit}>
       <TextInput
@@ -95,7 +108,10 @@ export function ColumnValuesFilter<Row>({
         aria-label={translate("table.find-value")}
         placeholder={translate("table.find-value")}
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => {
+          setText(target.value);
+          setSubmitted(false);
+        }}
       />
       <ul>
         {found.slice(0, maxOffered).map(({ value, label }) => (

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { ELEMENT_PROPERTIES_RULESET } from "#common/presentation/rulesets/ELEMENT_PROPERTIES_RULESET.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { NoopFavoritePropertiesStorage } from "#features/presentation/favorites/FavoritePropertiesStorage.ts";
-import { loadUniqueValues } from "#features/presentation/filter/loadUniqueValues.ts";
+import { loadUniqueValues, maxUniqueValues } from "#features/presentation/filter/loadUniqueValues.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { Presentation } from "#features/presentation/Presentation.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -111,6 +111,21 @@ test.each(["Category", "Installed on", "Length", "Federation GUID", "Fire rating
     expect(counts[0] + counts[1]).toBe(await count(values));
   },
 );
+
+test("of more values than are loaded at once, those with a text are found", async () => {
+  const find = async (label: string, text?: string) => {
+    const { field, descriptor } = await findColumn(label);
+    if (!isFilterable(field)) return expect.unreachable();
+    const values = await loadUniqueValues(field, { varnix, descriptor, descriptorInputKeys: keys, text });
+    return values.map(({ displayValue }) => displayValue);
+  };
+  expect(await find("User label")).toHaveLength(maxUniqueValues);
+  const query = "SELECT UserLabel FROM SampleBuilding.Part WHERE UserLabel LIKE '%wall 2.1%'";
+  const labels = await varnix.createQueryReader(query).toArray();
+  expect((await find("User label", "wall 2.1")).sort()).toEqual(labels.flat().sort());
+  const [, guid] = (await find("Federation GUID")).filter((value) => value !== "");
+  expect(await find("Federation GUID", guid.slice(3, 30))).toEqual([guid]);
+});
 
 test("a reload asks for as many rows as there were, and for none without any", async () => {
   const source = { varnix, ruleset, keys, options: {} };
