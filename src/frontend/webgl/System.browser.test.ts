@@ -221,6 +221,17 @@ describe("System", () => {
     expect(countDifferences(getImage(scene), first)).toBe(0);
   });
 
+  test("gets ready in vain when the graphics card is lost, before the page hears of it", async () => {
+    const scene = createScene();
+    const { gl } = scene.system.context;
+    const refuse = vi.spyOn(gl, "checkFramebufferStatus").mockImplementation(() => {
+      setTimeout(() => gl.getExtension("WEBGL_lose_context")?.loseContext());
+      return gl.FRAMEBUFFER_UNSUPPORTED;
+    });
+    await scene.system.prepare(Promise.resolve());
+    expect(refuse).toHaveBeenCalled();
+  });
+
   test("draws the same body merged, unquantized and as an instance", () => {
     const scene = createScene();
     scene.changeFlags({ lighting: true, visibleEdges: true });

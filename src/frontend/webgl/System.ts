@@ -65,6 +65,8 @@ import type { Target } from "./Target.ts";
 const pollInterval = 5;
 /** Within what time after the preparation the first picture often comes, in milliseconds. */
 const pictureDelay = 150;
+/** The page hears of a lost graphics card within this time. */
+const lossDelay = 1000;
 
 /**
  * The render system that draws, with WebGL 2 on a canvas of its own. All views share its context. When that is lost, as
@@ -164,7 +166,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     this.techniques.finishCompiling();
     this.screenPrograms.finishCompiling();
     this.techniques.drawsBodiesAsOpen = this.isSoftware;
-    rehearseFrame(this, this.isSoftware ? ["surface", "line"] : ["surface", "line", "body"]);
+    await this.rehearse(this.isSoftware ? ["surface", "line"] : ["surface", "line", "body"]);
     if (this.isSoftware) await this.prepareBodies();
   }
 
@@ -175,7 +177,19 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     techniques.beginCompilingBodies();
     const isCompiled = await waitUntilDrawn(context, pollInterval);
     techniques.drawsBodiesAsOpen = false;
-    if (isCompiled) rehearseFrame(this, ["body"]);
+    if (isCompiled) await this.rehearse(["body"]);
+  }
+
+  private async rehearse(things: Parameters<typeof rehearseFrame>[1]): Promise<void> {
+    const { context } = this;
+    const { generation } = context;
+    try {
+      rehearseFrame(this, things);
+    } catch (error) {
+      // A graphics card that is lost refuses all, and the page hears why only after that.
+      await QoDuration.wait(lossDelay);
+      if (!context.isLost && context.generation === generation) throw error;
+    }
   }
 
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */

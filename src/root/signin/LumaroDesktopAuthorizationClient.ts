@@ -53,7 +53,9 @@ export class LumaroDesktopAuthorizationClient {
       try {
         await this.authorization.signIn(this.cancellation.signal);
       } catch (error) {
-        Logger.logError(signInLogCategory, CorvaneError.getErrorMessage(error));
+        const message = CorvaneError.getErrorMessage(error);
+        if (this.cancellation.signal.aborted) Logger.logInfo(signInLogCategory, message);
+        else Logger.logError(signInLogCategory, message);
         throw new Error("Failed to sign in. See log for details.");
       }
     });
