@@ -28,7 +28,7 @@ import { mergeOverlays, narrowOverlays, type PlacedBody } from "./mergeOverlays.
 import type { ElementPlace, PieceRecorder } from "./PieceRecorder.ts";
 import { choosePlace, coverOf, openPlace, placeBodies } from "./placeBodies.ts";
 import type { RecordedElement } from "./RecordedPieces.ts";
-import type { PieceTarget, Symbology, TileBuilder } from "./TileBuilder.ts";
+import type { IdPair, PieceTarget, Symbology, TileBuilder } from "./TileBuilder.ts";
 import type { TileContents } from "./TileContents.ts";
 import type { TileElement } from "./TileElement.ts";
 
@@ -58,6 +58,17 @@ interface ShownContent {
   readonly isCoarse: boolean;
   /** Whether some of it can't be read. */
   readonly isIncomplete: boolean;
+}
+
+/** What the pieces of a body come from. */
+interface PieceSource {
+  readonly body: Body;
+  readonly element: TileElement;
+  readonly toTree: Matrix3x4;
+  readonly subCategory: IdPair;
+  readonly feature: number;
+  /** Around the element, when it reaches out of the tile and has to be cut. */
+  readonly reach: Range3d | undefined;
 }
 
 /** Adds elements to a tile, body by body. */
@@ -232,105 +243,126 @@ export class ElementAdder {
     return dashes;
   }
 
-  private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, sectionCut?: SectionCut): void {
-    const { tolerance, builder } = this;
-    const { is2d, appearances, expansion } = this.contents;
+  private addBody(body: Body, element: TileElement, toTree: Matrix3x4, reach?: Range3d, cut?: SectionCut): void {
+    const { tolerance } = this;
+    const { is2d, appearances, disablePolyfaceDecimation, expansion } = this.contents;
     this.isCoarse ||= body.isCurved || (body.exactTolerance !== undefined && tolerance > body.exactTolerance);
     const { look } = body;
     const subCategory = Appearances.subCategoryOf(look, element.category);
-    const feature = builder.addFeature(element.id, subCategory, look.geometryClass);
+    const feature = this.builder.addFeature(element.id, subCategory, look.geometryClass);
     const symbology = body.overlays
       ? appearances.getMixedSymbology(look, subCategory, body.overlays)
       : appearances.getSymbology(look, subCategory, body.isUnlit);
-    const add = (
-      wanted: Shape | LineShape | undefined,
-      symbology: Symbology,
-      gradient?: GradientSymbProps,
-      isCut = sectionCut !== undefined,
-    ) => {
-      const cut = isCut ? sectionCut : undefined;
-      let matrix = body.matrix === identityMatrix ? toTree : multiplyMatrices(toTree, body.matrix);
-      if (element.bulk && wanted && !isLineShape(wanted)) matrix = multiplyMatrices(element.bulk, matrix);
-      // In drawings, what has a higher priority lies on top.
-      if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
-      let shape = wanted && this.drawLineStyle(wanted, body, element, toTree, cut);
-      // Patterns go by the length of the line, and curves are as coarse as they may be.
-      if (wanted && shape === wanted && isLineShape(wanted) && symbology.linePixels === 0 && !body.isCurved) {
-        shape = thinOutLines(wanted, tolerance / flatCurveFineness);
-        this.isCoarse ||=
-          shape !== wanted &&
-          shape.lines.length < thinOutLines(wanted, is2d ? finestTolerance2d : finestTolerance3d).lines.length;
-      }
-      if (shape && expansion && !isLineShape(shape)) {
-        shape = expandShape(shape, matrix, expansion);
-        matrix = identityMatrix;
-      }
-      if (shape && cut) {
-        shape = cutOpen(shape, matrix, cut);
-        matrix = identityMatrix;
-      }
-      if (!shape) return;
-      if (!isLineShape(shape) && shape.isBar && !is2d) shape = coverPost(shape, matrix);
-      if (cut?.marksFaces && !isLineShape(shape)) {
-        const { faces, others } = cut.separateFaces(shape);
-        shape = others;
-        if (faces.triangles.length > 0) {
-          const faceFeature = builder.addFeature(element.id, subCategory, look.geometryClass | cutFaceFlag);
-          const edges = body.breadth >= minEdgePixels * tolerance && body.breadth;
-          builder.addShape(faces, matrix, symbology, faceFeature, edges, reach);
-        }
-      }
-      // Lines are as broad as a pixel anyway.
-      if (element.isStandIn && isLineShape(shape) && !shape.isPoints && !element.keepsLines) return;
-      if (isLineShape(shape)) builder.addLines(shape, matrix, symbology, feature, reach);
-      else if (body.picture || (gradient && wanted)) {
-        const square = gradient && wanted ? findSquare(wanted.points, body.matrix) : body.matrix;
-        const picture = body.picture ?? { gradient };
-        const placement = multiplyMatrices(toTree, square);
-        builder.addPicture(shape, matrix, symbology, feature, { picture, placement, elementRange: reach });
-      } else {
-        const wantsEdges = this.contents.edges !== false;
-        const hasEdges = wantsEdges && body.breadth >= minEdgePixels * tolerance;
-        this.isCoarse ||= wantsEdges && !hasEdges;
-        const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
-        // The outlines of hills would take as much as the ground itself.
-        const isThin = shape.isBar || body.breadth < Math.max(thinPixels * tolerance, thinBreadth);
-        const edges = hasEdges ? body.breadth : wantsEdges && (isThin ? "thin" : "little");
-        const isOutlined = edges !== false && !body.getNearShapes && !shape.analysis;
-        builder.addShape(
-          isOutlined ? findOutlines(shape, body.hasNet) : shape,
-          matrix,
-          symbology,
-          feature,
-          edges,
-          reach,
-          hasGaps ? tolerance : 0,
-        );
-      }
-    };
-    if (!body.getOutline) {
-      const isFull = this.contents.disablePolyfaceDecimation && body.getFullShape;
-      // What is closed has to be closed again where it is opened, which takes all of it.
-      if (body.getNearShapes && !(sectionCut && body.isClosed)) {
-        // Only what is cut afterwards may lack some of its triangles.
-        const isPruned = reach !== undefined && !element.bulk && !expansion;
-        for (const { shape, isCut } of this.findNearShapes(body, toTree, isFull ? 0 : tolerance, isPruned, sectionCut))
-          add(shape, symbology, undefined, isCut);
-        return;
-      }
-      const shape = isFull ? body.getFullShape?.() : body.getShape(this.findPostTolerance(body, toTree));
-      if (shape && !isLineShape(shape)) this.noteDetail(shape);
-      add(shape, symbology);
+    const source: PieceSource = { body, element, toTree, subCategory, feature, reach };
+    if (body.getOutline) {
+      const fill = appearances.getFill(look, subCategory);
+      const gradient = look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined;
+      if (fill || !is2d) this.addPiece(source, body.getShape(tolerance), fill ?? symbology, cut, gradient);
+      if (is2d) this.addPiece(source, body.getOutline(tolerance), symbology, cut);
       return;
     }
-    const fill = appearances.getFill(look, subCategory);
-    if (fill || !is2d)
-      add(
-        body.getShape(tolerance),
-        fill ?? symbology,
-        look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined,
-      );
-    if (is2d) add(body.getOutline(tolerance), symbology);
+    const isFull = disablePolyfaceDecimation && body.getFullShape;
+    // What is closed has to be closed again where it is opened, which takes all of it.
+    if (body.getNearShapes && !(cut && body.isClosed)) {
+      // Only what is cut afterwards may lack some of its triangles.
+      const isPruned = reach !== undefined && !element.bulk && !expansion;
+      for (const { shape, isCut } of this.findNearShapes(body, toTree, isFull ? 0 : tolerance, isPruned, cut))
+        this.addPiece(source, shape, symbology, isCut ? cut : undefined);
+      return;
+    }
+    const shape = isFull ? body.getFullShape?.() : body.getShape(this.findPostTolerance(body, toTree));
+    if (shape && !isLineShape(shape)) this.noteDetail(shape);
+    this.addPiece(source, shape, symbology, cut);
+  }
+
+  /**
+   * Adds a shape of a body, as the tile shows it.
+   * @param gradient of the colours that it is filled with, unless there is only one
+   */
+  private addPiece(
+    source: PieceSource,
+    wanted: Shape | LineShape | undefined,
+    symbology: Symbology,
+    cut?: SectionCut,
+    gradient?: GradientSymbProps,
+  ): void {
+    if (!wanted) return;
+    const { body, element, toTree, feature, reach } = source;
+    const { is2d, expansion } = this.contents;
+    let matrix = body.matrix === identityMatrix ? toTree : multiplyMatrices(toTree, body.matrix);
+    if (element.bulk && !isLineShape(wanted)) matrix = multiplyMatrices(element.bulk, matrix);
+    // In drawings, what has a higher priority lies on top.
+    if (is2d) matrix = matrix.with(11, Math.min(Math.max(symbology.priority / 32768, -1), 1));
+    let shape: Shape | LineShape | undefined = this.drawLineStyle(wanted, body, element, toTree, cut);
+    // Patterns go by the length of the line, and curves are as coarse as they may be.
+    if (shape === wanted && isLineShape(wanted) && symbology.linePixels === 0 && !body.isCurved)
+      shape = this.thinOutLines(wanted);
+    if (expansion && !isLineShape(shape)) {
+      shape = expandShape(shape, matrix, expansion);
+      matrix = identityMatrix;
+    }
+    if (shape && cut) {
+      shape = cutOpen(shape, matrix, cut);
+      matrix = identityMatrix;
+    }
+    if (!shape) return;
+    if (isLineShape(shape)) {
+      // Of what stands for others, lines are as broad as a pixel anyway.
+      if (!element.isStandIn || shape.isPoints || element.keepsLines)
+        this.builder.addLines(shape, matrix, symbology, feature, reach);
+      return;
+    }
+    if (shape.isBar && !is2d) shape = coverPost(shape, matrix);
+    if (cut?.marksFaces) shape = this.addCutFaces(source, shape, matrix, symbology, cut);
+    if (body.picture || gradient) {
+      const square = gradient ? findSquare(wanted.points, body.matrix) : body.matrix;
+      const picture = body.picture ?? { gradient };
+      const placement = multiplyMatrices(toTree, square);
+      this.builder.addPicture(shape, matrix, symbology, feature, { picture, placement, elementRange: reach });
+    } else this.addSurface(source, shape, matrix, symbology);
+  }
+
+  private thinOutLines(lines: LineShape): LineShape {
+    const thinned = thinOutLines(lines, this.tolerance / flatCurveFineness);
+    const finestTolerance = this.contents.is2d ? finestTolerance2d : finestTolerance3d;
+    this.isCoarse ||= thinned !== lines && thinned.lines.length < thinOutLines(lines, finestTolerance).lines.length;
+    return thinned;
+  }
+
+  /** Adds the faces that a section has made, which look different, and returns the others. */
+  private addCutFaces(
+    { body, element, subCategory, reach }: PieceSource,
+    shape: Shape,
+    matrix: Matrix3x4,
+    symbology: Symbology,
+    cut: SectionCut,
+  ): Shape {
+    const { faces, others } = cut.separateFaces(shape);
+    if (faces.triangles.length > 0) {
+      const feature = this.builder.addFeature(element.id, subCategory, body.look.geometryClass | cutFaceFlag);
+      const edges = body.breadth >= minEdgePixels * this.tolerance && body.breadth;
+      this.builder.addShape(faces, matrix, symbology, feature, edges, reach);
+    }
+    return others;
+  }
+
+  private addSurface(
+    { body, feature, reach }: PieceSource,
+    shape: Shape,
+    matrix: Matrix3x4,
+    symbology: Symbology,
+  ): void {
+    const { tolerance } = this;
+    const wantsEdges = this.contents.edges !== false;
+    const hasEdges = wantsEdges && body.breadth >= minEdgePixels * tolerance;
+    this.isCoarse ||= wantsEdges && !hasEdges;
+    const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;
+    // The outlines of hills would take as much as the ground itself.
+    const isThin = shape.isBar || body.breadth < Math.max(thinPixels * tolerance, thinBreadth);
+    const edges = hasEdges ? body.breadth : wantsEdges && (isThin ? "thin" : "little");
+    const isOutlined = edges !== false && !body.getNearShapes && !shape.analysis;
+    const outlined = isOutlined ? findOutlines(shape, body.hasNet) : shape;
+    this.builder.addShape(outlined, matrix, symbology, feature, edges, reach, hasGaps ? tolerance : 0);
   }
 
   /** Bodies along a z axis lose their ends before their thickness. Those that stand upright keep them: plans show them from above. */
