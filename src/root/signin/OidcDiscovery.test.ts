@@ -38,6 +38,17 @@ test.each([
   else validate();
 });
 
+test.each([
+  ["a gateway that doesn't reach it", () => Promise.resolve(new Response("<html>", { status: 502 }))],
+  ["a network that asks people to log in", () => Promise.resolve(new Response("<html>"))],
+  ["a connection that breaks off", () => Promise.reject(new TypeError("fetch failed"))],
+])("a provider is asked again after %s", async (_, fail) => {
+  const issuer = "https://id.corvane.com";
+  const metadata = { issuer, authorization_endpoint: `${issuer}/auth`, token_endpoint: `${issuer}/token` };
+  vi.spyOn(globalThis, "fetch").mockImplementationOnce(fail).mockResolvedValueOnce(Response.json(metadata));
+  expect(await new OidcDiscovery().get(issuer)).toEqual(metadata);
+});
+
 test("a provider that calls itself by another name isn't trusted", async () => {
   const issuer = "https://id.corvane.com";
   const endpoints = { authorization_endpoint: `${issuer}/auth`, token_endpoint: `${issuer}/token` };

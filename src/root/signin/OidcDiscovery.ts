@@ -1,7 +1,11 @@
+import { setTimeout } from "node:timers/promises";
 import type { ServerMetadata } from "openid-client";
 
 /** A provider may tell a longer time. */
 const maxAgeSeconds = 86_400;
+const maxAttempts = 3;
+const pauseMs = 300;
+const timeoutMs = 15_000;
 
 /** Finds out how an identity provider is asked, and remembers it as long as the provider allows. */
 export class OidcDiscovery {
@@ -10,21 +14,33 @@ export class OidcDiscovery {
   async get(issuer: string): Promise<ServerMetadata> {
     const entry = this.known.get(issuer);
     if (entry && entry.expires > Date.now()) return entry.metadata;
-    const response = await fetch(`${issuer.replace(/\/$/, "")}/.well-known/openid-configuration`, {
-      headers: { Accept: "application/json" },
-      redirect: "error",
-      signal: AbortSignal.timeout(30_000),
-    });
-    if (!response.ok) throw new Error(`The identity provider ${issuer} answered ${response.status}`);
-    const metadata = (await response.json()) as ServerMetadata;
+    const { metadata, headers } = await fetchMetadata(issuer);
     if (metadata.issuer !== issuer)
       throw new Error(`The identity provider at ${issuer} calls itself ${JSON.stringify(metadata.issuer)}`);
     const { authorization_endpoint, token_endpoint, revocation_endpoint, userinfo_endpoint } = metadata;
     validateEndpoints(Object.entries({ authorization_endpoint, token_endpoint }), issuer, false);
     validateEndpoints(Object.entries({ revocation_endpoint, userinfo_endpoint }), issuer, true);
-    const expires = getExpiration(response.headers);
+    const expires = getExpiration(headers);
     if (expires !== undefined) this.known.set(issuer, { metadata, expires });
     return metadata;
+  }
+}
+
+/** Asks again when a connection breaks off or somebody else answers, such as a gateway, but not when nobody does. */
+async function fetchMetadata(issuer: string): Promise<{ metadata: ServerMetadata; headers: Headers }> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const response = await fetch(`${issuer.replace(/\/$/, "")}/.well-known/openid-configuration`, {
+        headers: { Accept: "application/json" },
+        redirect: "error",
+        signal: AbortSignal.timeout(timeoutMs),
+      });
+      if (!response.ok) throw new Error(`The identity provider ${issuer} answered ${response.status}`);
+      return { metadata: (await response.json()) as ServerMetadata, headers: response.headers };
+    } catch (error) {
+      if (attempt === maxAttempts || Object(error).name === "TimeoutError") throw error;
+      await setTimeout(pauseMs);
+    }
   }
 }
 
