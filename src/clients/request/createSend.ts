@@ -17,6 +17,8 @@ export interface SendProps {
 }
 
 const timeoutMs = 60_000;
+/** Lists and records are there sooner: a connection that is silent for so long is dead. */
+const silenceMs = 20_000;
 /** People don't wait longer for a service that wants to be left alone. */
 const longestPauseMs = 30_000;
 const repeatable: readonly string[] = ["GET", "HEAD", "PUT"];
@@ -61,7 +63,9 @@ export function createSend({ addresses, getAccessToken }: SendProps): Send {
       const error = "error" in attempt ? attempt.error : attempt.response.ok ? undefined : attempt;
       const { status, headers } = "response" in attempt ? attempt.response : {};
       const pause = parseRetryAfter(headers?.get("retry-after")) ?? 0;
-      const isFinal = retriesInvoked >= retryPolicy.maxRetries || pause > longestPauseMs || signal?.aborted;
+      // Another connection may do better than one that has died, but people don't wait for a third one.
+      const isSilent = Object(error).name === "TimeoutError" && retriesInvoked > 0;
+      const isFinal = retriesInvoked >= retryPolicy.maxRetries || isSilent || pause > longestPauseMs || signal?.aborted;
       // With 429 the service says that it has done nothing, whatever was asked for.
       const mayRepeat = () => status === 429 || (repeatable.includes(method) && retryPolicy.shouldRetry({ error }));
       if (error !== undefined && !isFinal && !isCertificateError(error) && mayRepeat()) {
@@ -92,9 +96,13 @@ export function resolveAddress(addresses: ServiceAddresses, address: string): UR
 
 async function sendOnce(url: URL, init: RequestInit): Promise<{ response: Response } | { error: unknown }> {
   try {
-    const response = await fetch(url, init);
+    if (init.method !== "GET") return { response: await fetch(url, init) };
+    const silence = new AbortController();
+    const timer = setTimeout(() => silence.abort(new DOMException("The request timed out", "TimeoutError")), silenceMs);
+    const signal = AbortSignal.any([silence.signal, ...(init.signal ? [init.signal] : [])]);
+    const response = await fetch(url, { ...init, signal }).finally(() => clearTimeout(timer));
     // The connection may break off in the middle of an answer.
-    if (init.method === "GET") await response.clone().arrayBuffer();
+    await response.clone().arrayBuffer();
     return { response };
   } catch (error) {
     return { error };

@@ -164,12 +164,30 @@ async function removeStaleStagingEntries(folder: string, appId: string): Promise
   );
 }
 
+/** Ends a download of which nothing comes for so long: connections can die without a word. */
+const silenceMs = 30_000;
+
+async function fetchFile(url: string): Promise<Response> {
+  const controller = new AbortController();
+  const end = () => controller.abort(new Error(`Nothing has come from ${new URL(url).host} for ${silenceMs / 1000} s`));
+  const timer = setTimeout(end, silenceMs).unref();
+  const response = await fetch(url, { signal: controller.signal });
+  const noteLife = new TransformStream<Uint8Array, Uint8Array>({
+    transform(piece, controller) {
+      timer.refresh();
+      controller.enqueue(piece);
+    },
+    flush: () => clearTimeout(timer),
+  });
+  return new Response(response.body?.pipeThrough(noteLife), response);
+}
+
 /** What breaks off is tried again, but not what arrives with another checksum. */
 async function downloadVersionArchive(url: string, path: string, sha256: string, retries: number): Promise<void> {
   for (let attempt = 0; ; attempt++) {
     try {
       // The address needs no token, and gets none.
-      const response = await fetch(url);
+      const response = await fetchFile(url);
       if (!response.ok) throw new Error(`The archive can't be downloaded: the server answered ${response.status}`);
       await FileHandlerIO.handleDownloadWithChecksum(response, path, sha256, "sha256");
       return;
