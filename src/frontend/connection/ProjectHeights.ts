@@ -24,10 +24,16 @@ export const heightProviders: { elevation?: ElevationProvider; geoid?: GeoidProv
 /** The heights at the middle of a project, each asked for when it is first needed. */
 export class ProjectHeights {
   private readonly varnix: VarnixConnection;
-  private readonly known = new Map<string, number | "pending">();
+  private known = new Map<string, number | "pending">();
 
   constructor(varnix: VarnixConnection) {
     this.varnix = varnix;
+    // What is still asked for goes into the former map.
+    const forget = () => {
+      this.known = new Map();
+    };
+    varnix.onEcefLocationChanged.addListener(forget);
+    varnix.onProjectExtentsChanged.addListener(forget);
   }
 
   get projectCenterAltitude(): number | undefined {
@@ -39,22 +45,22 @@ export class ProjectHeights {
   }
 
   private get(name: string, query: (place: Cartographic) => Promise<number | undefined>): number | undefined {
-    const known = this.known.get(name);
-    if (known !== undefined) return known === "pending" ? undefined : known;
-    const { varnix } = this;
+    const { varnix, known } = this;
+    const height = known.get(name);
+    if (height !== undefined) return height === "pending" ? undefined : height;
     if (!varnix.isGeoLocated) {
-      this.known.set(name, 0);
+      known.set(name, 0);
       return 0;
     }
-    this.known.set(name, "pending");
+    known.set(name, "pending");
     query(varnix.spatialToCartographicFromEcef(varnix.projectExtents.center)).then(
-      (height) => {
-        this.known.set(name, height ?? 0);
+      (found) => {
+        known.set(name, found ?? 0);
         varnix.onMapElevationLoaded.raiseEvent(varnix);
       },
       (error: unknown) => {
         Logger.logWarning(FrontendLoggerCategory.VarnixConnection, `A height can't be found out: ${error}`);
-        this.known.set(name, 0);
+        known.set(name, 0);
       },
     );
     return undefined;

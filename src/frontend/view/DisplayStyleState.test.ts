@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { BackgroundMapProvider } from "#common/display/BackgroundMapProvider.ts";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { TerrainHeightOriginMode } from "#common/display/TerrainSettings.ts";
@@ -10,6 +10,7 @@ import { RenderScheduleScript } from "#common/schedule/RenderScheduleScript.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { SubCategoryAppearance } from "#common/symbology/SubCategoryAppearance.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { heightProviders } from "#frontend/connection/ProjectHeights.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { DisplayStyle3dState } from "./DisplayStyleState.ts";
 
@@ -79,6 +80,16 @@ test("the map is raised only by heights that are known", async () => {
   expect(style.backgroundMapElevationBias).toBeUndefined();
   await new Promise<unknown>((resolve) => style.varnix.onMapElevationLoaded.addOnce(resolve));
   expect(style.backgroundMapElevationBias).toBe(3);
+
+  // The ground is higher where the model is placed next.
+  heightProviders.elevation = { getHeight: async () => 100 };
+  onTestFinished(() => {
+    heightProviders.elevation = undefined;
+  });
+  style.varnix.ecefLocation = EcefLocation.createFromCartographicOrigin(Cartographic.fromDegrees({ longitude: 8 }));
+  expect(style.backgroundMapElevationBias).toBeUndefined();
+  await vi.waitUntil(() => style.backgroundMapElevationBias !== undefined);
+  expect(style.backgroundMapElevationBias).toBeCloseTo(-97);
 });
 
 test("colours by height go over the whole project, unless the style says between which heights", () => {

@@ -18,6 +18,7 @@ import type { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { ElementState } from "#frontend/connection/EntityState.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
+import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import { type BackgroundMapGeometry, mapServices } from "./mapServices.ts";
 
 /** A layer by its place in one of the two lists. */
@@ -35,6 +36,7 @@ interface KnownGeometry {
     readonly bias: number;
     readonly globeMode: GlobeMode;
     readonly location: EcefLocation | undefined;
+    readonly extents: Range3d;
   };
   readonly geometry: BackgroundMapGeometry | undefined;
 }
@@ -224,10 +226,10 @@ export abstract class MapDisplayState extends ElementState {
 
   private updateGeometry(known: KnownGeometry | undefined, bias: number, globeMode: GlobeMode): KnownGeometry {
     const { varnix } = this;
-    const location = varnix.ecefLocation;
-    if (known && known.key.bias === bias && known.key.globeMode === globeMode && known.key.location === location)
-      return known;
-    return { key: { bias, globeMode, location }, geometry: mapServices.createGeometry?.(bias, globeMode, varnix) };
+    const key = { bias, globeMode, location: varnix.ecefLocation, extents: varnix.projectExtents };
+    const isKnown = known?.key.bias === bias && known.key.globeMode === globeMode;
+    if (isKnown && known.key.location === key.location && known.key.extents === key.extents) return known;
+    return { key, geometry: mapServices.createGeometry?.(bias, globeMode, varnix) };
   }
 }
 

@@ -92,8 +92,11 @@ export class ShownView {
     // Whatever holds the viewport: a closed model can't be shown any longer.
     removers.push(varnix.onClose.addListener(this.onModelClosed));
     view.attachToViewport(viewport);
-    if (this.tiles.attachMaps())
-      removers.push(varnix.onMapElevationLoaded.addListener(() => viewport.invalidateController()));
+    const redraw = () => viewport.invalidateController();
+    if (this.tiles.attachMaps()) removers.push(varnix.onMapElevationLoaded.addListener(redraw));
+    // The surroundings lie elsewhere, and what is in sight reaches farther.
+    for (const event of [varnix.onEcefLocationChanged, varnix.onProjectExtentsChanged])
+      removers.push(event.addListener(redraw));
     if (view.is3d())
       removers.push(AppServices.tileAdmin.onTileTreeLoad.addListener((owner) => this.makeRoomForTree(owner)));
     viewport.invalidateHilite();
