@@ -4,6 +4,7 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { ElementPlacement } from "#frontend/connection/ConnectionElements.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { VarnixTile } from "#frontend/tiles/model/VarnixTile.ts";
@@ -118,8 +119,12 @@ export class SelectionMarks implements ViewDecorator {
       this.selected.set(varnix, found);
       AppServices.viewManager.invalidateDecorationsAllViews();
     };
-    varnix.selectionSet.onChanged.addListener(() => void update().catch(UnexpectedErrors.handle));
-    update().catch(UnexpectedErrors.handle);
+    const updateLater = () => void update().catch(UnexpectedErrors.handle);
+    varnix.selectionSet.onChanged.addListener(updateLater);
+    // They may have moved.
+    if (varnix.isBriefcaseConnection())
+      (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener(updateLater);
+    updateLater();
     return [];
   }
 }
