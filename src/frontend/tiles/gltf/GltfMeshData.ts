@@ -6,7 +6,7 @@ import type { QParams3d } from "#common/render/QPoint3d.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import { InstancePropsBuilder } from "#frontend/render/builder/InstancePropsBuilder.ts";
 import type { InstancedGraphicParams } from "#frontend/render/RenderSystem.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
@@ -94,6 +94,32 @@ export function deduplicateVertices(
   const isNarrow = count <= 255 && indices instanceof Uint8Array;
   mesh.indices = isWide ? new Uint32Array(count) : isNarrow ? new Uint8Array(count) : new Uint16Array(count);
   for (let i = 0; i < count; i++) mesh.indices[i] = i;
+}
+
+/** Returns the normal of its triangle for each corner, as an `OctEncodedNormal`. `transform` is applied. */
+export function computeFacetNormals(
+  positions: Float32Array,
+  indices: GltfMeshData["indices"],
+  transform: Transform | undefined,
+): Uint16Array {
+  const normals = new Uint16Array(indices.length);
+  const turn = transform?.matrix.inverse()?.transpose();
+  const normal = Vector3d.create();
+  for (let i = 0; i + 2 < indices.length; i += 3) {
+    const a = indices[i] * 3;
+    const b = indices[i + 1] * 3;
+    const c = indices[i + 2] * 3;
+    const ux = positions[b] - positions[a];
+    const uy = positions[b + 1] - positions[a + 1];
+    const uz = positions[b + 2] - positions[a + 2];
+    const vx = positions[c] - positions[a];
+    const vy = positions[c + 1] - positions[a + 1];
+    const vz = positions[c + 2] - positions[a + 2];
+    normal.set(uy * vz - uz * vy, uz * vx - ux * vz, ux * vy - uy * vx);
+    turn?.multiplyVectorInPlace(normal);
+    normals.fill(OctEncodedNormal.encode(normal), i, i + 3);
+  }
+  return normals;
 }
 
 /** Makes a polyface of a mesh; `undefined` without triangles. */

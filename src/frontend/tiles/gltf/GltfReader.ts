@@ -28,6 +28,7 @@ import { type DracoMesh, decodeDracoMesh } from "./DracoDecoder.ts";
 import { GltfBufferView, type GltfNumbers, getBytesPerNumber } from "./GltfBufferView.ts";
 import {
   applyNodeTransform,
+  computeFacetNormals,
   createInstances,
   deduplicateVertices,
   type GltfMeshData,
@@ -275,6 +276,9 @@ export class GltfReader {
     const uvs = isMesh ? this.readFloats(primitive, getTexCoordName(material), 2) : undefined;
     if (uvs && material) transformTexCoords(uvs, material);
     const texture = uvs && this.resolveTexture(extractTextureId(this.glTF, material), isTransparent);
+    const isUnlit = material?.extensions?.KHR_materials_unlit !== undefined;
+    // Surfaces without normals are facets. Only those with a picture or colours of their own may have light in these.
+    const isFaceted = isMesh && !normals && !texture && !isUnlit && primitive.attributes?.COLOR_0 === undefined;
     const colorMap = new ColorMap();
     const mesh: GltfMeshData = {
       type: isMesh ? "mesh" : mode === GltfMeshMode.Points ? "point" : "polyline",
@@ -285,9 +289,9 @@ export class GltfReader {
         fillFlags: this.args.useViewportRenderMode ? FillFlags.None : FillFlags.Always,
         width: lineStyle?.width ?? 1,
         linePixels: lineStyle?.linePixels,
-        ignoreLighting: !normals,
+        ignoreLighting: !normals && !isFaceted,
       }),
-      hasBakedLighting: !normals || material?.extensions?.KHR_materials_unlit !== undefined,
+      hasBakedLighting: isUnlit || !(normals || isFaceted),
       texture,
       pointQParams,
       pointRange,
@@ -304,7 +308,9 @@ export class GltfReader {
     };
     if (mesh.colors.length === 0) colorMap.insert(color.toJSON());
     this.readBatchTable(mesh, primitive);
-    if (this.args.deduplicateVertices && isMesh) deduplicateVertices(mesh);
+    const triangles = mesh.indices;
+    if (isFaceted || (this.args.deduplicateVertices && isMesh)) deduplicateVertices(mesh);
+    if (isFaceted) mesh.normals = computeFacetNormals(positions, triangles, placement);
     return mesh;
   }
 

@@ -4,6 +4,7 @@ import {
   BufferAttribute,
   Group,
   InstancedMesh,
+  Matrix3,
   Matrix4,
   Mesh,
   MeshStandardMaterial,
@@ -15,7 +16,9 @@ import {
   Vector3,
 } from "three";
 import { GLTFExporter } from "three/examples/jsm/exporters/GLTFExporter.js";
+import { mergeVertices } from "three/examples/jsm/utils/BufferGeometryUtils.js";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { OctEncodedNormal } from "#common/render/OctEncodedNormal.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
@@ -113,6 +116,21 @@ test.each([
   await reader.resolveResources();
   const [{ colorMap }] = reader.readMeshes();
   expect([colorMap.length, colorMap.hasColor(0x0080ff)]).toEqual([1, true]);
+});
+
+test("surfaces without normals are lit as facets, also in mirrored groups", async () => {
+  const geometry = mergeVertices(new BoxGeometry(1, 2, 3).deleteAttribute("normal").deleteAttribute("uv"));
+  const box = new Mesh(geometry, new MeshStandardMaterial());
+  box.rotation.set(0.3, 0.5, 0.7);
+  box.scale.set(-2, 1, 1);
+  const props = expectDefined(createGltfReaderProps(await write(box)));
+  const [mesh] = new GltfReader({ props, varnix, system }).readMeshes();
+  const facets = geometry.toNonIndexed();
+  facets.computeVertexNormals();
+  const expected = facets.getAttribute("normal").applyNormalMatrix(new Matrix3().getNormalMatrix(box.matrixWorld));
+  const normals = Array.from(mesh.normals ?? [], (normal) => OctEncodedNormal.decodeValue(normal).toArray()).flat();
+  expect(normals).toEqual(Array.from(expected.array, (value) => expect.closeTo(value, 1)));
+  expect(mesh.hasBakedLighting).toBe(false);
 });
 
 test("surfaces have the colour of their material on a screen", async () => {
