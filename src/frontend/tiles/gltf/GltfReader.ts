@@ -15,9 +15,11 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { LinePixels } from "#common/symbology/LinePixels.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import { Dictionary } from "#core/collections/Dictionary.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { InstancedGraphicParams, RenderGeometry, RenderSystem } from "#frontend/render/RenderSystem.ts";
+import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
@@ -231,7 +233,12 @@ export class GltfReader {
     instances: InstancedGraphicParams | undefined,
   ): Iterable<GltfMeshData> {
     for (const primitive of getMeshPrimitives(mesh)) {
-      const read = this.readMeshPrimitive(primitive, transform, instances);
+      let read: GltfMeshData | undefined;
+      try {
+        read = this.readMeshPrimitive(primitive, transform, instances);
+      } catch (error) {
+        Logger.logWarning(FrontendLoggerCategory.Package, "A part of a glTF document is left out", { error });
+      }
       if (read) yield read;
     }
   }

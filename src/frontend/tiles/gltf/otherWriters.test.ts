@@ -133,6 +133,14 @@ test("surfaces without normals are lit as facets, also in mirrored groups", asyn
   expect(mesh.hasBakedLighting).toBe(false);
 });
 
+test("a damaged part leaves the others", async () => {
+  const boxes = [0, 1].map(() => new Mesh(new BoxGeometry(1, 1, 1), new MeshStandardMaterial()));
+  const props = expectDefined(createGltfReaderProps(await write(...boxes)));
+  const [damaged] = (props.glTF as { meshes: { primitives: { indices: number }[] }[] }).meshes;
+  damaged.primitives[0].indices = 99;
+  expect([...new GltfReader({ props, varnix, system }).readMeshes()]).toHaveLength(1);
+});
+
 test("surfaces have the colour of their material on a screen", async () => {
   const material = new MeshStandardMaterial({ color: 0xc06020, opacity: 0.4, transparent: true });
   const props = expectDefined(createGltfReaderProps(await write(new Mesh(new BoxGeometry(1, 1, 1), material))));
