@@ -76,8 +76,11 @@ test("half a model is noticed, and asked for again, when a proxy has hidden its 
   expect(readFileSync(targetFile)).toEqual(model);
 });
 
-test("people can cancel what waits for the hub", async () => {
-  const hub = await listen(keepSilent);
+test.each<[string, RequestListener]>([
+  ["says nothing", keepSilent],
+  ["wants to be left alone", (_request, response) => void response.writeHead(503, { "retry-after": "9" }).end()],
+])("people can cancel what waits for a hub that %s", async (_name, answer) => {
+  const hub = await listen(answer);
   const onProgress = () => ProgressStatus.Abort;
   const cancelled = { errorNumber: ChangeSetStatus.DownloadCancelled };
   const checkpoint = { varnixId, changeset: { id: "" }, targetFile: "unused", onProgress };

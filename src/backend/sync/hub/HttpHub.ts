@@ -271,7 +271,7 @@ export class HttpHub implements HubAccess {
         const isLast = attempt === retryDelaysMs.length || pause > longestPauseMs || (isSilent && !mayBeSilent);
         if (isLast || !getOnlineStatus() || onceOnly.includes(operation)) throw createSilenceError(error);
         if (isSilent) mayBeSilent = false;
-        else await setTimeout(Math.max(retryDelaysMs[attempt], pause));
+        else await waitUnlessCancelled(Math.max(retryDelaysMs[attempt], pause), check);
       }
     }
   }
@@ -320,6 +320,13 @@ class SilenceWatch implements Disposable {
 
   [Symbol.dispose](): void {
     clearInterval(this.timer);
+  }
+}
+
+async function waitUnlessCancelled(ms: number, check: () => void): Promise<void> {
+  for (let left = ms; left > 0; left -= watchMs) {
+    await setTimeout(Math.min(left, watchMs));
+    check();
   }
 }
 
