@@ -98,11 +98,22 @@ test("a filtered table selects what it has found, and shows also what lacks the 
     );
     await host.page.evaluate(`document.querySelector(".presentation-values-filter [type=submit]").click()`);
   };
+  const typeMedium = async (text: string) => {
+    await press("Filter: Medium");
+    const hasField = `document.activeElement.matches(".presentation-values-filter input")`;
+    await vi.waitFor(async () => expect(await host.page.evaluate(hasField)).toBe(true));
+    await host.page.type(text);
+    await host.page.pressEnter();
+  };
   await click("Cold main 0");
   await click("Hot main 0", { ctrlKey: true });
   await press("Show in a table");
   await waitForFirstRows(["Cold main 0", "Hot main 0"]);
   await filterByMedium();
+  await waitForFirstRows(["Hot main 0"]);
+  await typeMedium("cold");
+  await waitForFirstRows(["Cold main 0"]);
+  await typeMedium("hot");
   await waitForFirstRows(["Hot main 0"]);
   await waitForText("1 of 2");
   await click("Coordinate");

@@ -8,6 +8,7 @@ import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts"
 import type { KeySet } from "#features/presentation/keys/KeySet.ts";
 import { usePresentationTranslation } from "#features/presentation/presentationTexts.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { useDelayed } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
 import { TextInput } from "#ui/kit/input/Input.tsx";
 import type { FilterFormProps } from "#ui/kit/table/Column.ts";
@@ -57,7 +58,9 @@ export function ColumnValuesFilter<Row>({
   translatedLabels,
 }: ColumnValuesFilterProps<Row>) {
   const { translate } = usePresentationTranslation();
-  const [chosen, setChosen] = useState((filterValue ?? []) as readonly UniqueValue[]);
+  /** `undefined` until people change it. */
+  const [newChoice, setNewChoice] = useState<readonly UniqueValue[]>();
+  const chosen = newChoice ?? ((filterValue ?? []) as readonly UniqueValue[]);
   const [text, setText] = useState("");
   const [isSubmitted, setSubmitted] = useState(false);
   const wanted = text.trim();
@@ -68,14 +71,15 @@ export function ColumnValuesFilter<Row>({
   );
   const { value: firstValues = [], inProgress: isLoading } = useDebouncedAsyncValue(load);
   const hasMore = firstValues.length >= maxUniqueValues && /^(string|navigation)$/.test(field.type.typeName);
+  // The backend is asked when people pause, not with every letter.
+  const asked = useDelayed(wanted, { delay: 300 });
   const search = useMemo(
     () =>
-      hasMore && wanted !== "" && isFilterable(field)
-        ? () => loadUniqueValues(field, { ...source, text: wanted })
-        : undefined,
-    [field, source, hasMore, wanted],
+      hasMore && asked && isFilterable(field) ? () => loadUniqueValues(field, { ...source, text: asked }) : undefined,
+    [field, source, hasMore, asked],
   );
   const { value: values = firstValues, inProgress: isSearching } = useDebouncedAsyncValue(search);
+  const isBusy = isLoading || isSearching || (hasMore && asked !== wanted);
   const labeled = useMemo(
     () => values.map((value) => ({ value, label: formatOptionLabel(value.displayValue, field.type.typeName) })),
     [values, field],
@@ -86,20 +90,20 @@ export function ColumnValuesFilter<Row>({
   }, [labeled, wanted]);
   const toggle = (value: UniqueValue, isChosen: boolean) => {
     const others = chosen.filter(({ displayValue }) => displayValue !== value.displayValue);
-    setChosen(isChosen ? [...others, value] : others);
+    setNewChoice(isChosen ? [...others, value] : others);
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (chosen.length > 0) setFilter(chosen);
-    else if (wanted === "") clearFilter();
-    else setSubmitted(true);
+    // Who has only typed wants all that is found.
+    if (wanted !== "" && !newChoice?.length) setSubmitted(true);
+    else if (chosen.length > 0) setFilter(chosen);
+    else clearFilter();
   };
   useEffect(() => {
-    if (!isSubmitted || isLoading || isSearching) return;
+    if (!isSubmitted || isBusy) return;
     setSubmitted(false);
-    // Who has only typed wants all that was found.
     if (found.length > 0) setFilter(found.map(({ value }) => value));
-  }, [isSubmitted, isLoading, isSearching, found, setFilter]);
+  }, [isSubmitted, isBusy, found, setFilter]);
   return (
     <form className="dxu-column-filter presentation-values-filter" onSubmit={submit}>
       <TextInput
