@@ -45,6 +45,7 @@ import type { SchemaViewBlob } from "#schema/view/SchemaViewBlob.ts";
 import {
   explainMissingLocation,
   findEcefLocation,
+  hasPlaceOfLastSystem,
   toGeoCoordinates,
   toVarnixCoordinates,
 } from "./qvf/convertCoordinates.ts";
@@ -308,7 +309,8 @@ export class QvfDb {
   }
 
   updateVarnixProps(props: Partial<VarnixProps>): void {
-    writeModelProps(this.connection, props);
+    const isOutdated = hasPlaceOfLastSystem(this.getVarnixProps(), props);
+    writeModelProps(this.connection, isOutdated ? { ...props, ecefLocation: undefined } : props);
     if (!props.geographicCoordinateSystem || readModelProps(this.connection).ecefLocation) return;
     const model = this.getVarnixProps();
     if (model.ecefLocation) writeModelProps(this.connection, { ecefLocation: model.ecefLocation });

@@ -11,6 +11,7 @@ import type {
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import type { EcefLocationProps } from "#common/geo/EcefLocationProps.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
+import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ, XYZProps } from "#geometry/foundation/XYZProps.ts";
@@ -147,9 +148,7 @@ function createSystemConverter(props: Partial<VarnixProps>): Converter | GeoCoor
  */
 export function findEcefLocation(props: VarnixProps): EcefLocationProps | undefined {
   const { ecefLocation: stored } = props;
-  // Only places that were computed have axes and no origin.
-  const isComputed = stored?.xVector !== undefined && stored.cartographicOrigin === undefined;
-  if (!props.geographicCoordinateSystem || (stored && !isComputed)) return stored;
+  if (!props.geographicCoordinateSystem || (stored && !isComputed(stored))) return stored;
   const center = findCenter(props);
   const converter = createSystemConverter(props);
   if (typeof converter !== "object") return stored;
@@ -158,6 +157,22 @@ export function findEcefLocation(props: VarnixProps): EcefLocationProps | undefi
   // Versions that convert worse may have computed it, but also programs with a grid of corrections.
   const [before, now] = [new EcefLocation(stored), location].map((it) => it.getTransform().multiplyPoint3d(center));
   return before.distance(now) > getTolerance(converter) ? location.toJSON() : stored;
+}
+
+/** Only places that were computed have axes and no origin. */
+function isComputed({ xVector, cartographicOrigin }: EcefLocationProps): boolean {
+  return xVector !== undefined && cartographicOrigin === undefined;
+}
+
+/** Whether a change of a model gives it another surveyor's system, and still has the place that was computed by the last one. */
+export function hasPlaceOfLastSystem(last: VarnixProps, changed: Partial<VarnixProps>): boolean {
+  const { ecefLocation: place, geographicCoordinateSystem: system } = last;
+  const { geographicCoordinateSystem, ecefLocation = place } = changed;
+  if (!place || !ecefLocation || !system || !geographicCoordinateSystem || !isComputed(place)) return false;
+  return (
+    new EcefLocation(ecefLocation).isAlmostEqual(new EcefLocation(place)) &&
+    !new GeographicCRS(system).equals(new GeographicCRS(geographicCoordinateSystem))
+  );
 }
 
 /** Says what is wrong with a surveyor's system that gives a model no place on the earth: no map shows the model then. */

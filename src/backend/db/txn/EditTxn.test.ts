@@ -3,8 +3,10 @@ import { Element } from "#backend/elements/Element.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
+import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
 import { EditTxn } from "./EditTxn.ts";
@@ -117,6 +119,24 @@ describe("EditTxn", () => {
       });
       expect(together, `round ${round}: ${ids}`).toEqual(oneByOne);
     }
+  });
+
+  test("a model lies where its new coordinate system says, at once", () => {
+    withEditTxn(db, (txn) => {
+      db.ecefLocation = undefined;
+      db.globalOrigin = Point3d.create(-600_000, -2_800_000, 0);
+      txn.updateVarnixProps();
+    });
+    // The second one has another datum, which lies 40 m off and is known to 18 m.
+    const [first, other, again] = [32639, 20439, 32639].map((epsg) => {
+      withEditTxn(db, (txn) => {
+        db.geographicCoordinateSystem = new GeographicCRS({ horizontalCRS: { epsg } });
+        txn.updateVarnixProps();
+      });
+      return db.ecefLocation?.getTransform().multiplyPoint3d(db.projectExtents.center) ?? Point3d.create();
+    });
+    expect(Math.round(first.distance(other) / 10)).toBe(4);
+    expect(first.distance(again)).toBeLessThan(0.001);
   });
 
   test("what was read of elements is never out of date", () => {

@@ -371,9 +371,9 @@ export class EditTxn {
       ecefLocation: isStored ? stored : ecefLocation?.toJSON(),
       geographicCoordinateSystem: geographicCoordinateSystem?.toJSON(),
     });
-    // Without a value of its own, it follows from the coordinate system.
+    // Without a value that people have set, it follows from the coordinate system.
     const { ecefLocation: location } = nativeDb.getVarnixProps();
-    if (!ecefLocation && location) this.varnix.ecefLocation = new EcefLocation(location);
+    if (!ecefLocation || isStored) this.varnix.ecefLocation = location && new EcefLocation(location);
   }
 
   /** Keeps a dictionary of settings in the file, in place of the one that has its name. */
