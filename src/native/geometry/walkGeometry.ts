@@ -6,18 +6,16 @@ import {
 } from "#common/stream/GeometryStreamIterator.ts";
 import { iterateElementGeometry } from "#common/stream/iterateElementGeometry.ts";
 import type { AreaPatternParams } from "#common/symbology/AreaPattern.ts";
-import type { Transform } from "#geometry/matrices/Transform.ts";
 import { createPolyface } from "./createPolyface.ts";
 import { type DividedGeometry, divideGeometry, type StoredGeometry } from "./geometryStream.ts";
 
 /** A piece of a stream. An area has its pattern if people can snap to that. */
 export type StreamPiece = GeometryStreamPrimitive & { readonly snapPattern?: AreaPatternParams };
 
-/** The pieces of geometry that is stored in either form. @param toWorld where the element stands */
-export function walkGeometry(geometry: StoredGeometry, toWorld?: Transform): Iterable<IteratorEntry> {
-  const { geom, elementGeometryBuilderParams } = geometry;
-  if (geom) return new GeometryStreamIterator(geom, undefined, toWorld);
-  return iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], "0", toWorld);
+/** The pieces of geometry that is stored in either form. */
+export function walkGeometry({ geom, elementGeometryBuilderParams }: StoredGeometry): Iterable<IteratorEntry> {
+  if (geom) return new GeometryStreamIterator(geom);
+  return iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], "0");
 }
 
 export function* walkPieces(geometry: StoredGeometry): Generator<StreamPiece> {

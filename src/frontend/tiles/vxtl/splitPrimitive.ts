@@ -116,14 +116,15 @@ function readIndex(bytes: Uint8Array, at: number): number {
   return bytes[at] | (bytes[at + 1] << 8) | (bytes[at + 2] << 16);
 }
 
-/** Returns the entries that begin with an index of the group, with all indices renumbered. */
-function pickEntries(bytes: Bytes, { newIndices }: VertexGroup, entrySize: number, numIndices = 1): Bytes {
+/** Returns the entries that begin with an index of the group, with this index renumbered. */
+function pickEntries(bytes: Bytes, { newIndices }: VertexGroup, entrySize: number): Bytes {
   const picked = new Uint8Array(bytes.length);
   let to = 0;
   for (let from = 0; from + entrySize <= bytes.length; from += entrySize) {
-    if ((newIndices[readIndex(bytes, from)] ?? -1) < 0) continue;
+    const index = newIndices[readIndex(bytes, from)] ?? -1;
+    if (index < 0) continue;
     picked.set(bytes.subarray(from, from + entrySize), to);
-    for (let i = 0; i < numIndices; i++) encodeIndex(newIndices[readIndex(bytes, from + i * 3)], picked, to + i * 3);
+    encodeIndex(index, picked, to);
     to += entrySize;
   }
   return picked.slice(0, to);

@@ -98,7 +98,6 @@ export class DataTexture extends TextureHandle {
   readonly height: number;
   private data: ArrayBufferView | (() => ArrayBufferView);
   private readonly format: TexelFormat;
-  private readonly repeats: boolean;
   private isStale = false;
 
   constructor(
@@ -107,14 +106,12 @@ export class DataTexture extends TextureHandle {
     height: number,
     data: ArrayBufferView | (() => ArrayBufferView),
     format: TexelFormat,
-    repeats = false,
   ) {
     super(context);
     this.width = width;
     this.height = height;
     this.data = data;
     this.format = format;
-    this.repeats = repeats;
   }
 
   override get bytesUsed(): number {
@@ -152,7 +149,7 @@ export class DataTexture extends TextureHandle {
     gl.activeTexture(gl.TEXTURE0 + scratchUnit);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     gl.texImage2D(gl.TEXTURE_2D, 0, internalFormat, width, height, 0, format, type, data);
-    setSampling(gl, gl.NEAREST, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE);
+    setSampling(gl, gl.NEAREST, gl.CLAMP_TO_EDGE);
     this.isStale = false;
     return texture;
   }
