@@ -22,7 +22,7 @@ import { ipcHandlers, rpcInterfaces } from "./process/interfaces.ts";
 import { adoptPageSockets } from "./process/pageSockets.ts";
 import { callRoot, rootConnection } from "./process/rootConnection.ts";
 import { closeBackend, onBackendShutdown } from "./process/shutdown.ts";
-import { HttpHub } from "./sync/hub/HttpHub.ts";
+import { createSilenceError, HttpHub } from "./sync/hub/HttpHub.ts";
 import { BlobContainer } from "./workspace/cloud/BlobContainerService.ts";
 import { HttpBlobService } from "./workspace/cloud/HttpBlobService.ts";
 
@@ -76,9 +76,15 @@ offerToApps(import.meta.url);
 onBackendShutdown(() => appBackends.deactivateAll());
 const { profileName, cacheDir = makeTemporaryFolder(), services } = backendInitOpts ?? {};
 const getAccessToken = (refused?: string) => callRoot.getAccessToken(refused);
+const getHubToken = async (refused?: string) => {
+  const accessToken = await getAccessToken(refused);
+  // Whoever is signed in needn't do so again: the services give out no token for now.
+  if (!accessToken && (await callRoot.getUserId())) throw createSilenceError("There is no access token for now");
+  return accessToken;
+};
 const cloud = services && {
   authorizationClient: { getAccessToken, getUserId: () => callRoot.getUserId() },
-  hubAccess: new HttpHub(services.hub, getAccessToken),
+  hubAccess: new HttpHub(services.hub, getHubToken),
 };
 if (services) BlobContainer.service = new HttpBlobService(services.containers);
 try {

@@ -330,7 +330,8 @@ async function waitUnlessCancelled(ms: number, check: () => void): Promise<void>
   }
 }
 
-function createSilenceError(cause: unknown): VarnixError {
+/** What people get to read who can't reach the hub for now. */
+export function createSilenceError(cause: unknown): VarnixError {
   const message = "The hub of shared models doesn't answer. Your changes are safe here: try again later.";
   return Object.assign(new VarnixError(VarnixHubStatus.NoAnswer, message), { cause });
 }
