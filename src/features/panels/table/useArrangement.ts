@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
-import type { UniqueValue } from "#features/presentation/filter/uniqueValues.ts";
 import type { KeySet } from "#features/presentation/keys/KeySet.ts";
-import { createValuesExpression } from "#features/presentation/table/ColumnValuesFilter.tsx";
+import { type ColumnValues, createValuesExpression } from "#features/presentation/table/ColumnValuesFilter.tsx";
 import type { UseTableOptionsResult } from "#features/presentation/table/useTableOptions.ts";
 import type { TableState } from "#ui/kit/table/TableState.ts";
 
@@ -48,5 +47,5 @@ export function useArrangement({ owner, keys, columns, sort, filter }: UseArrang
 
 /** Writes what rows must have to pass all filters; see `createValuesExpression`. */
 export function createFilterExpression(filters: TableState["filters"]): string {
-  return filters.map(({ id, value }) => createValuesExpression({ name: id }, value as UniqueValue[])).join(" AND ");
+  return filters.map(({ id, value }) => createValuesExpression({ name: id }, value as ColumnValues)).join(" AND ");
 }

@@ -1,5 +1,6 @@
 import { type FormEvent, useEffect, useMemo, useState } from "react";
 import { PropertyValueFormat } from "#common/presentation/DescriptorProps.ts";
+import { quoteExpressionText } from "#common/presentation/quoteExpressionText.ts";
 import type { Field, PropertiesField } from "#features/presentation/content/fields.ts";
 import { writeValue } from "#features/presentation/filter/definition/writeFilterExpression.ts";
 import { loadUniqueValues, maxUniqueValues } from "#features/presentation/filter/loadUniqueValues.ts";
@@ -26,8 +27,12 @@ export function isFilterable(field: Field): field is PropertiesField {
   return field.isPropertiesField() && valueFormat === PropertyValueFormat.Primitive && !/^point/i.test(typeName);
 }
 
+/** Values of a column, or a text that they contain. */
+export type ColumnValues = readonly UniqueValue[] | string;
+
 /** Writes that a field has one of some values, for `fieldsFilterExpression`. */
-export function createValuesExpression({ name }: Pick<Field, "name">, values: readonly UniqueValue[]): string {
+export function createValuesExpression({ name }: Pick<Field, "name">, values: ColumnValues): string {
+  if (typeof values === "string") return `[${name}] ~ ${quoteExpressionText(values)}`;
   const all = values.flatMap(({ groupedRawValues }) => groupedRawValues);
   const known = all.filter((value) => value !== null).map((value) => writeValue(toRuleValue(value)));
   const conditions = known.length > 0 ? [`[${name}] = (${known.join(", ")})`] : [];
@@ -47,7 +52,7 @@ export interface ColumnValuesFilterProps<Row> extends FilterFormProps<Row> {
   readonly definition: TableColumnDefinition;
 }
 
-/** Offers the values of a column, to leave only rows that have one of them. The filter's value is a list of `UniqueValue`. */
+/** Offers the values of a column, to leave only rows that have one of them. The filter's value is `ColumnValues`. */
 export function ColumnValuesFilter<Row>({
   varnix,
   keys,
@@ -60,7 +65,7 @@ export function ColumnValuesFilter<Row>({
   const { translate } = usePresentationTranslation();
   /** `undefined` until people change it. */
   const [newChoice, setNewChoice] = useState<readonly UniqueValue[]>();
-  const chosen = newChoice ?? ((filterValue ?? []) as readonly UniqueValue[]);
+  const chosen = newChoice ?? (Array.isArray(filterValue) ? (filterValue as readonly UniqueValue[]) : []);
   const [text, setText] = useState("");
   const [isSubmitted, setSubmitted] = useState(false);
   const wanted = text.trim();
@@ -102,8 +107,10 @@ export function ColumnValuesFilter<Row>({
   useEffect(() => {
     if (!isSubmitted || isBusy) return;
     setSubmitted(false);
-    if (found.length > 0) setFilter(found.map(({ value }) => value));
-  }, [isSubmitted, isBusy, found, setFilter]);
+    // There may be still more of them.
+    if (hasMore && values.length >= maxUniqueValues) setFilter(wanted);
+    else if (found.length > 0) setFilter(found.map(({ value }) => value));
+  }, [isSubmitted, isBusy, hasMore, values, wanted, found, setFilter]);
   return (
     <form className="dxu-column-filter presentation-values-filter" onSubmit={submit}>
       <TextInput

@@ -123,6 +123,9 @@ test("of more values than are loaded at once, those with a text are found", asyn
   const query = "SELECT UserLabel FROM SampleBuilding.Part WHERE UserLabel LIKE '%wall 2.1%'";
   const labels = await varnix.createQueryReader(query).toArray();
   expect((await find("User label", "wall 2.1")).sort()).toEqual(labels.flat().sort());
+  const { field } = await findColumn("User label");
+  const { total } = await load({ fieldsFilterExpression: createValuesExpression(field, "wall 2.1") }, 0);
+  expect(total, "also when even those are too many").toBe(labels.length);
   const [, guid] = (await find("Federation GUID")).filter((value) => value !== "");
   expect(await find("Federation GUID", guid.slice(3, 30))).toEqual([guid]);
 });
