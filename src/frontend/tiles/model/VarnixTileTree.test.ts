@@ -216,14 +216,18 @@ describe("the tiles of a model", () => {
   });
 
   test.each([
-    ["at once when the backend has kept them", 10, 8],
+    ["at once when the backend has kept them", 5, 8],
     ["a few at a time when it has to make them", 100, 1],
   ])("are asked for %s", async (_, duration, expected) => {
     const cancellations = { cancelTileContentRequests: async () => {}, cancelElementGraphicsRequests: async () => {} };
     startAdmin({ rpcConcurrency: 1, cancellations });
     let now = performance.now();
-    // Each look at the clock is that much later.
-    using _clock = vi.spyOn(performance, "now").mockImplementation(() => (now += duration));
+    using _clock = vi.spyOn(performance, "now").mockImplementation(() => now);
+    // Only the tiles take time, however busy the machine is.
+    TestTiles.isFailing = () => {
+      now += duration;
+      return false;
+    };
     expect(await drawCompletely(createViewport([32, 32, 32], 40), createReference())).toHaveLength(8);
     // The one above them has told how long they take.
     expect(TestTiles.maxRunning).toBe(expected);
