@@ -199,7 +199,7 @@ export class BriefcaseConnection extends VarnixConnection {
       const subCategories = new Set<Id64String>();
       for (const { id, metadata } of changes) {
         this.areDefinitionsChanged ||= drawnDefinitions.some((name) => metadata.is(`FundoCore:${name}`));
-        areViewsChanged ||= metadata.is("FundoCore:ViewDefinition");
+        areViewsChanged ||= metadata.is("FundoCore:ViewDefinition") || metadata.is("FundoCore:ViewAttachment");
         if (metadata.is("FundoCore:Category")) categories.push(id);
         else if (metadata.is("FundoCore:SubCategory")) subCategories.add(id);
       }

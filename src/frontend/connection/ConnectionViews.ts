@@ -35,7 +35,7 @@ export interface ViewSpec {
 
 /** The views that are saved in a connection's model. */
 export class ConnectionViews {
-  /** Raised when saved views were added, changed or deleted. */
+  /** Raised when saved views were added, changed or deleted, and when views were placed on sheets, moved or taken away. */
   readonly onChanged = new QoEvent();
   readonly store: ConnectionViewStore;
   private readonly varnix: VarnixConnection;

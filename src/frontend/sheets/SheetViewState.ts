@@ -2,12 +2,14 @@ import type { ElementProps } from "#common/element/ElementProps.ts";
 import type { CategorySelectorProps, ViewDefinition2dProps, ViewStateProps } from "#common/element/ViewStateProps.ts";
 import type { HydrateViewStateRequest, HydrateViewStateResponse } from "#common/rpc/model/VarnixReadRpcInterface.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import { DisplayStyle2dState } from "#frontend/view/DisplayStyleState.ts";
 import { CategorySelectorState } from "#frontend/view/selectors.ts";
+import type { AttachedViewport } from "#frontend/view/ViewState.ts";
 import { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { AttachingViewState } from "./AttachingViewState.ts";
@@ -35,6 +37,8 @@ export class SheetViewState extends AttachingViewState {
   readonly sheetSize: Point2d;
   private attachments: ViewAttachmentList;
   private border: RenderGraphic | undefined;
+  private removeListener: (() => void) | undefined;
+  private lastReload: Promise<ViewAttachmentList> | undefined;
 
   constructor(
     props: ViewDefinition2dProps,
@@ -120,8 +124,26 @@ export class SheetViewState extends AttachingViewState {
 
   /** Takes over the attachments that the sheet has now. */
   async reloadAttachments(): Promise<void> {
-    this.attachments = await reloadAttachments(this.baseModelId, this.varnix);
+    const reload = reloadAttachments(this.baseModelId, this.varnix);
+    this.lastReload = reload;
+    const attachments = await reload;
+    // There are newer ones, or another sheet.
+    if (this.lastReload !== reload) return;
+    this.attachments = attachments;
     this.onAttachmentsChanged();
+  }
+
+  override attachToViewport(viewport: AttachedViewport): void {
+    super.attachToViewport(viewport);
+    this.removeListener = this.varnix.views.onChanged.addListener(
+      () => void this.reloadAttachments().catch(UnexpectedErrors.handle),
+    );
+  }
+
+  override detachFromViewport(): void {
+    super.detachFromViewport();
+    this.removeListener?.();
+    this.removeListener = undefined;
   }
 
   protected override get attachmentInfos(): readonly ViewAttachmentInfo[] {

@@ -1,11 +1,12 @@
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
 import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
@@ -56,6 +57,17 @@ test("a sheet loads with the views that are placed on it, but without other shee
   const [clone] = view.clone().viewAttachments.infos ?? [];
   expect(clone.attachedView.id).toBe(defaultView);
   expect(clone.attachedView).not.toBe(view.viewAttachments.infos?.[0].attachedView);
+});
+
+test("a sheet that is shown follows the changes of what is placed on it", async () => {
+  const { attachment, sheetView } = createSampleSheet(join(backend.modelFolder, "edited.qvf"));
+  const edited = await BriefcaseConnection.openFile({ fileName: "edited.qvf" });
+  const view = (await edited.views.load(sheetView)) as SheetViewState;
+  const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 60, 40) });
+  await backend.methods.updateElements(edited.key, [{ id: attachment, userLabel: "Front" }]);
+  await vi.waitUntil(() => view.viewAttachments.infos?.[0].props.userLabel === "Front", { timeout: 60_000 });
+  viewport.dispose();
+  await edited.close();
 });
 
 test("new views show all of a model's space, a sheet or a drawing, like the views that there are", async () => {
