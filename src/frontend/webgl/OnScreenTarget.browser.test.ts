@@ -5,7 +5,7 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { Scene } from "#frontend/render/Scene.ts";
 import type { OnScreenTarget } from "./OnScreenTarget.ts";
-import { TestScene } from "./TestScene.ts";
+import { TestScene } from "./testing/TestScene.ts";
 
 let scene: TestScene;
 

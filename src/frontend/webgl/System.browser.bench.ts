@@ -14,7 +14,7 @@ import { Frustum } from "#common/frustum/Frustum.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { createBoxMesh, type TestBox, TestScene } from "./TestScene.ts";
+import { createBoxMesh, type TestBox, TestScene } from "./testing/TestScene.ts";
 
 // Both draw 20,000 lit boxes in ten meshes, 240,000 triangles, and move a little before each frame.
 

@@ -74,7 +74,7 @@ import {
   TestScene,
   viewHigh,
   viewLow,
-} from "./TestScene.ts";
+} from "./testing/TestScene.ts";
 
 const { red, green, blue, white } = shownColors;
 

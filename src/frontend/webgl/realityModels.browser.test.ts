@@ -19,7 +19,7 @@ import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { box, createScene, lime, shownColors, type TestBox } from "./TestScene.ts";
+import { box, createScene, lime, shownColors, type TestBox } from "./testing/TestScene.ts";
 
 const { red, green, blue, white } = shownColors;
 

@@ -1,9 +1,9 @@
 import { beforeAll, test } from "vitest";
 import { FileReader } from "#pointcloud/file/FileReader.ts";
-import { MemoryFileStorage } from "#pointcloud/file/MemoryFileStorage.ts";
 import { TPCReader } from "#pointcloud/file/TPCReader.ts";
 import { writeTPC } from "#pointcloud/file/writeTPC.ts";
 import { ReadRequest } from "#pointcloud/points/ReadRequest.ts";
+import { MemoryFileStorage } from "#pointcloud/testing/MemoryFileStorage.ts";
 
 let tiles: Awaited<ReturnType<TPCReader["readTileIndexes"]>>;
 let contents: readonly Uint8Array<ArrayBuffer>[];

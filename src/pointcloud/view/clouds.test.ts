@@ -2,7 +2,6 @@ import { describe, expect, test, vi } from "vitest";
 import { ALong } from "#pointcloud/base/ALong.ts";
 import { ASystem } from "#pointcloud/base/ASystem.ts";
 import { FileReader } from "#pointcloud/file/FileReader.ts";
-import { MemoryFileStorage } from "#pointcloud/file/MemoryFileStorage.ts";
 import { TPCReader } from "#pointcloud/file/TPCReader.ts";
 import { type PointSource, writeTPC } from "#pointcloud/file/writeTPC.ts";
 import { AttributeTypes } from "#pointcloud/points/AttributeTypes.ts";
@@ -10,6 +9,7 @@ import { PointAttribute } from "#pointcloud/points/PointAttribute.ts";
 import { ReadRequest } from "#pointcloud/points/ReadRequest.ts";
 import { Bounds } from "#pointcloud/space/Bounds.ts";
 import { Coordinate } from "#pointcloud/space/Coordinate.ts";
+import { MemoryFileStorage } from "#pointcloud/testing/MemoryFileStorage.ts";
 import { DataManager } from "./DataManager.ts";
 import { TileSelector, type TileViewRequest } from "./TileSelector.ts";
 

@@ -4,11 +4,11 @@ import { writeContainer } from "#pointcloud/file/Container.ts";
 import { FileReader } from "#pointcloud/file/FileReader.ts";
 import { type LevelRecord, writeBlockIndex, writeFileRecord, writeTileIndex } from "#pointcloud/file/fileRecord.ts";
 import { GridIndex } from "#pointcloud/file/GridIndex.ts";
-import { MemoryFileStorage } from "#pointcloud/file/MemoryFileStorage.ts";
 import { TileIndex } from "#pointcloud/file/TileIndex.ts";
 import { TPCReader } from "#pointcloud/file/TPCReader.ts";
 import { Bounds } from "#pointcloud/space/Bounds.ts";
 import { Coordinate } from "#pointcloud/space/Coordinate.ts";
+import { MemoryFileStorage } from "#pointcloud/testing/MemoryFileStorage.ts";
 import { DataManager } from "./DataManager.ts";
 import { TileSelector } from "./TileSelector.ts";
 

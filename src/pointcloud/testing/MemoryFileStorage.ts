@@ -1,7 +1,7 @@
 import { ALong } from "#pointcloud/base/ALong.ts";
-import { type FileRange, FileStorage } from "./FileStorage.ts";
+import { type FileRange, FileStorage } from "#pointcloud/file/FileStorage.ts";
 
-/** Files in memory, such as those that somebody drops into a page. */
+/** Files in memory. */
 export class MemoryFileStorage extends FileStorage {
   private readonly files = new Map<string, Uint8Array>();
 

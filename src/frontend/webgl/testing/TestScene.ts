@@ -18,12 +18,12 @@ import { createEmptyRenderPlan, type RenderPlan } from "#frontend/render/RenderP
 import type { RenderSystemOptions } from "#frontend/render/RenderSystem.ts";
 import { Scene } from "#frontend/render/Scene.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import type { OffScreenTarget } from "#frontend/webgl/OffScreenTarget.ts";
+import { System } from "#frontend/webgl/System.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import type { OffScreenTarget } from "./OffScreenTarget.ts";
-import { System } from "./System.ts";
 
 /** A box of a scene: it is the element with the id, in the sub-category 0x10 of the model 0x1. */
 export interface TestBox {
