@@ -4,20 +4,22 @@ import type { SqliteConnection, SqliteValue } from "#native/sqlite/SqliteConnect
 
 /** Reads a document that a file keeps as text. `name` says which one, should it be damaged. */
 export function parseStoredJson<T>(text: SqliteValue | undefined, name: string): T {
-  try {
-    return JSON.parse(String(text)) as T;
-  } catch {
-    throw new CorvaneError(DbResult.QO_SQLITE_CORRUPT, `${name} is damaged in the file`);
-  }
+  const value = tryParse(text);
+  if (value) return value as T;
+  throw new CorvaneError(DbResult.QO_SQLITE_CORRUPT, `${name} is damaged in the file`);
 }
 
 /** The same for a record that a model can do without: a damaged one counts as empty. */
 export function parseOptionalJson(text: SqliteValue | undefined): object {
+  return tryParse(text) ?? {};
+}
+
+function tryParse(text: SqliteValue | undefined): object | undefined {
   try {
     const value: unknown = JSON.parse(String(text));
-    return typeof value === "object" && value !== null ? value : {};
+    return typeof value === "object" && value !== null ? value : undefined;
   } catch {
-    return {};
+    return undefined;
   }
 }
 
