@@ -150,6 +150,24 @@ describe("simplifySurface", () => {
     expect(simplifySurface(grating, 0.002).triangles.length).toBe(grating.triangles.length);
   });
 
+  test("shows a trough of thin sheets from afar no longer than it is", () => {
+    const profile = [0, 3, 0, 0, 8, 0, 8, 3, 7.8, 3, 7.8, 0.2, 0.2, 0.2, 0.2, 3];
+    const points = [0, 5].flatMap((y) => Array.from({ length: 8 }, (_, i) => [profile[2 * i], y, profile[2 * i + 1]]));
+    const ends = [0, 1, 6, 0, 6, 7, 1, 2, 5, 1, 5, 6, 2, 3, 4, 2, 4, 5];
+    const sides = Array.from({ length: 8 }, (_, i) => [i, i + 8, ((i + 1) % 8) + 8, i, ((i + 1) % 8) + 8, (i + 1) % 8]);
+    const triangles = [...ends, ...sides.flat(), ...ends.toReversed().map((point) => point + 8)];
+    const trough = createSurface(Float64Array.from(points.flat()), Uint32Array.from(triangles));
+    expect(trough.isClosed).toBe(true);
+    for (const tolerance of [1.7, 3, 6]) {
+      const { points } = simplifySurface(trough, tolerance);
+      const lengths = [0, 1, 2].map((axis) => {
+        const values = points.filter((_, i) => i % 3 === axis);
+        return Math.max(...values) - Math.min(...values);
+      });
+      expect(Math.max(...lengths), `off by ${tolerance}`).toBeLessThan(8.1);
+    }
+  });
+
   test("keeps both broad sides of a thin slab in their places, as others may lie on it", () => {
     const corners = [0, 0.1].flatMap((z) => [...[0, 0, z, 16, 0, z], ...[16, 9, z, 0, 9, z]]);
     const quads = ["0321", "4567", "0154", "1265", "2376", "3047"].map((text) => Array.from(text, Number));

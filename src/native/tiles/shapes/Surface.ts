@@ -153,17 +153,34 @@ function createKernel(
   const volume = Math.sqrt(shadows[0] * shadows[1] * shadows[2]);
   const isSeen = shadows.every((shadow, axis) => measureShadow(points, fewer, axis) >= minCover * shadow);
   if (isSeen || volume === 0) return undefined;
-  const corners = keptArrays.createFloats(kernelCorners.length);
+  const middles = [0, 0, 0];
+  const ownSides = [0, 0, 0];
   for (let axis = 0; axis < 3; axis++) {
     let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
     for (let i = axis; i < points.length; i += 3) {
       if (points[i] < low) low = points[i];
       if (points[i] > high) high = points[i];
     }
-    const half = volume / shadows[axis] / 2;
-    for (let i = axis; i < corners.length; i += 3) corners[i] = (low + high) / 2 + half * kernelCorners[i];
+    middles[axis] = (low + high) / 2;
+    ownSides[axis] = high - low;
   }
+  const sides = findKernelSides(shadows, volume, ownSides);
+  const corners = keptArrays.createFloats(kernelCorners.length);
+  for (let i = 0; i < corners.length; i++) corners[i] = middles[i % 3] + (sides[i % 3] / 2) * kernelCorners[i];
   return { points: corners, triangles: keptArrays.copyIndices(kernelTriangles) };
+}
+
+/**
+ * Returns the sides of a box that covers as much as a body from each side, but isn't longer. A bent sheet, such as a trough,
+ * covers little from one side: no box does so that is as small.
+ */
+function findKernelSides(shadows: readonly number[], volume: number, ownSides: readonly number[]): number[] {
+  const sides = shadows.map((shadow) => volume / shadow);
+  const longest = sides.findIndex((side, axis) => side > ownSides[axis]);
+  if (longest < 0) return sides;
+  const own = ownSides[longest];
+  // The third axis is the one along which the other two sides are seen.
+  return sides.map((_, axis) => (axis === longest ? own : Math.min(shadows[3 - axis - longest] / own, ownSides[axis])));
 }
 
 /** What a closed body covers, seen along an axis. Dents count too. */
