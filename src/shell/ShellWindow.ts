@@ -75,7 +75,6 @@ export class ShellWindow {
   private placed: Promise<void> | undefined;
   /** Resolves when the browser gives documents all that they need. No document is fetched before. */
   private readonly prepared: Promise<unknown>;
-  private title: string | undefined;
   private icon: string | undefined;
   private crashes: number[] = [];
   private isNavigating = false;
@@ -87,7 +86,6 @@ export class ShellWindow {
   constructor(host: WindowHost, options: WindowOptions) {
     this.host = host;
     this.options = options;
-    this.title = options.title;
     this.link = createMessageLink((text) => {
       if (this.hasClosed) throw new Error("The window is closed");
       if (this.socket) this.socket.send(text);
@@ -158,12 +156,6 @@ export class ShellWindow {
     // The browser only changes between the normal state and another one.
     if (current !== "normal" && state !== "normal") await this.place({ windowState: "normal" });
     await this.place({ windowState: state });
-  }
-
-  /** Stays through reloads, whatever title the document brings. */
-  async setTitle(title: string): Promise<void> {
-    this.title = title;
-    await this.decorate();
   }
 
   async setIcon(png: Buffer): Promise<void> {
@@ -359,7 +351,8 @@ export class ShellWindow {
 
   /** Title and icon belong to the document, so each new one gets them again. */
   private async decorate(): Promise<void> {
-    const { title, icon } = this;
+    const { icon } = this;
+    const { title } = this.options;
     if (title === undefined && icon === undefined) return;
     const decorateDocument = `(({ title, icon }) => {
       if (title !== undefined) document.title = title;
