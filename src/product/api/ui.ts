@@ -1277,6 +1277,7 @@ export {
   weightEditorSpec,
 } from "#ui/property/edit/editors/WeightEditor.tsx";
 export { CustomNumberPropertyEditor } from "#ui/property/edit/legacy/CustomNumberPropertyEditor.tsx";
+export { DateTimePropertyEditor } from "#ui/property/edit/legacy/DateTimePropertyEditor.tsx";
 export {
   LockNumberEditor,
   LockNumericEditor,
