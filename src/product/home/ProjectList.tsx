@@ -34,7 +34,8 @@ export function ProjectList() {
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
   const chosenId = useAppState(({ daxel }) => daxel?.daxelId);
   const daxels = query.requestType ? filterDaxels(items, query.filterText) : items;
-  useFirstChoice();
+  const [isScopeChosen, setScopeChosen] = useState(false);
+  useFirstChoice(isScopeChosen);
   const section = useRef<HTMLElement>(null);
   useAction("find", () => section.current?.querySelector("input")?.focus());
   const list = useRef<HTMLDivElement>(null);
@@ -56,7 +57,10 @@ export function ProjectList() {
       </div>
       <ScopeToggle
         scope={query.requestType}
-        onChange={(requestType) => daxelList.setQuery({ ...query, requestType })}
+        onChange={(requestType) => {
+          setScopeChosen(true);
+          daxelList.setQuery({ ...query, requestType });
+        }}
       />
       <DebouncedSearchBox
         label={text("projects.find")}
@@ -95,18 +99,20 @@ export function ProjectList() {
 }
 
 /** Leads a person without recent projects to all, and chooses the first one for somebody who has chosen none. */
-function useFirstChoice(): void {
+function useFirstChoice(isScopeChosen: boolean): void {
   const { query, status, items } = usePagedList(daxelList);
   const [hasLooked, setLooked] = useState(false);
   useEffect(() => {
-    if (hasLooked || status !== PagedListStatus.Complete) return;
-    if (items.length === 0 && query.requestType === "recents") {
+    if (status !== PagedListStatus.Complete) return;
+    // Without a network the recent ones are those that are on this computer: the service may know none later.
+    if (items.length === 0 && query.requestType === "recents" && !query.filterText && !isScopeChosen) {
       daxelList.setQuery({ ...query, requestType: "" });
       return;
     }
+    if (hasLooked) return;
     setLooked(true);
     if (!useAppState.getState().daxel && items.length > 0) void DaxelService.setDaxel(toDaxel(items[0]));
-  }, [hasLooked, query, status, items]);
+  }, [hasLooked, isScopeChosen, query, status, items]);
   useEffect(() => DaxelService.onDaxelGone.addListener(() => setLooked(false)), []);
   useLoadedFavorites("daxels");
 }

@@ -15,7 +15,15 @@ import { getCloudClients } from "#product/account/cloudClients.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
-import { joinLists, readDaxels, readUnsentDaxels, readUnsentVarnixs, readVarnixs, saveList } from "./savedLists.ts";
+import {
+  hasList,
+  joinLists,
+  readDaxels,
+  readUnsentDaxels,
+  readUnsentVarnixs,
+  readVarnixs,
+  saveList,
+} from "./savedLists.ts";
 
 /** What the models of a project can be sorted by. */
 export const varnixOrders = { lastChange: "lastChangedDateTime desc", name: "name asc" } as const;
@@ -44,9 +52,8 @@ export const daxelList: PagedList<DaxelListQuery, DaxelRecord> = new PagedList({
   query: { requestType: "recents", daxelSubClass: "Project", orderby: "displayName asc" },
   shouldRestartQuery: shouldRestartDaxelQuery,
   resolveLocally({ requestType, filterText = "" }) {
-    const daxels = isOnThisComputerAlone() || !canAsk() ? readDaxels(requestType) : [];
-    if (daxels.length === 0 && !isOnThisComputerAlone()) return undefined;
-    return { status: PagedListStatus.Complete, items: filterDaxels(daxels, filterText) };
+    if (!isOnThisComputerAlone() && (canAsk() || !hasList("daxels", requestType))) return undefined;
+    return { status: PagedListStatus.Complete, items: filterDaxels(readDaxels(requestType), filterText) };
   },
   async fetchPage(query, page, signal) {
     const loaded = await fetchDaxelPage({ send: getSend(), query, page, signal });
@@ -65,9 +72,9 @@ export const varnixList: PagedList<VarnixListQuery, VarnixRecord> = new PagedLis
   shouldRestartQuery: (before, after) =>
     before.daxelId !== after.daxelId || before.searchText !== after.searchText || before.order !== after.order,
   resolveLocally({ daxelId, searchText }) {
-    const varnixs = isOnThisComputerAlone() || !canAsk() ? readVarnixs(daxelId) : [];
-    if (varnixs.length === 0 && !isOnThisComputerAlone()) return undefined;
-    return { status: PagedListStatus.Complete, items: varnixs.filter(({ name }) => contains(name, searchText)) };
+    if (!isOnThisComputerAlone() && (canAsk() || !hasList("varnixs", daxelId))) return undefined;
+    const items = readVarnixs(daxelId).filter(({ name }) => contains(name, searchText));
+    return { status: PagedListStatus.Complete, items };
   },
   async fetchPage({ daxelId, searchText, order }, page, signal) {
     const [sortBy, direction] = varnixOrders[order].split(" ");

@@ -95,6 +95,11 @@ function readList<Kind extends keyof Lists>(kind: Kind, name: string): readonly 
   }
 }
 
+/** Whether the service has sent such a list before, with something in it. */
+export function hasList(kind: keyof Lists, name: string): boolean {
+  return readList(kind, name).length > 0;
+}
+
 /** Adds what the first list lacks. */
 export function joinLists<Item extends { readonly id: string }>(
   first: readonly Item[],
