@@ -265,7 +265,8 @@ export class ToolStack {
   followSelectedView(previous?: ScreenViewport, current?: ScreenViewport): void {
     this.viewChange = this.viewChange
       .then(async () => {
-        if (!ToolServices.isRunning) return;
+        // Its model may have been closed meanwhile.
+        if (!ToolServices.isRunning || current?.hasView === false) return;
         await this.toolAdmin.onSelectedViewportChanged(previous, current);
         if (current && !this.primitiveTool) await this.startDefaultTool();
       })
