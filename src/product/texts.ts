@@ -5,6 +5,8 @@ import type { ReadNamespace } from "#localization/NamespaceLoader.ts";
 import { setTextLanguage } from "#ui/kit/foundation/textLocale.ts";
 
 const namespace = "Workspace";
+/** The texts of controls and panels that are seen at once. Their code has the English ones. */
+const packages = ["UiFramework", "UiComponents", "TreeWidget", "PropertyGrid", "ViewDisplaySettings"];
 
 /** Loads the texts of the page's screens. Call it before the first screen is drawn. */
 export async function loadTexts(language: string, readNamespace: ReadNamespace): Promise<void> {
@@ -15,7 +17,7 @@ export async function loadTexts(language: string, readNamespace: ReadNamespace):
   });
   // Without its texts a screen shows their keys, which is better than no screen.
   await localization
-    .initialize([namespace, "Home", "Changes"])
+    .initialize([namespace, "Home", "Changes", ...(/^en\b/.test(language) ? [] : packages)])
     .then(() => setTextLanguage(localization.textLanguage ?? "en"))
     .catch(UnexpectedErrors.handle);
   DaxelLumaroLocalization.instance = localization;
