@@ -233,6 +233,15 @@ test("once people have signed out, nothing is left of what only they may see", a
   stopFollowing();
 });
 
+test("as long as the services give out no token, people see what was listed before", async () => {
+  varnixCount = 3;
+  const screen = await show();
+  await expect.element(screen.getByText("Model 2")).toBeVisible();
+  useAuthorizationState.setState({ accessToken: "" });
+  lists.varnixList.refetch();
+  expect(lists.varnixList.state.items).toHaveLength(3);
+});
+
 test("favourites come with the token, which people get a moment after their name", async () => {
   const { useFavorites } = await import("./favorites.ts");
   useFavorites.setState({ daxels: new Set() });
