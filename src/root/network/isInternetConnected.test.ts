@@ -6,6 +6,7 @@ const html = { "content-type": "text/html; charset=utf-8" };
 test.each([
   ["the service, which wants a token", [new Response("{}", { status: 401 })], true],
   ["a service that is asked too often", [new Response("", { status: 429 })], true],
+  ["a service that only knows other requests", [new Response("", { status: 501 })], true],
   ["the page of a hotel to log in", [new Response("", { headers: html }), new Response("", { headers: html })], false],
   ["a gateway that doesn't reach them", [new Response("", { status: 502 }), new Response("", { status: 503 })], false],
   ["a proxy that wants a login", [new Response("", { status: 407 }), new Response("", { status: 407 })], false],

@@ -7,6 +7,8 @@ export const internetTestUrls = ["https://www.iana.org/", "https://www.w3.org/"]
 
 const timeoutMs = 5000;
 
+const gatewayErrors: readonly number[] = [502, 503, 504];
+
 /**
  * Whether a request gets an answer from the internet, whatever it is. Each attempt asks the next of the sites.
  * `fetch` should follow proxies: behind one there may be no other way out.
@@ -23,11 +25,11 @@ export async function isInternetConnected(
 
 /**
  * Whether the cloud services answer at `api`. The request has no token, so they refuse it: a page comes from somebody else,
- * such as the network of a hotel, and an error of the server from a gateway that doesn't reach them.
+ * such as the network of a hotel, and some errors from a gateway that doesn't reach them.
  */
 export function areServicesReachable(api: string, attempts: number, fetch: Fetch = globalThis.fetch): Promise<boolean> {
   const isService = ({ ok, status, headers }: Response) =>
-    status < 500 && !(ok && headers.get("content-type")?.startsWith("text/html"));
+    !gatewayErrors.includes(status) && !(ok && headers.get("content-type")?.startsWith("text/html"));
   return getsAnswer(attempts, fetch, [`${api}/daxels`], isService);
 }
 
