@@ -25,9 +25,10 @@ test("places go by the model's surveyor's system, and beyond it by the model's p
   ];
   const request = vi.spyOn(model.read, "getGeoCoordinatesFromVarnixCoordinates");
   const [munich, far] = await model.wgs84CartographicFromSpatial(points);
+  // The model's own place on the earth, which moves those of the system by less than a metre, is turned by 2°.
   expect([munich.longitudeDegrees, munich.latitudeDegrees]).toEqual([
-    expect.closeTo(11.58, 7),
-    expect.closeTo(48.14, 7),
+    expect.closeTo(11.58, 4),
+    expect.closeTo(48.14, 4),
   ]);
   expect(far).toEqual(model.spatialToCartographicFromEcef(points[1]));
   // Maps ask for the same corners with each frame.
