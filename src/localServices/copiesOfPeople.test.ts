@@ -1,4 +1,4 @@
-import { existsSync, rmSync } from "node:fs";
+import { existsSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
@@ -55,7 +55,8 @@ test("people who sign in to one profile have a copy of a model each, and never s
   const hers = await BriefcaseManager.downloadBriefcase({ varnixId });
   await rename(hers.fileName, "Ann's");
   // As those of older versions, which didn't note whose a copy is.
-  rmSync(join(BriefcaseManager.getVarnixPath(varnixId), `${hers.briefcaseId}.owner`));
+  const ownerFile = join(BriefcaseManager.getVarnixPath(varnixId), `${hers.briefcaseId}.owner`);
+  rmSync(ownerFile);
 
   user = "ben";
   await expect(BriefcaseManager.deleteBriefcase(varnixId)).rejects.toMatchObject({
@@ -67,7 +68,11 @@ test("people who sign in to one profile have a copy of a model each, and never s
   expect([await BriefcaseManager.getBriefcaseProps(varnixId), await countUnsent()]).toEqual([his, [0]]);
 
   user = "local-user";
-  expect(await BriefcaseManager.downloadBriefcase({ varnixId })).toEqual(hers);
+  // A power failure may leave this of a file.
+  for (const text of ["", "\0\0\0"]) {
+    writeFileSync(ownerFile, text);
+    expect(await BriefcaseManager.downloadBriefcase({ varnixId })).toEqual(hers);
+  }
   user = "ben";
   await BriefcaseManager.deleteBriefcase(varnixId);
   expect([await BriefcaseManager.getBriefcaseProps(varnixId), await countUnsent()]).toEqual([undefined, []]);

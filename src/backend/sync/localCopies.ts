@@ -117,8 +117,9 @@ function ownerFileOf(folder: string, briefcaseId: number): string {
   return join(folder, `${briefcaseId}.owner`);
 }
 
-/** `undefined` when nobody has noted it. */
+/** `undefined` when nobody has noted it, or a power failure has left a file without text. */
 export function readOwner(folder: string, briefcaseId: number): string | undefined {
   const path = ownerFileOf(folder, briefcaseId);
-  return existsSync(path) ? readFileSync(path, "utf8") : undefined;
+  const userId = existsSync(path) ? readFileSync(path, "utf8") : "";
+  return userId === "" || userId.includes("\0") ? undefined : userId;
 }
