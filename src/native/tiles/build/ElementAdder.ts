@@ -296,7 +296,7 @@ export class ElementAdder {
     let shape: Shape | LineShape | undefined = this.drawLineStyle(wanted, body, element, toTree, cut);
     // Patterns go by the length of the line, and curves are as coarse as they may be.
     if (shape === wanted && isLineShape(wanted) && symbology.linePixels === 0 && !body.isCurved)
-      shape = this.thinOutLines(wanted);
+      shape = this.thinOutLines(wanted, scaleOf(matrix));
     if (expansion && !isLineShape(shape)) {
       shape = expandShape(shape, matrix, expansion);
       matrix = identityMatrix;
@@ -322,9 +322,10 @@ export class ElementAdder {
     } else this.addSurface(source, shape, matrix, symbology);
   }
 
-  private thinOutLines(lines: LineShape): LineShape {
-    const thinned = thinOutLines(lines, this.tolerance / flatCurveFineness);
-    const finestTolerance = this.contents.is2d ? finestTolerance2d : finestTolerance3d;
+  /** @param scale from the coordinates of the lines to the tree's: symbols are often drawn in another size */
+  private thinOutLines(lines: LineShape, scale: number): LineShape {
+    const thinned = thinOutLines(lines, this.tolerance / flatCurveFineness / scale);
+    const finestTolerance = (this.contents.is2d ? finestTolerance2d : finestTolerance3d) / scale;
     this.isCoarse ||= thinned !== lines && thinned.lines.length < thinOutLines(lines, finestTolerance).lines.length;
     return thinned;
   }
@@ -423,12 +424,17 @@ export function findPivot({ content, matrix }: TileElement, is2d: boolean): Poin
 /** Lays an element out for pages that turn the axes of the tree to those of the screen: they become its own. */
 function faceViewer(element: TileElement, pivot: Point3d): TileElement {
   const { matrix: m } = element;
-  const scale = Math.hypot(m[0], m[4], m[8]);
+  const scale = scaleOf(m);
   const reach = Math.max(...element.range.corners().map((corner) => corner.distance(pivot)));
   const range = Range3d.create(pivot);
   range.expandInPlace(reach);
   const matrix = [scale, 0, 0, pivot.x, 0, scale, 0, pivot.y, 0, 0, scale, pivot.z];
   return { ...element, matrix, range, bulk: undefined };
+}
+
+/** How many times larger a matrix makes what it places. */
+function scaleOf(m: Matrix3x4): number {
+  return Math.hypot(m[0], m[4], m[8]);
 }
 
 /** Moves facets outwards, and closes the gaps between them. The result is in the tree's coordinates. */

@@ -780,6 +780,15 @@ test.each([
   }
 });
 
+test("a symbol that is placed a hundred times larger than it is drawn keeps the bends of its lines", () => {
+  const wave = Array.from({ length: 100 }, (_, i) => [i / 1000, Math.sin(i / 10) / 100, 0]);
+  const part = readGeometry([{ lineString: wave }], new ModelFonts());
+  const range = new Range3d(0, -1, 0, 10, 1, 0);
+  const symbol = { ...createElement(1, [{ geomPart: { part: "0x77", scale: 100 } }]), range };
+  const shown = decode([symbol], new Range3d(-16, -16, -16, 16, 16, 16), { tolerance: 0.3, findPart: () => part });
+  expect(expectDefined(shown.get("0x1")).range.yLength()).toBeCloseTo(2, 1);
+});
+
 test("a line with a pattern knows how far it has come before it enters a tile", () => {
   const appearances = new Appearances();
   appearances.addLineStyle("0x77", LinePixels.Code2);
