@@ -1,3 +1,5 @@
+import { AbandonedError } from "#core/time/AbandonedError.ts";
+
 /** What the page sends to a worker. */
 export interface WorkerRequest {
   readonly operation: string;
@@ -21,7 +23,7 @@ type WorkerResult<T> = T extends { readonly result: infer Result; readonly trans
 export type WorkerProxy<T> = WorkerOperations<T> & {
   /** Whether the worker has ended: by `terminate`, or since its script failed. It handles no calls any more. */
   readonly isTerminated: boolean;
-  /** Ends the worker. Calls without an answer fail. */
+  /** Ends the worker. Calls without an answer fail with an `AbandonedError`, as they do when its script fails. */
   terminate(): void;
 };
 
@@ -35,7 +37,7 @@ export function createWorkerProxy<T>(workerOrUrl: Worker | URL | string): Worker
   const end = (reason: string) => {
     isTerminated = true;
     worker.terminate();
-    for (const { reject } of pending.values()) reject(new Error(reason));
+    for (const { reject } of pending.values()) reject(new AbandonedError(reason));
     pending.clear();
   };
   worker.onmessage = ({ data }: MessageEvent<WorkerReply>) => {
@@ -49,7 +51,7 @@ export function createWorkerProxy<T>(workerOrUrl: Worker | URL | string): Worker
 
   const call = (operation: string, payload: unknown, transfer: Transferable[] = []) =>
     new Promise<unknown>((resolve, reject) => {
-      if (isTerminated) throw new Error("The worker has ended");
+      if (isTerminated) throw new AbandonedError("The worker has ended");
       const request: WorkerRequest = { operation, payload, msgId: ++lastMsgId };
       worker.postMessage(request, transfer);
       pending.set(request.msgId, { resolve, reject });

@@ -263,7 +263,7 @@ export abstract class Tile implements IDisposable {
     this.contentState = ContentState.NotFound;
   }
 
-  /** Counts a request that got no answer. Returns whether it is worth another try. */
+  /** Counts a request that got no answer, or whose answer nobody could read. Returns whether it is worth another try. */
   onRequestFailed(): boolean {
     return ++this.numFailedRequests < maxFailedRequests;
   }

@@ -1,4 +1,5 @@
 import { Logger } from "#core/logging/Logger.ts";
+import { AbandonedError } from "#core/time/AbandonedError.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { Tile, TileResponse } from "./Tile.ts";
 import type { TileRequestChannel } from "./TileRequestChannel.ts";
@@ -104,7 +105,9 @@ export class TileRequest {
       this.channel.onContentLoaded(this.tile, content);
       this.tile.setContent(content);
     } catch (error) {
-      if (!this.isCanceled) this.fail("read", error, false);
+      if (this.isCanceled) return;
+      // When the worker has failed that was reading it, there may be nothing wrong with the content.
+      this.fail("read", error, error instanceof AbandonedError && this.tile.onRequestFailed());
       return;
     }
     const users = [...this._users];
