@@ -333,10 +333,14 @@ export class VarnixTile extends Tile {
       }
       this.loadChildren();
       const numSelected = selected.length;
+      const { missingTiles } = args.context;
+      const numMissing = missingTiles.size;
       const areReady = this.selectAll(this.children, selected, args);
       // The first tile shows all of the model until the others are there.
       if (!areReady && !this.parent) selected.length = numSelected;
-      if (!areReady && (args.isInHaste || this.isAwaited)) args.insertMissing(this);
+      // When those below it can't be loaded, it stays in their place.
+      const isLasting = missingTiles.size === numMissing;
+      if (!areReady && (args.isInHaste || this.isAwaited || isLasting)) args.insertMissing(this);
       else args.preloadLater(this);
       return areReady;
     }

@@ -396,6 +396,13 @@ describe("the tiles of a model", () => {
     expect(TestTiles.requested.filter((id) => id === "-1-1-0-0-0-1")).toHaveLength(3);
   });
 
+  test("that fail leave the one just above them, however short memory is", async () => {
+    admin.onShutDown();
+    startAdmin({ gpuMemoryLimit: 1 });
+    TestTiles.isFailing = (contentId) => contentId === "-1-2-0-0-0-1";
+    expect(await drawCompletely(createViewport([12, 12, 12], 6), createReference())).toEqual(["-1-1-0-0-0-1"]);
+  });
+
   test("that fail after a change of the model leave no old picture, and come back with the next change", async () => {
     const reference = createReference();
     const viewport = createViewport(...whole);
