@@ -31,7 +31,7 @@ afterAll(() => {
   rmSync(folder, { recursive: true });
 });
 
-const readModel = () => createTileModel(connection, modelId, [readModelPart(connection, modelId)]);
+const readModel = () => createTileModel(connection, modelId, [readModelPart(connection, modelId)], () => true);
 
 test("boxes of 20,000 elements, read and indexed", async ({ bench }) => {
   await bench("ours", () => void readModel()).run(options);

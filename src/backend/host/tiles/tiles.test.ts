@@ -175,7 +175,7 @@ test.each(edits)("after an element was %s, the index is what it would be anew", 
   const [, modelId] = queryModels();
   const readAnew = (...ranges: IdRange[]) => {
     const parts = ranges.map((range) => readModelPart(connection, modelId, range));
-    return createTileModel(connection, modelId, parts);
+    return createTileModel(connection, modelId, parts, () => true);
   };
   const known = readAnew([0n, 2n ** 62n]);
   const [elementId] =

@@ -196,6 +196,16 @@ export class TileReader {
     return createContents(selection);
   }
 
+  /** Whether an element shows more than lines and points. */
+  hasSurfaces(id: Id64String): boolean {
+    const row = this.connection.readRow(`SELECT ${streamColumn} FROM fundo_Geometry s WHERE Id=?`, idToInteger(id));
+    const stream = row?.[0];
+    // Large ones are meshes.
+    if (typeof stream !== "string" && !(stream instanceof Uint8Array)) return typeof stream === "bigint";
+    const { bodies, parts } = this.parseStream(stream);
+    return parts.length > 0 || bodies.some((body) => "triangles" in (body.getShape(1) ?? {}));
+  }
+
   /** Where the tree of a model has tiles. Large meshes count by their pieces: most of their boxes is empty. */
   makeOutline(model: TileModel): Uint8Array<ArrayBuffer> {
     const { is2d } = model;

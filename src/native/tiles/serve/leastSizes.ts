@@ -1,3 +1,6 @@
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
+
 /** Tiles count smaller elements as this large, in metres: of many small things, else nothing would be seen from far away. */
 export interface LeastSizes {
   /** Of elements without any size of their own, which are seen as far as lines are. */
@@ -14,12 +17,19 @@ const seenPart = 0.3;
 
 /** Where larger elements, such as a ground, cover this share of a model, it is seen as it is. */
 const minCoveredShare = 0.25;
+/** Boxes that take less of it count as covered without a look at what they hold. */
+const minCheckedShare = 0.05;
 
 /**
  * @param boxes low x, y, z, high x, y, z of each element
  * @param minSize smaller ones can't be seen alone in the first tile
+ * @param hasSurfaces tells of an element by its number: a line around a site covers nothing. Absent for drawings, which have no ground
  */
-export function findLeastSizes(boxes: Float64Array, minSize: number): LeastSizes {
+export function findLeastSizes(
+  boxes: Float64Array,
+  minSize: number,
+  hasSurfaces?: (element: number) => boolean,
+): LeastSizes {
   const count = boxes.length / 6;
   const wanted = Math.min(minSeen, minSeenShare * count);
   let seen = 0;
@@ -28,21 +38,20 @@ export function findLeastSizes(boxes: Float64Array, minSize: number): LeastSizes
   }
   // A power of two stays the same while the model changes a little.
   const size = 2 ** Math.round(Math.log2(minSize * Math.sqrt(wanted / (seenPart * Math.max(count, 1)))));
-  return { points: size, others: seen < wanted && !isCovered(boxes, minSize) ? size : 0 };
+  const isSparse = seen < wanted && !(hasSurfaces && isCovered(boxes, minSize, hasSurfaces));
+  return { points: size, others: isSparse ? size : 0 };
 }
 
 /** Whether elements that aren't smaller than `minSize` cover much of what all of them take, seen from its broadest side. */
-function isCovered(boxes: Float64Array, minSize: number): boolean {
-  const all = new Float64Array(6).fill(Number.POSITIVE_INFINITY, 0, 3).fill(Number.NEGATIVE_INFINITY, 3);
+function isCovered(boxes: Float64Array, minSize: number, hasSurfaces: (element: number) => boolean): boolean {
+  const all = measureFace(Range3d.toFloat64Array(measurePoints(boxes)), 0);
   let covered = 0;
-  for (let at = 0; at < boxes.length; at += 6) {
-    for (let axis = 0; axis < 3; axis++) {
-      all[axis] = Math.min(all[axis], boxes[at + axis]);
-      all[axis + 3] = Math.max(all[axis + 3], boxes[at + axis + 3]);
-    }
-    if (measureBox(boxes, at) >= minSize) covered += measureFace(boxes, at);
+  for (let at = 0; at < boxes.length && covered < minCoveredShare * all; at += 6) {
+    if (measureBox(boxes, at) < minSize) continue;
+    const face = measureFace(boxes, at);
+    if (face < minCheckedShare * all || hasSurfaces(at / 6)) covered += face;
   }
-  return covered >= minCoveredShare * measureFace(all, 0);
+  return covered >= minCoveredShare * all;
 }
 
 /** Returns the boxes with those enlarged about their middles that are too small. */

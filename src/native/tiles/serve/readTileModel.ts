@@ -193,11 +193,15 @@ export function joinRanges(parts: readonly ModelPart[]): Range3d {
   return filled.reduce((joined, { range }) => joined.union(toRange(range)), new Range3d());
 }
 
-/** The model whose parts were read. They are all in the same state. */
+/**
+ * The model whose parts were read. They are all in the same state.
+ * @param hasSurfaces see `TileReader`
+ */
 export function createTileModel(
   connection: SqliteConnection,
   modelId: Id64String,
   parts: readonly ModelPart[],
+  hasSurfaces: (id: Id64String) => boolean,
 ): TileModel {
   const is2d = readIs2d(connection, modelId);
   const [{ state }] = parts;
@@ -209,7 +213,9 @@ export function createTileModel(
     rootRange.high.z = 1;
   }
   const { x, y, z } = rootRange.center;
-  const leastSizes = findLeastSizes(boxes, minElementPixels * computePixelSize(rootRange, 1, is2d));
+  const isGround = (i: number) => hasSurfaces(Id64.fromUint32Pair(ids[3 * i], ids[3 * i + 1]));
+  const minSize = minElementPixels * computePixelSize(rootRange, 1, is2d);
+  const leastSizes = findLeastSizes(boxes, minSize, is2d ? undefined : isGround);
   const index = BoxIndex.create(enlargeBoxes(boxes, leastSizes), ids, [x, y, z]);
   return {
     modelId,

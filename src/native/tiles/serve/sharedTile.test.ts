@@ -77,7 +77,7 @@ test.each([
   expect(partCount).toBeGreaterThan(0);
 
   const { connection } = db;
-  const boxes = createTileModel(connection, model, [readModelPart(connection, model)]);
+  const boxes = createTileModel(connection, model, [readModelPart(connection, model)], () => true);
   const alone = new TileReader(connection).makeContent(boxes, tree, contentId);
   const expected = decodeTile(expectDefined(alone));
   const { header, elements } = decodeTile(tile.content);

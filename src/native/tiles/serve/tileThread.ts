@@ -108,7 +108,8 @@ class TileFile {
     if (known && isSameState(known.state, state)) return "current";
     const stored = this.store?.readModel(modelId);
     if (stored && isSameState(stored.state, state)) return stored;
-    if (haveSameState(parts)) return createTileModel(this.connection, modelId, parts);
+    if (haveSameState(parts))
+      return createTileModel(this.connection, modelId, parts, (id) => this.reader.hasSurfaces(id));
     const before = known ?? stored;
     const model = before && readChangedModel(this.connection, before, isCanceled);
     // Something was saved while several threads read.
