@@ -3,6 +3,9 @@ import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { PolylineCompressionContext } from "#geometry/polygons/PolylineCompressionContext.ts";
 import type { LineShape } from "./Shape.ts";
 
+/** Longer stretches of a path are thinned out part by part: of zigzag lines, all points would be compared with all others. */
+const maxStretch = 256;
+
 /** The same lines with fewer points: those that are left out lie within the tolerance of what is left, in metres. */
 export function thinOutLines(shape: LineShape, tolerance: number): LineShape {
   const hasBends = shape.lines.length > 3;
@@ -28,6 +31,10 @@ export function thinOutLines(shape: LineShape, tolerance: number): LineShape {
 /** Returns the path itself where nothing would be left of a small loop. */
 function compress(path: GrowableXYZArray, tolerance: number): GrowableXYZArray {
   const result = new GrowableXYZArray();
-  PolylineCompressionContext.compressCollectionByChordError(path, result, tolerance, true);
+  result.pushFromGrowableXYZArray(path, 0);
+  const context = new PolylineCompressionContext(path, result, tolerance);
+  const last = path.length - 1;
+  for (let start = 0; start < last; start += maxStretch)
+    context.recursiveCompressByChordErrorGo(start, Math.min(start + maxStretch, last));
   return result.length > 2 || !result.almostEqualUncheckedIndexIndex(0, 1, tolerance) ? result : path;
 }
