@@ -776,7 +776,9 @@ test.each([
   expect([header.isLeaf, ring.length / 3]).toEqual([isLeaf, 5]);
   for (let i = 3; i < shown.length; i += 3) {
     const [x0, y0, , x1, y1] = shown.slice(i - 3, i + 3);
-    expect(Math.abs((y0 + y1) / 2 - wave((x0 + x1) / 2))).toBeLessThan(0.1);
+    const gap = Math.abs((y0 + y1) / 2 - wave((x0 + x1) / 2));
+    // Across the line, not upwards: it is steep in places.
+    expect(gap / Math.hypot(1, (y1 - y0) / (x1 - x0))).toBeLessThan(0.1);
   }
 });
 
