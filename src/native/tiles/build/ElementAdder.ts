@@ -50,6 +50,9 @@ const postPixels = 6;
 /** Bodies that cover fewer square pixels aren't compared with other elements in their plane. */
 const minPanePixels = 50;
 
+/** Parts that are placed in nearly the size in which they are drawn stay as they are. */
+const scaleSlack = 0.1;
+
 /** What a tile shows of a stream, wherever the element stands. */
 interface ShownContent {
   /** Those that are seen, with their matrices to the stream's coordinates unless they have those. */
@@ -181,9 +184,13 @@ export class ElementAdder {
     for (const { part, matrix: placement, look } of parts) {
       const content = this.contents.findPart(part);
       isIncomplete ||= content !== undefined && content.unreadable.length > 0;
-      const matrix = isIdentity(placement) ? undefined : placement;
-      for (const body of content?.bodies ?? [])
+      const scale = scaleOf(placement);
+      const isScaled = Math.abs(scale - 1) > scaleSlack && scale > 0;
+      const matrix = isIdentity(placement) ? undefined : isScaled ? scaleAxes(placement, 1 / scale) : placement;
+      for (const drawn of content?.bodies ?? []) {
+        const body = isScaled ? scaleBody(drawn, scale) : drawn;
         all.push({ body: body.look === plainLook ? { ...body, look } : body, matrix });
+      }
     }
     const isUnseen = this.createBodyFilter(all);
     const seen = all.length < 2 ? all : all.filter(({ body }) => !isUnseen(body));
@@ -435,6 +442,26 @@ function faceViewer(element: TileElement, pivot: Point3d): TileElement {
 /** How many times larger a matrix makes what it places. */
 function scaleOf(m: Matrix3x4): number {
   return Math.hypot(m[0], m[4], m[8]);
+}
+
+/** Makes what a matrix places larger, and leaves it where it is. */
+function scaleAxes(matrix: Matrix3x4, scale: number): Matrix3x4 {
+  return matrix.map((value, i) => (i % 4 === 3 ? value : value * scale));
+}
+
+/** A body of a part in the size in which an element shows it, in metres: it has to be finer where it is larger. */
+function scaleBody(body: Body, scale: number): Body {
+  const { breadth, cover, exactTolerance, matrix, getOutline, getNearShapes } = body;
+  return {
+    ...body,
+    breadth: breadth * scale,
+    cover: cover && cover * scale ** 2,
+    exactTolerance: exactTolerance && exactTolerance * scale,
+    matrix: matrix.map((value) => value * scale),
+    getShape: (tolerance) => body.getShape(tolerance / scale),
+    getOutline: getOutline && ((tolerance) => getOutline(tolerance / scale)),
+    getNearShapes: getNearShapes && ((tolerance, isNear, range) => getNearShapes(tolerance / scale, isNear, range)),
+  };
 }
 
 /** Moves facets outwards, and closes the gaps between them. The result is in the tree's coordinates. */

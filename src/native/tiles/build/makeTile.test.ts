@@ -791,6 +791,27 @@ test("a symbol that is placed a hundred times larger than it is drawn keeps the 
   expect(expectDefined(shown.get("0x1")).range.yLength()).toBeCloseTo(2, 1);
 });
 
+test.each([
+  [
+    "a circle",
+    (radius: number) => ({
+      arc: { center: [0, 0, 0], vectorX: [radius, 0, 0], vectorY: [0, radius, 0], sweepStartEnd: [0, 360] },
+    }),
+  ],
+  ["a ball", (radius: number) => ({ sphere: { center: [0, 0, 0], radius } })],
+])("%s is as round in a part that is drawn in another size", (_, create) => {
+  const range = new Range3d(-16, -16, -16, 16, 16, 16);
+  const countCoordinates = (scale: number) => {
+    const part = readGeometry([create(10 / scale)] as GeometryStreamProps, new ModelFonts());
+    const element = { ...createElement(1, [{ geomPart: { part: "0x77", scale } }]), range };
+    const shown = decode([element], range, { tolerance: 0.1, findPart: () => part });
+    const { triangles, lines } = expectDefined(shown.get("0x1"));
+    return lines.reduce((count, { length }) => count + length, triangles.length);
+  };
+  const expected = countCoordinates(1);
+  for (const scale of [0.01, 100]) expect(countCoordinates(scale) / expected, `${scale}`).toBeCloseTo(1, 0);
+});
+
 test("a line with a pattern knows how far it has come before it enters a tile", () => {
   const appearances = new Appearances();
   appearances.addLineStyle("0x77", LinePixels.Code2);
