@@ -8,13 +8,13 @@ import { Guid } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { QoDuration } from "#core/time/QoDuration.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import {
   clearEntityClasses,
   type EntityStateClass,
   lookupEntityClass,
   registerEntityState,
 } from "#frontend/connection/entityClasses.ts";
+import { followGeometry } from "#frontend/connection/followGeometry.ts";
 import { modelStateClasses } from "#frontend/connection/ModelState.ts";
 import { type ElevationProvider, type GeoidProvider, heightProviders } from "#frontend/connection/ProjectHeights.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
@@ -534,8 +534,7 @@ function followModels(viewManager: ViewManager, renderSystem: RenderSystem): () 
     // The first tiles come soon after.
     VarnixConnection.onBeforeOpen.addListener(startVxtlWorker),
     VarnixConnection.onOpen.addListener((varnix) => {
-      if (!varnix.isBriefcaseConnection()) return;
-      (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) => {
+      followGeometry(varnix, (changes) => {
         // Also trees that no view shows at the moment, such as those with edges.
         for (const { id } of changes) varnix.tiles.reloadModel(id);
         viewManager.invalidateViewportScenes();

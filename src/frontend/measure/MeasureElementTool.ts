@@ -2,7 +2,7 @@ import { MassPropertiesOperation, type MassPropertiesResponseProps } from "#comm
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
-import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { followGeometry } from "#frontend/connection/followGeometry.ts";
 import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { type HitDetail, HitSource } from "#frontend/tools/input/HitDetail.ts";
@@ -66,14 +66,13 @@ export abstract class MeasureElementTool extends PrimitiveTool {
     await super.onPostInstall();
     this.setupAndPromptForNextAction();
     const { targetView } = this;
-    const { varnix } = targetView ?? {};
-    if (varnix?.isBriefcaseConnection())
-      this.stopListening = (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener(() => {
-        this.checkedIds.clear();
-        this.refusedIds.clear();
-      });
+    if (!targetView) return;
+    this.stopListening = followGeometry(targetView.varnix, () => {
+      this.checkedIds.clear();
+      this.refusedIds.clear();
+    });
     // Many elements take a while, in which people may go on.
-    if (targetView) this.doMeasureSelectedElements(targetView).catch(UnexpectedErrors.handle);
+    this.doMeasureSelectedElements(targetView).catch(UnexpectedErrors.handle);
   }
 
   override async onCleanup(): Promise<void> {

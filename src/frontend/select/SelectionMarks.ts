@@ -4,8 +4,8 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
 import type { ElementPlacement } from "#frontend/connection/ConnectionElements.ts";
+import { followGeometry } from "#frontend/connection/followGeometry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { VarnixTile } from "#frontend/tiles/model/VarnixTile.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
@@ -122,8 +122,7 @@ export class SelectionMarks implements ViewDecorator {
     const updateLater = () => void update().catch(UnexpectedErrors.handle);
     varnix.selectionSet.onChanged.addListener(updateLater);
     // They may have moved.
-    if (varnix.isBriefcaseConnection())
-      (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener(updateLater);
+    followGeometry(varnix, updateLater);
     updateLater();
     return [];
   }

@@ -1,6 +1,6 @@
 import { RenderTextureType } from "#common/render/RenderTexture.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import type { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import { followGeometry } from "#frontend/connection/followGeometry.ts";
 import type { RenderClipVolume } from "#frontend/render/RenderClipVolume.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
@@ -54,14 +54,12 @@ export class RasterAttachment extends AttachmentRenderer {
   private image: RenderGraphic | undefined;
   private imageSize = 0;
   private readonly clipVolume: RenderClipVolume | undefined;
-  private readonly stopListening: (() => void) | undefined;
+  private readonly stopListening: () => void;
 
   constructor(args: AttachmentRendererArgs) {
     super(args);
     this.clipVolume = this.clip.isValid ? AppServices.renderSystem.createClipVolume(this.clip) : undefined;
-    const { varnix } = this.view;
-    if (!varnix.isBriefcaseConnection()) return;
-    this.stopListening = (varnix as BriefcaseConnection).txns.onModelGeometryChanged.addListener((changes) => {
+    this.stopListening = followGeometry(this.view.varnix, (changes) => {
       if (!changes.some(({ id }) => this.view.viewsModel(id))) return;
       // The next frame draws the view anew.
       this.imageSize = 0;
@@ -129,7 +127,7 @@ export class RasterAttachment extends AttachmentRenderer {
 
   override dispose(): void {
     super.dispose();
-    this.stopListening?.();
+    this.stopListening();
     this.renderer?.dispose();
     this.renderer = undefined;
     this.image?.dispose();
