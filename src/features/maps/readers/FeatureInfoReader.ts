@@ -1,5 +1,5 @@
 import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
-import { getUserLocale } from "#ui/property/text/userLocale.ts";
+import { formatDateTime } from "#ui/property/convert/DateTypeConverters.ts";
 
 /** Writes attributes of features for people. */
 export abstract class FeatureInfoReader {
@@ -16,8 +16,7 @@ export abstract class FeatureInfoReader {
     if (value === undefined || value === null) return "";
     if (value instanceof Date) {
       const isIso = typename === StandardTypeNames.DateTime && this.forceDateDisplayValueToIso;
-      if (isIso) return value.toISOString();
-      return value.toLocaleString(getUserLocale(), { dateStyle: "medium", timeStyle: "short" });
+      return isIso ? value.toISOString() : formatDateTime(value);
     }
     return typeof value === "object" ? JSON.stringify(value) : String(value);
   }

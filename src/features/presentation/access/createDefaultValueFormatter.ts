@@ -1,7 +1,6 @@
 import { assert } from "#core/assert.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import { isDay } from "#ui/property/convert/DateTypeConverters.ts";
-import { getUserLocale } from "#ui/property/text/userLocale.ts";
+import { formatDateTime, formatDay } from "#ui/property/convert/DateTypeConverters.ts";
 import type { ValueFormatter } from "./ConcatenatedValue.ts";
 import { PrimitiveValue, type TypedPrimitiveValue } from "./PrimitiveValue.ts";
 
@@ -43,9 +42,7 @@ function formatBoolean({ value, type }: TypedPrimitiveValue): string | undefined
 function formatDate({ value, type, extendedType }: TypedPrimitiveValue): string | undefined {
   if (type !== "DateTime" || value === undefined || value === null) return undefined;
   const date = typeof value === "number" ? julianToDateTime(value) : new Date(value as string | Date);
-  if (extendedType !== "ShortDate")
-    return date.toLocaleString(getUserLocale(), { dateStyle: "medium", timeStyle: "short" });
-  return date.toLocaleDateString(getUserLocale(), { dateStyle: "medium", ...(isDay(date) && { timeZone: "UTC" }) });
+  return extendedType === "ShortDate" ? formatDay(date) : formatDateTime(date);
 }
 
 const millisecondsPerDay = 24 * 60 * 60 * 1000;

@@ -1,5 +1,5 @@
 import { Id64 } from "#core/ids/Id64.ts";
-import { getUserLocale } from "#ui/property/text/userLocale.ts";
+import { formatDateTime } from "#ui/property/convert/DateTypeConverters.ts";
 import { PrimitiveValue, TypedValueSelectClauseProps } from "./PrimitiveValue.ts";
 
 /** Writes the value of a property, "[alias].[Property]". */
@@ -87,7 +87,7 @@ function createValueSelector(value: Exclude<PrimitiveValue, Date>): string {
 
 function toText(value: PrimitiveValue): string {
   if (value === undefined || value === null) return "";
-  if (value instanceof Date) return value.toLocaleString(getUserLocale(), { dateStyle: "medium", timeStyle: "short" });
+  if (value instanceof Date) return formatDateTime(value);
   if (PrimitiveValue.isPoint3d(value)) return `(${value.x}, ${value.y}, ${value.z})`;
   if (PrimitiveValue.isPoint2d(value)) return `(${value.x}, ${value.y})`;
   return String(value);

@@ -14,8 +14,7 @@ export class DateTimeTypeConverter extends TypeConverter {
   override convertToString(value?: RawValue): string {
     const date = toDate(value);
     if (!date) return value === undefined || value === null ? "" : String(value);
-    const { days, times } = getFormats();
-    return (isDay(date) ? days.utc : this.withTime ? times : days.local).format(date);
+    return this.withTime && !isDay(date) ? formatDateTime(date) : formatDay(date);
   }
 
   override convertFromString(text: string): Date | undefined {
@@ -42,6 +41,21 @@ export function toDate(value: RawValue | undefined): Date | undefined {
 export function isDay(date: Date): boolean {
   return date.getTime() % 86_400_000 === 0;
 }
+
+/** Writes a date without its time, for people. */
+export function formatDay(date: Date): string {
+  const { utc, local } = getFormats().days;
+  return format(date, isDay(date) ? utc : local);
+}
+
+/** Writes a date and its time, for people. */
+export function formatDateTime(date: Date): string {
+  return format(date, getFormats().times);
+}
+
+/** Formats throw for dates that are none. */
+const format = (date: Date, { format: write }: Intl.DateTimeFormat) =>
+  Number.isNaN(date.getTime()) ? String(date) : write(date);
 
 const getFormats = keepForLocale((locale) => ({
   days: {

@@ -1,5 +1,5 @@
 import { presentationTexts } from "#features/presentation/presentationTexts.ts";
-import { isDay } from "#ui/property/convert/DateTypeConverters.ts";
+import { formatDay, isDay } from "#ui/property/convert/DateTypeConverters.ts";
 import { getUserLocale } from "#ui/property/text/userLocale.ts";
 
 const dateTimeFormat: Intl.DateTimeFormatOptions = {
@@ -19,8 +19,7 @@ export function formatOptionLabel(displayValue: string, type: string): string {
   if (typeName !== "datetime" && typeName !== "shortdate") return displayValue;
   const date = new Date(displayValue);
   // As properties and tables have it: people look for what they see there.
-  if (isDay(date)) return date.toLocaleDateString(getUserLocale(), { dateStyle: "medium", timeZone: "UTC" });
-  return typeName === "datetime"
-    ? date.toLocaleString(getUserLocale(), dateTimeFormat)
-    : date.toLocaleDateString(getUserLocale(), { dateStyle: "medium" });
+  return typeName === "shortdate" || isDay(date)
+    ? formatDay(date)
+    : date.toLocaleString(getUserLocale(), dateTimeFormat);
 }
