@@ -486,7 +486,7 @@ export const polyline: DrawSnippet = {
         if (needsOther) {
           vec3 otherEnd = toEyeSpace(findVertex(int(a_corner.w >= 48u ? a_corner.y : a_corner.z)));
           #if HELD
-            v_opacity = getOpacity(seenGap, eyePosition, otherEnd);
+            if (seenGap < 2.0) v_opacity = getOpacity(seenGap, eyePosition, otherEnd);
           #endif
           eyePosition = clipToFront(eyePosition, otherEnd);
         }
