@@ -35,6 +35,14 @@ test("places go by the model's surveyor's system, and beyond it by the model's p
   await Promise.all([model.wgs84CartographicFromSpatial(points), model.wgs84CartographicFromSpatial(points)]);
   expect(request).toHaveBeenCalledTimes(1);
 
+  const { center } = model.projectExtents;
+  const [middle] = await model.wgs84CartographicFromSpatial([center]);
+  const place = model.spatialToCartographicFromEcef(center);
+  expect([middle.longitudeDegrees, middle.latitudeDegrees]).toEqual([
+    expect.closeTo(place.longitudeDegrees, 7),
+    expect.closeTo(place.latitudeDegrees, 7),
+  ]);
+
   const back = await model.cartographicToSpatialFromGcs(munich);
   expect(back.distance({ x: 0, y: 0, z: 5 })).toBeLessThan(1e-3);
   const sydney = Cartographic.fromDegrees({ longitude: 151, latitude: -33 });
