@@ -176,11 +176,8 @@ export function hasPlaceOfLastSystem(last: VarnixProps, changed: Partial<VarnixP
 }
 
 /** Says what is wrong with a surveyor's system that gives a model no place on the earth: no map shows the model then. */
-export function explainMissingLocation({
-  geographicCoordinateSystem,
-  projectExtents,
-  globalOrigin,
-}: VarnixProps): string {
+export function explainMissingLocation(props: VarnixProps): string {
+  const { geographicCoordinateSystem, globalOrigin } = props;
   const { id, epsg } = geographicCoordinateSystem?.horizontalCRS ?? {};
   const name = id ?? (epsg === undefined ? "without a name" : `EPSG:${epsg}`);
   const known = CoordinateSystem.find(geographicCoordinateSystem ?? {});
@@ -189,8 +186,7 @@ export function explainMissingLocation({
       `Coordinates of the system "${name}" can't be converted: it isn't known by this name, or needs a grid of ` +
       "corrections. Systems are known by their numbers in the EPSG registry, such as EPSG:25832"
     );
-  const extents = Range3d.fromJSON(projectExtents);
-  const { x, y } = (extents.isNull ? Point3d.createZero() : extents.center).minus(Point3d.fromJSON(globalOrigin));
+  const { x, y } = findCenter(props).minus(Point3d.fromJSON(globalOrigin));
   return (
     `The model lies outside of the area of ${name}, at ${x}, ${y}. ` +
     "These are its own coordinates minus its global origin, which is negative for large eastings and northings"

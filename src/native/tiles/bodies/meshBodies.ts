@@ -48,7 +48,7 @@ export function createShapeBody(shape: Shape, look: Look): Body {
   if (!shape.analysis) {
     const surface = createSurface(shape.points, shape.triangles);
     const tellsEdges = shape.edges.includes(VxtlEdgeVisibility.Hidden);
-    return createSurfaceBody(surface, look, () => (tellsEdges ? shape : hideSmoothEdges(shape)), !tellsEdges);
+    return createSurfaceBody(surface, look, () => (tellsEdges ? shape : keepCreases(shape)), !tellsEdges);
   }
   return {
     look,
@@ -59,8 +59,8 @@ export function createShapeBody(shape: Shape, look: Look): Body {
   };
 }
 
-/** Leaves the creases, as where a mesh without normals of its own says nothing of its edges. */
-function hideSmoothEdges(shape: Shape): Shape {
+/** Shows no edges but the creases, as where a mesh without normals of its own says nothing of its edges. */
+function keepCreases(shape: Shape): Shape {
   const { points, triangles } = shape;
   const { edges } = createSurfaceShape({ points, triangles: joinPoints(points, triangles), isClosed: false }, 0);
   return { ...shape, edges };

@@ -263,7 +263,7 @@ function isInPlane(triangles: Uint32Array, corners: Corners, facets: Float64Arra
 }
 
 /** Returns the cosine of the angle by which two facets turn. */
-function getCosine(facets: Float64Array, facet: number, other: number): number {
+export function getCosine(facets: Float64Array, facet: number, other: number): number {
   const a = 4 * facet;
   const b = 4 * other;
   return facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2];

@@ -1,6 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
 import { computeFacetNormals } from "./computeFacetNormals.ts";
-import { isInFan, planeCosine } from "./createSurfaceShape.ts";
+import { getCosine, isInFan, planeCosine } from "./createSurfaceShape.ts";
 import { netEdge, type Shape } from "./Shape.ts";
 import { joinPoints } from "./Surface.ts";
 
@@ -48,9 +48,7 @@ function addSilhouettes(shape: Shape, wantsNet: boolean): Shape {
       continue;
     }
     smooth.push(corner, other);
-    const [a, b] = [4 * Math.floor(corner / 3), 4 * Math.floor(other / 3)];
-    if (facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] < flatCosine)
-      pairs.set(other, corner);
+    if (getCosine(facets, Math.floor(corner / 3), Math.floor(other / 3)) < flatCosine) pairs.set(other, corner);
   }
   const net = wantsNet ? findNet(shape, triangles, facets, smooth) : [];
   if (pairs.size + net.length === 0) return shape;
@@ -135,10 +133,11 @@ function findNet(
     return hasMiddle[patch] === 1 && levelness > minLevelness && levelness < planeLevelness;
   };
   const isSeen = (corner: number, other: number) => {
-    const [a, b] = [4 * Math.floor(corner / 3), 4 * Math.floor(other / 3)];
+    const [facet, neighbour] = [Math.floor(corner / 3), Math.floor(other / 3)];
     const to = triangles[corner % 3 === 2 ? corner - 2 : corner + 1];
-    if (deviation && isInFan(points, triangles[corner], to, facets[a + 3], facets[b + 3])) return false;
-    return facets[a] * facets[b] + facets[a + 1] * facets[b + 1] + facets[a + 2] * facets[b + 2] < planeCosine;
+    const [area, otherArea] = [facets[4 * facet + 3], facets[4 * neighbour + 3]];
+    if (deviation && isInFan(points, triangles[corner], to, area, otherArea)) return false;
+    return getCosine(facets, facet, neighbour) < planeCosine;
   };
   return smooth.filter((corner, i) => i % 2 === 0 && isSeen(corner, smooth[i + 1]) && isGround(findPatch(corner)));
 }
