@@ -116,7 +116,8 @@ function uncross(
   );
 }
 
-function listNextVertices(starts: readonly number[], vertexCount: number): number[] {
+/** For each vertex the next one of its loop. */
+export function listNextVertices(starts: readonly number[], vertexCount: number): number[] {
   const next: number[] = [];
   for (let loop = 0; loop < starts.length; loop++) {
     const end = starts[loop + 1] ?? vertexCount;
@@ -126,8 +127,8 @@ function listNextVertices(starts: readonly number[], vertexCount: number): numbe
   return next;
 }
 
-/** One triangle at each loop tells on which side of it the region lies. */
-function findSides(triangles: Uint32Array, starts: readonly number[], next: readonly number[]): boolean[] {
+/** Returns for each loop whether the region lies to its left. One triangle at the loop tells. */
+export function findSides(triangles: Uint32Array, starts: readonly number[], next: readonly number[]): boolean[] {
   const sides = new Array<boolean | undefined>(starts.length).fill(undefined);
   let missing = starts.length;
   for (let i = 0; i < triangles.length && missing > 0; i++) {

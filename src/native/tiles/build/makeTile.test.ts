@@ -117,6 +117,20 @@ const bodies: Readonly<Record<string, readonly [geometry: GeometryStreamProps[nu
     { linearSweep: { contour: { parityRegion: [square(0, 4), square(1, 2)] }, capped: true, vector: [0, -0.5, 0] } },
     7.5,
   ],
+  "wall with an opening that sticks out by a millimetre": [
+    { linearSweep: { contour: { parityRegion: [square(0, 4), square(-1e-3, 2)] }, capped: true, vector: [0, 0.5, 0] } },
+    6,
+  ],
+  "wall whose opening and the post in it come first": [
+    {
+      linearSweep: {
+        contour: { parityRegion: [square(1, 2), square(0.5, 3), square(0, 4)] },
+        capped: true,
+        vector: [0, 0.5, 0],
+      },
+    },
+    5.375,
+  ],
   "mesh of an L with an edge hidden": [
     {
       indexedMesh: {

@@ -1,3 +1,4 @@
+import { uncrossLoops } from "#geometry/topology/uncrossLoops.ts";
 import type { Outline } from "./prismShapes.ts";
 import type { Shape } from "./Shape.ts";
 
@@ -46,7 +47,7 @@ export function createOutline(loop: FlatLoop, tolerance: number): Outline {
 
 /**
  * Makes a shape of outlines that are off by at most a tolerance. Where a wall is thin, coarse ones may cross, and can't be
- * filled: then finer ones are taken. `undefined` for loops that cross themselves.
+ * filled: then finer ones are taken. Loops that cross themselves become others, which touch there.
  */
 export function createFromOutlines(
   loops: readonly FlatLoop[],
@@ -57,7 +58,23 @@ export function createFromOutlines(
     const shape = create(loops.map((loop) => createOutline(loop, finer)));
     if (shape) return shape;
   }
-  return undefined;
+  return create(uncrossOutlines(loops.map((loop) => createOutline(loop, tolerance / 100))));
+}
+
+/** Outlines around the same points, those inside an odd number of the given ones. */
+function uncrossOutlines(outlines: readonly Outline[]): Outline[] {
+  const smoothPoints = new Set<string>();
+  const polygons = outlines.map(({ xy, isSmooth }) =>
+    Array.from({ length: xy.length / 2 }, (_, i) => {
+      const [x, y] = [xy[2 * i], xy[2 * i + 1]];
+      if (isSmooth?.[i]) smoothPoints.add(`${x} ${y}`);
+      return { x, y };
+    }),
+  );
+  return uncrossLoops(polygons).map((polygon) => ({
+    xy: polygon.flatMap(({ x, y }) => [x, y]),
+    isSmooth: polygon.map(({ x, y }) => smoothPoints.has(`${x} ${y}`)),
+  }));
 }
 
 function strokeArc(arc: FlatArc, tolerance: number, add: (x: number, y: number, smooth: number) => void): void {

@@ -1,4 +1,6 @@
 import { VxtlEdgeVisibility } from "#common/tile/VxtlDocumentProps.ts";
+import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { findSides, listNextVertices } from "#geometry/solids/RegionFacets.ts";
 import { triangulateLoops } from "#geometry/topology/triangulateLoops.ts";
 import type { Shape } from "./Shape.ts";
 import { briefArrays, keptArrays } from "./ShortArrays.ts";
@@ -14,8 +16,8 @@ export interface Outline {
 }
 
 /**
- * The body between an outline at z = 0 and the same one at z = 1. A matrix gives it its height and direction.
- * @param outlines the outer one first, then those of holes, in any orientation
+ * The body between outlines at z = 0 and the same ones at z = 1. A matrix gives it its height and direction.
+ * @param outlines around the points inside an odd number of them, in any order and orientation
  * @param isCapped whether it has a bottom and a top
  * @param isClosed whether it counts as closed, as it does without a bottom and a top that are too small to be seen
  * @returns `undefined` when the outlines can't be filled, because they cross
@@ -26,52 +28,45 @@ export function createPrismShape(
   isClosed = isCapped,
 ): Shape | undefined {
   const loops = orientOutlines(outlines);
-  if (loops.length === 0) return undefined;
   const parts = new ShapeParts();
-  if (isCapped) {
-    const { xy, starts } = joinOutlines(loops);
-    const caps = triangulateLoops(xy, starts);
-    if (!caps) return undefined;
-    addCap(parts, xy, starts, caps, 1, true);
-    addCap(parts, xy, starts, caps, 0, false);
+  if (loops.length === 1 && !isCapped) addSides(parts, loops[0], false);
+  else {
+    const area = fillLoops(loops);
+    if (!area) return undefined;
+    if (isCapped) {
+      addCap(parts, area, 1, true);
+      addCap(parts, area, 0, false);
+    }
+    const isLeft = findSides(area.triangles, area.starts, area.next);
+    for (const [i, loop] of loops.entries()) addSides(parts, isLeft[i] ? loop : reverseOutline(loop), isCapped);
   }
-  for (const loop of loops) addSides(parts, loop, isCapped);
   return parts.toShape(isClosed);
 }
 
 /** The area inside outlines at a height, which faces up. */
 export function createSheetShape(outlines: readonly Outline[], z: number): Shape | undefined {
-  const { xy, starts } = joinOutlines(orientOutlines(outlines));
-  const triangles = starts.length > 0 ? triangulateLoops(xy, starts) : undefined;
-  if (!triangles) return undefined;
+  const area = fillLoops(orientOutlines(outlines));
+  if (!area) return undefined;
   const parts = new ShapeParts();
-  addCap(parts, xy, starts, triangles, z, true);
+  addCap(parts, area, z, true);
   return parts.toShape();
 }
 
+/** Those that have an area, counterclockwise. */
 function orientOutlines(outlines: readonly Outline[]): Outline[] {
-  return outlines.filter(({ xy }) => xy.length >= 6).map(orientOutline);
+  return outlines
+    .filter(({ xy }) => xy.length >= 6)
+    .map((outline) => (isClockwise(outline) ? reverseOutline(outline) : outline));
 }
 
-function joinOutlines(loops: readonly Outline[]): { xy: Float64Array; starts: readonly number[] } {
-  const starts: number[] = [];
-  let length = 0;
-  for (const { xy } of loops) {
-    starts.push(length / 2);
-    length += xy.length;
-  }
-  const joined = briefArrays.createFloats(length);
-  for (const [i, { xy }] of loops.entries()) joined.set(xy, 2 * starts[i]);
-  return { xy: joined, starts };
-}
-
-/** Counterclockwise for the first, clockwise for the others, so that the region is always to the left. */
-function orientOutline(outline: Outline, index: number): Outline {
-  const { xy, isSmooth } = outline;
+function isClockwise({ xy }: Outline): boolean {
   let area = 0;
   for (let i = 0, last = xy.length - 2; i < xy.length; last = i, i += 2)
     area += xy[last] * xy[i + 1] - xy[i] * xy[last + 1];
-  if (area > 0 === (index === 0)) return outline;
+  return area <= 0;
+}
+
+function reverseOutline({ xy, isSmooth }: Outline): Outline {
   const count = xy.length / 2;
   const turned = briefArrays.createFloats(xy.length);
   for (let i = 0; i < count; i++) {
@@ -81,26 +76,37 @@ function orientOutline(outline: Outline, index: number): Outline {
   return { xy: turned, isSmooth: isSmooth && Array.from(isSmooth).reverse() };
 }
 
-function addCap(
-  parts: ShapeParts,
-  xy: Float64Array,
-  starts: readonly number[],
-  caps: Uint32Array,
-  z: number,
-  facesUp: boolean,
-): void {
-  const count = xy.length / 2;
-  const next = briefArrays.createIndices(count);
-  for (const [loop, start] of starts.entries()) {
-    const end = starts[loop + 1] ?? count;
-    for (let i = start; i < end; i++) next[i] = i + 1 < end ? i + 1 : start;
+/** The points inside an odd number of loops, as triangles. */
+interface FilledArea {
+  readonly xy: Float64Array;
+  /** The first vertex of each loop. */
+  readonly starts: readonly number[];
+  /** For each vertex the next one of its loop. */
+  readonly next: readonly number[];
+  readonly triangles: Uint32Array;
+}
+
+function fillLoops(loops: readonly Outline[]): FilledArea | undefined {
+  const starts: number[] = [];
+  let count = 0;
+  for (const { xy } of loops) {
+    starts.push(count);
+    count += xy.length / 2;
   }
-  const codeOf = (from: number, to: number) => (next[from] === to ? Visible : Hidden);
+  const xy = briefArrays.createFloats(2 * count);
+  for (const [i, loop] of loops.entries()) xy.set(loop.xy, 2 * starts[i]);
+  // Loops that touch may cross a little, by rounding.
+  const triangles = count > 0 ? triangulateLoops(xy, starts, 2, Geometry.smallMetricDistance) : undefined;
+  return triangles && { xy, starts, next: listNextVertices(starts, count), triangles };
+}
+
+function addCap(parts: ShapeParts, { xy, next, triangles }: FilledArea, z: number, facesUp: boolean): void {
+  const codeOf = (from: number, to: number) => (next[from] === to || next[to] === from ? Visible : Hidden);
   const normal = parts.addNormal(0, 0, facesUp ? 1 : -1);
   const first = parts.vertexCount;
-  for (let i = 0; i < count; i++) parts.addVertex(xy[2 * i], xy[2 * i + 1], z, normal);
-  for (let i = 0; i < caps.length; i += 3) {
-    const [a, b, c] = [caps[i], caps[i + 1], caps[i + 2]];
+  for (let i = 0; i < xy.length; i += 2) parts.addVertex(xy[i], xy[i + 1], z, normal);
+  for (let i = 0; i < triangles.length; i += 3) {
+    const [a, b, c] = [triangles[i], triangles[i + 1], triangles[i + 2]];
     const [ab, bc, ca] = [codeOf(a, b), codeOf(b, c), codeOf(c, a)];
     if (facesUp) parts.addTriangle(first + a, first + b, first + c, ab, bc, ca);
     else parts.addTriangle(first + a, first + c, first + b, ca, bc, ab);
