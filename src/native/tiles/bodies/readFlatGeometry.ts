@@ -5,7 +5,7 @@ import type { FlatLoop } from "#native/tiles/shapes/outlines.ts";
 import type { Matrix3x4 } from "#native/tiles/shapes/Shape.ts";
 import { type Body, type Look, plainLook } from "./Body.ts";
 import { createLineBody, createPointBody, createRegionBody } from "./flatBodies.ts";
-import { type Frame, findFrame, flatten, type Piece, readPieces, readPoints } from "./readPieces.ts";
+import { type Frame, findFrame, flatten, measureArea, type Piece, readPieces, readPoints } from "./readPieces.ts";
 import { readPoint } from "./readPoint.ts";
 import { createSweepBody } from "./simpleBodies.ts";
 
@@ -41,12 +41,13 @@ export function readPointString(value: unknown, look: Look = plainLook): Body | 
   return points?.every((point) => point !== undefined) ? createPointBody(points, look) : undefined;
 }
 
-/** The outer loop first. */
+/** The largest loop first. */
 function readLoops(contour: unknown): (readonly Piece[])[] | undefined {
   if (!isRecord(contour)) return undefined;
   const members = Array.isArray(contour.parityRegion) ? contour.parityRegion : [contour];
   const loops = members.map((loop) => (isRecord(loop) ? readPieces(loop.loop) : undefined));
-  return loops.length > 0 && loops.every((loop) => loop !== undefined) ? loops : undefined;
+  if (loops.length === 0 || !loops.every((loop) => loop !== undefined)) return undefined;
+  return loops.length === 1 ? loops : loops.sort((a, b) => measureArea(b) - measureArea(a));
 }
 
 function flattenLoops(loops: readonly (readonly Piece[])[], frame: Frame): FlatLoop[] {

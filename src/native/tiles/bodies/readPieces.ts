@@ -52,22 +52,34 @@ export function isArc(piece: Piece): piece is Arc {
 
 /** Axes in the plane of a loop, which then runs counterclockwise. */
 export function findFrame(loop: readonly Piece[]): Frame | undefined {
-  const points = loop.flatMap((piece) =>
-    isArc(piece) ? [0, 0.25, 0.5, 0.75].map((part) => pointOfArc(piece, part)) : piece,
-  );
-  const origin = points[0];
-  const normal = Vector3d.create(0, 0, 0);
+  const points = listPoints(loop);
   let longest = Vector3d.create(0, 0, 0);
   for (let i = 0; i < points.length; i++) {
-    const from = Vector3d.createStartEnd(origin, points[i]);
-    const to = Vector3d.createStartEnd(origin, points[(i + 1) % points.length]);
-    normal.addInPlace(from.crossProduct(to));
-    const edge = to.minus(from);
+    const edge = Vector3d.createStartEnd(points[i], points[(i + 1) % points.length]);
     if (edge.magnitude() > longest.magnitude()) longest = edge;
   }
   const u = longest.normalize();
-  const v = u && normal.crossProduct(u).normalize();
-  return u && v ? [u, v, origin] : undefined;
+  const v = u && findNormal(points).crossProduct(u).normalize();
+  return u && v ? [u, v, points[0]] : undefined;
+}
+
+/** Returns the area of a loop; a little less if it has arcs. */
+export function measureArea(loop: readonly Piece[]): number {
+  return findNormal(listPoints(loop)).magnitude() / 2;
+}
+
+function listPoints(loop: readonly Piece[]): XYAndZ[] {
+  return loop.flatMap((piece) => (isArc(piece) ? [0, 0.25, 0.5, 0.75].map((part) => pointOfArc(piece, part)) : piece));
+}
+
+/** Its length is twice the area. */
+function findNormal(points: readonly XYAndZ[]): Vector3d {
+  const normal = Vector3d.create(0, 0, 0);
+  for (let i = 1; i + 1 < points.length; i++) {
+    const from = Vector3d.createStartEnd(points[0], points[i]);
+    normal.addInPlace(from.crossProduct(Vector3d.createStartEnd(points[0], points[i + 1])));
+  }
+  return normal;
 }
 
 function pointOfArc({ center, vectorX, vectorY, sweep }: Arc, fraction: number): XYAndZ {

@@ -58,18 +58,18 @@ export function createCylinderBody(matrix: Matrix3x4, radius: number, isCapped: 
 
 /**
  * An area that is swept along a vector.
- * @param loops the outer one first, in the plane z = 0
+ * @param loops the largest one first, in the plane z = 0
  * @param matrix from there to the stream; its third column is the vector
  */
 export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, isCapped: boolean, look: Look): Body {
   const length = Math.hypot(matrix[2], matrix[6], matrix[10]);
-  const [lowX, lowY, highX, highY] = measureOutline(createOutline(loops[0], 0.01).xy);
+  const ranges = loops.map((loop) => measureOutline(createOutline(loop, 0.01).xy));
+  const [lowX, lowY, highX, highY] = measureOutline(ranges.flat());
   const [width, height] = [highX - lowX, highY - lowY];
   const isCurved = loops.some((loop) => loop.some(isArc));
-  const holeSizes = loops.slice(1).map((loop) => {
-    const range = measureOutline(createOutline(loop, 0.01).xy);
-    return Math.max(range[2] - range[0], range[3] - range[1]);
-  });
+  const holeSizes = ranges.map((range, i) =>
+    i > 0 && doOverlap(range, ranges[0]) ? Math.max(range[2] - range[0], range[3] - range[1]) : Infinity,
+  );
   return {
     look,
     matrix,
@@ -80,7 +80,7 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
       const thin = thinPixels * tolerance;
       if (Math.max(width, height) < thin) return createRidge([lowX, lowY, highX, highY]);
       // Holes that are smaller than a pixel aren't seen.
-      const seen = loops.filter((_, i) => i === 0 || holeSizes[i - 1] >= tolerance);
+      const seen = loops.filter((_, i) => holeSizes[i] >= tolerance);
       const hasCaps = Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
       return createFromOutlines(seen, tolerance, (outlines) =>
         length < thin && isCapped
@@ -89,6 +89,10 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
       );
     }),
   };
+}
+
+function doOverlap(a: readonly number[], b: readonly number[]): boolean {
+  return a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3];
 }
 
 export function breadthOf(x: number, y: number, z: number): number {
