@@ -1736,6 +1736,22 @@ describe("System", () => {
       branch.dispose();
     });
 
+    test("onto level surfaces along x and y", () => {
+      using scene = createScene();
+      // One that is drawn rising to the rear, so that the viewer sees it.
+      const points = [0, 1, 2, 3].map((i) => Point3d.create(i === 1 || i === 2 ? 10 : 0, i < 2 ? 0 : 8, i < 2 ? 0 : 8));
+      const { look, branch } = showWithPicture(scene, {
+        ...createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]),
+        points,
+        normals: points.map(() => OctEncodedNormal.encodeXYZ(0, 0, 1)),
+        vertIndices: [0, 1, 2, 0, 2, 3],
+        isClosed: true,
+        edges: undefined,
+      });
+      expect([look(1, 3), look(3, 3), look(1, 1), look(3, 1), look(5, 7)]).toEqual([r, g, b, w, r]);
+      branch.dispose();
+    });
+
     test("onto ground from above, however its facets slope", () => {
       using scene = createScene();
       const mesh = createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]);

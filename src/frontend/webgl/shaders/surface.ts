@@ -491,7 +491,8 @@ export const surface: DrawSnippet = {
         vec2 across = vec2(-normal.y, normal.x);
         vec3 u = vec3(1.0, 0.0, 0.0);
         vec3 v = vec3(0.0, 1.0, 0.0);
-        if (length(across) > 1e-3) {
+        /* Normals are rounded: the direction of a slope that is hardly seen would be off by many degrees. */
+        if (length(across) > 0.05) {
           u = vec3(normalize(across), 0.0);
           v = cross(normal, u);
         }
