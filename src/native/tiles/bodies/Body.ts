@@ -22,10 +22,36 @@ export interface Look {
   readonly material?: Id64String;
   readonly displayPriority?: number;
   readonly fill?: GeometryStreamEntryProps["fill"];
+  /** What the reference to a part decides, as the part's stream hasn't said it: all that is absent here, or one thing. */
+  readonly open?: "all" | "subCategory";
 }
 
 /** How geometry looks in a stream until the stream says otherwise. In a part: as the reference to it says. */
-export const plainLook: Look = { geometryClass: GeometryClass.Primary, transparency: 0 };
+export const plainLook: Look = { geometryClass: GeometryClass.Primary, transparency: 0, open: "all" };
+
+/** How a piece of a part looks where a reference with a look of its own shows the part. */
+export function completeLook(look: Look, reference: Look): Look {
+  if (look === plainLook) return reference;
+  if (!look.open) return look;
+  let ofReference = completedLooks.get(reference);
+  if (!ofReference) {
+    ofReference = new WeakMap();
+    completedLooks.set(reference, ofReference);
+  }
+  let completed = ofReference.get(look);
+  if (!completed) {
+    const isSaid = ([name, value]: [string, unknown]) => value !== undefined && value !== plainLook[name as keyof Look];
+    completed =
+      look.open === "subCategory"
+        ? { ...look, subCategory: reference.subCategory }
+        : { ...reference, ...Object.fromEntries(Object.entries(look).filter(isSaid)) };
+    ofReference.set(look, completed);
+  }
+  return completed;
+}
+
+/** By the look of the reference, then by that of the piece: what looks alike has one look, see `Appearances`. */
+const completedLooks = new WeakMap<Look, WeakMap<Look, Look>>();
 
 /** A picture that fills the square from 0 to 1 in a plane z = 0: that of a texture element, or a gradient. */
 export interface BodyPicture {

@@ -17,7 +17,7 @@ import { createTextBody } from "./textBodies.ts";
 export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts: TextFonts): StreamContent {
   const bodies: Body[] = [];
   const parts: PartReference[] = [];
-  const initial = new GeometryParams(Id64.invalid);
+  const initial = new GeometryParams(Id64.invalid, noSubCategory);
   const looks = new Map([[initial, plainLook]]);
   for (const { geomParams, primitive } of iterateElementGeometry(entries, initial)) {
     const look = looks.get(geomParams) ?? toLook(geomParams);
@@ -41,10 +41,14 @@ export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts:
   return { bodies, parts, unreadable };
 }
 
+/** Stands until an entry says anew how all looks: the first thing that it says is the sub-category. */
+const noSubCategory = "";
+
 function toLook(params: GeometryParams): Look {
   const { subCategoryId, fillDisplay, fillColor, fillTransparency, backgroundFill, gradient } = params;
   return {
     subCategory: Id64.isValid(subCategoryId) ? subCategoryId : undefined,
+    ...(subCategoryId === noSubCategory && { open: "all" }),
     geometryClass: params.geometryClass ?? GeometryClass.Primary,
     color: params.lineColor?.tbgr,
     transparency: params.elmTransparency ?? 0,

@@ -101,8 +101,9 @@ function readAppearance(appearance: NonNullable<GeometryStreamEntryProps["appear
     weight,
     style,
     displayPriority,
+    ...(before.open && appearance.subCategory === undefined && { open: "subCategory" }),
   };
-  const key = `${look.subCategory} ${look.geometryClass} ${look.color} ${look.transparency} ${weight} ${style} ${displayPriority}`;
+  const key = `${look.open} ${look.subCategory} ${look.geometryClass} ${look.color} ${look.transparency} ${weight} ${style} ${displayPriority}`;
   const known = looks.get(key);
   if (known) return known;
   if (looks.size === maxLooks) looks.clear();

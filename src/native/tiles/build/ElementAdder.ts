@@ -5,7 +5,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
-import { type Body, plainLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
+import { type Body, completeLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
 import { flatCurveFineness } from "#native/tiles/bodies/flatBodies.ts";
 import { findSquare } from "#native/tiles/bodies/pictureBodies.ts";
 import { changeShape } from "#native/tiles/shapes/changeShape.ts";
@@ -189,7 +189,8 @@ export class ElementAdder {
       const matrix = isIdentity(placement) ? undefined : isScaled ? scaleAxes(placement, 1 / scale) : placement;
       for (const drawn of content?.bodies ?? []) {
         const body = isScaled ? scaleBody(drawn, scale) : drawn;
-        all.push({ body: body.look === plainLook ? { ...body, look } : body, matrix });
+        const shownLook = completeLook(body.look, look);
+        all.push({ body: shownLook === body.look ? body : { ...body, look: shownLook }, matrix });
       }
     }
     const isUnseen = this.createBodyFilter(all);
@@ -240,7 +241,7 @@ export class ElementAdder {
       const places = placeBodies(bodies);
       for (const [i, own] of bodies.entries()) {
         this.builder.rankBody(element.id, coverOf(own), places[i], element.range);
-        const look = own.look === plainLook ? body.look : own.look;
+        const look = completeLook(own.look, body.look);
         // A symbol may reach out of the box of its element.
         this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
       }

@@ -432,6 +432,21 @@ describe("bodies of tiles", () => {
     ]);
   });
 
+  test.each([
+    { what: "how areas are filled", said: { fill: { display: 1, color: 0x00ff00 } }, color: 0x0000ff },
+    { what: "how broad lines are", said: { appearance: { weight: 3 } }, color: 0xff0000 },
+    { what: "that it has no sub-category", said: { appearance: { subCategory: "0" } }, color: 0 },
+  ])("a part that only says $what looks as the reference to it for the rest", ({ said, color }) => {
+    const box = { box: { origin: [1, 1, 1], baseX: 2, baseY: 2, topOrigin: [1, 1, 3], capped: true } };
+    const appearances = new Appearances();
+    appearances.add({ lower: 0x99, upper: 0 }, { color: 0xff0000 });
+    const reference = [{ appearance: { subCategory: "0x99", color: 0x0000ff } }, { geomPart: { part: "0x77" } }];
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const part = readGeometry([said, box], new ModelFonts());
+    const shown = decode([{ ...createElement(1, reference), range }], range, { appearances, findPart: () => part });
+    expect(shown.get("0x1")?.colors).toEqual(new Set([color]));
+  });
+
   test("classifying bodies reach beyond themselves, and are whole in one tile", () => {
     const box = createElement(1, [
       { box: { origin: [1, 1, 1], baseX: 2, baseY: 2, topOrigin: [1, 1, 3], capped: true } },
