@@ -1,11 +1,14 @@
 import type { ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
+import { GrowableXYZArrayCache } from "#geometry/arrays/GrowableXYZArrayCache.ts";
 import type { ClipVector } from "#geometry/clip/ClipVector.ts";
+import { ClipPlaneContainment } from "#geometry/clip/PolygonClipper.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { PointString3d } from "#geometry/curves/PointString3d.ts";
-import type { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Matrix4d } from "#geometry/matrices/Matrix4d.ts";
@@ -18,8 +21,10 @@ export interface PlaceInColumn {
   reachesOut: boolean;
 }
 
-/** In degrees: nobody draws a rectangle by fractions of a pixel. */
+/** In degrees. */
 const facetAngle = 15;
+/** Curves needn't be finer, in metres. */
+const finestTolerance = 1e-3;
 
 /** A point as planes see it: its distances from them, positive inside, and its coordinates. */
 type SeenPoint = Float64Array;
@@ -31,6 +36,8 @@ export class ViewColumn {
   readonly sideCount = 4;
   /** The box around it; `undefined` when it has no end. */
   readonly range: Range3d | undefined;
+  /** ax + by + cz + d is the size of a pixel at a point, in metres. */
+  private readonly pixelSize: readonly number[];
 
   constructor({ worldToView, rectangle }: Pick<ElementsInAreaRequest, "worldToView" | "rectangle">) {
     const { left, top, right, bottom } = rectangle;
@@ -48,6 +55,8 @@ export class ViewColumn {
       combine(bottom, w, -1, y),
     ];
     this.planes = [...sides, combine(1, z, 0, w), combine(1, w, -1, z)];
+    const [u, v, t] = x.map((value, i) => value - ((left + right) / 2) * w[i]);
+    this.pixelSize = w.map((value) => value / Math.hypot(u, v, t));
     const [a, b, c, d] = [x, y, z, w] as [number, number, number, number][];
     const toWorld = Matrix4d.createRowValues(...a, ...b, ...c, ...d).createInverse();
     const corners = new Range3d(left, top, 0, right, bottom, 1).corners();
@@ -74,10 +83,11 @@ export class ViewColumn {
   placeGeometry(geometry: GeometryQuery, clip: ClipVector | undefined, isTouchEnough: boolean): PlaceInColumn {
     const place: PlaceInColumn = { isTouched: false, reachesOut: false };
     const isDecided = () => (isTouchEnough ? place.isTouched : place.reachesOut);
-    const lines = getLines(geometry);
+    const tolerance = this.findPixelSize(geometry.range());
+    const lines = getLines(geometry, tolerance);
     for (const line of lines ?? [])
       for (let i = 0; i < line.length && !isDecided(); i++) this.add(place, line.slice(i, i + 2).map(this.see), clip);
-    const mesh = lines ? undefined : facetGeometry(geometry, facetAngle);
+    const mesh = lines ? undefined : facetGeometry(geometry, facetAngle, tolerance);
     if (!mesh) return place;
     const { point, pointIndexToRead: corners } = mesh.data;
     const sides = this.findOuterSides(point.float64Data, point.length);
@@ -97,6 +107,12 @@ export class ViewColumn {
       this.add(place, polygon, clip);
     }
     return place;
+  }
+
+  /** Nobody draws a rectangle by fractions of a pixel: returns its size where a box is nearest to the eye. */
+  private findPixelSize(range: Range3d): number {
+    const [a, b, c, d] = this.pixelSize;
+    return Math.max(finestTolerance, Math.min(...range.corners().map(({ x, y, z }) => a * x + b * y + c * z + d)));
   }
 
   /** For each point the planes that it lies beyond, as bits. */
@@ -142,12 +158,19 @@ export class ViewColumn {
     let inside = polygon;
     for (let plane = 0; plane < count && inside.length > 0; plane++) inside = cut(inside, plane);
     if (inside.length === 0) return;
-    const isKept = (x: number, y: number, z: number) => !clip || clip.isPointOnOrInside({ x, y, z });
-    const middle = [0, 1, 2].map((axis) => inside.reduce((sum, point) => sum + point[count + axis], 0) / inside.length);
-    place.isTouched =
-      isKept(middle[0], middle[1], middle[2]) ||
-      inside.some((point) => isKept(point[count], point[count + 1], point[count + 2]));
+    const points = inside.map((point) => Point3d.create(point[count], point[count + 1], point[count + 2]));
+    place.isTouched = !clip || leavesAny(clip, points, polygon.length < 3);
   }
+}
+
+/** Whether a clip leaves any of a convex polygon, or of a line. */
+function leavesAny(clip: ClipVector, points: Point3d[], isLine: boolean): boolean {
+  if (points.some((point) => clip.isPointOnOrInside(point))) return true;
+  if (isLine) return clip.isAnyLineStringPointInside(points);
+  if (clip.classifyPointContainment(points) === ClipPlaneContainment.StronglyOutside) return false;
+  const left: GrowableXYZArray[] = [];
+  clip.appendPolygonClip(GrowableXYZArray.create(points), left, [], new GrowableXYZArrayCache());
+  return left.length > 0;
 }
 
 /** By the order of `Range3d.corners`. */
@@ -177,14 +200,14 @@ function cut(polygon: readonly SeenPoint[], plane: number): readonly SeenPoint[]
 }
 
 /** Returns the points of curves; `undefined` for surfaces and bodies. */
-function getLines(geometry: GeometryQuery): readonly (readonly Point3d[])[] | undefined {
+function getLines(geometry: GeometryQuery, tolerance: number): readonly (readonly Point3d[])[] | undefined {
   if (geometry instanceof PointString3d) return geometry.points.map((point) => [point]);
   const isCollection = geometry instanceof CurveCollection;
   if (isCollection ? geometry.isAnyRegion() : !(geometry instanceof CurvePrimitive)) return undefined;
   const curves = isCollection ? geometry.collectCurvePrimitives() : [geometry as CurvePrimitive];
   return curves.map((curve) => {
     const strokes = LineString3d.create();
-    curve.emitStrokes(strokes, createStrokeOptions(facetAngle));
+    curve.emitStrokes(strokes, createStrokeOptions(facetAngle, tolerance));
     return strokes.points;
   });
 }

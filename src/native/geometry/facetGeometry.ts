@@ -4,15 +4,23 @@ import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 
-/** Returns the facets of a surface or a body, each of which turns by an angle at most; `undefined` for a curve. */
-export function facetGeometry(geometry: GeometryQuery, degrees: number): IndexedPolyface | undefined {
+/**
+ * Returns the facets of a surface or a body, each of which turns by an angle at most; `undefined` for a curve.
+ * @param tolerance how far facets may be off, in metres; by default, only the angle counts
+ */
+export function facetGeometry(
+  geometry: GeometryQuery,
+  degrees: number,
+  tolerance?: number,
+): IndexedPolyface | undefined {
   if (geometry instanceof IndexedPolyface) return geometry;
-  const builder = PolyfaceBuilder.create(createStrokeOptions(degrees));
+  const builder = PolyfaceBuilder.create(createStrokeOptions(degrees, tolerance));
   return builder.addGeometryQuery(geometry) ? builder.claimPolyface() : undefined;
 }
 
-export function createStrokeOptions(degrees: number): StrokeOptions {
+export function createStrokeOptions(degrees: number, tolerance?: number): StrokeOptions {
   const options = StrokeOptions.createForFacets();
   options.angleTol = Angle.createDegrees(degrees);
+  if (tolerance) options.chordTol = tolerance;
   return options;
 }

@@ -35,6 +35,7 @@ const line = {
     [0, 10, 0],
   ],
 };
+const curve = { arc: { center: [0, 0, 0], vectorX: [1000, 0, 0], vectorY: [0, 1000, 0], sweepStartEnd: [0, 90] } };
 
 beforeAll(() => {
   ({ db, close } = openModelFile());
@@ -49,6 +50,7 @@ beforeAll(() => {
   insert("cube below", [cube], [4, 4, -20], 0, [2, 2, 2]);
   insert("rod", [rod], [20, 0, 0], 45, [10, 0.2, 0.2]);
   insert("line", [line], [40, 0, 0], 0, [0, 10, 0]);
+  insert("curve", [curve], [0, 2000, 0], 0, [1000, 1000, 0]);
 });
 afterAll(() => close());
 
@@ -56,15 +58,15 @@ afterAll(() => close());
 const plan = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1 / 200, 0.5, 0, 0, 0, 1];
 /** From a point 100 m above the origin: what lies lower seems smaller. */
 const camera = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1 / 300, 1 / 3, 0, 0, -0.01, 1];
-const keepHigh = ClipVector.createCapture([
-  ClipPrimitive.createCapture(
-    ConvexClipPlaneSet.createPlanes(
-      [ClipPlane.createNormalAndPoint(Vector3d.unitZ(), Point3d.create(0, 0, -5))].filter(
-        (plane) => plane !== undefined,
-      ),
-    ),
-  ),
-]).toJSON();
+const keep = (...planes: (ClipPlane | undefined)[]) =>
+  ClipVector.createCapture([
+    ClipPrimitive.createCapture(ConvexClipPlaneSet.createPlanes(planes.filter((plane) => plane !== undefined))),
+  ]).toJSON();
+const keepHigh = keep(ClipPlane.createNormalAndPoint(Vector3d.unitZ(), Point3d.create(0, 0, -5)));
+const keepStrip = keep(
+  ClipPlane.createNormalAndPoint(Vector3d.unitY(), Point3d.create(0, 2, 0)),
+  ClipPlane.createNormalAndPoint(Vector3d.create(0, -1, 0), Point3d.create(0, 3, 0)),
+);
 
 async function find(
   worldToView: number[],
@@ -100,6 +102,8 @@ describe.each(["unsaved", "saved"])("of %s elements a rectangle finds", (state) 
     ["a line", plan, [39, 3, 41, 4], true, ["line"]],
     ["what perspective moves inside", camera, [3, 3, 5.5, 5.5], false, ["cube below"]],
     ["nothing that is cut away", plan, [3, 3, 7, 7], false, ["cube"], keepHigh],
+    ["all of which a narrow section leaves something", plan, [19, -1, 42, 11], true, ["line", "rod"], keepStrip],
+    ["a wide curve where it passes", plan, [989, 2128, 993, 2132], true, ["curve"]],
   ])("%s", async (_, view, rectangle, isOverlapping, expected, clip) => {
     expect(await find(view, rectangle, isOverlapping, clip)).toEqual(expected);
   });
