@@ -94,6 +94,8 @@ const overlappingParts = UnionRegion.create();
 overlappingParts.tryAddChild(polygon([0, 0], [4, 0], [4, 2], [0, 2]));
 overlappingParts.tryAddChild(Loop.create(Arc3d.createXY(at(4, 1), 1)));
 
+const squareCorners = [at(-1, -1), at(1, -1), at(1, 1), at(-1, 1)];
+
 const solids: [string, SolidPrimitive | undefined, number][] = [
   ["box", Box.createQvfBox(at(1, 2, 3), Vector3d.unitX(), Vector3d.unitY(), at(1, 2, 7), 2, 3, 2, 3, true), 24],
   [
@@ -162,6 +164,33 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
     "ruled from a square to a circle",
     RuledSweep.create([rectangle(-1, -1, 1, 1), circleFromCorner], true),
     4 / 3 + (2 * PI) / 3 + 16 / (3 * PI),
+  ],
+  [
+    "ruled from four edges to a circle",
+    RuledSweep.create(
+      [
+        Loop.create(...squareCorners.map((corner, i) => LineSegment3d.create(corner, squareCorners[(i + 1) % 4]))),
+        circleFromCorner,
+      ],
+      true,
+    ),
+    4 / 3 + (2 * PI) / 3 + 16 / (3 * PI),
+  ],
+  [
+    "ruled from a square to a point",
+    RuledSweep.create(
+      [rectangle(-1, -1, 1, 1), Loop.create(LineString3d.createPoints(Array(5).fill(at(0, 0, 3))))],
+      true,
+    ),
+    4,
+  ],
+  [
+    "ruled between polygons that lack their last edge",
+    RuledSweep.create(
+      [0, 2].map((z) => Loop.create(LineString3d.createPoints(squareCorners.map(({ x, y }) => at(x, y, z))))),
+      true,
+    ),
+    8,
   ],
 ];
 
@@ -236,6 +265,12 @@ test("faces, counts and options", () => {
   });
   expect(triangles.facetCount).toBe(8 * 2 + 2 * 6);
   expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(triangles)).toBe(true);
+});
+
+test("two straight lines span a ramp", () => {
+  const edges = [0, 3].map((y) => Path.create(LineSegment3d.create(at(0, y, 0), at(4, y, 3))));
+  const ramp = RuledSweep.create(edges, false);
+  expect(ramp && PolyfaceQuery.sumFacetAreas(facet(ramp, 0))).toBeCloseTo(15);
 });
 
 test("the sides of a twisted body are triangles, since facets are flat", () => {

@@ -230,7 +230,10 @@ function facetMatchingSections(
   const startPoints: number[] = [];
   const endPoints: number[] = [];
   for (const [i, column] of columns.entries()) {
-    const flip = isStripFlipped(firstRegion, i, isAlongZ(0, 0, 1));
+    // A body that begins with a point or an edge has its area at the end.
+    const flip = firstRegion
+      ? isStripFlipped(firstRegion, i, isAlongZ(0, 0, 1))
+      : isStripFlipped(lastRegion, i, isAlongZ(last, last - 1, last));
     let points = writer.addPoints(column[0].coordinates);
     for (const point of points) startPoints.push(point);
     let distance = 0;
@@ -320,8 +323,13 @@ function interpolateChains(start: StrokedChain, fraction: number, end: StrokedCh
   }
   between.corners.push(...start.corners);
   if (start.tangents && end.tangents) {
-    for (let i = 0; i < start.tangents.length; i++) {
-      between.tangents?.push(Geometry.interpolate(start.tangents[i], fraction, end.tangents[i]));
+    for (let i = 0; i < start.tangents.length; i += 3) {
+      const a = start.tangents.slice(i, i + 3);
+      const b = end.tangents.slice(i, i + 3);
+      // A contour that is a point has the directions of the other one.
+      const from = a.some(Boolean) ? a : b;
+      const to = b.some(Boolean) ? b : a;
+      for (let k = 0; k < 3; k++) between.tangents?.push(Geometry.interpolate(from[k], fraction, to[k]));
     }
   }
   return between;

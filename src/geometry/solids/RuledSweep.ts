@@ -3,6 +3,7 @@ import { type AnyCurve, CurveCollection } from "#geometry/curves/chains/CurveCol
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
+import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import { SolidPrimitive } from "./SolidPrimitive.ts";
@@ -17,11 +18,11 @@ export class RuledSweep extends SolidPrimitive {
     this.contours = contours;
   }
 
-  /** Keeps the curves themselves. `undefined` without contours, and when one of them spans no plane. */
+  /** Keeps the curves themselves. `undefined` without contours, and when one of them is in no plane. */
   static create(contours: readonly AnyCurve[], capped: boolean): RuledSweep | undefined {
     const sweepContours: SweepContour[] = [];
     for (const contour of contours) {
-      const sweepContour = SweepContour.createForLinearSweep(contour);
+      const sweepContour = createContour(contour);
       if (!sweepContour) return undefined;
       sweepContours.push(sweepContour);
     }
@@ -58,7 +59,7 @@ export class RuledSweep extends SolidPrimitive {
     const transformed: SweepContour[] = [];
     for (const contour of this.contours) {
       const curves = contour.curves.cloneTransformed(transform);
-      const copy = curves instanceof CurveCollection ? SweepContour.createForLinearSweep(curves) : undefined;
+      const copy = curves instanceof CurveCollection ? createContour(curves) : undefined;
       if (!copy) return false;
       transformed.push(copy);
     }
@@ -100,4 +101,9 @@ export class RuledSweep extends SolidPrimitive {
   dispatchToGeometryHandler<Result>(handler: GeometryHandler<Result>): Result | undefined {
     return handler.handleRuledSweep(this);
   }
+}
+
+/** Lines and points are in many planes. Any of those will do. */
+function createContour(curves: AnyCurve): SweepContour | undefined {
+  return SweepContour.createForLinearSweep(curves) ?? SweepContour.createForLinearSweep(curves, Vector3d.unitZ());
 }

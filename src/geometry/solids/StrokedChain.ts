@@ -59,20 +59,23 @@ export class StrokedChain {
   }
 
   /**
-   * Strokes chains so that all have the same corners, as many as the finest of them needs. `undefined` when their numbers
-   * of curves differ.
+   * Strokes chains so that all have the same corners, as many as the finest of them needs. `undefined` when they are open and
+   * their numbers of curves differ.
    */
   static createMatching(chains: readonly CurveChain[], options?: StrokeOptions): StrokedChain[] | undefined {
-    const curves = chains.map(listCurves);
-    const count = curves[0]?.length ?? 0;
-    if (count === 0 || curves.some(({ length }) => length !== count)) return undefined;
+    const mustClose = chains.every((chain) => chain instanceof Loop || chain.isPhysicallyClosedCurve());
+    let curves = chains.map(listCurves);
+    if (curves.some(({ length }) => length === 0)) return undefined;
+    if (mustClose && !chains.every((chain) => chain.isPhysicallyClosedCurve())) curves = curves.map(closeGap);
+    if (!haveSameLength(curves)) curves = curves.map((list) => list.flatMap(listEdges));
+    if (!haveSameLength(curves) && mustClose) curves = cutAlike(curves);
+    if (!haveSameLength(curves)) return undefined;
     const strokeCounts = curves[0].map((_, i) =>
       countMatchingStrokes(
         curves.map((list) => list[i]),
         options,
       ),
     );
-    const mustClose = chains.every((chain) => chain instanceof Loop || chain.isPhysicallyClosedCurve());
     return curves.map((list) => {
       const strokes = new StrokedChain(options?.needNormals === true);
       for (const [i, curve] of list.entries()) strokes.addCurveAtFractions(curve, strokeCounts[i]);
@@ -226,6 +229,45 @@ export function listChains(curves: AnyCurve): CurveChain[][] {
 
 function wrapCurve(curve: CurvePrimitive): CurveChain {
   return curve.isPhysicallyClosedCurve() ? Loop.create(curve) : Path.create(curve);
+}
+
+function haveSameLength(lists: readonly (readonly unknown[])[]): boolean {
+  return lists.every(({ length }) => length === lists[0].length);
+}
+
+/** Adds the edge from the end to the start, whether it has a length or not. */
+function closeGap(curves: readonly CurvePrimitive[]): CurvePrimitive[] {
+  return [...curves, LineSegment3d.create(curves[curves.length - 1].endPoint(), curves[0].startPoint())];
+}
+
+function listEdges(curve: CurvePrimitive): CurvePrimitive[] {
+  if (!(curve instanceof LineString3d)) return [curve];
+  const { points } = curve;
+  return points.slice(1).map((point, i) => LineSegment3d.create(points[i], point));
+}
+
+/** Fractions of lengths that differ by less are the same. */
+const fractionTolerance = 1e-6;
+
+/** Cuts the curves of all lists where one of any list ends, by fractions of the lengths of the lists. */
+function cutAlike(lists: readonly (readonly CurvePrimitive[])[]): CurvePrimitive[][] {
+  const ends = lists.map((curves) => {
+    const lengths = curves.map((curve) => curve.quickLength());
+    const sum = lengths.reduce((total, length) => total + length, 0);
+    let end = 0;
+    return [0, ...lengths.map((length) => (end += sum > 0 ? length / sum : 1 / lengths.length))];
+  });
+  const cuts: number[] = [];
+  for (const end of ends.flat().sort((a, b) => a - b))
+    if (!(end - cuts[cuts.length - 1] <= fractionTolerance)) cuts.push(end);
+  return lists.map((curves, list) =>
+    curves.flatMap((curve, i) => {
+      const [start, end] = ends[list].slice(i, i + 2);
+      const inner = cuts.filter((cut) => cut > start + fractionTolerance && cut < end - fractionTolerance);
+      const fractions = [0, ...inner.map((cut) => (cut - start) / (end - start)), 1];
+      return fractions.slice(1).flatMap((fraction, k) => curve.clonePartialCurve(fractions[k], fraction) ?? []);
+    }),
+  );
 }
 
 function listCurves(chain: CurveChain): CurvePrimitive[] {
