@@ -176,6 +176,18 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
 
 describe("masses", () => {
   const { AccumulateLengths, AccumulateAreas, AccumulateVolumes } = MassPropertiesOperation;
+  const createSquare = (turn: number, z: number) => ({
+    loop: [
+      {
+        lineString: [0, 2, 4, 6, 8].map((i) => [
+          Math.cos(((i + turn) * Math.PI) / 4),
+          Math.sin(((i + turn) * Math.PI) / 4),
+          z,
+        ]),
+      },
+    ],
+  });
+  const twisted = { ruledSweep: { contour: [createSquare(0, 0), createSquare(1, 3)], capped: true } };
   const cone = { cone: { start: [0, 0, 0], end: [0, 0, 3], startRadius: 1, endRadius: 0, capped: true } };
   const elbow = { torusPipe: { center: [0, 0, 0], majorRadius: 2, minorRadius: 0.5, sweepAngle: 90, capped: true } };
   const dome = { sphere: { center: [0, 0, 0], radius: 2, latitudeStartEnd: [53.13010235415598, 90], capped: true } };
@@ -214,6 +226,7 @@ describe("masses", () => {
       { area: Math.PI ** 2 + Math.PI / 2 },
       [surfaceMiddle, surfaceMiddle, 0],
     ],
+    ["the volume of a twisted column", [twisted], AccumulateVolumes, { volume: 4 + Math.SQRT2 }, [0, 0, 1.5]],
     ["the volume of a mesh whose facets share no points", [loose], AccumulateVolumes, { volume: 36 }, [1.5, 1.5, 1.5]],
     ["the surface of a box", [box], AccumulateAreas, { area: 52 }, [2, 1.5, 1]],
     ["the area of a mesh", [mesh], AccumulateAreas, { area: 12 }, [2, 1.5, 0]],

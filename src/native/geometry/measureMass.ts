@@ -7,12 +7,14 @@ import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { compressPolyface } from "#geometry/mesh/compressPolyface.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { Cone } from "#geometry/solids/Cone.ts";
 import { LinearSweep } from "#geometry/solids/LinearSweep.ts";
+import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
@@ -113,7 +115,24 @@ function measureArea(geometry: GeometryQuery): Mass | undefined {
 function measureVolume(geometry: GeometryQuery): Mass | undefined {
   const isSolid = geometry instanceof SolidPrimitive && geometry.isClosedVolume;
   if (!isSolid && !(geometry instanceof IndexedPolyface && isClosed(geometry))) return undefined;
+  if (geometry instanceof RuledSweep) return measureTwistedVolume(geometry);
   return measureRoundVolume(geometry) ?? measureFacets(geometry, sumVolumes);
+}
+
+const mirror = Transform.createRowValues(-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0);
+
+/**
+ * Twisted sides are divided into triangles along one diagonal, in the mirror image along the other one. What the body has too
+ * much, its image lacks.
+ */
+function measureTwistedVolume(sweep: RuledSweep): Mass | undefined {
+  const image = sweep.cloneTransformed(mirror);
+  const own = measureFacets(sweep, sumVolumes);
+  const other = image && measureFacets(image, sumVolumes);
+  if (!own || !other) return own;
+  const amount = (own.amount + other.amount) / 2;
+  const centroid = own.centroid.interpolate(other.amount / (2 * amount), mirror.multiplyPoint3d(other.centroid));
+  return { amount, centroid };
 }
 
 /** May merge the points of the mesh: many files give each facet its own, and then no edges seem to meet. */
