@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { BSplineSurface3d } from "#geometry/bspline/BSplineSurface3d.ts";
 import { BSplineSurface3dH } from "#geometry/bspline/BSplineSurface3dH.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { Loop } from "#geometry/curves/chains/Loop.ts";
@@ -278,6 +279,46 @@ test("the sides of a twisted body are triangles, since facets are flat", () => {
   const top = rectangle(-1, -1, 1, 1).cloneTransformed(Transform.createOriginAndMatrix(at(0, 0, 3), turn)) as Loop;
   const body = RuledSweep.create([rectangle(-1, -1, 1, 1), top], false) as RuledSweep;
   expect(facet(body, 0).facetCount).toBe(8);
+});
+
+test.each([
+  [
+    "between two lines",
+    RuledSweep.create(
+      [-1, 1].map((y) => Path.create(LineSegment3d.create(at(-1, y, -y), at(1, y, y)))),
+      false,
+    ),
+  ],
+  [
+    "with two poles each way",
+    BSplineSurface3d.create(
+      [-1, 1].map((y) => [
+        [-1, y, -y],
+        [1, y, y],
+      ]),
+      2,
+      2,
+      [0, 1],
+      2,
+      2,
+      [0, 1],
+    ),
+  ],
+])("a twisted surface %s is followed closely", (_, surface) => {
+  const options = StrokeOptions.createForFacets();
+  options.chordTol = 1e-2;
+  options.shouldTriangulate = true;
+  const builder = PolyfaceBuilder.create(options);
+  expect(surface && builder.addGeometryQuery(surface)).toBe(true);
+  const visitor = builder.claimPolyface().createVisitor();
+  while (visitor.moveToNextFacet()) {
+    // In the middle of each edge, and so of all diagonals.
+    const points = visitor.point.getPoint3dArray();
+    for (const [i, point] of points.entries()) {
+      const { x, y, z } = point.interpolate(0.5, points[(i + 1) % points.length]);
+      expect(Math.abs(z - x * y)).toBeLessThan(1.01e-2);
+    }
+  }
 });
 
 test("a B-spline surface is followed closely, with its spans as fine as they need", () => {

@@ -11,6 +11,7 @@ import type { Sphere } from "#geometry/solids/Sphere.ts";
 import type { TorusPipe } from "#geometry/solids/TorusPipe.ts";
 import type { IsoParametricSurface, UVSurface } from "#geometry/solids/UVSurface.ts";
 import type { FacetRow, FacetWriter } from "./FacetWriter.ts";
+import { measureTwist } from "./measureTwist.ts";
 
 /**
  * Adds a grid of facets over a surface, and returns its rows along u. Edges of the surface that coincide are joined.
@@ -103,9 +104,37 @@ export function facetBSplineSurface(writer: FacetWriter, surface: BSpline2dNd): 
   const [u, v] = [UVSelect.uDirection, UVSelect.vDirection].map((select) =>
     listSurfaceStrokes(writer, surface, select),
   );
+  const parts = countTwistedParts(writer, surface, u.fractions, v.fractions);
+  const [uFractions, vFractions] = [u, v].map(({ fractions }) => divideSteps(fractions, parts));
   const uMap = Segment1d.create(0, u.length);
-  addGridAtFractions(writer, surface, u.fractions, v.fractions, uMap, Segment1d.create(0, v.length), false);
+  addGridAtFractions(writer, surface, uFractions, vFractions, uMap, Segment1d.create(0, v.length), false);
   writer.endFace();
+}
+
+/** Finer ones would hardly be seen. */
+const maxTwistedParts = 32;
+
+/** Into how many parts the steps have to be divided, along u and v, so that flat facets follow the twist between them. */
+function countTwistedParts(
+  { options }: FacetWriter,
+  surface: BSpline2dNd,
+  uFractions: readonly number[],
+  vFractions: readonly number[],
+): number {
+  if (!options.chordTol) return 1;
+  const rows = vFractions.map((v) => uFractions.map((u) => surface.fractionToPoint(u, v)));
+  let twist = 0;
+  for (let j = 1; j < rows.length; j++)
+    for (let i = 1; i < uFractions.length; i++)
+      twist = Math.max(twist, measureTwist(rows[j - 1][i - 1], rows[j - 1][i], rows[j][i - 1], rows[j][i]));
+  return Math.min(Math.max(1, Math.ceil(Math.sqrt(twist / (2 * options.chordTol)))), maxTwistedParts);
+}
+
+function divideSteps(fractions: readonly number[], parts: number): number[] {
+  const divided = [0];
+  for (let i = 1; i < fractions.length; i++)
+    for (let k = 1; k <= parts; k++) divided.push(Geometry.interpolate(fractions[i - 1], k / parts, fractions[i]));
+  return divided;
 }
 
 /** As many strokes in each span as the rows of poles along it need at most: the surface bends less than they do. */

@@ -11,6 +11,7 @@ import type { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import { listChains, StrokedChain } from "#geometry/solids/StrokedChain.ts";
 import type { SweepContour } from "#geometry/solids/SweepContour.ts";
 import type { FacetRow, FacetWriter } from "./FacetWriter.ts";
+import { measureTwist } from "./measureTwist.ts";
 
 /** A part of a contour that is connected or bounds one region, as strokes. */
 interface Section {
@@ -298,7 +299,7 @@ function addRuledStrip(
     const [u, v, w] = end.coordinates.slice(i, i + 3);
     length = Math.max(length, Geometry.distanceXYZXYZ(x, y, z, u, v, w));
   }
-  const rowCount = writer.options.applyMaxEdgeLength(1, length);
+  const rowCount = writer.options.applyMaxEdgeLength(countTwistedRows(writer, start, end), length);
   const rowAt = (fraction: number, points: readonly number[]) => {
     const between = interpolateChains(start, fraction, end);
     const normals = between.tangents && writer.addNormals(ruledNormals(start, end, between.tangents, flip));
@@ -314,6 +315,23 @@ function addRuledStrip(
     row = next;
   }
   return { points, length };
+}
+
+/** Finer ones would hardly be seen. */
+const maxTwistedRows = 100;
+
+/** How many rows of facets it takes to follow the twist between two chains. */
+function countTwistedRows({ options }: FacetWriter, start: StrokedChain, end: StrokedChain): number {
+  if (!options.chordTol) return 1;
+  const pointAt = ({ coordinates }: StrokedChain, corner: number) =>
+    Point3d.fromJSON(coordinates.slice(3 * start.corners[corner], 3 * start.corners[corner] + 3));
+  let twist = 0;
+  for (let i = 1; i < start.corners.length; i++)
+    twist = Math.max(
+      twist,
+      measureTwist(pointAt(start, i - 1), pointAt(start, i), pointAt(end, i - 1), pointAt(end, i)),
+    );
+  return Math.min(Math.max(1, Math.ceil(twist / (2 * options.chordTol))), maxTwistedRows);
 }
 
 function interpolateChains(start: StrokedChain, fraction: number, end: StrokedChain): StrokedChain {
