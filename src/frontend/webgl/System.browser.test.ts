@@ -727,6 +727,17 @@ describe("System", () => {
     expect([look(scene.createBatch(mesh, ["0x21"])), look(plain)]).toEqual([red, white]);
   });
 
+  test("lets what is behind translucent fills shine through, also of those that lie behind all else", () => {
+    using scene = createScene();
+    const color = ColorDef.red.withTransparency(128);
+    const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 2], [8, 1, 6], color)]), 2048);
+    const surface = params && { ...params.surface, fillFlags: FillFlags.Always | FillFlags.Blanking };
+    const mesh = surface && scene.system.createMesh({ ...params, surface });
+    if (!mesh) throw new Error("The box makes no mesh");
+    scene.show(scene.createBatch(mesh, ["0x21"]));
+    expect(scene.getColor(50, 40).map((part) => Math.round(part / 64))).toEqual([4, 2, 2, 4]);
+  });
+
   test("draws the edges of little bodies only where surfaces have no colours", () => {
     using scene = createScene();
     const params = createMeshParams(createBoxMesh([box("0x21", [2, 0, 4], [8, 1, 4.2], ColorDef.white)]), 2048);

@@ -114,12 +114,12 @@ export class SurfaceGeometry extends CachedGeometry {
     const { renderMode } = flags;
     const hasLinesOnly = renderMode === RenderMode.Wireframe || (renderMode === RenderMode.HiddenLine && this.isThin);
     if (hasLinesOnly && !this.isFilled(flags)) return "none";
-    if ((this.surface.fillFlags & FillFlags.Blanking) !== 0) return "background-fill";
     const isTranslucent =
       this.vertices.table.hasTranslucency ||
       (this.material !== undefined && this.material.alpha < 1 && flags.materials) ||
       (this.texture?.isTranslucent === true && this.wantTextures(flags));
-    return isTranslucent && flags.transparency ? "translucent" : "opaque";
+    if (isTranslucent && flags.transparency) return "translucent";
+    return (this.surface.fillFlags & FillFlags.Blanking) !== 0 ? "background-fill" : "opaque";
   }
 
   override draw(
