@@ -12,6 +12,7 @@ import {
   createSheetShape,
   getBoxShape,
   getCylinderShape,
+  type Outline,
   ShapeParts,
 } from "#native/tiles/shapes/prismShapes.ts";
 import type { Matrix3x4, Shape } from "#native/tiles/shapes/Shape.ts";
@@ -70,6 +71,10 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
   const holeSizes = ranges.map((range, i) =>
     i > 0 && doOverlap(range, ranges[0]) ? Math.max(range[2] - range[0], range[3] - range[1]) : Infinity,
   );
+  // Doors reach down to the edge of their wall.
+  const hasDoors = ranges.some(
+    (range, i) => i > 0 && range.some((end, side) => Math.abs(end - ranges[0][side]) < 1e-6),
+  );
   return {
     look,
     matrix,
@@ -82,11 +87,11 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
       // Holes that are smaller than a pixel aren't seen.
       const seen = loops.filter((_, i) => holeSizes[i] >= tolerance);
       const hasCaps = Math.max(width, height) >= capPixels * tolerance || length < capPixels * tolerance;
-      return createFromOutlines(seen, tolerance, (outlines) =>
+      const create = (outlines: readonly Outline[]) =>
         length < thin && isCapped
           ? createSheetShape(outlines, 0.5)
-          : createPrismShape(outlines, isCapped && hasCaps, isCapped),
-      );
+          : createPrismShape(outlines, isCapped && hasCaps, isCapped);
+      return createFromOutlines(seen, tolerance, create, hasDoors);
     }),
   };
 }

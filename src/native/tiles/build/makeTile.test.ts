@@ -192,6 +192,14 @@ describe("bodies of tiles", () => {
     }
   });
 
+  test("a door that reaches down to the edge of its wall has no sill", () => {
+    const door = [1, 2, 2, 1, 1].map((x, i) => [x, 0, i === 2 || i === 3 ? 3 : 0]);
+    const contour = { parityRegion: [square(0, 4), { loop: [{ lineString: door }] }] };
+    const wall = createElement(1, [{ linearSweep: { contour, capped: true, vector: [0, 0.5, 0] } }]);
+    const shown = expectDefined(decode([wall], new Range3d(-8, -8, -8, 8, 8, 8), { tolerance: 1e-3 }).get("0x1"));
+    expect(areaOf(shown.triangles)).toBeCloseTo(2 * 13 + 0.5 * (15 + 7), 2);
+  });
+
   test.each(["x", "y", "z"] as const)("thin bodies along %s are seen from all sides, as long as they are", (axis) => {
     const along = (length: number): [number, number, number] => [
       axis === "x" ? length : 0.1,
