@@ -26,6 +26,8 @@ export class SurfaceGeometry extends CachedGeometry {
   readonly normalMap: Texture | undefined;
   /** Whether the texture is laid onto each facet, as vertices say nothing of it. */
   readonly isTextureProjected: boolean;
+  /** Whether its textures look equally large at each distance. */
+  readonly hasConstantLod: boolean;
   readonly isTextureAlwaysDisplayed: boolean;
   readonly surface: Omit<SurfaceParams, "indices" | "cells">;
   override readonly isPlanar: boolean;
@@ -64,7 +66,8 @@ export class SurfaceGeometry extends CachedGeometry {
     const mapping = this.material?.textureMapping;
     const texture = surface.textureMapping?.texture ?? mapping?.texture;
     this.isTextureProjected = !vertices.table.uvParams && mapping?.params.worldMapping === true;
-    const hasPlace = this.isTextureProjected || vertices.table.uvParams || mapping?.params.useConstantLod;
+    this.hasConstantLod = mapping?.params.useConstantLod === true;
+    const hasPlace = this.isTextureProjected || vertices.table.uvParams || this.hasConstantLod;
     this.texture = hasPlace && texture instanceof Texture ? texture : undefined;
     const normalMap = mapping?.normalMapParams && (mapping.normalMapParams.normalMap ?? mapping.texture);
     this.normalMap = hasPlace && normalMap instanceof Texture ? normalMap : undefined;

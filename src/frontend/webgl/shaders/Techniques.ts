@@ -67,8 +67,14 @@ const ProgramSwitch = {
   Held: 8192,
   /** Surfaces whose highlights are worked out for each pixel, see `isShiny`. */
   Shiny: 16384,
+  /** Surfaces whose vertices don't say where their picture lies. */
+  Projected: 32768,
+  /** Surfaces with a picture that looks equally large at each distance. */
+  ConstantLod: 65536,
 } as const;
-const allSwitches = 32767;
+const allSwitches = 131071;
+/** Normal maps are read as textures are, and the others say how. */
+const picturedSwitches = ProgramSwitch.NormalMapped | ProgramSwitch.Projected | ProgramSwitch.ConstantLod;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 type Variant = readonly [TechniqueId, ProgramOutput, switches: number];
@@ -119,6 +125,8 @@ export class Techniques implements IDisposable {
       (lookup ? ProgramSwitch.Features : 0) |
       (clip ? ProgramSwitch.Clip : 0) |
       (isTextured ? ProgramSwitch.Textured : 0) |
+      (isTextured && surface?.isTextureProjected ? ProgramSwitch.Projected : 0) |
+      (isTextured && surface?.hasConstantLod ? ProgramSwitch.ConstantLod : 0) |
       (thematic ? ProgramSwitch.Thematic : 0) |
       (lines ? ProgramSwitch.Contoured : 0) |
       (isNormalMapped ? ProgramSwitch.NormalMapped : 0) |
@@ -191,8 +199,7 @@ export class Techniques implements IDisposable {
 
   private getProgram(technique: TechniqueId, output: ProgramOutput, wantedSwitches: number): DrawProgram {
     const possible = wantedSwitches & getPossibleSwitches(technique, output);
-    // Normal maps are read as textures are.
-    const switches = possible & ProgramSwitch.NormalMapped ? possible | ProgramSwitch.Textured : possible;
+    const switches = possible & picturedSwitches ? possible | ProgramSwitch.Textured : possible;
     const key = ((techniqueIds.indexOf(technique) << 3) | output) * (allSwitches + 1) + switches;
     let program = this.programs.get(key);
     if (!program) {
@@ -215,6 +222,8 @@ export class Techniques implements IDisposable {
         PLAIN: isOn(ProgramSwitch.Plain),
         HELD: isOn(ProgramSwitch.Held),
         SHINY: isOn(ProgramSwitch.Shiny),
+        PROJECTED: isOn(ProgramSwitch.Projected),
+        CONSTANT_LOD: isOn(ProgramSwitch.ConstantLod),
         SUBPIXELS: 2 ** this.context.capabilities.subpixelBits,
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
@@ -242,6 +251,8 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Plain,
     Held,
     Shiny,
+    Projected,
+    ConstantLod,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
@@ -254,7 +265,8 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Clip |
     Animated |
     (technique === "surface" && output === ProgramOutput.Color ? Plain : 0) |
-    (technique === "surface" && isColor ? Textured | Culled | Thematic | Contoured | NormalMapped | Shiny : 0) |
+    (technique === "surface" && isColor ? Textured | Projected | ConstantLod : 0) |
+    (technique === "surface" && isColor ? Culled | Thematic | Contoured | NormalMapped | Shiny : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |
     ((technique === "edge" || technique === "polyline") && output <= ProgramOutput.Pick ? Thin : 0) |

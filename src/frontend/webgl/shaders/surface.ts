@@ -234,21 +234,18 @@ export const surface: DrawSnippet = {
       },
     ],
     /**
-     * From metres on a facet to the texture, for textures that vertices say nothing of; its last number is 1 for these. The
-     * last number before is 1 for surfaces that enclose nothing, as ground does.
+     * From metres on a facet to the texture, for textures that vertices say nothing of. The last number of the first row is 1 for
+     * surfaces that enclose nothing, as ground does.
      */
     u_projection2d: [
       "vec4[2]",
       (uniform, draw) => {
         const geometry = getSurface(draw);
         const params = geometry?.material?.textureMapping?.params;
-        if (!geometry?.isTextureProjected || !params) {
-          uniform.setVec4s([0, 0, 0, 0, 0, 0, 0, 0]);
-          return;
-        }
+        if (!params) return;
         const { matrix, origin } = params.textureMatrix.toTransform();
         const m = matrix.coffs;
-        uniform.setVec4s([m[0], m[1], origin.x, geometry.surface.isClosed ? 0 : 1, m[3], m[4], origin.y, 1]);
+        uniform.setVec4s([m[0], m[1], origin.x, geometry.surface.isClosed ? 0 : 1, m[3], m[4], origin.y, 0]);
       },
     ],
     /** Where the mesh's origin lies in the model, so that pictures go on from tile to tile. Small, as floats are coarse. */
@@ -288,6 +285,12 @@ export const surface: DrawSnippet = {
 
     vec3 getFacing(vec3 normal, vec3 toEye) {
       return vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[3].xyz));
+    }
+
+    /* From metres on a facet. */
+    vec2 toPicture(vec2 place) {
+      vec3 at = vec3(place, 1.0);
+      return vec2(dot(u_projection2d[0].xyz, at), dot(u_projection2d[1].xyz, at));
     }`,
   vertex: /* glsl */ `
     out vec3 v_color;
@@ -309,9 +312,13 @@ export const surface: DrawSnippet = {
       in vec2 a_uv;
       out vec2 v_uv;
     #endif
-    #if TEXTURED
+    #if PROJECTED || CONSTANT_LOD
       out vec3 v_place;
+    #endif
+    #if PROJECTED
       out vec3 v_facing;
+    #endif
+    #if TEXTURED
       /* The colour below the texture, and how much of the texture is seen; -1 to colour the texture. */
       out vec4 v_ground;
     #endif
@@ -331,6 +338,27 @@ export const surface: DrawSnippet = {
       normal.xy -= vec2(normal.x < 0.0 ? -fold : fold, normal.y < 0.0 ? -fold : fold);
       return normal;
     }
+
+    #if PROJECTED
+      /*
+       * Upright on walls; from above, by x and y, on all that is level, and on ground: its facets slope each way, but show one
+       * picture.
+       */
+      vec2 projectCorner() {
+        vec3 normal = normalize(v_facing);
+        vec3 size = abs(normal);
+        bool isGround = u_projection2d[0].w == 1.0 && size.z > max(size.x, size.y);
+        vec2 across = isGround ? vec2(0.0) : vec2(-normal.y, normal.x);
+        vec3 u = vec3(1.0, 0.0, 0.0);
+        vec3 v = vec3(0.0, 1.0, 0.0);
+        /* Normals are rounded: the direction of a slope that is hardly seen would be off by many degrees. */
+        if (length(across) > 0.05) {
+          u = vec3(normalize(across), 0.0);
+          v = cross(normal, u);
+        }
+        return toPicture(vec2(dot(u, v_place), dot(v, v_place)));
+      }
+    #endif
 
     /*
      * The graphics card moves corners to a grid that is finer than pixels. That would tilt slanted surfaces, and others in
@@ -379,9 +407,14 @@ export const surface: DrawSnippet = {
       #endif
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
-        #if TEXTURED
+        #if PROJECTED || CONSTANT_LOD
           v_place = placeInstance(readPosition(ivec2(0))) + u_pictureOrigin;
+        #endif
+        #if PROJECTED
           v_facing = turnInstance(unfoldNormal(a_normal));
+          v_uv = projectCorner();
+        #endif
+        #if TEXTURED
           bool isBare = u_textureWeight.y == 1.0 && (feature.flags & kIgnoreMaterial) != 0u;
           bool isTinted = u_textureWeight.x > 0.0 && (feature.flags & kRgb) != 0u;
           v_ground = vec4(color.rgb, isBare ? 0.0 : isTinted ? -1.0 : u_textureWeight.x);
@@ -471,39 +504,27 @@ export const surface: DrawSnippet = {
       in vec2 v_uv;
     #endif
     #if TEXTURED
-      in vec3 v_place;
-      in vec3 v_facing;
       in vec4 v_ground;
+    #endif
+    #if PROJECTED || CONSTANT_LOD
+      in vec3 v_place;
+    #endif
+    #if PROJECTED
+      in vec3 v_facing;
 
-      /*
-       * Upright on walls; from above, by x and y, on all that is level, and on ground: its facets slope each way, but show one
-       * picture. Curved surfaces: by the nearest of the axes.
-       */
+      /* On curved surfaces by the nearest of the axes, else as the corners say. */
       vec2 projectPicture() {
-        vec3 normal = normalize(v_facing);
-        vec3 size = abs(normal);
         bool isCurved = dot(fwidth(v_facing), vec3(1.0)) > 1e-4;
-        bool isGround = u_projection2d[0].w == 1.0 && size.z > max(size.x, size.y);
-        if (isCurved || isGround) {
-          normal = size.z > max(size.x, size.y) ? vec3(0.0, 0.0, sign(normal.z))
-            : size.x > size.y ? vec3(sign(normal.x), 0.0, 0.0) : vec3(0.0, sign(normal.y), 0.0);
-        }
-        vec2 across = vec2(-normal.y, normal.x);
-        vec3 u = vec3(1.0, 0.0, 0.0);
-        vec3 v = vec3(0.0, 1.0, 0.0);
-        /* Normals are rounded: the direction of a slope that is hardly seen would be off by many degrees. */
-        if (length(across) > 0.05) {
-          u = vec3(normalize(across), 0.0);
-          v = cross(normal, u);
-        }
-        vec3 at = vec3(dot(u, v_place), dot(v, v_place), 1.0);
-        return vec2(dot(u_projection2d[0].xyz, at), dot(u_projection2d[1].xyz, at));
+        vec3 size = abs(v_facing);
+        vec2 at = size.z > max(size.x, size.y) ? v_place.xy
+          : size.x > size.y ? vec2(sign(v_facing.x) * v_place.y, v_place.z) : vec2(-sign(v_facing.y) * v_place.x, v_place.z);
+        return isCurved ? toPicture(at) : v_uv;
       }
+    #endif
 
-      /* Pictures have their top row first. */
+    #if CONSTANT_LOD
+      /* From above, twice as large at twice the distance: what lies between is a mixture of two sizes. */
       vec4 readPicture(sampler2D picture, vec2 uv) {
-        if (u_constantLod.x == 0.0) return texture(picture, vec2(uv.x, 1.0 - uv.y));
-        /* From above, twice as large at twice the distance: what lies between is a mixture of two sizes. */
         float distance = u_lodDistances.z > 0.0 ? u_lodDistances.z : length(v_eyePosition);
         float level = log2(clamp(distance, u_lodDistances.x, u_lodDistances.y));
         float scale = u_constantLod.x / exp2(floor(level));
@@ -514,6 +535,9 @@ export const surface: DrawSnippet = {
         vec4 large = textureGrad(picture, place * scale * 0.5, dx * 0.5, dy * 0.5);
         return mix(small, large, fract(level));
       }
+    #elif TEXTURED
+      /* Pictures have their top row first. */
+      vec4 readPicture(sampler2D picture, vec2 uv) { return texture(picture, vec2(uv.x, 1.0 - uv.y)); }
     #endif
 
     #if NORMAL_MAPPED || SHINY
@@ -561,8 +585,10 @@ export const surface: DrawSnippet = {
         if (pictures.a < 0.004) discard;
       #endif
       #if OUTPUT <= 1
-        #if TEXTURED
-          vec2 uv = u_projection2d[1].w > 0.0 ? projectPicture() : v_uv;
+        #if PROJECTED
+          vec2 uv = projectPicture();
+        #elif TEXTURED
+          vec2 uv = v_uv;
         #endif
         #if NORMAL_MAPPED
           color.rgb = lightUneven(color.rgb, uv);
