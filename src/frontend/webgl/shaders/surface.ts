@@ -5,6 +5,7 @@ import { RenderTextureType } from "#common/render/RenderTexture.ts";
 import { RenderMode } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
+import type { Material } from "#frontend/webgl/graphics/Material.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
 import { setColor } from "./setColor.ts";
 import type { DrawSnippet } from "./vertices.ts";
@@ -71,7 +72,8 @@ export function isPlain(draw: DrawParams): boolean {
   const geometry = getSurface(draw);
   return (
     geometry?.isLit === true &&
-    !geometry.material &&
+    (!geometry.material || hasPictureOnly(geometry.material)) &&
+    geometry.texture?.isTranslucent !== true &&
     (geometry.surface.fillFlags & FillFlags.Background) === 0 &&
     !geometry.vertices.table.hasTranslucency &&
     viewFlags.renderMode === RenderMode.SmoothShade &&
@@ -84,6 +86,11 @@ export function isPlain(draw: DrawParams): boolean {
     alphaTest === 0 &&
     !wantWhiteReversal(draw)
   );
+}
+
+/** Whether a material changes nothing but the picture. */
+function hasPictureOnly({ diffuseColor, diffuseWeight, specularWeight, alpha }: Material): boolean {
+  return !diffuseColor && diffuseWeight === 1 && specularWeight === 0 && alpha === 1;
 }
 
 /** Surfaces that shine less have highlights at the corners of their triangles alone, which takes less time. */
