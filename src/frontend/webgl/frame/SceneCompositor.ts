@@ -90,6 +90,8 @@ export class SceneCompositor implements IDisposable {
     const { gl, capabilities } = this.context;
     const { is3d, viewFlags } = base.plan;
     const frame = this.toFrame(base, ProgramOutput.Color);
+    // Where the processor draws, a frame of textured walls takes a fifth longer with sharp ones.
+    this.context.sharpensImages = !capabilities.isSoftware || samples > 1;
     this.drawer.updateClassifiers(commands, frame);
     const target = samples > 1 ? this.buffers.getMultisampledScene(samples) : this.buffers.scene;
     target.bind();

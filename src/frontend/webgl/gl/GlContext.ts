@@ -17,6 +17,8 @@ export class GlContext implements IDisposable {
   readonly capabilities: Capabilities;
   /** The formats of frame buffers that have been drawn into, see `FrameBuffer`. */
   readonly drawableFormats = new Set<string>();
+  /** Whether images are sharp where they are seen at a flat angle. */
+  sharpensImages = true;
   readonly onLost = new QoEvent<() => void>();
   /** Raised when the context can be used again. */
   readonly onRestored = new QoEvent<() => void>();

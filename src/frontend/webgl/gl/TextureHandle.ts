@@ -163,6 +163,7 @@ export class ImageTexture extends TextureHandle {
   readonly height: number;
   private readonly source: ImageTextureSource;
   private readonly repeats: boolean;
+  private isSharpened = false;
 
   constructor(context: GlContext, source: ImageTextureSource, repeats: boolean) {
     super(context);
@@ -175,6 +176,14 @@ export class ImageTexture extends TextureHandle {
 
   override get bytesUsed(): number {
     return Math.round((this.width * this.height * 4 * 4) / 3);
+  }
+
+  override bind(unit: number): void {
+    super.bind(unit);
+    const { gl, capabilities, sharpensImages } = this.context;
+    if (this.isSharpened === sharpensImages) return;
+    capabilities.setMaxAnisotropy(sharpensImages ? undefined : 1, gl);
+    this.isSharpened = sharpensImages;
   }
 
   protected override create(gl: WebGL2RenderingContext): WebGLTexture {
@@ -191,7 +200,7 @@ export class ImageTexture extends TextureHandle {
     setSampling(gl, gl.LINEAR, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE);
     gl.generateMipmap(gl.TEXTURE_2D);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
-    this.context.capabilities.setMaxAnisotropy(undefined, gl);
+    this.isSharpened = false;
     return texture;
   }
 }
