@@ -280,7 +280,7 @@ export class TileBuilder {
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
     const color = (0xffffff | (symbology.color & 0xff000000)) >>> 0;
-    const key = `${JSON.stringify(picture)}:${color}:${symbology.fillFlags}:${this.keyOfPlace(symbology)}`;
+    const key = `${nameOf(picture)}:${color}:${symbology.fillFlags}:${this.keyOfPlace(symbology)}`;
     let group = this.pictures.get(key);
     if (!group) {
       const params = toPictureParams(picture, color, symbology.fillFlags);
@@ -515,12 +515,12 @@ function toDisplayParams(
   } as const;
 }
 
-function toPictureParams(
-  { textureId, gradient }: BodyPicture,
-  color: number,
-  fillFlags: number,
-): VxtlDisplayParamsProps {
-  const name = textureId ?? JSON.stringify(gradient);
+function nameOf({ textureId, gradient }: BodyPicture): string {
+  return textureId ?? JSON.stringify(gradient);
+}
+
+function toPictureParams(picture: BodyPicture, color: number, fillFlags: number): VxtlDisplayParamsProps {
+  const { gradient } = picture;
   return {
     type: "mesh",
     lineColor: color,
@@ -528,7 +528,7 @@ function toPictureParams(
     // Drawings show their areas only with one of the flags.
     fillFlags: fillFlags || FillFlags.Always,
     ignoreLighting: true,
-    textureMapping: { name, alwaysDisplayed: true, ...(gradient && { gradient }) },
+    textureMapping: { name: nameOf(picture), alwaysDisplayed: true, ...(gradient && { gradient }) },
   };
 }
 

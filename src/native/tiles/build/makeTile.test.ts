@@ -334,7 +334,8 @@ describe("bodies of tiles", () => {
     const content = makeContent([sign], new Range3d(-1, -1, -1, 1, 3, 3));
     const { document, elements } = decodeTile(content);
     const shown = Object.values(document.meshes).flatMap(({ primitives }) => primitives as VxtlSurfacePrimitiveProps[]);
-    const [picture] = shown.filter(({ vertices }) => vertices.uvRange);
+    const [picture, ...others] = shown.filter(({ vertices }) => vertices.uvRange);
+    expect(others, "its halves are drawn together").toEqual([]);
     expect(picture.vertices.uvRange).toEqual([0, 0, 0.25, 1].map((value) => expect.closeTo(value, 3)));
     expect(document.materials?.[picture.material].textureMapping?.name).toBe("0x40");
     const sheet = expectDefined(elements.get("0x1"));
