@@ -30,6 +30,7 @@ import { PictureMesh } from "./PictureMesh.ts";
 import { PlaneRanks } from "./PlaneRanks.ts";
 import { choosePlace, findSizeClass, openPlace } from "./placeBodies.ts";
 import type { TableEncoder } from "./TableEncoder.ts";
+import { measureSide } from "./TileContents.ts";
 import { type BodyEdges, type TableScale, TileMesh } from "./TileMesh.ts";
 import { type FeatureWords, type VxtlDescription, writeVxtl } from "./writeVxtl.ts";
 
@@ -210,7 +211,9 @@ export class TileBuilder {
     }
     // Of glass, two layers would be seen.
     const isGlass = symbology.color >>> 24 !== 0;
-    const overlap = this.tableScale && !this.options.isPlanar && !isGlass ? tileOverlap : 0;
+    const isLarge = elementRange && measureSide(elementRange) > 2 * measureSide(this.range);
+    const sideOverlap = isLarge ? largeOverlap : tileOverlap;
+    const overlap = this.tableScale && !this.options.isPlanar && !isGlass ? sideOverlap : 0;
     const cut = elementRange
       ? cutShape(facing, placed, this.range, elementRange, this.center, isGlass ? 0 : hem, overlap)
       : facing;
@@ -492,6 +495,11 @@ interface RepeatedShape {
 
 /** How far shapes reach into the next tile, in sizes of their own: rounding moves them by less, so that no gaps open. */
 const tileOverlap = 2 / 65535;
+/**
+ * The same for elements that are much larger than the tile: some pixels, as their surfaces may be seen at so flat an angle that
+ * single pixels between two tiles would stay empty.
+ */
+const largeOverlap = 1 / 128;
 
 /** Where lines have more colours, some count as one. */
 const maxLineColors = 100;

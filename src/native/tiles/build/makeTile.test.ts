@@ -671,12 +671,16 @@ describe("bodies of tiles", () => {
     expect([shown.low.x, shown.high.x]).toEqual([expect.closeTo(-0.6, 2), expect.closeTo(0.4, 2)]);
   });
 
-  test("neighbours leave no gap in an element, however its corners are rounded", () => {
-    const slab = createElement(1, [{ box: { origin: [-6, -4, 0], baseX: 12, baseY: 8, topOrigin: [-6, -4, 1] } }]);
+  test.each([
+    ["an element, however its corners are rounded", 12, 16 / 65535],
+    ["a large floor, at however flat an angle it is seen", 120, 0.1],
+  ])("neighbours leave no gap in %s", (_, length, least) => {
+    const origin = [-length / 2, -4, 0];
+    const slab = createElement(1, [{ box: { origin, baseX: length, baseY: 8, topOrigin: [-length / 2, -4, 1] } }]);
     const [left, right] = [new Range3d(-8, -8, -8, 0, 8, 8), new Range3d(0, -8, -8, 8, 8, 8)].map(
       (range) => expectDefined(decode([slab], range).get("0x1")).range,
     );
-    expect(left.high.x - right.low.x).toBeGreaterThan(16 / 65535);
+    expect(left.high.x - right.low.x).toBeGreaterThan(least);
   });
 
   test.each([
