@@ -192,6 +192,12 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     }
   }
 
+  /** While the first texture is on its way, the graphics card gets ready to draw it. */
+  override loadTexture(...args: Parameters<RenderSystem["loadTexture"]>): Promise<RenderTexture | undefined> {
+    this.techniques.beginCompilingTextured();
+    return super.loadTexture(...args);
+  }
+
   /** Compiles every shader program. Returns whether all can be used; the log says why one can't. */
   compileAllShaders(): boolean {
     const areDrawn = this.techniques.compileAllShaders();

@@ -87,12 +87,19 @@ const commonVariants: readonly Variant[] = [
 /** What draws closed bodies faster than the first of those. */
 const bodyVariant: Variant = ["surface", ProgramOutput.Color, ProgramSwitch.Culled | ProgramSwitch.Plain];
 
+/** What draws pictures on signs, and those of materials on walls. */
+const texturedVariants: readonly Variant[] = [
+  ["surface", ProgramOutput.Color, ProgramSwitch.Textured],
+  ["surface", ProgramOutput.Color, ProgramSwitch.Textured | ProgramSwitch.Projected | ProgramSwitch.Plain],
+];
+
 /** The programs that draw graphics. Each variant is made when it is first needed. */
 export class Techniques implements IDisposable {
   private readonly context: GlContext;
   private readonly programs = new Map<number, DrawProgram>();
   /** Whether closed bodies are drawn as open surfaces are: that is a little slower, but takes no program of their own. */
   drawsBodiesAsOpen = false;
+  private hasBegunTextured = false;
   /** Common variants that the graphics card is given while nothing else is to do. */
   private readonly idleWork: Variant[] = [
     ...commonVariants,
@@ -150,6 +157,14 @@ export class Techniques implements IDisposable {
   /** Starts compiling what draws closed bodies. */
   beginCompilingBodies(): void {
     this.getProgram(...bodyVariant).beginCompiling();
+  }
+
+  /** Starts compiling what draws most textures. */
+  beginCompilingTextured(): void {
+    if (this.hasBegunTextured) return;
+    this.hasBegunTextured = true;
+    for (const variant of texturedVariants) this.getProgram(...variant).beginCompiling();
+    this.context.gl.flush();
   }
 
   get isCompiling(): boolean {
