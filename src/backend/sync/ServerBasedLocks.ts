@@ -18,9 +18,11 @@ import { LockState } from "#common/element/LockState.ts";
 import { Varnix } from "#common/element/Varnix.ts";
 import { ServerBasedLocksError } from "#common/errors/ServerBasedLocksError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
+import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { idFromInteger, idToInteger } from "#native/VarnixNative.ts";
@@ -578,9 +580,19 @@ export class ServerBasedLocks implements LockControl {
       if (!keepLocks) this.clearAllLocks();
       const key = changesetKey + changeset.id;
       const mark = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", key)?.[0];
-      this.updateHighWaterMark(Number(mark ?? this._highWaterLocalId));
+      // A copy of this briefcase has made it: its elements are among those that nobody else has.
+      if (mark === undefined) this.noteMadeElements();
+      this.updateHighWaterMark(mark === undefined ? undefined : Number(mark));
       this.write("update lock in database", "DELETE FROM metadata WHERE key GLOB ?", `${changesetKey}*`);
     });
+  }
+
+  /** Notes the elements that were made here as locked, so that they stay so when the high-water mark goes over them. */
+  private noteMadeElements(): void {
+    for (const { opcode, ids } of this.briefcase.nativeDb.txns.listPendingElements())
+      if (opcode === DbOpcode.Insert)
+        for (const id of CompressedId64Set.iterable(ids))
+          this.noteLock(id, Exclusive, LockOrigin.NewElement, beforeAllTxns);
   }
 
   /** Marks the elements up to a local id as pushed. */

@@ -9,9 +9,10 @@ import {
   utimesSync,
   writeFileSync,
 } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { Subject } from "#backend/elements/Subject.ts";
 import { copySample, findPart } from "#backend/sample/testing/openSample.ts";
@@ -21,7 +22,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
@@ -309,31 +310,84 @@ test("a briefcase that was put back from an older copy keeps work that was undon
   expect([ann.elements.getElementProps(id).userLabel, ann.nativeDb.txns.hasPendingTxns]).toEqual(["First", true]);
 });
 
-test("a briefcase that was put back from an older copy replaces no elements of others", async () => {
-  const { pathName } = ann;
-  const insert = async (name: string) => {
-    await ann.locks.acquireLocks({ shared: id });
-    withEditTxn(ann, (txn) => Subject.insert(txn, id, name));
+describe("a briefcase that was put back from an older copy", () => {
+  const inserts: Record<string, (txn: EditTxn, wall: Id64String) => void> = {
+    element: (txn, wall) => void Subject.insert(txn, id, `New ${wall}`),
+    aspect: (txn, wall) =>
+      void txn.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id: wall }, owner: "app" }),
+    relationship: (txn, wall) =>
+      void txn.insertRelationship({ classFullName: "FundoCore:ElementGroupsMembers", sourceId: wall, targetId: id }),
   };
-  const subjects = () =>
-    ann.queryEntityIds({ from: "FundoCore.Subject", where: "CodeValue IN ('Pushed','Pushed too','Later')" }).size;
+  const insert = async (kind: string, wall: Id64String) => {
+    await ann.locks.acquireLocks({ exclusive: wall, shared: id });
+    withEditTxn(ann, (txn) => inserts[kind](txn, wall));
+  };
+  /** Copies the closed file, or puts a copy in its place. */
+  const replaceFile = async (copy?: Uint8Array) => {
+    const { pathName } = ann;
+    ann.close();
+    const content = copy ?? readFileSync(pathName);
+    writeFileSync(pathName, content);
+    ann = await shared.openBriefcase("Ann");
+    return content;
+  };
+  const countNew = () => {
+    const sql = `SELECT (SELECT count(*) FROM fundo_Element WHERE CodeValue GLOB 'New *')
+      +(SELECT count(*) FROM fundo_ElementAspect)+(SELECT count(*) FROM fundo_ElementLink)`;
+    return Number(ann.nativeDb.connection.readRow(sql)?.[0]);
+  };
+
+  test.each(Object.keys(inserts))("gives no new %s an id that it has given to another one", async (kind) => {
+    await push();
+    const count = countNew();
+    const copy = await replaceFile();
+    await insert(kind, findPart(ann, "Wall 0.1"));
+    await push();
+    await replaceFile(copy);
+    await insert(kind, findPart(ann, "Wall 0.2"));
+    await push();
+    expect(countNew()).toBe(count + 2);
+  });
+
+  test.each(Object.keys(inserts))("replaces no %s when it has no ids left to skip", async (kind) => {
+    ann.nativeDb.saveLocalValue("lastInstanceId", Id64.fromLocalAndBriefcaseIds(2 ** 39, ann.briefcaseId));
+    await push();
+    const count = countNew();
+    const copy = await replaceFile();
+    await insert(kind, findPart(ann, "Wall 0.1"));
+    await push();
+    await replaceFile(copy);
+    await insert(kind, findPart(ann, "Wall 0.2"));
+    await expect(push()).rejects.toThrow(`The new ${kind}`);
+    await ann.txns.reverseAll();
+    await ann.pullChanges();
+    await insert(kind, findPart(ann, "Wall 0.2"));
+    await push();
+    expect(countNew()).toBe(count + 2);
+  });
+});
+
+test("people need a lock for what a copy of their briefcase has made, but not for what they have made themselves", async () => {
+  await push();
+  const folder = dirname(ann.pathName);
+  const makeSubject = async (db: BriefcaseDb, name: string) => {
+    await db.locks.acquireLocks({ shared: id });
+    return withEditTxn(db, (txn) => Subject.insert(txn, id, name));
+  };
+  ann.close();
+  cpSync(folder, `${folder}.copy`, { recursive: true });
+  ann = await shared.openBriefcase("Ann");
+  const foreign = await makeSubject(ann, "Foreign");
   await push();
   ann.close();
-  const copy = readFileSync(pathName);
+  rmSync(folder, { recursive: true });
+  renameSync(`${folder}.copy`, folder);
   ann = await shared.openBriefcase("Ann");
-  await insert("Pushed");
-  await insert("Pushed too");
-  await push();
-  ann.close();
-  writeFileSync(pathName, copy);
-  ann = await shared.openBriefcase("Ann");
-  await insert("Later");
-  await expect(push()).rejects.toThrow("an older copy");
-  await ann.txns.reverseAll();
+  const own = await makeSubject(ann, "Own");
   await ann.pullChanges();
-  await insert("Later");
+  expect([foreign, own].map((subject) => ann.locks.holdsExclusiveLock(subject))).toEqual([false, true]);
   await push();
-  expect(subjects()).toBe(3);
+  expect(ann.locks.holdsExclusiveLock(own)).toBe(false);
 });
 
 test("no checkpoint brings triggers of its own into a briefcase", async () => {

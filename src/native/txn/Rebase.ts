@@ -233,7 +233,7 @@ export class Rebase {
         }
         const answer = answers.get(question);
         if (answer !== undefined) return answer;
-        if (conflict.tableName === "fundo_Element") this.refuseClash(conflict, cursor);
+        this.refuseClash(conflict, cursor);
         if (conflict.cause === DbConflictCause.Conflict && isSharedDefinition(conflict))
           throw new CorvaneError(
             VarnixStatus.InvalidId,
@@ -253,14 +253,16 @@ export class Rebase {
     };
   }
 
-  /** Throws when an element has the id or the code of another one: nobody but the user can decide what to do. */
-  private refuseClash({ cause, newValues }: ChangesetConflict, cursor: ChangesetCursor): void {
+  /** Throws when an instance has the id or the code of another one: nobody but the user can decide what to do. */
+  private refuseClash({ cause, tableName, newValues }: ChangesetConflict, cursor: ChangesetCursor): void {
+    const kind = kinds[tableName];
+    if (!kind) return;
     const id = idFromInteger(cursor.keyValue(0) as bigint);
     // Ids are given out once.
     if (cause === DbConflictCause.Conflict)
       throw new CorvaneError(
         VarnixStatus.InvalidId,
-        `The new element ${id} has the id of one that is in the history of the model, as happens when an older copy of ${this.file.connection.path} is put back. Undo the local changes, pull, and make them again`,
+        `The new ${kind} ${id} has the id of one that is in the history of the model, as happens when an older copy of ${this.file.connection.path} is put back. Undo the local changes, pull, and make them again`,
       );
     if (cause === DbConflictCause.Constraint && typeof newValues.CodeValue === "string")
       throw new CorvaneError(
@@ -371,6 +373,13 @@ export class Rebase {
     return this.file.connection.readRows(sql, table).map(([column]) => Number(column));
   }
 }
+
+/** What the messages call the instances whose ids are given out once, by their tables. */
+const kinds: Readonly<Record<string, string>> = {
+  fundo_Element: "element",
+  fundo_ElementAspect: "aspect",
+  fundo_ElementLink: "relationship",
+};
 
 /** Whether the rows of a table are neither parts of instances nor of schemas. */
 function holdsPlainRows(connection: SqliteConnection, table: string): boolean {

@@ -1,3 +1,5 @@
+import { randomInt } from "node:crypto";
+import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
 import { queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
@@ -6,16 +8,23 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 /** The tables whose instances take their ids from one row of numbers. */
 const tables = ["fundo_Element", "fundo_ElementAspect", "fundo_ElementLink"];
 const localBits = 40n;
+/** Gaps take up half of the ids at most, and each of them a small part of what is left of that: 2^27 ids at first. */
+const gapBits = 12n;
 const lastId = "lastInstanceId";
 
 /**
  * Gives out ids that no copy of the model gives to anything else: the briefcase id above a number that counts on.
  * A number is never given out twice, even when the instance is gone.
+ *
+ * A briefcase can have copies itself, on another computer or in a backup that is put back. All of them would go on from the
+ * same number, so each leaves a gap of random size before it gives out the first one.
  */
 export class InstanceIds {
   private readonly connection: SqliteConnection;
   /** The last id given out; unknown until one is needed. */
   private last: bigint | undefined;
+  /** Whether there is a gap before the ids that were given out since the file was opened. */
+  private hasGap = false;
   /** The transaction that the last id was given out in, and what others had saved by then. */
   private transactionNumber = 0;
   private foreignChanges = 0n;
@@ -33,7 +42,7 @@ export class InstanceIds {
       if (foreignChanges !== this.foreignChanges) this.last = undefined;
       this.foreignChanges = foreignChanges;
     }
-    const first = (this.last ?? this.findLast()) + 1n;
+    const first = (this.last ?? this.findStart()) + 1n;
     this.last = first + BigInt(count - 1);
     return first;
   }
@@ -60,6 +69,21 @@ export class InstanceIds {
     this.last = undefined;
   }
 
+  /** The last id, or the end of the gap after it. */
+  private findStart(): bigint {
+    const last = this.findLast();
+    const { briefcaseId } = new FileIds(this.connection);
+    // A higher id than the one that was saved here comes from a copy, which goes on from there too.
+    if (briefcaseId === BriefcaseIdValue.Unassigned || (this.hasGap && last === this.readSaved())) return last;
+    this.hasGap = true;
+    const room = (1n << (localBits - 1n)) - BigInt.asUintN(Number(localBits), last);
+    return room > 0n ? last + BigInt(randomInt(Number(room >> gapBits) + 1)) : last;
+  }
+
+  private readSaved(): bigint {
+    return idToInteger(queryLocalValue(this.connection, lastId) ?? "0");
+  }
+
   private findLast(): bigint {
     const base = BigInt.asIntN(64, BigInt(new FileIds(this.connection).briefcaseId) << localBits);
     const end = base + (1n << localBits);
@@ -68,7 +92,7 @@ export class InstanceIds {
       const found = this.connection.readRow(`SELECT max(Id) FROM ${table} WHERE Id>=? AND Id<?`, base, end)?.[0];
       if (typeof found === "bigint" && found > last) last = found;
     }
-    const saved = idToInteger(queryLocalValue(this.connection, lastId) ?? "0");
+    const saved = this.readSaved();
     return saved > last && saved < end ? saved : last;
   }
 }

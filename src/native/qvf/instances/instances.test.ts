@@ -3,7 +3,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import type { Id64String } from "#core/ids/Id64.ts";
+import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { buildings, openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import type { InstanceBehavior, ModelDatabase } from "./ModelDatabase.ts";
@@ -216,13 +216,15 @@ describe("elements", () => {
     db.txns.deleteAllTxns();
     db.resetBriefcaseId(0xabcdef);
     const gone = db.elements.insert(house("H1"));
-    expect(gone).toBe("0xabcdef0000000001");
+    expect(gone).toMatch(/^0xabcdef/);
     db.elements.delete(gone);
     db.connection.save();
     const path = db.getFilePath();
     db.closeFile();
     db.openVarnix(path, OpenMode.ReadWrite);
-    expect(db.elements.insert(house("H1"))).toBe("0xabcdef0000000002");
+    const [next, nextButOne] = [1, 2].map((i) => Id64.getLocalId(db.elements.insert(house(`H${i}`))));
+    expect(next).toBeGreaterThan(Id64.getLocalId(gone));
+    expect(nextButOne).toBe(next + 1);
   });
 });
 
