@@ -20,6 +20,7 @@ import { ServerBasedLocksError } from "#common/errors/ServerBasedLocksError.ts";
 import { VarnixError } from "#common/VarnixError.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
@@ -62,6 +63,8 @@ export class ServerBasedLocks implements LockControl {
   readonly locksElements: boolean;
   /** Elements of this briefcase with a higher local id are in no changeset yet, so other briefcases don't have them. */
   private _highWaterLocalId: number;
+  /** The same for a changeset that may be in the history: the hub's answer to its push got lost. */
+  private doubtfulLocalId: number;
   /** Requests run one after the other, so that the records here follow those of the hub. */
   private readonly requests = new Turns();
   /** The locks that a change will put back if it fails. Nobody else has asked for them since. */
@@ -76,6 +79,7 @@ export class ServerBasedLocks implements LockControl {
     const mark = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", highWaterLocalId)?.[0];
     this._highWaterLocalId = Number(mark ?? 0);
     if (mark === undefined) this.updateHighWaterMark();
+    this.doubtfulLocalId = this.readDoubtfulLocalId();
   }
 
   /** The database of a briefcase's locks lies beside it. */
@@ -140,7 +144,11 @@ export class ServerBasedLocks implements LockControl {
   /** Whether the element was made by this briefcase after its last push. */
   private isNewElement(id: Id64String): boolean {
     const briefcaseId = Id64.getUpperUint32(id) >>> 8;
-    return briefcaseId === this.briefcase.briefcaseId && Id64.getLocalId(id) > this._highWaterLocalId;
+    return briefcaseId === this.briefcase.briefcaseId && Id64.getLocalId(id) > this.lastSharedLocalId;
+  }
+
+  private get lastSharedLocalId(): number {
+    return Math.max(this._highWaterLocalId, this.doubtfulLocalId);
   }
 
   /** The model and the parent of an element. */
@@ -173,13 +181,15 @@ export class ServerBasedLocks implements LockControl {
 
   queryLocks(): LockRecord[] {
     const made = this.queryNewElements().map(([id]) => idFromInteger(id as bigint));
-    return [...this.queryStoredLocks(), ...made.map((id) => ({ id, state: Exclusive, origin: LockOrigin.NewElement }))];
+    // While a push was in doubt, they may have got locks like others.
+    const others = this.queryStoredLocks().filter(({ id }) => !this.isNewElement(id));
+    return [...others, ...made.map((id) => ({ id, state: Exclusive, origin: LockOrigin.NewElement }))];
   }
 
   /** The ids of the elements that no other briefcase has. */
   private queryNewElements(limit = -1): SqlRow[] {
     const { briefcaseId, nativeDb } = this.briefcase;
-    const first = Id64.fromLocalAndBriefcaseIds(this._highWaterLocalId + 1, briefcaseId);
+    const first = Id64.fromLocalAndBriefcaseIds(this.lastSharedLocalId + 1, briefcaseId);
     const last = Id64.fromLocalAndBriefcaseIds(2 ** 40 - 1, briefcaseId);
     const sql = "SELECT Id FROM fundo_Element WHERE Id BETWEEN ? AND ? LIMIT ?";
     return nativeDb.connection.readRows(sql, idToInteger(first), idToInteger(last), limit);
@@ -270,15 +280,20 @@ export class ServerBasedLocks implements LockControl {
     await this.transactInSteps([...locks], ([id, state]) => this.noteLock(id, state, LockOrigin.Acquired, txnId));
   }
 
-  /** Requests locks, except those that the hub still holds for this briefcase. */
+  /** Requests locks. Those that the hub hasn't got back yet are there without it too, as when people work offline. */
   private async requestFromHub(locks: LockStates): Promise<void> {
+    if (locks.size === 0) return;
     const returned = new Map(
       this.lockDb
         .readRows("SELECT id,held FROM returns")
         .map(([id, held]) => [idFromInteger(id as bigint), Number(held)]),
     );
-    const missing = new Map([...locks].filter(([id, state]) => state > (returned.get(id) ?? None)));
-    if (missing.size > 0) await this.hub.acquireLocks(this.holder, missing);
+    try {
+      await this.hub.acquireLocks(this.holder, locks);
+    } catch (error) {
+      const isHeld = [...locks].every(([id, state]) => state <= (returned.get(id) ?? None));
+      if (!isHeld || !VarnixError.isError(error, VarnixHubStatus.NoAnswer)) throw error;
+    }
     if (returned.size > 0)
       this.lockDb.transact(() => {
         for (const id of locks.keys())
@@ -549,8 +564,9 @@ export class ServerBasedLocks implements LockControl {
         ServerBasedLocksError.throwError("has-unsaved-changes", {
           message: "Locks cannot be abandoned while the briefcase contains local changes",
         });
-      await this.hub.abandonAllLocks(this.holder);
+      // First here: the hub may give them to others before its answer arrives, or without one.
       this.clearAllLocks();
+      await this.hub.abandonAllLocks(this.holder);
     });
   }
 
@@ -563,7 +579,26 @@ export class ServerBasedLocks implements LockControl {
   }
 
   duringPush<T>(push: () => Promise<T>): Promise<T> {
-    return this.requests.run(push);
+    return this.requests.run(async () => {
+      try {
+        return await push();
+      } catch (error) {
+        const isRefused = CorvaneError.isError(error) && !VarnixError.isError(error, VarnixHubStatus.NoAnswer);
+        if (isRefused) this.forgetCreatedChangesets();
+        else this.doubtfulLocalId = this.readDoubtfulLocalId();
+        throw error;
+      }
+    });
+  }
+
+  private readDoubtfulLocalId(): number {
+    const sql = "SELECT max(value) FROM metadata WHERE key GLOB ?";
+    return Number(this.lockDb.readRow(sql, `${changesetKey}*`)?.[0] ?? 0);
+  }
+
+  forgetCreatedChangesets(): void {
+    this.write("update lock in database", "DELETE FROM metadata WHERE key GLOB ?", `${changesetKey}*`);
+    this.doubtfulLocalId = 0;
   }
 
   noteChangesetCreated(changesetId: string): void {
@@ -575,7 +610,7 @@ export class ServerBasedLocks implements LockControl {
     changeset: { readonly id: string; readonly index: number },
     keepLocks: boolean,
   ): Promise<void> {
-    if (!keepLocks) await this.hub.releaseAllLocks({ ...this.holder, changeset });
+    // First here, as in `abandonAllLocks`.
     this.lockDb.transact(() => {
       if (!keepLocks) this.clearAllLocks();
       const key = changesetKey + changeset.id;
@@ -583,8 +618,9 @@ export class ServerBasedLocks implements LockControl {
       // A copy of this briefcase has made it: its elements are among those that nobody else has.
       if (mark === undefined) this.noteMadeElements();
       this.updateHighWaterMark(mark === undefined ? undefined : Number(mark));
-      this.write("update lock in database", "DELETE FROM metadata WHERE key GLOB ?", `${changesetKey}*`);
+      this.forgetCreatedChangesets();
     });
+    if (!keepLocks) await this.hub.releaseAllLocks({ ...this.holder, changeset });
   }
 
   /** Notes the elements that were made here as locked, so that they stay so when the high-water mark goes over them. */

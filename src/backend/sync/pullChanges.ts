@@ -57,7 +57,10 @@ export async function pullAndApplyChangesets(
     return files;
   });
   const own = changesets.findLast(({ briefcaseId }) => briefcaseId === briefcase.briefcaseId);
-  if (!own) return;
+  if (!own) {
+    if (toIndex === undefined) locks.forgetCreatedChangesets();
+    return;
+  }
   // A changeset that was made here only comes back when its push was interrupted: complete the push now. Another one comes
   // from a copy of the file, which may still need the locks.
   const isPush = createdIds.includes(own.id);

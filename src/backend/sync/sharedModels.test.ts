@@ -13,9 +13,11 @@ import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import type { LockState } from "#common/element/LockState.ts";
 import type { GeometricModelProps } from "#common/element/ModelProps.ts";
 import { FontType } from "#common/text/FontMap.ts";
+import { VarnixError } from "#common/VarnixError.ts";
 import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { readContent } from "#native/txn/testing/modelContent.ts";
@@ -54,18 +56,20 @@ const rename = (db: BriefcaseDb, id: Id64String, userLabel: string) =>
 const content = (db: BriefcaseDb) => readContent(db.nativeDb.connection);
 const push = (db: BriefcaseDb) => db.pushChanges({ description: "Work" });
 
-/** Pushes, but the news that the hub has taken the changes gets lost. */
-async function cutPushOff(db: BriefcaseDb): Promise<void> {
+/** Runs something while the hub does all that it is asked, but its answers to one operation get lost. */
+async function loseAnswers(operation: keyof HubAccess, work: () => Promise<void>): Promise<void> {
   const { hub } = shared;
-  hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
-    pushChangeset: async (arg: Parameters<HubAccess["pushChangeset"]>[0]) => {
-      await hub.pushChangeset(arg);
-      throw new Error("cut off");
-    },
-  });
-  await expect(push(db)).rejects.toThrow("cut off");
+  const cutOff = async (...args: unknown[]) => {
+    await Reflect.apply(hub[operation as keyof typeof hub], hub, args);
+    throw new Error("cut off");
+  };
+  hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, { [operation]: cutOff });
+  await work();
   hostState.hubAccess = hub;
 }
+
+/** Pushes, but the news that the hub has taken the changes gets lost. */
+const cutPushOff = (db: BriefcaseDb) => loseAnswers("pushChangeset", () => expect(push(db)).rejects.toThrow("cut off"));
 
 describe("two people with a briefcase each", () => {
   beforeEach(() => share());
@@ -184,6 +188,48 @@ describe("two people with a briefcase each", () => {
     await ann.pullChanges();
     await ben.pullChanges();
     await ben.locks.acquireLocks({ exclusive: wall });
+  });
+
+  test.each<[keyof HubAccess, () => Promise<void>]>([
+    ["pushChangeset", () => expect(push(ann)).rejects.toThrow("cut off")],
+    ["releaseAllLocks", () => expect(push(ann)).rejects.toThrow("cut off")],
+    ["abandonLocks", () => ann.txns.reverseTxns(1)],
+    ["abandonAllLocks", () => expect(ann.locks.abandonAllLocks()).rejects.toThrow("cut off")],
+  ])("never hold the same lock, whatever becomes of the answer to %s", async (operation, work) => {
+    const { rootSubjectId } = BriefcaseDb;
+    await ann.locks.acquireLocks({ shared: rootSubjectId });
+    const subject = withEditTxn(ann, (txn) => Subject.insert(txn, rootSubjectId, "New"));
+    if (operation !== "pushChangeset") {
+      await push(ann);
+      await ann.locks.acquireLocks({ exclusive: subject });
+      if (operation !== "abandonAllLocks") rename(ann, subject, "Ann's");
+    }
+    await loseAnswers(operation, work);
+    await ben.pullChanges();
+    await ben.locks.acquireLocks({ exclusive: subject });
+    await expect(ann.locks.acquireLocks({ exclusive: subject })).rejects.toThrow("Locked by Ben");
+    expect(() => rename(ann, subject, "Ann's too")).toThrow("exclusive lock required");
+  });
+
+  test("need no lock for what they have made when the hub hasn't got it", async () => {
+    const { rootSubjectId } = BriefcaseDb;
+    await ann.locks.acquireLocks({ shared: rootSubjectId });
+    const subject = withEditTxn(ann, (txn) => Subject.insert(txn, rootSubjectId, "New"));
+    const { hub } = shared;
+    const fail = (error: Error) => {
+      hostState.hubAccess = Object.assign(Object.create(hub) as HubAccess, {
+        pushChangeset: () => Promise.reject(error),
+      });
+      return expect(push(ann)).rejects.toThrow(error.message);
+    };
+    await fail(new VarnixError(VarnixStatus.ValidationFailed, "refused"));
+    expect(ann.locks.holdsExclusiveLock(subject)).toBe(true);
+    await fail(new Error("cut off"));
+    expect(ann.locks.holdsExclusiveLock(subject)).toBe(false);
+    await ann.locks.acquireLocks({ exclusive: subject });
+    await ann.pullChanges();
+    expect(ann.locks.holdsExclusiveLock(subject)).toBe(true);
+    await StashManager.stash({ db: ann, description: "New" });
   });
 
   test("undo in vain what the hub has taken, and nobody works on what is old", async () => {

@@ -58,6 +58,8 @@ export interface LockControl {
   duringPush<T>(push: () => Promise<T>): Promise<T>;
   /** A changeset was created. It contains all elements that exist now. */
   noteChangesetCreated(changesetId: string): void;
+  /** None of the changesets that were created is in the history. */
+  forgetCreatedChangesets(): void;
   /** A changeset of this briefcase is in the history. With `keepLocks`, there are other local changes that need them. */
   releaseForChangeset(changeset: { readonly id: string; readonly index: number }, keepLocks: boolean): Promise<void>;
   close(): void;
@@ -114,6 +116,7 @@ export class NoLocks implements LockControl {
   async reacquireLocks(): Promise<void> {}
   async refresh(): Promise<void> {}
   noteChangesetCreated(): void {}
+  forgetCreatedChangesets(): void {}
   async releaseForChangeset(): Promise<void> {}
   close(): void {}
 }
