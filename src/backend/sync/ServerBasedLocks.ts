@@ -14,6 +14,7 @@ import { hostState } from "#backend/state/hostState.ts";
 import { Turns } from "#backend/state/Turns.ts";
 import { visitInSteps } from "#backend/state/visitInSteps.ts";
 import type { HubAccess, LockingBriefcase, LockStates } from "#backend/sync/hub/HubAccess.ts";
+import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { Varnix } from "#common/element/Varnix.ts";
 import { ServerBasedLocksError } from "#common/errors/ServerBasedLocksError.ts";
@@ -67,6 +68,8 @@ export class ServerBasedLocks implements LockControl {
   private doubtfulLocalId: number;
   /** Requests run one after the other, so that the records here follow those of the hub. */
   private readonly requests = new Turns();
+  /** The locks that the hub has lost, as when an older copy of it is put back. */
+  private readonly lost = new Map<Id64String, LockState>();
   /** The locks that a change will put back if it fails. Nobody else has asked for them since. */
   private revocable = new Map<Id64String, LockState>();
 
@@ -289,7 +292,7 @@ export class ServerBasedLocks implements LockControl {
         .map(([id, held]) => [idFromInteger(id as bigint), Number(held)]),
     );
     try {
-      await this.hub.acquireLocks(this.holder, locks);
+      await this.hub.acquireLocks({ ...this.holder, heldLock: this.findHeldLock() }, locks);
     } catch (error) {
       const isHeld = [...locks].every(([id, state]) => state <= (returned.get(id) ?? None));
       if (!isHeld || !VarnixError.isError(error, VarnixHubStatus.NoAnswer)) throw error;
@@ -299,6 +302,14 @@ export class ServerBasedLocks implements LockControl {
         for (const id of locks.keys())
           this.write("delete lock from database", "DELETE FROM returns WHERE id=?", idToInteger(id));
       });
+  }
+
+  /** One of the last locks that it has got: an older copy of the hub may have the others. */
+  private findHeldLock(): Id64String | undefined {
+    const sql = `SELECT elementId FROM txn_locks JOIN locks ON id=elementId WHERE locks.origin=? AND NOT abandoned
+      AND id NOT IN (SELECT id FROM returns) ORDER BY txnId DESC LIMIT 1`;
+    const id = this.lockDb.readRow(sql, LockOrigin.Acquired)?.[0];
+    return typeof id === "bigint" ? idFromInteger(id) : undefined;
   }
 
   private noteLock(
@@ -650,6 +661,7 @@ export class ServerBasedLocks implements LockControl {
       let locks: LockStates;
       try {
         locks = await this.queryHub();
+        if (await this.regainLocks(locks)) locks = await this.queryHub();
       } catch (error) {
         Logger.logWarning(BackendLoggerCategory.VarnixDb, "The hub can't be asked for the locks of a briefcase", {
           error,
@@ -670,6 +682,31 @@ export class ServerBasedLocks implements LockControl {
       await hub.restoreBriefcase(holder);
       return hub.queryAllLocks(holder);
     }
+  }
+
+  /**
+   * Asks again for the locks of local changes that the hub has lost, before others change the same: for those that nobody else
+   * has by now. Returns whether it has got some.
+   */
+  private async regainLocks(locks: LockStates): Promise<boolean> {
+    const { lost, holder } = this;
+    for (const { id, state, origin } of this.queryStoredLocks())
+      if (origin === LockOrigin.Acquired && !locks.has(id)) lost.set(id, state);
+    if (!this.briefcase.nativeDb.txns.hasPendingTxns) lost.clear();
+    const free = new Map(lost);
+    while (free.size > 0)
+      try {
+        await this.hub.acquireLocks(holder, free);
+        for (const id of free.keys()) lost.delete(id);
+        return true;
+      } catch (error) {
+        // Others have gone on: the next pull tries again.
+        if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) break;
+        const others = ConflictingLocksError.isError(error) ? error.conflictingLocks : undefined;
+        if (!others?.length) throw error;
+        for (const { objectId } of others) free.delete(objectId);
+      }
+    return false;
   }
 
   private takeOver(locks: LockStates): void {

@@ -20,6 +20,7 @@ import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
@@ -210,8 +211,11 @@ test("the hub is right where its records of locks and those of a briefcase diffe
   // A process may end before it has noted what the hub did.
   await shared.hub.abandonAllLocks(ann);
   ann.close();
+  const ben = await shared.openBriefcase("Ben");
+  await ben.locks.acquireLocks({ exclusive: id });
   ann = await shared.openBriefcase("Ann");
   expect(ann.locks.holdsExclusiveLock(id)).toBe(false);
+  await ben.locks.abandonAllLocks();
   await push();
 });
 
@@ -275,6 +279,29 @@ test("downloads that were cut off or cancelled leave nothing behind", async () =
   await BriefcaseManager.deleteBriefcase(varnixId);
   // It would be refused if there were a briefcase.
   await hub.deleteVarnix({ varnixId });
+});
+
+test("people get the locks of their changes again when the hub has lost them, before others do", async () => {
+  await push();
+  const ben = await shared.openBriefcase("Ben");
+  const people = [ann, ben];
+  const walls = ["Wall 0.1", "Wall 0.2"].map((name) => findPart(ann, name));
+  const renameWall = async (person: number, wall: Id64String) => {
+    await people[person].locks.acquireLocks({ exclusive: wall });
+    withEditTxn(people[person], (txn) => txn.updateElement({ id: wall, userLabel: `Wall of ${person}` }));
+  };
+  copyHub();
+  for (const [person, wall] of walls.entries()) await renameWall(person, wall);
+  putHubBack();
+  const pullFirst = { errorNumber: VarnixHubStatus.PullIsRequired };
+  for (const [person, wall] of walls.toReversed().entries())
+    await expect(renameWall(person, wall)).rejects.toMatchObject(pullFirst);
+  for (const db of people) await db.pullChanges();
+  for (const [person, wall] of walls.toReversed().entries())
+    await expect(renameWall(person, wall)).rejects.toThrow("Locked by");
+  for (const db of [...people, ann]) await db.pushChanges({ description: "Walls" });
+  for (const db of people)
+    expect(walls.map((wall) => db.elements.getElementProps(wall).userLabel)).toEqual(["Wall of 0", "Wall of 1"]);
 });
 
 test("a briefcase that was put back from an older copy makes no change again that it had pushed", async () => {

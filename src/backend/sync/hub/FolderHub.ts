@@ -200,9 +200,11 @@ export class FolderHub implements HubAccess {
 
   // Locks
 
-  acquireLocks({ changeset, ...arg }: LockingBriefcase, locks: LockStates): Promise<void> {
+  acquireLocks({ changeset, heldLock, ...arg }: LockingBriefcase, locks: LockStates): Promise<void> {
     const { briefcaseId } = arg;
     return this.run(arg, (hub) => {
+      if (heldLock !== undefined && !hub.locks.isHeld(heldLock, briefcaseId))
+        throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to obtain lock");
       hub.locks.acquireLocks(locks, { briefcaseId, changesetIndex: hub.findPlace(changeset) });
     });
   }

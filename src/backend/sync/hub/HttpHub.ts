@@ -163,7 +163,8 @@ export class HttpHub implements HubAccess {
   // Locks
 
   acquireLocks(arg: LockingBriefcase, locks: LockStates): Promise<void> {
-    return this.call("acquireLocks", { ...getIds(arg), locks: [...locks] }, lockTimeoutMs);
+    const { heldLock } = arg;
+    return this.call("acquireLocks", { ...getIds(arg), heldLock, locks: [...locks] }, lockTimeoutMs);
   }
 
   abandonLocks(arg: BriefcaseArg, locks: LockStates): Promise<void> {

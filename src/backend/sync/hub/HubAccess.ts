@@ -16,6 +16,8 @@ export interface BriefcaseArg extends VarnixArg {
 /** A briefcase that asks for locks, with where in the model's history it stands. */
 export interface LockingBriefcase extends BriefcaseArg {
   readonly changeset: ChangesetIdWithIndex;
+  /** A lock that it counts on. If the hub has lost that, it may have lost others: a pull gets them back first. */
+  readonly heldLock?: Id64String;
 }
 
 /** Both ends are included; all from the first to the last unless given. */

@@ -239,6 +239,11 @@ export class HubLocks {
     return new Set(rows.map(([briefcaseId]) => Number(briefcaseId)));
   }
 
+  /** Whether a briefcase has a lock on an element, shared or exclusive. */
+  isHeld(id: Id64String, briefcaseId: number): boolean {
+    return this.readLock(id)?.briefcaseId === briefcaseId || this.querySharedLockHolders(id).has(briefcaseId);
+  }
+
   /** What a briefcase holds: exclusive locks first. */
   queryAllLocks(briefcaseId: number): LockRequest[] {
     const read = (sql: string, state: LockState) =>
