@@ -126,6 +126,24 @@ describe("two people with a briefcase each", () => {
     await expect(ben.locks.abandonAllLocks()).rejects.toThrow("while the briefcase contains local changes");
   });
 
+  test("bring schemas together that they have imported after the lock of these got lost", async () => {
+    const importRoads = async (db: BriefcaseDb, version: string, ...classes: string[]) => {
+      const file = join(shared.folder, "Roads.json");
+      const items = Object.fromEntries(classes.map((name) => [name, roads.items.Road]));
+      writeFileSync(file, JSON.stringify({ ...roads, version, items }));
+      await db.importSchemas([file]);
+    };
+    await importRoads(ben, "1.0.0", "Path");
+    await shared.hub.revokeLocks(ben);
+    await importRoads(ann, "1.0.0", "Lane");
+    await push(ann);
+    await expect(push(ben)).rejects.toThrow("Import a version that has all of both");
+    await importRoads(ben, "1.0.1", "Path", "Lane");
+    await push(ben);
+    await ann.pullChanges();
+    expect(content(ann)).toEqual(content(ben));
+  });
+
   test("undo offline once, and give the locks back later", async () => {
     const wall = findPart(ann, "Wall 0.1");
     await ann.locks.acquireLocks({ exclusive: wall });

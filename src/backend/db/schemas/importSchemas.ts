@@ -5,6 +5,7 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { EntoVersion } from "#schema/EntoVersion.ts";
@@ -58,9 +59,16 @@ export async function importSchemas(db: VarnixDb, fileNames: readonly string[]):
  * Where a pull imports local schemas again, others can import theirs at the same time. Only those who need the schemas to
  * stay as they are have to wait.
  */
-async function acquireLock({ locks }: VarnixDb): Promise<void> {
-  if (!hostState.configuration?.useSemanticRebase) await locks.acquireSchemaLock();
-  else await locks.reacquireLocks(new Map([[schemaLockId, LockState.Shared]]));
+async function acquireLock({ locks, nativeDb }: VarnixDb): Promise<void> {
+  try {
+    if (!hostState.configuration?.useSemanticRebase) await locks.acquireSchemaLock();
+    else await locks.reacquireLocks(new Map([[schemaLockId, LockState.Shared]]));
+  } catch (error) {
+    // The lock of earlier imports got lost, and others have imported schemas too. A pull may need these before it can bring
+    // both together.
+    const hasSchemas = nativeDb.txns.store.readAll(false).some(({ type }) => type === "Schema");
+    if (!hasSchemas || !VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) throw error;
+  }
 }
 
 /** A schema that the file has in the same version is left alone. Who has changed it would look for the fault elsewhere. */
