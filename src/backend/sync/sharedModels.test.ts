@@ -536,6 +536,20 @@ describe("two people with a briefcase each", () => {
     for (const edit of edits) expect(() => withEditTxn(ben, edit), String(edit)).toThrow(/lock required to/);
   });
 
+  test("go on with an older program while others have a newer one", async () => {
+    const wall = findPart(ben, "Wall 0.1");
+    const core = join(shared.folder, "FundoCore.json");
+    writeFileSync(core, JSON.stringify({ ...ann.tryGetSchemaProps("FundoCore"), version: "1.99.0" }));
+    await ann.importSchemas([core]);
+    await push(ann);
+    await ben.locks.acquireLocks({ exclusive: wall });
+    rename(ben, wall, "Ben's wall");
+    await expect(ben.pullChanges()).rejects.toMatchObject({ errorNumber: VarnixStatus.VersionTooNew });
+    ben.close();
+    ben = await shared.openBriefcase("Ben");
+    expect([label(ben, wall), ben.changeset.index]).toEqual(["Ben's wall", 0]);
+  });
+
   test("pull into a model that is open for reading", async () => {
     const { pathName } = ben;
     ben.close();

@@ -10,6 +10,7 @@ import { joinChangesets } from "#native/changeset/joinChangesets.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
 import type { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import { deleteLocalValue, queryLocalValue, saveLocalValue } from "#native/qvf/localValues.ts";
+import { checkProfile } from "#native/qvf/profile.ts";
 import { isSchemaSyncEnabled } from "#native/qvf/schemaSync.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -283,6 +284,8 @@ export class Changesets {
     const { database, store } = this.txns;
     const onConflict: ConflictRules["onConflict"] = (conflict) => database?.onChangesetConflict?.(conflict);
     const changes = makeChanges(this.file, replayed(content), { onConflict });
+    // A newer program may have made it. This one couldn't open the file again, with all that was never pushed.
+    if (content.changesType !== ChangesetType.Regular) checkProfile(this.connection);
     this.noteForeign(changes);
     if (!this.isRestoring && this.local.length > 0 && !this.createdIds.includes(content.id))
       this.noteForeignElements(changes);
