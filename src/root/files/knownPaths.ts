@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { readdir, rm, rmdir } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, isAbsolute, join } from "node:path";
@@ -26,9 +27,13 @@ export const knownPaths = {
   get lumaroProfilesDir(): string {
     return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "profiles");
   },
-  /** What the backends keep, for all profiles. */
+  /**
+   * What the backends keep, for all profiles. A new major version uses the folder of the one before: models have changes that
+   * are nowhere else, and two copies of a briefcase would contradict each other.
+   */
   get backendCacheDir(): string {
-    return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "backend");
+    const folder = join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "backend");
+    return existsSync(folder) ? folder : (findEarlierData("backend") ?? folder);
   },
   get tokenStorePath(): string {
     return join(initializeLumaroDataDirs().versionedLumaroBaseDataDir, "tokenStore");
@@ -53,6 +58,18 @@ export function initializeLumaroDataDirs(): { baseLumaroDataDir: string; version
     process.env.LUMARO_IN_E2E_TESTS_TEMP_DIR || join(getOsAppDataDir(), "Corvane", "Daxel Lumaro");
   const [major] = getLumaroVersion().split(".");
   return { baseLumaroDataDir, versionedLumaroBaseDataDir: join(baseLumaroDataDir, `v${major}`) };
+}
+
+/** Returns the path of a file or folder in the data of the latest earlier major version that has it. */
+export function findEarlierData(name: string): string | undefined {
+  // A product that runs from its sources has data of its own.
+  if (!isPackaged()) return undefined;
+  const { baseLumaroDataDir } = initializeLumaroDataDirs();
+  for (let major = Number.parseInt(getLumaroVersion(), 10) - 1; major >= 0; major--) {
+    const path = join(baseLumaroDataDir, `v${major}`, name);
+    if (existsSync(path)) return path;
+  }
+  return undefined;
 }
 
 export function getOsAppDataDir(): string {

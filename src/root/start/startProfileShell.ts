@@ -1,5 +1,6 @@
 import { accessSync, constants } from "node:fs";
 import { join } from "node:path";
+import { copyProfileState } from "#root/files/copyProfileState.ts";
 import { getSocketPath } from "#root/files/getSocketPath.ts";
 import { initializeLumaroDataDirs, knownPaths } from "#root/files/knownPaths.ts";
 import { makePrivateFolder } from "#root/files/makePrivateFolder.ts";
@@ -31,9 +32,11 @@ export async function startProfileShellAhead(args: readonly string[]): Promise<v
 }
 
 /** Models, tokens and the session's data all lie in them. */
-function preparePrivateFolders(folders: readonly string[]): void {
-  for (const folder of folders) {
+function preparePrivateFolders(profileFolder: string): void {
+  const { versionedLumaroBaseDataDir } = initializeLumaroDataDirs();
+  for (const folder of [versionedLumaroBaseDataDir, profileFolder]) {
     try {
+      if (folder === profileFolder) copyProfileState(folder);
       makePrivateFolder(folder);
       accessSync(folder, constants.W_OK);
     } catch (error) {
@@ -46,9 +49,15 @@ async function start(profileName: string): Promise<HostShell | undefined> {
   if (!hasDisplay()) throw new LocalizedStartupError("errors.noDisplay");
   // A profile has a folder of its own for the browser's session data.
   const folder = join(knownPaths.lumaroProfilesDir, profileName);
-  preparePrivateFolders([initializeLumaroDataDirs().versionedLumaroBaseDataDir, folder]);
   const instance = await SingleInstance.acquire(getSocketPath(`${profileName}-lock`), process.argv.slice(2));
   if (!instance) return undefined;
+  try {
+    preparePrivateFolders(folder);
+  } catch (error) {
+    // Another start must get to hear the reason, too.
+    await instance.release();
+    throw error;
+  }
   const shell = await HostShell.start(folder);
   shell.instance = instance;
   shell.app.start("Daxel Lumaro");

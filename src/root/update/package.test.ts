@@ -118,6 +118,20 @@ test("it is removed when it doesn't run, and leaves people's data", async () => 
   expect([existsSync(host.folder), existsSync(join(host.home, ".config", "Corvane"))]).toEqual([false, true]);
 });
 
+test("a new major version goes on with people's models and settings, without a second copy of any model", async () => {
+  host.install(packageFolder);
+  host.run();
+  page = await host.findPage();
+  await page.evaluate(`localStorage.setItem("chosen", "before")`);
+  feed.publish(packageFolder, "2.0.0");
+  expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
+  await restart("updateAndRestart");
+  expect([host.version, await page.evaluate(`localStorage.getItem("chosen")`)]).toEqual(["2.0.0", "before"]);
+  await openSample();
+  const models = readdirSync(host.home, { recursive: true, encoding: "utf8" }).filter((name) => name.endsWith(".qvf"));
+  expect(models).toEqual([expect.stringContaining(join("v1", "backend"))]);
+});
+
 function redirect(start: string): void {
   feed.intercept = ({ url }, response) => {
     if (!url?.startsWith(start)) return false;
