@@ -136,6 +136,8 @@ export interface FrontendToRootMethods {
 
   /** The page shows its screens and the backend responds: this version of the host works. */
   notifyStarted(): Promise<void>;
+  /** The page can't show its screens: if this version is new, the next start takes it back. */
+  notifyStartFailed(): Promise<void>;
   /**
    * Gets what is newer. Returns what has become of the host's own update; `undefined` when it is up to date. With
    * `updateToBlacklisted` it may be a version that the user went back from. Fails when the host can't be updated.

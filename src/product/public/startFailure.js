@@ -37,4 +37,6 @@ function showFailure(reason) {
   details.textContent = String(reason);
   message.append(messages.get(shown) ?? "", document.createElement("br"), details);
   title.after(message);
+  // The host may go back to the version before. Without it, as in tests, there is nobody to tell.
+  /** @type {any} */ (window)._rootProcess?.invoke("notifyStartFailed");
 }

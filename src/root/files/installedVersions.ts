@@ -63,6 +63,13 @@ export function postponeTrialWhenClosedAtOnce(): void {
   if (process.uptime() < impatientSeconds) postponeTrial();
 }
 
+/** The running version doesn't work: the next start takes it back, however soon that is. */
+export function failTrial(): void {
+  const trial = isPackaged() ? readTrial() : undefined;
+  // The launcher finds no process of this number, and takes the one that tried the version for dead.
+  if (trial?.processId === process.pid) FileHandlerIO.writeFileSync(getFolder("trial"), `${trial.previous} 0\n`);
+}
+
 /** The version that the launcher has taken back since the last call. */
 export function takeFailedVersion(): string | undefined {
   const path = getFolder("failed");

@@ -12,6 +12,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { readAppConfig, resolvePaths } from "#root/apps/appPaths.ts";
 import { isDevToolsEnabled } from "#root/developer/DeveloperSupport.ts";
 import { isPackaged } from "#root/files/getLumaroVersion.ts";
+import { failTrial } from "#root/files/installedVersions.ts";
 import { isVarnixEntry, VarnixCache } from "#root/files/VarnixCache.ts";
 import { type AppResources, expectSignIn, hostServices, type UpdateService } from "#root/HostServices.ts";
 import { HostShell } from "#root/HostShell.ts";
@@ -309,6 +310,10 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
 
   async notifyStarted(): Promise<void> {
     await hostServices.updates?.notifyStarted();
+  }
+
+  async notifyStartFailed(): Promise<void> {
+    failTrial();
   }
 
   async checkForUpdates(
