@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
 import { createReadStream, createWriteStream } from "node:fs";
-import { mkdir, readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { mkdir, readdir, readFile, rename, rm, stat, statfs } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
@@ -14,6 +14,8 @@ import { type LatestVersion, request } from "./updateFeed.ts";
 
 /** How long one profile waits for another that downloads the same. */
 const patienceMs = 30 * 60_000;
+/** How much must be free for each byte of an archive: it is there beside its contents for a while, and people go on working. */
+const freeBytesPerByte = 8;
 
 /**
  * Downloads a version and puts it beside the others. It has its place only once it is whole: a process that is killed before
@@ -36,17 +38,34 @@ export async function installVersion(
     for (const name of await readdir(staging))
       if (name !== archiveName) await rm(join(staging, name), { recursive: true, force: true });
     const archive = join(staging, archiveName);
+    await expectFreeSpace(staging, latest);
     await download(`${feedUrl}/${latest.file}`, archive, latest, onProgress);
-    const unpacked = join(staging, latest.version);
-    await mkdir(unpacked);
-    await promisify(execFile)("tar", ["-xzf", archive, "-C", unpacked, "--strip-components=1", "--no-same-owner"]);
-    const { version } = JSON.parse(await readFile(join(unpacked, "package.json"), "utf8"));
-    if (version !== latest.version)
-      throw new Error(`The archive of version ${latest.version} holds version ${version}`);
-    await rename(unpacked, folder);
-    await rm(staging, { recursive: true, force: true });
-    Logger.logInfo(LogCategory.Root, `Version ${version} is in place`);
+    try {
+      const unpacked = join(staging, latest.version);
+      await unpack(archive, unpacked, latest.version);
+      await rename(unpacked, folder);
+    } finally {
+      await rm(staging, { recursive: true, force: true });
+    }
+    Logger.logInfo(LogCategory.Root, `Version ${latest.version} is in place`);
   });
+}
+
+/** Fails when people would have no room for their work. Then a part of an archive doesn't stay in the folder either. */
+async function expectFreeSpace(folder: string, { version, size }: LatestVersion): Promise<void> {
+  const { bavail, bsize } = await statfs(folder);
+  const [free, needed] = [bavail * bsize, size * freeBytesPerByte].map((bytes) => Math.ceil(bytes / 1e6));
+  if (free >= needed) return;
+  await rm(folder, { recursive: true, force: true });
+  throw new Error(`Version ${version} needs ${needed} MB on the disk, and ${free} MB are free`);
+}
+
+async function unpack(archive: string, folder: string, expectedVersion: string): Promise<void> {
+  await mkdir(folder);
+  await promisify(execFile)("tar", ["-xzf", archive, "-C", folder, "--strip-components=1", "--no-same-owner"]);
+  const { version } = JSON.parse(await readFile(join(folder, "package.json"), "utf8"));
+  if (version !== expectedVersion)
+    throw new Error(`The archive of version ${expectedVersion} holds version ${version}`);
 }
 
 /** Goes on with what an earlier run has left. A file with other bytes than it should have doesn't stay. */

@@ -49,6 +49,7 @@ test.each([
   ["an archive that does", () => redirect("/lumaro"), /leads elsewhere/],
   ["an archive with other bytes", () => writeFileSync(join(feed.folder, latest.file), "other"), /signed checksum/],
   ["a larger one", () => writeFileSync(join(feed.folder, latest.file), "larger"), /larger than it should be/],
+  ["one that the disk has no room for", () => feed.offer({ ...latest, size: 1e15 }), /needs .* MB on the disk/],
   ["an archive of another version", () => feed.publish(packageFolder, "1.1.0", renumber), /holds version 1.0.5/],
 ])("it refuses %s, and says why", async (_, spoil, reason) => {
   writeFileSync(join(feed.folder, latest.file), "right");
@@ -57,6 +58,7 @@ test.each([
   await expect(page.callRoot("checkForUpdates")).rejects.toThrow(reason);
   feed.intercept = () => false;
   expect(readdirSync(join(host.folder, "versions")).filter((name) => !name.startsWith("."))).toEqual(["1.0.0"]);
+  expect(existsSync(join(host.folder, "versions", ".staging", latest.version))).toBe(false);
 });
 
 test("it takes no older version, and updates itself to a newer one", async () => {
