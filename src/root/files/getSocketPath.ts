@@ -1,33 +1,30 @@
 import { createHash } from "node:crypto";
 import { lstatSync, mkdirSync } from "node:fs";
-import { tmpdir, userInfo } from "node:os";
-import { isAbsolute, join } from "node:path";
+import { userInfo } from "node:os";
+import { join } from "node:path";
+import { isPackaged } from "./getLumaroVersion.ts";
 import { initializeLumaroDataDirs } from "./knownPaths.ts";
 
 /**
- * Where the local socket of this name lies. The name is the user's own, and that of the data folder in use:
- * hosts that share no data don't meet.
+ * Where the local socket of this name lies. The name is the user's own, and that of the data in use: hosts that share none
+ * don't meet. It is the same in all sessions of the user, whatever their environment.
  */
 export function getSocketPath(name: string): string {
-  const { baseLumaroDataDir } = initializeLumaroDataDirs();
+  const { baseLumaroDataDir, versionedLumaroBaseDataDir } = initializeLumaroDataDirs();
+  // The versions of an installed product share models.
+  const folder = isPackaged() ? baseLumaroDataDir : versionedLumaroBaseDataDir;
   // Hashed, because a socket's path may have some 100 characters only, and a name any.
-  const key = createHash("sha256").update(`${baseLumaroDataDir}\0${name}`).digest("hex").slice(0, 32);
+  const key = createHash("sha256").update(`${folder}\0${name}`).digest("hex").slice(0, 32);
   if (process.platform === "win32") return `\\\\.\\pipe\\lumaro-${key}`;
-  const file = `lumaro-${key}.sock`;
-  const path = join(getSocketFolder(tmpdir()), file);
-  return Buffer.byteLength(path) > longestPath ? join(getSocketFolder("/tmp"), file) : path;
+  return join(getSocketFolder(), `lumaro-${key}.sock`);
 }
 
-/** In bytes. Systems refuse longer ones, or cut them. */
-const longestPath = process.platform === "linux" ? 107 : 103;
-
-/** A folder that only this user can put a socket into, in `parent` if the session has none. */
-function getSocketFolder(parent: string): string {
-  const runtimeFolder = process.env.XDG_RUNTIME_DIR;
-  if (process.platform === "linux" && runtimeFolder && isAbsolute(runtimeFolder) && isPrivate(runtimeFolder)) {
-    return runtimeFolder;
-  }
-  const folder = join(parent, `lumaro-${userInfo().uid}`);
+/** A folder that only this user can put a socket into. */
+function getSocketFolder(): string {
+  const { uid } = userInfo();
+  const runtimeFolder = `/run/user/${uid}`;
+  if (isPrivate(runtimeFolder)) return runtimeFolder;
+  const folder = `/tmp/lumaro-${uid}`;
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   if (!isPrivate(folder)) throw new Error(`Folder ${folder} must belong to you and be closed to others (mode 700)`);
   return folder;

@@ -42,11 +42,11 @@ test.each([
 });
 
 describe("getSocketPath", () => {
-  test("fits into a socket address although the folder for temporary files has a long path", async () => {
-    await using folder = await mkdtempDisposable(join(tmpdir(), "long".repeat(20)));
-    vi.stubEnv("XDG_RUNTIME_DIR", undefined);
-    vi.stubEnv("TMPDIR", folder.path);
-    expect(Buffer.byteLength(getSocketPath("name"))).toBeLessThan(104);
+  test("is the same in a session with other folders for temporary files", async () => {
+    await using folder = await mkdtempDisposable(join(tmpdir(), "session-"));
+    const path = getSocketPath("name");
+    for (const name of ["XDG_RUNTIME_DIR", "TMPDIR"]) vi.stubEnv(name, folder.path);
+    expect(getSocketPath("name")).toBe(path);
   });
 
   test("fits into a socket address whatever the profile's name, and differs by name and data folder", () => {

@@ -1,10 +1,11 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import { createHash } from "node:crypto";
+import { once } from "node:events";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { BrowserPage } from "#testing/BrowserPage.ts";
+import { BrowserPage } from "#testing/BrowserPage.ts";
 import { PackagedHost } from "#testing/PackagedHost.ts";
 import { replaceFile, UpdateServer } from "#testing/UpdateServer.ts";
 
@@ -41,6 +42,14 @@ test("it opens the sample, with the texts of its panels", async () => {
   host.run();
   page = await host.findPage();
   await openSample();
+});
+
+test("a host that runs from its sources has a window of its own beside it", async () => {
+  const started = spawn(process.execPath, ["scripts/start.js"], { env: host.env });
+  const ended = once(started, "close");
+  const data = join(host.home, ".config", "Corvane", "Daxel Lumaro", "v99");
+  await (await BrowserPage.find(join(data, "profiles", "default"))).closeWindow();
+  await ended;
 });
 
 test.each([
