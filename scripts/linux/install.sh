@@ -36,12 +36,18 @@ ln -sfn "versions/$version" "$home/next.$$"
 mv -T "$home/next.$$" "$home/current"
 
 ln -sfn "$home/lumaro" "$commands/lumaro"
+# Where no desktop is known, links are opened by scripts that can't read quotes.
+start="$commands/lumaro"
+case $start in
+  *[!A-Za-z0-9/._-]*) start="\"$home/lumaro\"" ;;
+esac
 cat >"$share/applications/lumaro.desktop" <<ENTRY
 [Desktop Entry]
 Type=Application
 Name=Daxel Lumaro
 Comment=Look into digital twins of infrastructure
-Exec="$home/lumaro" %u
+TryExec=$home/lumaro
+Exec=$start %u
 Icon=$home/current/src/root/windows/lumaro.png
 StartupWMClass=lumaro
 Categories=Engineering;Graphics;

@@ -38,6 +38,11 @@ afterAll(() => {
   rmSync(packages, { recursive: true, force: true });
 });
 
+test("links to it have a command without quotes, which some desktops can't read", () => {
+  const entry = join(host.home, ".local", "share", "applications", "lumaro.desktop");
+  expect(readFileSync(entry, "utf8")).toMatch(/^Exec=[^" ]+ %u$/m);
+});
+
 test("it opens the sample, with the texts of its panels", async () => {
   host.run();
   page = await host.findPage();
