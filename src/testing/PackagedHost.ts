@@ -11,6 +11,8 @@ export class PackagedHost {
   readonly home = mkdtempSync(join(tmpdir(), "lumaro-home-"));
   /** What its processes have written to the terminal. */
   output = "";
+  /** What its environment has besides the usual. */
+  readonly variables: NodeJS.ProcessEnv = {};
   private readonly processes = new Set<ChildProcess>();
 
   constructor() {
@@ -31,6 +33,7 @@ export class PackagedHost {
       CHROMIUM: join(this.home, "browser"),
       DISPLAY: ":0",
       LANG: "C.UTF-8",
+      ...this.variables,
     };
   }
 

@@ -7,7 +7,7 @@ import {
 import { getServiceUrls } from "#root/network/diagnostics/getServiceUrls.ts";
 import { runNetworkDiagnostics } from "#root/network/diagnostics/runNetworkDiagnostics.ts";
 import { internetTestUrls } from "#root/network/isInternetConnected.ts";
-import { getPolyfillPromise, polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
+import { getPolyfillPromise } from "#root/network/PolyfillNetworking.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
 import { readServiceAddresses } from "#root/settings/serviceAddresses.ts";
 import { Session } from "#shell/Session.ts";
@@ -17,7 +17,6 @@ import { logCLIException, logCLIMessage } from "./cliOutput.ts";
 export async function runNetworkDiagnosticsCommand(): Promise<void> {
   try {
     const session = new Session();
-    polyfillNetworkingModules("root", {}, { resolveProxyWithRequest: (url) => session.resolveProxy(url) });
     await getPolyfillPromise();
     const translate = RootLocalization.translate;
     const hosts = internetTestUrls.map((url) => new URL(url).hostname);

@@ -16,7 +16,9 @@ import { DeveloperSupport } from "#root/developer/DeveloperSupport.ts";
 import { postponeTrial } from "#root/files/installedVersions.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
+import { polyfillNetworkingModules } from "#root/network/PolyfillNetworking.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
+import { Session } from "#shell/Session.ts";
 import { type LaunchArgs, tryInitializeRootProcess } from "./initializeRootProcess.ts";
 import { openMarketplace } from "./openMarketplace.ts";
 
@@ -112,7 +114,10 @@ function createProgram(setStatus: (status: ExitStatus) => void): Command {
   addMacUserPath(program);
 
   addCommonOptions(program);
-  return program.hook("preAction", (_program, command) => startLogging(command));
+  return program.hook("preAction", (_program, command) => {
+    startLogging(command);
+    if (command.parent) followProxies();
+  });
 }
 
 /** Each command's help lists them. */
@@ -149,6 +154,12 @@ function startLogging(command: Command): void {
   RootLogger.initialize(command.parent ? "command" : command.opts<StartOptions>().profile, {
     echo: verbosity !== undefined,
   });
+}
+
+/** Commands have no browser that knows the proxies. */
+function followProxies(): void {
+  const session = new Session();
+  polyfillNetworkingModules("root", {}, { resolveProxyWithRequest: (url) => session.resolveProxy(url) });
 }
 
 /** The name is also that of a folder. */

@@ -85,6 +85,17 @@ test("it takes no older version, and updates itself to a newer one", async () =>
   expect([host.version, await getNotice()]).toEqual(["1.1.0", "Lumaro is now version 1.1.0"]);
 });
 
+test("the command for updates follows proxies", async () => {
+  const config = join(host.folder, "resources", "app-update.yml");
+  const text = readFileSync(config, "utf8");
+  writeFileSync(config, text.replace(feed.url, "http://updates.example"));
+  host.variables.http_proxy = feed.url;
+  const noUpdate = 1;
+  expect(await host.run("update").exited).toBe(noUpdate);
+  delete host.variables.http_proxy;
+  writeFileSync(config, text);
+});
+
 test("a version that doesn't start is taken back, but not because of a mistyped option", async () => {
   feed.publish(packageFolder, "1.2.0", (folder) => {
     const main = join(folder, "dist", "host", "root", "packaged.js");
