@@ -66,9 +66,7 @@ test("people sign in, open the sample of their project, send a change, and other
   await ben.page.evaluate(`_exposedForE2eTest.IpcApp.makeIpcProxy("daxel-lumaro/backend")
     .copySampleToDaxel("${daxelId}", "Second building")`);
   await ben.page.reload();
-  // The page opens the model again.
-  await waitForText(ben, "Envelope");
-  await click(ben, "Sample Project");
+  // The page doesn't open the model that he has left.
   await waitForText(ben, "Second building");
   await vi.waitUntil(() => ben.page.evaluate("document.querySelectorAll('.model-tile img').length === 2"));
 

@@ -17,6 +17,7 @@ import { getCloudClients } from "#product/account/cloudClients.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { closeConnection } from "#product/models/closeConnection.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
+import { isAtHome } from "#product/state/isAtHome.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
@@ -162,7 +163,7 @@ export async function openCopyToDaxel(sampleName: string): Promise<void> {
 async function endRun({ projectId }: ProjectRun): Promise<void> {
   await getCloudClients()?.projectMarks.addRecent(projectId);
   const daxel = await getProvisioningServices().projects.getDaxel(projectId);
-  if (!UiFramework.getVarnixConnection()) await DaxelService.setDaxel(toDaxel(daxel));
+  if (isAtHome()) await DaxelService.setDaxel(toDaxel(daxel));
   await refreshProjects();
   const { items, query } = daxelList.state;
   // Among many, or among favourites, it would be out of sight.

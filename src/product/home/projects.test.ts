@@ -46,6 +46,10 @@ const title = "document.querySelector('#project')?.textContent";
 test("a project is made while its dialog is closed, gets a place and a model, and somebody else sees it", async () => {
   const ann = await start("ann");
   await signInAsLocalUser(ann);
+  // She has looked into a model before, and is home again.
+  await click(ann, "Sample Building");
+  await waitUntil(ann, "document.body.innerText.includes('Envelope')");
+  await click(ann, "Sample Project");
   await click(ann, "New project");
   await type(ann, "[name=name]", "Sample Project");
   await type(ann, "[name=number]", "Q-1");

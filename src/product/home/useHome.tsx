@@ -4,12 +4,12 @@ import { getCloudClients } from "#product/account/cloudClients.ts";
 import type { HomeParts } from "#product/MainScreen.tsx";
 import type { ModelView } from "#product/model/useModel.ts";
 import { isShared } from "#product/models/openBriefcase.ts";
+import { isAtHome } from "#product/state/isAtHome.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { HelpMenu } from "#product/support/HelpMenu.tsx";
 import { UpdateReady } from "#product/updates/UpdateReady.tsx";
 import { noteHomecoming } from "#product/viewer/showWorkspace.ts";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
-import { StageUsage } from "#ui/stage/items/UiItemsProvider.ts";
 import { AccountMenu } from "./AccountMenu.tsx";
 import { HomeSidebar } from "./HomeSidebar.tsx";
 import { registerHomeScreens } from "./homeScreens.tsx";
@@ -23,7 +23,7 @@ import { useIsWelcome } from "./useIsWelcome.ts";
 /** Offers home, and leads there when no model is open. */
 export function useHome({ contents, isOpening }: ModelView): HomeParts {
   const active = useActiveFrontstageDef();
-  const isShown = active !== undefined && active.usage !== StageUsage.General;
+  const isShown = isAtHome(active);
   const daxel = useAppState((state) => state.daxel);
   // Other screens lead back there.
   const isWelcome = useIsWelcome() && active?.id === daxelSelectionFrontstageId;

@@ -7,7 +7,7 @@ export interface OpenModelRecord {
   readonly fileName: string;
 }
 
-// It ends with the window: the next start begins at home.
+// It is kept with the window: the next start begins at home, unless it goes on where this one was.
 const key = "lumaro:openModel";
 
 export function rememberOpenModel(record: OpenModelRecord): void {
@@ -15,12 +15,18 @@ export function rememberOpenModel(record: OpenModelRecord): void {
 }
 
 export function forgetOpenModel(): void {
-  sessionStorage.removeItem(key);
+  for (const storage of [sessionStorage, localStorage]) storage.removeItem(key);
+}
+
+/** Has the next window of this profile open the model, too. */
+export function handOverOpenModel(): void {
+  const record = sessionStorage.getItem(key);
+  if (record) localStorage.setItem(key, record);
 }
 
 export function readOpenModelRecord(): OpenModelRecord | undefined {
   try {
-    const record: unknown = JSON.parse(sessionStorage.getItem(key) ?? "null");
+    const record: unknown = JSON.parse(sessionStorage.getItem(key) ?? localStorage.getItem(key) ?? "null");
     if (!isRecord(record)) return undefined;
     const { name, fileName } = record;
     return typeof name === "string" && typeof fileName === "string" ? { name, fileName } : undefined;

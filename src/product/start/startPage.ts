@@ -5,8 +5,10 @@ import { offerReloadWhenOutdated } from "#product/errors/offerReload.tsx";
 import { followWantedDaxel, openWantedDaxel } from "#product/home/openWantedDaxel.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { leaveModelOfOthers } from "#product/models/leaveModelOfOthers.ts";
+import { forgetOpenModel } from "#product/models/openModelRecord.ts";
 import { reopenModel } from "#product/models/reopenModel.ts";
 import { followSharedUnits } from "#product/settings/sharedUnits.ts";
+import { isAtHome } from "#product/state/isAtHome.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 
 /** Begins to follow who is signed in and whether there is a network, and goes on where the page was before it was loaded anew. */
@@ -22,4 +24,8 @@ export function startPage(): void {
   followSharedUnits();
   followWantedDaxel();
   reopenModel();
+  // People who have left a model don't want it back when the page is loaded anew.
+  addEventListener("pagehide", () => {
+    if (isAtHome()) forgetOpenModel();
+  });
 }

@@ -2,7 +2,9 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { handOverOpenModel } from "#product/models/openModelRecord.ts";
 import { checkEventReady } from "#product/state/applicationEvents.ts";
+import { isAtHome } from "#product/state/isAtHome.ts";
 
 const { callRoot } = LumaroIpcApp;
 
@@ -14,6 +16,7 @@ export async function restartForUpdate(updateType: "lumaro" | "app"): Promise<vo
     if (await checkEventReady("close")) {
       const message = "Closing Lumaro to update itself. Lumaro will restart after the update.";
       Logger.logTrace(LogCategory.Frontend, message);
+      if (!isAtHome()) handOverOpenModel();
       await callRoot.updateAndRestart();
       return;
     }

@@ -81,8 +81,12 @@ test("it takes no older version, and updates itself to a newer one", async () =>
   expect(await host.run("update").exited).toBe(1);
   feed.publish(packageFolder, "1.1.0");
   expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
-  await restart("updateAndRestart");
+  for (const name of ["Update ready", "Restart now"]) await click(name);
+  await page.waitUntilClosed();
+  page = await host.findPage();
   expect([host.version, await getNotice()]).toEqual(["1.1.0", "Lumaro is now version 1.1.0"]);
+  // People come back to where they were.
+  await waitForModel();
 });
 
 test("the command for updates follows proxies", async () => {
@@ -189,16 +193,24 @@ function renumber(folder: string): void {
 
 /** Goes the way that people go, since tests get no other one into the product. */
 async function openSample(): Promise<void> {
-  for (const name of ["Samples", "Sample building"])
-    await vi.waitUntil(() =>
-      page.evaluate(`(() => {
-        const button = [...document.querySelectorAll("button")].find(({ innerText }) => innerText.includes("${name}"));
-        button?.click();
-        return button !== undefined;
-      })()`),
-    );
+  for (const name of ["Samples", "Sample building"]) await click(name);
+  await waitForModel();
+}
+
+async function waitForModel(): Promise<void> {
   // The one is in the model, the other one in the texts of a panel.
   await vi.waitUntil(() => page.evaluate(`/Services[^]*Properties/.test(document.body.innerText)`));
+}
+
+/** Clicks the first button with this text, as soon as there is one. */
+async function click(name: string): Promise<void> {
+  await vi.waitUntil(() =>
+    page.evaluate(`(() => {
+      const button = [...document.querySelectorAll("button")].find(({ innerText }) => innerText.includes("${name}"));
+      button?.click();
+      return button !== undefined;
+    })()`),
+  );
 }
 
 /** Restarts the host, and goes on with its next window. */
