@@ -1,5 +1,5 @@
 import axe from "axe-core";
-import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
@@ -56,6 +56,7 @@ const createVarnix = (index: number): VarnixRecord => ({
 
 let varnixCount = 0;
 let areModelsFailing = false;
+let areRightsFailing = false;
 /** Whether somebody else has deleted the chosen project. */
 let isGone = false;
 const realFetch = globalThis.fetch.bind(globalThis);
@@ -70,6 +71,8 @@ function answer(url: URL): Response {
         .slice(isGone ? 1 : 0)
         .filter(({ displayName }) => displayName.includes(url.searchParams.get("$search") ?? "")),
     });
+  if (url.pathname.endsWith("/authorizationinformation"))
+    return areRightsFailing ? new Response("{}", { status: 503 }) : Response.json({ isAuthorized: true });
   const isOfGone = isGone && url.searchParams.get("daxelId") === daxelId;
   if (url.pathname !== "/varnixs/" || isOfGone) return new Response("{}", { status: 404 });
   if (areModelsFailing)
@@ -164,6 +167,21 @@ test("models that don't load say why, and come after another try", async () => {
   areModelsFailing = false;
   await screen.getByRole("button", { name: "Try again" }).click();
   await expect.element(screen.getByText("Model 2")).toBeVisible();
+});
+
+test("people learn what they may do soon after the services have failed", async () => {
+  const { DaxelService } = await import("#product/models/DaxelService.ts");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const clock = setInterval(() => vi.advanceTimersByTime(1000), 10);
+  onTestFinished(() => {
+    clearInterval(clock);
+    vi.useRealTimers();
+  });
+  areRightsFailing = true;
+  await DaxelService.initialize();
+  expect(useAppState.getState().canCreateDaxel).toBe(false);
+  areRightsFailing = false;
+  await vi.waitUntil(() => useAppState.getState().canCreateDaxel);
 });
 
 test("a project that somebody else has deleted gives way to another one, and people learn why", async () => {

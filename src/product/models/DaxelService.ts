@@ -1,9 +1,11 @@
 import type { Daxel } from "#clients/projects/DaxelRecord.ts";
+import { CorvaneRequestError, NoAccessTokenError } from "#clients/request/CorvaneRequestError.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
+import { runWhenOnline } from "#product/account/runWhenOnline.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 import { type AppState, appStateSelectors, useAppState } from "#product/state/useAppState.ts";
@@ -17,6 +19,9 @@ const { ipcCall } = LumaroIpcApp;
 const category = LogCategory.Frontend;
 /** The right to change a project. */
 const daxelsModify = "daxels_modify";
+/** How long until services that have failed are asked again. */
+const retryMs = 15_000;
+let retry: ReturnType<typeof setTimeout> | undefined;
 
 type Permissions = Pick<AppState, "organization" | "canModifyDaxel" | "daxelPermissions" | "orgPermissions">;
 const noPermissions: Permissions = {
@@ -95,6 +100,7 @@ export const DaxelService = {
       trackInternalAnalyticsEvent({ event_name: "Project opened", daxel_id: daxelId });
     } catch (error) {
       report(error, "tryFetchingDaxel: failed to fetch Daxel");
+      initializeLater(error);
     }
   },
 
@@ -118,6 +124,7 @@ export const DaxelService = {
           permissions = { ...permissions, orgPermissions: await api.fetchDaxelPermissions(organization.daxelId) };
       } catch (error) {
         report(error, "Failed to fetch Daxel permissions");
+        initializeLater(error);
       }
     if (DaxelService.daxel?.daxelId === daxelId) useAppState.setState(permissions);
   },
@@ -157,6 +164,7 @@ export const DaxelService = {
         canCreateDaxel = (await api.fetchDaxelCreationPermission()).isAuthorized;
       } catch (error) {
         report(error, "Failed to fetch account-level Daxel permissions");
+        initializeLater(error);
       }
     else Logger.logInfo(category, "fetchAccountDaxelPermissions: offline, skipping");
     useAppState.getState().setCanCreateDaxel(canCreateDaxel);
@@ -167,6 +175,16 @@ export const DaxelService = {
     return DaxelService.setDaxel(undefined);
   },
 };
+
+/** Has the services asked again unless they have refused: what people may do says nothing while it can't be learned. */
+function initializeLater(error: unknown): void {
+  const isRefused = error instanceof CorvaneRequestError && Number(error.status) < 500;
+  if (retry || isRefused || error instanceof NoAccessTokenError) return;
+  retry = setTimeout(() => {
+    retry = undefined;
+    void runWhenOnline(DaxelService.initialize);
+  }, retryMs);
+}
 
 function report(error: unknown, context: string): void {
   if (getCloudClients()?.api.maybeLogAndSuppressCorvaneApiError(error, context)) return;
