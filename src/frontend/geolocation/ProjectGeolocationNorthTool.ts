@@ -38,10 +38,6 @@ export class ProjectGeolocationNorthTool extends PrimitiveTool {
     if (decoration) decoration.suspendGeolocationDecorations = false;
   }
 
-  override async onRestartTool(): Promise<void> {
-    if (!(await new ProjectGeolocationNorthTool().run())) await this.exitTool();
-  }
-
   override async exitTool(): Promise<void> {
     if (!(await ToolServices.tools.run("ProjectLocation"))) await super.exitTool();
   }

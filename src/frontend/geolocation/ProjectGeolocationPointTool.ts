@@ -80,10 +80,6 @@ export class ProjectGeolocationPointTool extends PrimitiveTool {
     if (decoration) decoration.suspendGeolocationDecorations = false;
   }
 
-  override async onRestartTool(): Promise<void> {
-    if (!(await new ProjectGeolocationPointTool().run())) await this.exitTool();
-  }
-
   override async exitTool(): Promise<void> {
     if (!(await ToolServices.tools.run("ProjectLocation"))) await super.exitTool();
   }

@@ -52,10 +52,6 @@ export class MeasureAreaByPointsTool extends PrimitiveTool {
     this.showPrompt();
   }
 
-  override async onRestartTool(): Promise<void> {
-    if (!(await new MeasureAreaByPointsTool().run())) await this.exitTool();
-  }
-
   override async onCleanup(): Promise<void> {
     this.beginAnew();
   }

@@ -53,10 +53,6 @@ export class MeasureDistanceTool extends PrimitiveTool {
     this.showPrompt();
   }
 
-  override async onRestartTool(): Promise<void> {
-    if (!(await new MeasureDistanceTool().run())) await this.exitTool();
-  }
-
   override async onCleanup(): Promise<void> {
     this.keepSegments();
   }

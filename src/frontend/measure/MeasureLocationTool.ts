@@ -33,10 +33,6 @@ export class MeasureLocationTool extends PrimitiveTool {
     this.showPrompt();
   }
 
-  override async onRestartTool(): Promise<void> {
-    if (!(await new MeasureLocationTool().run())) await this.exitTool();
-  }
-
   override async onCleanup(): Promise<void> {
     keptMeasurements.add(this.locations.splice(0));
   }

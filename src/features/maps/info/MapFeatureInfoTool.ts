@@ -52,10 +52,6 @@ export class MapFeatureInfoTool extends PrimitiveTool {
     this.showPrompt();
   }
 
-  override async onRestartTool(): Promise<void> {
-    if (!(await new MapFeatureInfoTool().run())) await this.exitTool();
-  }
-
   override async onCleanup(): Promise<void> {
     this.lastClick++;
     this.decorator.clear();

@@ -83,7 +83,9 @@ export abstract class PrimitiveTool extends InteractiveTool {
   }
 
   /** Begins the tool anew after an undo, or when what it worked on has changed. */
-  abstract onRestartTool(): Promise<void>;
+  async onRestartTool(): Promise<void> {
+    if (!(await ToolServices.tools.create(this.toolId)?.run())) await this.exitTool();
+  }
 
   override async onReinitialize(): Promise<void> {
     await this.onRestartTool();
