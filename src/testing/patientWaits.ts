@@ -11,4 +11,25 @@ const extend = (options: Options) => {
   return { ...given, timeout: Math.max(given?.timeout ?? 0, patienceMs) };
 };
 vi.waitFor = (callback, options) => waitFor(callback, extend(options));
-vi.waitUntil = (callback, options) => waitUntil(callback, extend(options));
+// Its own error doesn't say what was waited for, and shows this file instead of the test.
+vi.waitUntil = async (callback, options) => {
+  let last: unknown;
+  let failure: unknown;
+  const ask = async () => {
+    try {
+      last = await callback();
+    } catch (error) {
+      failure = error;
+      throw error;
+    }
+    return last;
+  };
+  try {
+    return (await waitUntil(ask, extend(options))) as never;
+  } catch (error) {
+    if (failure) throw failure;
+    const late = new Error(`This stayed ${last}: ${callback}`, { cause: error });
+    Error.captureStackTrace(late, vi.waitUntil);
+    throw late;
+  }
+};
