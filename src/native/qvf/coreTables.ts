@@ -15,13 +15,16 @@ export function addLaterTables(connection: SqliteConnection): void {
     connection.execute("ALTER TABLE qvf_Txn ADD COLUMN Marks TEXT");
 }
 
-/** They keep the spatial index in step with the elements. */
+/**
+ * They keep the boxes of the spatial index in step with those of the elements. Its other columns are only there for earlier
+ * versions: to change one of them costs as much as to move the box.
+ */
 const triggers = `CREATE TRIGGER sp_ins AFTER INSERT ON fundo_GeometricElement3d WHEN new.Low_X IS NOT NULL BEGIN
-  INSERT INTO qvf_Spatial VALUES(new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId); END;
+  INSERT INTO qvf_Spatial(Id,x0,x1,y0,y1,z0,z1) VALUES(new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z); END;
 CREATE TRIGGER sp_del AFTER DELETE ON fundo_GeometricElement3d BEGIN DELETE FROM qvf_Spatial WHERE Id=old.Id; END;
-CREATE TRIGGER sp_upd AFTER UPDATE OF Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z,ModelId,CategoryId ON fundo_GeometricElement3d BEGIN
+CREATE TRIGGER sp_upd AFTER UPDATE OF Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z ON fundo_GeometricElement3d BEGIN
   DELETE FROM qvf_Spatial WHERE Id=old.Id;
-  INSERT INTO qvf_Spatial SELECT new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z,new.ModelId,new.CategoryId WHERE new.Low_X IS NOT NULL; END;`;
+  INSERT INTO qvf_Spatial(Id,x0,x1,y0,y1,z0,z1) SELECT new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z WHERE new.Low_X IS NOT NULL; END;`;
 
 /**
  * Puts the triggers of a model file in the place of all that it has. Those of a file that comes from others could change
