@@ -1,8 +1,9 @@
-import type { ChangesetFileProps, ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
+import { type ChangesetFileProps, type ChangesetIdWithIndex, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
-import { renewTriggers, VarnixNative } from "#native/VarnixNative.ts";
+import { mergeInThread, renewTriggers, VarnixNative } from "#native/VarnixNative.ts";
 import type { HubAccess } from "./hub/HubAccess.ts";
+import { worthThread } from "./LargeChanges.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
 export interface DownloadedModel {
@@ -33,6 +34,10 @@ export async function bringToChangeset(
       const range = { first: Math.min(index, wanted) + 1, end: Math.max(index, wanted) };
       const changesets = await hub.downloadChangesets({ varnixId, range, targetDir });
       onChangesets?.(changesets);
+      if (index < wanted && isWorthThread(changesets)) {
+        const merge = { changesets, local: [], isTrackingGeometry: false };
+        if (await mergeInThread(db.connection, merge)) return;
+      }
       const merger = db.changesets;
       merger.beginMerge();
       if (index < wanted) for (const file of changesets) merger.applyChangeset(file);
@@ -43,4 +48,10 @@ export async function bringToChangeset(
   } finally {
     db.closeFile();
   }
+}
+
+/** Whether the process couldn't answer anybody for too long. A thread doesn't know new schemas. */
+function isWorthThread(changesets: readonly ChangesetFileProps[]): boolean {
+  const size = changesets.reduce((sum, { uncompressedSize = 0 }) => sum + uncompressedSize, 0);
+  return size >= worthThread.bytes && changesets.every(({ changesType }) => (changesType & ChangesetType.Schema) === 0);
 }
