@@ -19,7 +19,10 @@ export class FilterLimitExceededError extends Error {
   }
 }
 
-/** Finds the instances of a class that have a text in their labels: not all of them when there are too many. */
+/**
+ * Finds the instances of a class that have a text in their labels. When there are too many, it finds those that are called just
+ * so, as people can't type more of such a name, or else not all of them.
+ */
 export async function findInstancesByLabel(
   varnixAccess: VarnixAccess,
   className: string,
@@ -28,19 +31,25 @@ export async function findInstancesByLabel(
   const labels = createFundoInstanceLabelSelectClauseFactory({ classHierarchyInspector: varnixAccess });
   const selector = await labels.createSelectClause({ classAlias: "this", className });
   const { pattern, exactText } = createContainsPattern(label);
-  const bindings: EntoSqlBinding[] = [{ type: "string", value: pattern }];
-  if (exactText !== undefined) bindings.push({ type: "string", value: exactText });
-  const query = {
-    entosql: `SELECT this.EntoInstanceId FROM ${quoteClassName(className)} this WHERE ${selector} LIKE ? ESCAPE '\\'
-      ${exactText === undefined ? "" : `AND contains_text(${selector}, ?)`} LIMIT ?`,
-    bindings: [...bindings, { type: "int", value: maxFilteringPaths + 1 } as const],
+  const find = (wanted: string) => {
+    const bindings: EntoSqlBinding[] = [{ type: "string", value: wanted }];
+    if (exactText !== undefined) bindings.push({ type: "string", value: exactText });
+    const query = {
+      entosql: `SELECT this.EntoInstanceId FROM ${quoteClassName(className)} this WHERE ${selector} LIKE ? ESCAPE '\\'
+        ${exactText === undefined ? "" : `AND contains_text(${selector}, ?)`} LIMIT ?`,
+      bindings: [...bindings, { type: "int", value: maxFilteringPaths + 1 } as const],
+    };
+    return collect(
+      genericExecuteQuery({
+        queryExecutor: varnixAccess,
+        query,
+        config: { rowFormat: "Indexes", limit: "unbounded" },
+        parseQueryRow: (row) => ({ className, id: String(row[0]) }),
+      }),
+    );
   };
-  return collect(
-    genericExecuteQuery({
-      queryExecutor: varnixAccess,
-      query,
-      config: { rowFormat: "Indexes", limit: "unbounded" },
-      parseQueryRow: (row) => ({ className, id: String(row[0]) }),
-    }),
-  );
+  const found = await find(pattern);
+  if (found.length <= maxFilteringPaths) return found;
+  const named = await find(pattern.slice(1, -1));
+  return named.length > 0 ? named : found;
 }
