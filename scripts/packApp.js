@@ -43,7 +43,8 @@ async function packApp(folder) {
     const icons = icon ? [icon.replace(/\.\w+$/, "{,-light,-dark}$&")] : [];
     for (const name of new Set(globSync([...copied, ...icons], { cwd: folder })))
       zip.addFile(join(folder, name), name, { mtime });
-    for (const name of readdirSync(bundles)) zip.addFile(join(bundles, name), `dist/${name}`, { mtime });
+    for (const name of globSync("**/*.*", { cwd: bundles }))
+      zip.addFile(join(bundles, name), `dist/${name}`, { mtime });
     zip.end();
     const archive = `dist/apps/${appId}-${version}.zip`;
     await pipeline(zip.outputStream, createWriteStream(archive));
@@ -67,6 +68,7 @@ async function bundle(folder, part, outDir, external) {
   await build({
     configFile: false,
     root: folder,
+    base: "./",
     logLevel: "warn",
     publicDir: false,
     define: { "process.env.NODE_ENV": '"production"' },
