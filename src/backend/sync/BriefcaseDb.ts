@@ -58,6 +58,11 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   readonly transfers = new Turns();
   /** Whether the pull that runs gives up what clashes with others' changes of the same element. */
   private keepsTheirs = false;
+  /**
+   * Whether the hub has just told the locks of this copy, and no copy of the copy has used them. What others have changed under
+   * them is older then: the hub had lost it.
+   */
+  areLocksCertain = false;
 
   protected constructor(args: BriefcaseDbArgs) {
     super(args);
@@ -213,6 +218,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
       lockedElement !== undefined &&
       this.locks.locksElements
     ) {
+      if (this.areLocksCertain && this.locks.holdsExclusiveLock(lockedElement)) return undefined;
       if (this.keepsTheirs) return DbConflictResolution.Skip;
       const name = `${this.readElementName(lockedElement)} (${lockedElement})`;
       throw new VarnixError(

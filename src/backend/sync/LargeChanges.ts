@@ -217,11 +217,11 @@ export class LargeChanges {
     return txns.reduce((sum, { id }) => sum + store.readSize(id), 0);
   }
 
-  /** Writes all local transactions into a changeset file. */
-  async createChangeset(changesetPath: string, description: string): Promise<NewChangesetProps> {
+  /** Writes local transactions into a changeset file: the first `count`, all unless given. */
+  async createChangeset(changesetPath: string, description: string, count?: number): Promise<NewChangesetProps> {
     const { changesets, connection } = this.briefcase.nativeDb;
-    if (!this.hasManyPending) return changesets.createChangeset(changesetPath, description);
-    return this.run(() => createChangesetInThread(connection, { changesetPath, description }));
+    if (!this.hasManyPending) return changesets.createChangeset(changesetPath, description, count);
+    return this.run(() => createChangesetInThread(connection, { changesetPath, description, count }));
   }
 
   /** The elements that local transactions have changed. */

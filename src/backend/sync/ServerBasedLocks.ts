@@ -612,8 +612,8 @@ export class ServerBasedLocks implements LockControl {
     this.doubtfulLocalId = 0;
   }
 
-  noteChangesetCreated(changesetId: string): void {
-    const mark = this.briefcase.nativeDb.getCurrentLocalId();
+  noteChangesetCreated(changesetId: string, hasNewElements: boolean): void {
+    const mark = hasNewElements ? this.briefcase.nativeDb.getCurrentLocalId() : this._highWaterLocalId;
     this.saveMetadata(changesetKey + changesetId, mark);
   }
 
@@ -654,10 +654,10 @@ export class ServerBasedLocks implements LockControl {
   }
 
   /** Replaces the local records by those of the hub. They can differ after an interrupted request. */
-  refresh(): Promise<void> {
+  refresh(): Promise<boolean> {
     return this.requests.run(async () => {
       // Whoever wants a lock waits for this.
-      if (!(await this.returnLocks())) return;
+      if (!(await this.returnLocks())) return false;
       let locks: LockStates;
       try {
         locks = await this.queryHub();
@@ -666,9 +666,10 @@ export class ServerBasedLocks implements LockControl {
         Logger.logWarning(BackendLoggerCategory.VarnixDb, "The hub can't be asked for the locks of a briefcase", {
           error,
         });
-        return;
+        return false;
       }
       this.lockDb.transact(() => this.takeOver(locks));
+      return true;
     });
   }
 

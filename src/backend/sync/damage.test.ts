@@ -128,8 +128,41 @@ test("work that a hub has lost comes again although others have gone on without 
       "Ben's",
       "Cem's",
     ]);
-    expect(db.changeset.index).toBe(3);
+    expect(db.changeset.index).toBe(4);
   }
+});
+
+test("people send what the hub has lost although others have locked the same since, and all have the newer work", async () => {
+  await push();
+  const ben = await shared.openBriefcase("Ben");
+  const cem = await shared.openBriefcase("Cem");
+  const walls = ["Wall 0.1", "Wall 0.2", "Wall 0.3"].map((name) => findPart(ann, name));
+  const change = async (db: BriefcaseDb, wall: Id64String, userLabel: string) => {
+    await db.locks.acquireLocks({ exclusive: wall });
+    withEditTxn(db, (txn) => txn.updateElement({ id: wall, userLabel }));
+  };
+  copyHub();
+  for (const wall of [walls[0], walls[2]]) await change(ann, wall, "Ann's");
+  await ann.pushChanges({ description: "Walls" });
+  await change(ben, walls[1], "Ben's");
+  await ben.pushChanges({ description: "Walls" });
+  putHubBack();
+  await change(cem, id, "Cem's");
+  await cem.pushChanges({ description: "Site" });
+  for (const db of [ann, ben]) await db.pullChanges();
+  await change(ann, walls[1], "Ann's new");
+  await change(ben, walls[0], "Ben's new");
+  await change(cem, walls[2], "Cem's new");
+  for (const db of [ann, ben, cem, ben, ann]) await db.pushChanges({ description: "New" });
+  for (const db of [ann, ben, cem])
+    expect([id, ...walls].map((wall) => db.elements.getElementProps(wall).userLabel)).toEqual([
+      "Cem's",
+      "Ben's new",
+      "Ann's new",
+      "Cem's new",
+    ]);
+  const history = await shared.hub.queryChangesets(shared);
+  expect(history.map(({ description }) => description)).toEqual(["Work", "Site", "Walls", "New", "New", "New"]);
 });
 
 test("a changeset that was damaged in the hub comes back from whoever has it", async () => {

@@ -49,8 +49,11 @@ export async function pullAndApplyChangesets(
     });
     if (files.length > 0) keepChangesets(briefcase.pathName, files);
     rebaser.raise("onDownloadChangesetsEnd");
+    const isCopied = files.some(
+      ({ id, briefcaseId }) => briefcaseId === briefcase.briefcaseId && !createdIds.includes(id),
+    );
     // Locks of what was undone without the hub go back now.
-    await locks.refresh();
+    briefcase.areLocksCertain = (await locks.refresh()) && !isCopied;
     const { largeChanges } = briefcase;
     if (files.length > 0 && !(await largeChanges.run(() => mergeApart(briefcase, files))))
       await largeChanges.write(() => mergeChangesets(briefcase, files));

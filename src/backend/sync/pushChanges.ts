@@ -23,40 +23,52 @@ const attempts = 20;
  * briefcase is open for writing.
  */
 export async function pushChanges(briefcase: BriefcaseDb, { description, onProgress }: PushChangesArgs): Promise<void> {
-  for (let attempt = 1; ; attempt++) {
+  const { locks, nativeDb } = briefcase;
+  const { store } = nativeDb.txns;
+  let isPushed = false;
+  for (let attempt = 1; !isPushed; attempt++) {
     await pullAndApplyChangesets(briefcase, { onProgress });
-    if (!briefcase.nativeDb.txns.hasPendingTxns) return;
+    if (!nativeDb.txns.hasPendingTxns) return;
     try {
-      const isNoted = await briefcase.locks.duringPush(() => {
+      const isNoted = await locks.duringPush(async () => {
         // People may have cancelled while there was no answer, or nothing to download.
         reportProgress(0, onProgress)(0);
-        return pushLocalChanges(briefcase, description);
+        while (store.hasRecovered) if (!(await pushTxns(briefcase))) return false;
+        isPushed = true;
+        return pushTxns(briefcase, description);
       });
       // Transactions were undone during the upload: merge the changeset like those of others. With unsaved changes, the next
       // pull does that.
-      if (!isNoted && !briefcase.nativeDb.hasUnsavedChanges()) await pullAndApplyChangesets(briefcase);
-      break;
+      if (!isNoted && !nativeDb.hasUnsavedChanges()) await pullAndApplyChangesets(briefcase);
     } catch (error) {
       if (attempt === attempts || !VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) throw error;
+      isPushed = false;
     }
   }
   CheckpointManager.uploadIfDue(briefcase);
 }
 
 /**
+ * Pushes all local transactions. Without a description, it is only the first one, which the hub had before: others may have
+ * locked since what it changes, and it comes before what they do.
+ *
  * Returns whether the briefcase has noted that its changes are in the history. If not, it learns that from the next pull.
  */
-async function pushLocalChanges(briefcase: BriefcaseDb, description: string): Promise<boolean> {
+async function pushTxns(briefcase: BriefcaseDb, description?: string): Promise<boolean> {
   const { nativeDb, largeChanges, locks, varnixId } = briefcase;
+  const isNew = description !== undefined;
   const readTxns = () => nativeDb.txns.store.readAll(false);
-  const pushed = await largeChanges.write(readTxns);
+  const pushed = (await largeChanges.write(readTxns)).slice(0, isNew ? undefined : 1);
   // People may have undone them meanwhile.
   if (pushed.length === 0) return true;
   const changeset = await withTransferFolder(briefcase, async (folder) => {
-    const created = await largeChanges.createChangeset(join(folder, "new"), description);
-    locks.noteChangesetCreated(created.id);
+    const text = description ?? pushed[0].description;
+    const created = await largeChanges.createChangeset(join(folder, "new"), text, isNew ? undefined : 1);
+    locks.noteChangesetCreated(created.id, isNew);
     const file = { ...created, pushDate: "", userCreated: "" };
-    const index = await getHub().pushChangeset({ varnixId, changeset: file });
+    const hub = getHub();
+    const arg = { varnixId, changeset: file };
+    const index = await (isNew ? hub.pushChangeset(arg) : hub.returnChangeset(arg));
     keepChangesets(briefcase.pathName, [file]);
     return { id: created.id, index };
   });

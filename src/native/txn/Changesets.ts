@@ -68,12 +68,12 @@ export class Changesets {
 
   // Making changesets
 
-  /** Writes all local transactions into a changeset file. They stay until `changesetPushed`. */
-  createChangeset(pathname: string, description: string): NewChangesetProps {
+  /** Writes local transactions into a changeset file: the first `count`, all unless given. They stay until `changesetPushed`. */
+  createChangeset(pathname: string, description: string, count?: number): NewChangesetProps {
     const { store, hasUnsavedChanges } = this.txns;
     const { path } = this.connection;
     if (hasUnsavedChanges) throw new CorvaneError(ChangeSetStatus.HasUncommittedChanges, `${path} has unsaved changes`);
-    const txns = store.readAll(false);
+    const txns = store.readAll(false).slice(0, count);
     if (txns.length === 0) throw new CorvaneError(VarnixStatus.BadRequest, `${path} has no local changes`);
     const parts = txns.map(({ id }) => store.readChanges(id));
     const tableChanges = parts.flatMap((txn) => txn.tableChanges);

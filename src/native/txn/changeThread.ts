@@ -156,7 +156,7 @@ function run(path: string, task: ThreadTask, token: CancelToken): unknown {
   return withFile(path, (file, txns) => {
     if ("listsPending" in task) return txns.listPendingElements();
     const changesets = new Changesets(file, txns, new InstanceStore(file));
-    return changesets.createChangeset(task.changesetPath, task.description);
+    return changesets.createChangeset(task.changesetPath, task.description, task.count);
   });
 }
 

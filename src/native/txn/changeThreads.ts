@@ -42,10 +42,12 @@ export interface ThreadMerge {
   readonly isTrackingGeometry: boolean;
 }
 
-/** A changeset to be made of all local transactions. */
+/** A changeset to be made of local transactions. */
 export interface ThreadChangeset {
   readonly changesetPath: string;
   readonly description: string;
+  /** Of the transactions; all unless given. */
+  readonly count?: number;
 }
 
 export type ThreadTask = ThreadChange | ThreadMerge | ThreadChangeset | { readonly listsPending: true };
@@ -86,7 +88,7 @@ export function mergeInThread(connection: SqliteConnection, merge: ThreadMerge):
   return runPatiently(connection, () => run(connection, merge));
 }
 
-/** Writes all local transactions into a changeset file, as `Changesets.createChangeset` does. */
+/** Writes local transactions into a changeset file, as `Changesets.createChangeset` does. */
 export function createChangesetInThread(
   connection: SqliteConnection,
   changeset: ThreadChangeset,

@@ -52,12 +52,12 @@ export interface LockControl {
 
   // What happens between the briefcase and its hub
 
-  /** Replaces the local lock records by those of the hub. */
-  refresh(): Promise<void>;
+  /** Replaces the local lock records by those of the hub. Returns whether that has told them. */
+  refresh(): Promise<boolean>;
   /** Runs a push; locks are neither acquired nor abandoned meanwhile. */
   duringPush<T>(push: () => Promise<T>): Promise<T>;
-  /** A changeset was created. It contains all elements that exist now. */
-  noteChangesetCreated(changesetId: string): void;
+  /** A changeset was created. With `hasNewElements`, it contains all that exist now; else none that others haven't had. */
+  noteChangesetCreated(changesetId: string, hasNewElements: boolean): void;
   /** None of the changesets that were created is in the history. */
   forgetCreatedChangesets(): void;
   /** A changeset of this briefcase is in the history. With `keepLocks`, there are other local changes that need them. */
@@ -114,7 +114,9 @@ export class NoLocks implements LockControl {
   async reacquireLocksForTxn(): Promise<void> {}
   _elementWasCreated(): void {}
   async reacquireLocks(): Promise<void> {}
-  async refresh(): Promise<void> {}
+  async refresh(): Promise<boolean> {
+    return false;
+  }
   noteChangesetCreated(): void {}
   forgetCreatedChangesets(): void {}
   async releaseForChangeset(): Promise<void> {}
