@@ -1,9 +1,11 @@
-const number = String.raw`[+-]?(?:\d+\.?\d*|\.\d+)`;
 const anglePattern = new RegExp(
-  String.raw`^\s*(?<degrees>${number}(?:e[+-]?\d+)?)\s*°?\s*` +
-    String.raw`(?:(?<minutes>\d+(?:\.\d+)?)\s*['′’]\s*)?(?:(?<seconds>\d+(?:\.\d+)?)\s*["″”]\s*)?(?<side>[NSEW](?![a-z]))?`,
-  "i",
+  String.raw`^\s*(?<degrees>[-+−]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?)\s*(?:[°º:]|deg(?:rees?)?)?\s*` +
+    String.raw`(?:(?<minutes>\d+(?:\.\d+)?)\s*['′’:]?\s*)?(?:(?<seconds>\d+(?:\.\d+)?)\s*(?:["″”]|'')?\s*)?` +
+    String.raw`(?:(?<side>north|south|east|west|[NSEW])(?![a-z]))?(?<rest>.*)$`,
+  "is",
 );
+/** Text after an angle is ignored, except where it may belong to the angle. */
+const unreadPattern = /\d|\b(?:north|south|east|west|[NSEW])\b/i;
 
 interface Angle {
   readonly value: number;
@@ -28,14 +30,19 @@ export function parseLatLong(text: string): [latitude: number, longitude: number
 }
 
 function parseAngle(text: string): Angle | undefined {
-  const { degrees, minutes = "0", seconds = "0", side } = anglePattern.exec(text)?.groups ?? {};
-  if (degrees === undefined || Number(minutes) >= 60 || Number(seconds) >= 60) return undefined;
-  const sign = degrees.startsWith("-") ? -1 : 1;
-  const value = Number(degrees) + sign * (Number(minutes) / 60 + Number(seconds) / 3600);
-  if (!side) return { value };
-  const letter = side.toUpperCase();
+  const { degrees, minutes, seconds, side, rest } = anglePattern.exec(text)?.groups ?? {};
+  if (degrees === undefined || unreadPattern.test(rest)) return undefined;
+  // Only the last of the numbers may have a fraction.
+  if ((minutes && !/^\D?\d+$/.test(degrees)) || (seconds && !/^\d+$/.test(minutes))) return undefined;
+  if (Number(minutes ?? 0) >= 60 || Number(seconds ?? 0) >= 60) return undefined;
+  const isNegative = /^[-−]/.test(degrees);
+  const size = Number(degrees.replace(/^[-+−]/, "")) + Number(minutes ?? 0) / 60 + Number(seconds ?? 0) / 3600;
+  if (!side) return { value: isNegative ? -size : size };
+  // "-33 S" may mean either side.
+  if (isNegative) return undefined;
+  const letter = side[0].toUpperCase();
   return {
-    value: letter === "S" || letter === "W" ? -value : value,
+    value: letter === "S" || letter === "W" ? -size : size,
     axis: letter === "N" || letter === "S" ? "latitude" : "longitude",
   };
 }
