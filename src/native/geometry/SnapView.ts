@@ -12,8 +12,10 @@ import type { Transform } from "#geometry/matrices/Transform.ts";
 const depthWeight = 0.2;
 /** What is farther from the hit than this many times the hot distance isn't meant, in a mesh of very many facets. */
 const meshReach = 6;
-/** In how many pieces a curve is looked at first. */
-const sampleCount = 48;
+/** In how many pieces a curve is looked at first, at least. */
+const minSamples = 48;
+/** A curve that turns often is looked at in so many pieces for each of the strokes that it is usually drawn with. */
+const samplesPerStroke = 3;
 
 /** A box has the low and high x, low and high y, low and high z. */
 export type BoxFilter = (box: readonly number[]) => boolean;
@@ -115,23 +117,38 @@ export class SnapView {
   /** The point of a curve that is seen nearest to the cursor. */
   findNearest(curve: CurvePrimitive): Point3d {
     if (curve instanceof LineSegment3d) return curve.fractionToPoint(this.findOnSegment(curve));
+    const strokes = curve.computeStrokeCountForOptions();
+    const count = Math.max(minSamples, Number.isFinite(strokes) ? samplesPerStroke * strokes : 0);
+    const seen = new Float64Array(2 * count + 2);
+    for (let i = 0; i <= count; i++) {
+      const { x, y } = this.project(curve.fractionToPoint(i / count, scratch));
+      seen[2 * i] = x - this.x;
+      seen[2 * i + 1] = y - this.y;
+    }
+    const distanceOf = (i: number) => Math.hypot(seen[2 * i], seen[2 * i + 1]);
+    const distanceAt = (fraction: number) => this.distanceTo(curve.fractionToPoint(fraction, scratch));
     let best = 0;
     let bestDistance = Infinity;
-    const distanceAt = (fraction: number) => this.distanceTo(curve.fractionToPoint(fraction));
-    for (let i = 0; i <= sampleCount; i++) {
-      const distance = distanceAt(i / sampleCount);
-      if (distance >= bestDistance) continue;
-      best = i / sampleCount;
-      bestDistance = distance;
+    for (let i = 0; i <= count; i++) {
+      const [before, after] = [Math.max(0, i - 1), Math.min(count, i + 1)];
+      const distance = distanceOf(i);
+      if (!(distance <= distanceOf(before) && distance <= distanceOf(after))) continue;
+      // Between its neighbours the curve may come nearer, by about half the way between them.
+      const step = Math.hypot(seen[2 * after] - seen[2 * before], seen[2 * after + 1] - seen[2 * before + 1]);
+      if (distance - step >= bestDistance) continue;
+      let [low, high] = [before / count, after / count];
+      for (let k = 0; k < 40; k++) {
+        const third = (high - low) / 3;
+        if (distanceAt(low + third) < distanceAt(high - third)) high -= third;
+        else low += third;
+      }
+      const fraction = (low + high) / 2;
+      const refined = distanceAt(fraction);
+      if (refined >= bestDistance) continue;
+      best = fraction;
+      bestDistance = refined;
     }
-    // Between the neighbours there is just one nearest point.
-    let [low, high] = [Math.max(0, best - 1 / sampleCount), Math.min(1, best + 1 / sampleCount)];
-    for (let i = 0; i < 40; i++) {
-      const third = (high - low) / 3;
-      if (distanceAt(low + third) < distanceAt(high - third)) high -= third;
-      else low += third;
-    }
-    return curve.fractionToPoint((low + high) / 2);
+    return curve.fractionToPoint(best);
   }
 
   private findOnSegment(segment: LineSegment3d): number {
@@ -146,3 +163,6 @@ export class SnapView {
     return (clamped * start.w) / (end.w - clamped * (end.w - start.w));
   }
 }
+
+/** Each call overwrites this. */
+const scratch = new Point3d();

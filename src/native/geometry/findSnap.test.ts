@@ -5,6 +5,12 @@ import { SnapHeat, SnapMode, type SnapRequestProps } from "#common/rpc/model/Sna
 import { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
+import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
 import type { QvfDb } from "#native/QvfDb.ts";
 import { elementRow, insertBuilding } from "#native/qvf/instances/testing/building.ts";
@@ -82,10 +88,33 @@ const mesh = {
   },
 };
 
+const createSpline = (points: readonly (readonly [number, number])[]) =>
+  BSplineCurve3d.createUniformKnots(
+    points.map(([x, y]) => Point3d.create(x, y)),
+    4,
+  ) as BSplineCurve3d;
+const toProps = (geometry: GeometryQuery) => VarnixJson.Writer.toVarnixJson(geometry) as GeometryStreamProps[number];
+/** Straight, and slow at first. */
+const spline = toProps(createSpline([0, 1, 2, 3, 20].map((x) => [x, 0])));
+const triangle = {
+  loop: [
+    {
+      lineString: [
+        [0, 0, 0],
+        [6, 0, 0],
+        [0, 3, 0],
+        [0, 0, 0],
+      ],
+    },
+  ],
+};
+
 describe("snaps, seen from above with 100 pixels a metre", () => {
-  const findSnap = (geom: GeometryStreamProps, [x, y, z]: readonly number[], modes: SnapMode[]) => {
+  const findSnap = (geom: GeometryStreamProps, hit: readonly number[], modes: SnapMode[]) =>
+    findSnapOn(insert(geom), hit, modes);
+  const findSnapOn = (element: Id64String, [x, y, z]: readonly number[], modes: SnapMode[]) => {
     const request: SnapRequestProps = {
-      element: insert(geom),
+      element,
       hitPoint: [far + x, y, z],
       worldToView: [100, 0, 0, -100 * far, 0, -100, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1],
       modes,
@@ -105,6 +134,9 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     ["a circle", [circle], [1.45, 1.45, 0], [Nearest], [Math.SQRT2, Math.SQRT2, 0], Nearest, true],
     ["where lines cross", cross, [2.03, 1.98, 0], [Nearest, Intersection], [2, 2, 0], Intersection, true],
     ["the middle of a polyline", [bent], [2.99, 0.01, 0], [Bisector], [3, 0, 0], Bisector, true],
+    ["the middle of a spline", [spline], [9.98, 0.01, 0], [MidPoint], [10, 0, 0], MidPoint, true],
+    ["half of a spline", [spline], [9.98, 0.01, 0], [NearestKeypoint], [10, 0, 0], NearestKeypoint, true],
+    ["the centre of an area", [triangle], [0.1, 1, 0], [Center], [2, 1, 0], Center, false],
     ["the corner of a mesh", [mesh], [0.03, 2.97, 0], [NearestKeypoint], [0, 3, 0], NearestKeypoint, true],
     ["a line of a pattern", hatched(true), [1.3, 1.04, 0], [Nearest], [1.3, 1, 0], Nearest, true],
     ["the end of such a line", hatched(true), [3.96, 1.03, 0], [NearestKeypoint], [4, 1, 0], NearestKeypoint, true],
@@ -115,6 +147,33 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     expect(found).toMatchObject({ snapMode, heat: isHot ? SnapHeat.InRange : SnapHeat.NotInRange });
     const [ax, ay, az] = [found?.snapPoint].flat() as number[];
     expect([ax - far, ay, az]).toEqual(expected.map((value) => expect.closeTo(value, 6)));
+  });
+
+  test("each place of a road with many hairpins", () => {
+    const turns = Array.from({ length: 41 }, (_, i) => [i % 4 === 1 || i % 4 === 2 ? 100 : 0, 10 * i] as const);
+    const road = createSpline(turns);
+    const element = insert([toProps(road)]);
+    const random = seededRandom(1);
+    for (let i = 0; i < 100; i++) {
+      const { x, y } = road.fractionToPoint(random.between(0, 1));
+      const found = findSnapOn(element, [x, y, 0], [Nearest]);
+      expect([found?.snapPoint].flat(), `${x}, ${y}`).toEqual([far + x, y, 0].map((value) => expect.closeTo(value, 3)));
+    }
+  });
+
+  test("round surfaces face the same way as at the very place", () => {
+    const ball = insert([{ sphere: { center: [0, 0, 0], radius: 5 } }]);
+    const random = seededRandom(2);
+    for (let i = 0; i < 50; i++) {
+      const [x, y] = [random.between(-0.6, 0.6), random.between(-0.6, 0.6)];
+      const normal = [x, y, Math.sqrt(1 - x * x - y * y)];
+      const found = findSnapOn(
+        ball,
+        normal.map((value) => 5 * value),
+        [Nearest],
+      );
+      expect([found?.normal].flat()).toEqual(normal.map((value) => expect.closeTo(value, 2)));
+    }
   });
 
   test("the symbols of a pattern have exact points, and the grid that they stand on has none", () => {
@@ -212,6 +271,22 @@ describe("masses", () => {
       pointIndex: facets.flatMap((_, i) => [3 * i + 1, 3 * i + 2, 3 * i + 3, 0]),
     },
   };
+  /** Cubes along the x axis: their place and size, and whether their facets face inwards. */
+  const createCubes = (...cubes: readonly (readonly [x: number, size: number, isInverted: boolean])[]) => {
+    const sides = ["0321", "4567", "0154", "1265", "2376", "3047"].map((side) => [...side].map(Number));
+    return {
+      indexedMesh: {
+        point: cubes.flatMap(([x, size]) =>
+          ["000", "100", "110", "010", "001", "101", "111", "011"].map((corner) =>
+            [...corner].map((digit, axis) => (axis === 0 ? x : 0) + (Number(digit) - 0.5) * size),
+          ),
+        ),
+        pointIndex: cubes.flatMap(([, , isInverted], i) =>
+          sides.flatMap((side) => [...(isInverted ? side.toReversed() : side).map((corner) => 8 * i + corner + 1), 0]),
+        ),
+      },
+    };
+  };
   test.each<[string, GeometryStreamProps, MassPropertiesOperation, object, number[]]>([
     ["the volume of a box", [box], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
     ["the volume of a slab", [slab], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
@@ -228,6 +303,14 @@ describe("masses", () => {
     ],
     ["the volume of a twisted column", [twisted], AccumulateVolumes, { volume: 4 + Math.SQRT2 }, [0, 0, 1.5]],
     ["the volume of a mesh whose facets share no points", [loose], AccumulateVolumes, { volume: 36 }, [1.5, 1.5, 1.5]],
+    [
+      "cubes, one inside out",
+      [createCubes([0, 2, false], [5, 1, true])],
+      AccumulateVolumes,
+      { volume: 9 },
+      [5 / 9, 0, 0],
+    ],
+    ["a hollow cube", [createCubes([0, 2, true], [0.2, 1, false])], AccumulateVolumes, { volume: 7 }, [-0.2 / 7, 0, 0]],
     ["the surface of a box", [box], AccumulateAreas, { area: 52 }, [2, 1.5, 1]],
     ["the area of a mesh", [mesh], AccumulateAreas, { area: 12 }, [2, 1.5, 0]],
     ["the length of a circle", [circle], AccumulateLengths, { length: 4 * Math.PI }, [0, 0, 0]],
@@ -239,6 +322,26 @@ describe("masses", () => {
       expect((amounts as Record<string, number>)[name] / Number(value)).toBeCloseTo(1, 4);
     const [ax, ay, az] = [centroid].flat() as number[];
     expect([ax - far, ay, az]).toEqual([x, y, z].map((value) => expect.closeTo(value, 4)));
+  });
+
+  test("areas and bodies that splines bound have as much as polygons of thousands of corners", async () => {
+    const random = seededRandom(3);
+    for (let i = 0; i < 20; i++) {
+      const count = random.integer(4, 9);
+      const poles = Array.from({ length: count }, (_, k) => {
+        const [angle, radius] = [(2 * Math.PI * k) / count, random.between(1, 4)];
+        return [radius * Math.cos(angle), radius * Math.sin(angle)] as const;
+      });
+      const outline = createSpline([...poles, poles[0]]);
+      const corners = Array.from({ length: 5000 }, (_, k) => outline.fractionToPoint(k / 5000));
+      const expected = Math.abs(PolygonOps.areaXY(corners));
+      const loop = { loop: [toProps(outline)] };
+      const wall = { linearSweep: { contour: loop, vector: [1, 0, 2], capped: true } };
+      const measure = (geom: GeometryStreamProps, operation: MassPropertiesOperation) =>
+        db.geometry.measure({ operation, candidates: [insert(geom)] });
+      expect((await measure([loop], AccumulateAreas)).area).toBeCloseTo(expected, 4);
+      expect((await measure([wall], AccumulateVolumes)).volume).toBeCloseTo(2 * expected, 4);
+    }
   });
 
   test("several elements have one middle; what has no volume is skipped", async () => {

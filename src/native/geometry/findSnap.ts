@@ -171,22 +171,35 @@ function findNearCurves(curves: readonly SnapCurve[], view: SnapView): NearCurve
   return near.sort((a, b) => a.weight - b.weight).slice(0, maxCurves);
 }
 
-function listKeypoints(on: NearCurve, { divisor }: SnapRequestProps): Candidate[] {
-  const { curve, whole, regionCenter } = on;
-  const parts = Math.max(1, Math.round(divisor));
-  const candidates: Candidate[] = [
-    { point: curve.fractionToPoint(0.5), mode: SnapMode.MidPoint, on },
-    { point: findMiddle(whole), mode: SnapMode.Bisector, on },
-  ];
-  for (let i = 0; i <= parts; i++)
-    candidates.push({ point: curve.fractionToPoint(i / parts), mode: SnapMode.NearestKeypoint, on });
-  const center = curve instanceof Arc3d ? curve.center : regionCenter;
-  if (center) candidates.push({ point: center, mode: SnapMode.Center, on });
+function listKeypoints(on: NearCurve, { divisor, modes }: SnapRequestProps): Candidate[] {
+  const { curve, whole, findRegionCenter } = on;
+  const candidates: Candidate[] = [];
+  if (modes.includes(SnapMode.MidPoint)) candidates.push({ point: findMiddle([curve]), mode: SnapMode.MidPoint, on });
+  if (modes.includes(SnapMode.Bisector)) candidates.push({ point: findMiddle(whole), mode: SnapMode.Bisector, on });
+  if (modes.includes(SnapMode.NearestKeypoint))
+    for (const point of divideEvenly(curve, Math.max(1, Math.round(divisor))))
+      candidates.push({ point, mode: SnapMode.NearestKeypoint, on });
+  if (modes.includes(SnapMode.Center)) {
+    const center = curve instanceof Arc3d ? curve.center : findRegionCenter?.();
+    if (center) candidates.push({ point: center, mode: SnapMode.Center, on });
+  }
   return candidates;
+}
+
+/** Returns both ends of a curve and the points between that divide its length into equal parts. */
+function divideEvenly(curve: CurvePrimitive, parts: number): Point3d[] {
+  // Fractions of splines and elliptic arcs aren't those of their length.
+  const length = curve.getFractionToDistanceScale() === undefined ? curve.curveLength() : 0;
+  return Array.from({ length: parts + 1 }, (_, i) =>
+    length > 0 && i > 0 && i < parts
+      ? curve.moveSignedDistanceFromFraction(0, (length * i) / parts, false).point
+      : curve.fractionToPoint(i / parts),
+  );
 }
 
 /** Halfway along several curves. */
 function findMiddle(curves: readonly CurvePrimitive[]): Point3d {
+  if (curves.length === 1) return divideEvenly(curves[0], 2)[1];
   const lengths = curves.map((curve) => curve.curveLength());
   let rest = lengths.reduce((sum, length) => sum + length, 0) / 2;
   for (const [i, curve] of curves.entries()) {

@@ -12,6 +12,7 @@ import { Box } from "#geometry/solids/Box.ts";
 import { LinearSweep } from "#geometry/solids/LinearSweep.ts";
 import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
+import { measureRegion } from "./measureRegion.ts";
 
 /** A curve that tools can snap to. Line strings come as their segments. */
 export interface SnapCurve {
@@ -20,8 +21,8 @@ export interface SnapCurve {
   readonly whole: readonly CurvePrimitive[];
   /** What it bounds; absent for curves that stand alone. */
   readonly parentGeomType?: HitGeomType;
-  /** The middle of the region that it bounds. */
-  readonly regionCenter?: Point3d;
+  /** Finds the centroid of the region that it bounds. */
+  readonly findRegionCenter?: () => Point3d;
 }
 
 /** Whether an edge comes near the place where a snap is looked for. */
@@ -39,10 +40,13 @@ export function listSnapCurves(geometry: GeometryQuery, isNear: EdgeFilter): Sna
 }
 
 function listCollection(curves: CurveCollection): SnapCurve[] {
-  const isRegion = curves.isAnyRegion();
-  const context = isRegion && {
+  let center: Point3d | undefined;
+  const context = curves.isAnyRegion() && {
     parentGeomType: HitGeomType.Surface,
-    regionCenter: curves.range().center,
+    findRegionCenter: () => {
+      center ??= measureRegion(curves)?.centroid ?? curves.range().center;
+      return center;
+    },
   };
   return listSegments(curves.collectCurvePrimitives()).map((curve) => ({ ...curve, ...context }));
 }

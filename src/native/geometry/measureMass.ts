@@ -14,12 +14,16 @@ import { PolyfaceQuery } from "#geometry/mesh/PolyfaceQuery.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { Cone } from "#geometry/solids/Cone.ts";
 import { LinearSweep } from "#geometry/solids/LinearSweep.ts";
+import { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
 import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { createStrokeOptions, facetGeometry } from "./facetGeometry.ts";
+import { findAreaPlane } from "./findAreaPlane.ts";
+import { measureRegion } from "./measureRegion.ts";
+import { sumBodies } from "./sumBodies.ts";
 import { type Mass, sumAreas, sumVolumes } from "./sumFacets.ts";
 import { walkElement } from "./walkElement.ts";
 
@@ -109,14 +113,57 @@ function measureLength(geometry: GeometryQuery): Mass | undefined {
 function measureArea(geometry: GeometryQuery): Mass | undefined {
   if (geometry instanceof CurvePrimitive) return undefined;
   if (geometry instanceof CurveCollection && !geometry.isAnyRegion()) return undefined;
-  return measureFacets(geometry, sumAreas);
+  return (geometry instanceof CurveCollection && measureCurvedRegion(geometry)) || measureFacets(geometry, sumAreas);
+}
+
+/**
+ * Returns the exact area of a region with curved edges. `undefined` for one that crosses itself: only its facets count all that
+ * it fills.
+ */
+function measureCurvedRegion(region: CurveCollection): Mass | undefined {
+  const exact = isFlat(region) ? undefined : measureRegion(region);
+  if (!exact) return undefined;
+  const length = region.collectCurvePrimitives().reduce((sum, curve) => sum + curve.quickLength(), 0);
+  const tolerance = 0.01 * exact.amount;
+  const facets = facetGeometry(region, facetAngle, tolerance / length);
+  const filled = facets && sumAreas(facets);
+  return filled && Math.abs(exact.amount - filled.amount) < tolerance ? exact : undefined;
 }
 
 function measureVolume(geometry: GeometryQuery): Mass | undefined {
   const isSolid = geometry instanceof SolidPrimitive && geometry.isClosedVolume;
   if (!isSolid && !(geometry instanceof IndexedPolyface && isClosed(geometry))) return undefined;
+  if (geometry instanceof IndexedPolyface) return sumBodies(geometry);
   if (geometry instanceof RuledSweep) return measureTwistedVolume(geometry);
-  return measureRoundVolume(geometry) ?? measureFacets(geometry, sumVolumes);
+  return (
+    measureRoundVolume(geometry) ??
+    measureSweptVolume(geometry) ??
+    measureTurnedVolume(geometry) ??
+    measureFacets(geometry, sumVolumes)
+  );
+}
+
+/** Returns the volume of an extruded region whose outline has curves. */
+function measureSweptVolume(solid: GeometryQuery): Mass | undefined {
+  if (!(solid instanceof LinearSweep) || isFlat(solid)) return undefined;
+  const region = solid.getCurvesRef();
+  const along = solid.cloneSweepVector();
+  const base = region instanceof CurveCollection ? measureArea(region) : undefined;
+  const normal = region instanceof CurveCollection ? findAreaPlane(region)?.matrix.columnZ() : undefined;
+  if (!base || !normal) return undefined;
+  return { amount: base.amount * Math.abs(normal.dotProduct(along)), centroid: base.centroid.plusScaled(along, 0.5) };
+}
+
+/** Returns the volume of a region with curved edges that turns about an axis: its area times the way of its middle. */
+function measureTurnedVolume(solid: GeometryQuery): Mass | undefined {
+  if (!(solid instanceof RotationalSweep)) return undefined;
+  const facets = measureFacets(solid, sumVolumes);
+  const region = solid.getCurves();
+  const base = facets && measureCurvedRegion(region);
+  if (!base) return facets;
+  const { origin, direction } = solid.cloneAxisRay();
+  const radius = origin.vectorTo(base.centroid).crossProduct(direction).magnitude() / direction.magnitude();
+  return { amount: base.amount * radius * Math.abs(solid.getSweep().radians), centroid: facets.centroid };
 }
 
 const mirror = Transform.createRowValues(-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0);

@@ -65,8 +65,17 @@ export function sumAreas(mesh: IndexedPolyface): Mass | undefined {
   return { amount: amount / 2, centroid: Point3d.create(x0 + x * scale, y0 + y * scale, z0 + z * scale) };
 }
 
-/** Returns the volume inside a closed mesh, whose facets may go round either way; `undefined` when it has none. */
+/** Returns the volume of one body, whose facets may go round either way; `undefined` when it has none. */
 export function sumVolumes(mesh: IndexedPolyface): Mass | undefined {
+  const mass = sumSignedVolumes(mesh);
+  return mass && { ...mass, amount: Math.abs(mass.amount) };
+}
+
+/**
+ * Returns the volume inside closed facets, negative when they face inwards; `undefined` when they have none.
+ * @param facets their indices, or all
+ */
+export function sumSignedVolumes(mesh: IndexedPolyface, facets?: Uint32Array): Mass | undefined {
   const { point, pointIndexToRead: pointIndex } = mesh.data;
   const xyz = point.float64Data;
   const x0 = xyz[0];
@@ -76,7 +85,9 @@ export function sumVolumes(mesh: IndexedPolyface): Mass | undefined {
   let x = 0;
   let y = 0;
   let z = 0;
-  for (let facet = 0; facet < mesh.facetCount; facet++) {
+  const count = facets?.length ?? mesh.facetCount;
+  for (let i = 0; i < count; i++) {
+    const facet = facets ? facets[i] : i;
     const begin = mesh.facetIndex0(facet);
     const end = mesh.facetIndex1(facet);
     const a = 3 * pointIndex[begin];
@@ -102,5 +113,5 @@ export function sumVolumes(mesh: IndexedPolyface): Mass | undefined {
   }
   if (!(amount !== 0)) return undefined;
   const scale = 1 / (4 * amount);
-  return { amount: Math.abs(amount) / 6, centroid: Point3d.create(x0 + x * scale, y0 + y * scale, z0 + z * scale) };
+  return { amount: amount / 6, centroid: Point3d.create(x0 + x * scale, y0 + y * scale, z0 + z * scale) };
 }
