@@ -1,7 +1,9 @@
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import type english from "#locales/en/Workspace.json";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import type { TranslationOptions } from "#localization/Localization.ts";
 import type { ReadNamespace } from "#localization/NamespaceLoader.ts";
+import type { TextKey } from "#ui/kit/foundation/PackageTexts.ts";
 import { setTextLanguage } from "#ui/kit/foundation/textLocale.ts";
 
 const namespace = "Workspace";
@@ -24,6 +26,6 @@ export async function loadTexts(language: string, readNamespace: ReadNamespace):
 }
 
 /** Returns a text of the page's screens in the user's language. `count` chooses between singular and plural. */
-export function text(key: string, options?: TranslationOptions): string {
+export function text(key: TextKey<typeof english>, options?: TranslationOptions): string {
   return DaxelLumaroLocalization.translate(`${namespace}:${key}`, options);
 }

@@ -515,7 +515,6 @@ export type { Conditional } from "#ui/kit/foundation/Conditional.ts";
 export { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
 export { getOwnerDocument, getWindow, isDocument } from "#ui/kit/foundation/documents.ts";
 export { useContainerWidth, useIntersection } from "#ui/kit/foundation/elementHooks.ts";
-export type { KitTextKey } from "#ui/kit/foundation/englishTexts.ts";
 export { getFocusableElements } from "#ui/kit/foundation/getFocusableElements.ts";
 export { Instance, useInstance, useSynchronizeInstance } from "#ui/kit/foundation/Instance.ts";
 export { LocalizationContext, useLocalization } from "#ui/kit/foundation/LocalizationContext.ts";
@@ -562,6 +561,7 @@ export {
   useSaveBeforeClosingSettingsContainer,
 } from "#ui/kit/foundation/SettingsManager.ts";
 export { Timer } from "#ui/kit/foundation/Timer.ts";
+export type { KitTextKey } from "#ui/kit/foundation/UiCore.ts";
 export { UiCore } from "#ui/kit/foundation/UiCore.ts";
 export { UiError } from "#ui/kit/foundation/UiError.ts";
 export { UiPackage } from "#ui/kit/foundation/UiPackage.ts";

@@ -1,7 +1,9 @@
 import { RATE_LIMIT_ERROR_CODE } from "#clients/projects/CorvaneApi.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type english from "#locales/en/Workspace.json";
 import { describeFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
+import type { TextKey } from "#ui/kit/foundation/PackageTexts.ts";
 import { NonIdealState } from "#ui/kit/frame/Alert.tsx";
 import { Icon } from "#ui/kit/icons/Icon.tsx";
 import { SvgStatusError, SvgStatusWarning } from "#ui/kit/icons/icons.tsx";
@@ -78,7 +80,7 @@ export function isRecoverableError(error: unknown): boolean {
 }
 
 /** The page may have failed before its texts were there. */
-function translate(key: string, defaultValue: string): string {
+function translate(key: TextKey<typeof english.errorBoundary>, defaultValue: string): string {
   try {
     return text(`errorBoundary.${key}`, { defaultValue });
   } catch {

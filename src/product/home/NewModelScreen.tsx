@@ -11,6 +11,7 @@ import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { createEmptyVarnix } from "#product/models/create/createEmptyVarnix.ts";
 import {
+  type CreateVarnixErrorKey,
   type CreateVarnixErrors,
   type CreateVarnixState,
   computeErrors,
@@ -99,7 +100,7 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
       store.getState().setUnsaved();
     }
   };
-  const translate = (key: string | undefined) => key && text(key, { max: VARNIX_DESCRIPTION_MAX_LENGTH });
+  const translate = (key: CreateVarnixErrorKey | undefined) => key && text(key, { max: VARNIX_DESCRIPTION_MAX_LENGTH });
   const nameError = issues.name ?? (isChecked ? translate(state.errors?.name) : undefined);
   const rangeError = translate(state.errors?.range);
   return (
@@ -137,7 +138,8 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
             onChange={({ target }) => state.setDescription(target.value)}
           />
           <StatusMessage status={state.errors?.description ? "negative" : undefined}>
-            {translate(state.errors?.description ?? "createVarnix.labels.descriptionHint")}
+            {translate(state.errors?.description) ??
+              text("createVarnix.labels.descriptionHint", { max: VARNIX_DESCRIPTION_MAX_LENGTH })}
           </StatusMessage>
         </InputGrid>
         <CoordinateSystemField

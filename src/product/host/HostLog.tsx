@@ -19,10 +19,10 @@ export function HostLog() {
   return (
     <div id="host-log" className="log">
       <dl>
-        {Object.entries(facts).map(([name, value]) => (
+        {(Object.keys(facts) as (keyof typeof facts)[]).map((name) => (
           <div key={name}>
             <dt>{text(`log.${name}`)}</dt>
-            <dd>{value ?? "…"}</dd>
+            <dd>{facts[name] ?? "…"}</dd>
           </div>
         ))}
       </dl>

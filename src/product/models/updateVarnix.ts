@@ -34,7 +34,7 @@ export class ValidationError extends Error {
 /** Checks the values of a form, and returns them without blanks at their ends. Throws a `ValidationError`. */
 export function checkVarnixProps(
   values: VarnixUpdateProps,
-  translate: (key: string, options?: { readonly max: number }) => string,
+  translate: (key: `editVarnix.${"nameRequired" | "descriptionTooLong"}`, options?: { readonly max: number }) => string,
 ): VarnixUpdateProps {
   const max = VARNIX_DESCRIPTION_MAX_LENGTH;
   // Made anew each time: the messages are in the language of the moment.

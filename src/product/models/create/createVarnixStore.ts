@@ -11,7 +11,7 @@ const maxExtent = 0.9;
 
 const isSmallEnough = ({ low, high }: LowAndHighXY) => high.y - low.y <= maxExtent;
 
-/** The messages are keys of texts. */
+/** The messages are `CreateVarnixErrorKey`s. */
 export const createVarnixSchema = v.object({
   name: v.pipe(
     v.optional(v.string(), ""),
@@ -42,7 +42,11 @@ export interface CreateVarnixProps {
   readonly extent?: ExtentRecord;
 }
 
-export type CreateVarnixErrors = Readonly<Partial<Record<"name" | "description" | "range", string>>>;
+/** The key of a text that says what is wrong with a value. */
+export type CreateVarnixErrorKey =
+  `editVarnix.${"nameRequired" | "descriptionTooLong"}` | `createVarnix.errors.${"nameTooLong" | "range"}`;
+
+export type CreateVarnixErrors = Readonly<Partial<Record<"name" | "description" | "range", CreateVarnixErrorKey>>>;
 
 export interface CreateVarnixState extends CreateVarnixProps {
   /** The first message for each member that is wrong. Absent until something was set, and when all is right. */
@@ -78,10 +82,10 @@ export function createVarnixStore() {
 export function computeErrors(state: CreateVarnixProps): CreateVarnixErrors | undefined {
   const { success, issues } = v.safeParse(createVarnixSchema, state);
   if (success) return undefined;
-  const messages = new Map<string, string>();
+  const messages = new Map<string, CreateVarnixErrorKey>();
   for (const issue of issues) {
     const name = String(issue.path?.[0].key);
-    if (!messages.has(name)) messages.set(name, issue.message);
+    if (!messages.has(name)) messages.set(name, issue.message as CreateVarnixErrorKey);
   }
   return Object.fromEntries(messages);
 }

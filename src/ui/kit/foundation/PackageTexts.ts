@@ -63,7 +63,7 @@ export function usePackageTexts<Groups extends TextGroups>({
 
 const english = new Intl.PluralRules("en");
 
-function findText(groups: TextGroups, key: string, count: unknown): string | undefined {
+export function findText(groups: TextGroups, key: string, count: unknown): string | undefined {
   const path = key.split(".");
   const name = path.pop() ?? "";
   let group: string | TextGroups | undefined = groups;

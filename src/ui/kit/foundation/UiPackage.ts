@@ -1,38 +1,40 @@
 import type { Localization, TranslationOptions } from "#localization/Localization.ts";
-import { insertValues, usePackageTranslation } from "./usePackageTranslation.ts";
+import { PackageTexts, type TextGroups, type Translate, usePackageTexts } from "./PackageTexts.ts";
 
 /** A package of the user interface as a whole: where it finds its texts, and the names under which it logs. */
-export class UiPackage<Key extends string = string> {
-  readonly localizationNamespace: string;
+export class UiPackage<Groups extends TextGroups = TextGroups> {
   readonly packageName: string;
-  /** Translates the package's own texts. In a component, take it from `useTranslation`. */
-  readonly useTranslation: () => { readonly translate: (key: Key, options?: TranslationOptions) => string };
-  private readonly englishTexts: Readonly<Record<Key, string>>;
+  private readonly texts: PackageTexts<Groups>;
   private localization: Localization | undefined;
 
-  /** @param englishTexts the texts by their keys, for when no others are loaded */
-  constructor(localizationNamespace: string, packageName: string, englishTexts: Readonly<Record<Key, string>>) {
-    this.localizationNamespace = localizationNamespace;
+  /** @param english the texts for when no others are loaded */
+  constructor(localizationNamespace: string, packageName: string, english: Groups) {
     this.packageName = packageName;
-    this.englishTexts = englishTexts;
-    const fallback = (key: string, values?: TranslationOptions) =>
-      this.initialized ? this.translate(key, values) : undefined;
-    const options = { namespace: localizationNamespace, fallback, defaults: englishTexts };
-    this.useTranslation = () => usePackageTranslation(options);
+    this.texts = new PackageTexts(localizationNamespace, english);
+  }
+
+  get localizationNamespace(): string {
+    return this.texts.namespace;
   }
 
   get initialized(): boolean {
-    return this.localization !== undefined;
+    return this.texts.initialized;
   }
+
+  /** Translates the package's own texts. In a component, take it from `useTranslation`. */
+  readonly useTranslation = (): { readonly translate: Translate<Groups> } => usePackageTexts(this.texts);
+
+  /** Returns one of the package's own texts, which is English until the package is initialized. */
+  getText: Translate<Groups> = (key, options) => this.texts.translate(key, options);
 
   /** Loads the package's texts. Until then it speaks English. */
   async initialize(source: Localization): Promise<void> {
-    await source.registerNamespace(this.localizationNamespace);
+    await this.texts.initialize(source);
     this.localization = source;
   }
 
   terminate(): void {
-    this.localization?.unregisterNamespace(this.localizationNamespace);
+    this.texts.terminate();
     this.localization = undefined;
   }
 
@@ -41,11 +43,6 @@ export class UiPackage<Key extends string = string> {
     const name = this.localizationNamespace;
     if (!this.localization) throw new Error(`${name}.translate was called before ${name}.initialize`);
     return this.localization.getLocalizedString(`${name}:${key}`, options);
-  }
-
-  /** Returns one of the package's own texts, which is English until the package is initialized. */
-  getText(key: Key, options?: TranslationOptions): string {
-    return this.initialized ? this.translate(key, options) : insertValues(this.englishTexts[key], options);
   }
 
   /** Returns the log category of a component: its name, or an object of its class. */

@@ -9,8 +9,8 @@ import {
   useState,
 } from "react";
 import { ColorDef, HSVColor } from "#common/symbology/ColorDef.ts";
-import type { KitTextKey } from "#ui/kit/foundation/englishTexts.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import type { KitTextKey } from "#ui/kit/foundation/UiCore.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
 import { TextInput } from "./Input.tsx";
 import "./ColorPicker.css";

@@ -1,6 +1,6 @@
 import { useCallback } from "react";
 import { type PropertyDescription, StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
-import type { ComponentTextKey } from "#ui/property/componentTexts.ts";
+import type { ComponentTextKey } from "#ui/property/UiComponents.ts";
 import { UiComponents } from "#ui/property/UiComponents.ts";
 import type { PropertyFilterBuilderRuleOperator } from "./PropertyFilterBuilderState.ts";
 

@@ -1,6 +1,6 @@
 import { useCallback, useState } from "react";
 import type { GuidString } from "#core/ids/Guid.ts";
-import type { ComponentTextKey } from "#ui/property/componentTexts.ts";
+import type { ComponentTextKey } from "#ui/property/UiComponents.ts";
 import { UiComponents } from "#ui/property/UiComponents.ts";
 import { buildPropertyFilter, isEmptyValue } from "./buildPropertyFilter.ts";
 import { convertFilterToState } from "./convertFilterToState.ts";

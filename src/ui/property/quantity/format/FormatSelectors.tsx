@@ -1,7 +1,7 @@
 import { ScientificType } from "#quantity/format/ScientificType.ts";
 import { ShowSignOption } from "#quantity/format/ShowSignOption.ts";
 import { Select, type SelectProps } from "#ui/kit/input/Select.tsx";
-import type { ModelComponentTextKey } from "#ui/property/modelComponentTexts.ts";
+import type { ModelComponentTextKey } from "#ui/property/UiVarnixComponents.ts";
 import { UiVarnixComponents } from "#ui/property/UiVarnixComponents.ts";
 
 /** Attributes of the list, such as its label. */
