@@ -27,6 +27,8 @@ export interface LevelProps {
   readonly specification: InstanceNodeSpecification;
   /** The instance that the level lies below; none at the root. */
   readonly parent?: InstanceKeyProps;
+  /** What stands before the level below the same parent: an instance comes once. */
+  readonly except?: readonly InstanceNodeSpecification[];
   readonly filters: readonly InstanceFilterDefinition[];
   /** From the outermost. */
   readonly groups: readonly GroupProps[];

@@ -41,13 +41,19 @@ export function createGroupNode(
   level: LevelProps,
 ): NodeProps {
   const value = group.type === "class" ? group.className : group.type === "label" ? group.label : group.value;
-  const { specification, parent, filters, groups } = level;
+  const { specification, parent, except, filters, groups } = level;
   return {
     key: {
       type: group.type,
       pathFromRoot: createPath(place, value),
       groupedInstancesCount: count,
-      level: { specification, ...(parent && { parent }), filters, groups: [...groups, group] },
+      level: {
+        specification,
+        ...(parent && { parent }),
+        ...(except && { except }),
+        filters,
+        groups: [...groups, group],
+      },
     },
     label: { displayValue: label, rawValue: label, typeName: "string" },
     hasChildren: true,

@@ -9,76 +9,108 @@ import type {
   NodePathElementProps,
 } from "#common/presentation/NodeProps.ts";
 import { createFixedNode, createInstanceNode, type NodeChildren, type NodePlace } from "./createNode.ts";
-import { type Ancestry, maxDepth, type Place, placeOf, rootPlace } from "./findAncestors.ts";
+import type { Ancestry } from "./findAncestors.ts";
 import { findChildren, findFixedChildren } from "./findChildren.ts";
+import { type GroupHits, hasText } from "./findGroupHits.ts";
+import { findLevelParts } from "./findLevelParts.ts";
+import { layOutWays, type WayNode } from "./layOutWays.ts";
 import { readGroups } from "./readGroups.ts";
 import { selectLevel } from "./selectLevel.ts";
 
-/** Makes the nodes on all ways from the root, also those of the groups between. */
-export async function createPaths(context: RulesetContext, ancestry: Ancestry): Promise<NodePathElementProps[]> {
+/** A text that labels of groups may contain. */
+export interface GroupSearch {
+  readonly text: string;
+  readonly groups: GroupHits;
+}
+
+/** Makes the nodes on the ways from the root, also those of the groups between. */
+export async function createPaths(
+  context: RulesetContext,
+  ancestry: Ancestry,
+  search?: GroupSearch,
+): Promise<NodePathElementProps[]> {
   const getChildren = await findChildren(context, [...ancestry.instances.values()]);
-  return new PathWriter(context, ancestry, getChildren).write(rootPlace, undefined);
+  return new PathWriter(context, ancestry, getChildren, search).write(layOutWays(ancestry), undefined);
+}
+
+/** An instance at one of its places in the tree. */
+interface PlacedInstance extends FoundInstance {
+  readonly way: WayNode;
 }
 
 class PathWriter {
   private readonly context: RulesetContext;
   private readonly ancestry: Ancestry;
   private readonly getChildren: (instance: FoundInstance) => NodeChildren;
+  private readonly search: GroupSearch | undefined;
   private readonly compare: Intl.Collator["compare"];
 
-  constructor(context: RulesetContext, ancestry: Ancestry, getChildren: PathWriter["getChildren"]) {
+  constructor(
+    context: RulesetContext,
+    ancestry: Ancestry,
+    getChildren: PathWriter["getChildren"],
+    search: GroupSearch | undefined,
+  ) {
     this.context = context;
     this.ancestry = ancestry;
     this.getChildren = getChildren;
+    this.search = search;
     this.compare = new Intl.Collator(context.locale, { numeric: true }).compare;
   }
 
-  /** The nodes below a place that lead to hits. */
-  async write(place: Place, parentKey: NodeKeyProps | undefined): Promise<NodePathElementProps[]> {
-    const parentPath = parentKey?.pathFromRoot ?? [];
-    const below = this.ancestry.children.get(place);
-    if (!below || parentPath.length > maxDepth) return [];
-    const inOrder = [...below].sort(([a], [b]) => a.number - b.number);
-    const elements = inOrder.map(async ([{ number, specification }, places]) => {
-      const nodePlace = { parentPath, number };
-      if (specification.specType === "FixedNode") {
-        const children = await findFixedChildren(this.context, specification);
-        return [await this.writeBelow([...places][0], createFixedNode(nodePlace, specification, children))];
+  /** The nodes below one that lead to hits. */
+  async write(
+    { place: parentPlace, below }: WayNode,
+    parentKey: NodeKeyProps | undefined,
+  ): Promise<NodePathElementProps[]> {
+    const ways = new Map(Array.from(below, ([{ number }, nodes]) => [number, nodes]));
+    const withGroups = this.search?.groups.specifications.get(parentPlace);
+    const elements = findLevelParts(this.context, parentKey).map(async ({ place, fixed, level }) => {
+      const found = ways.get(place.number) ?? [];
+      if (fixed) {
+        if (found.length === 0) return [];
+        const children = await findFixedChildren(this.context, fixed);
+        return [await this.writeBelow(found[0], createFixedNode(place, fixed, children))];
       }
-      const instances = [...places].flatMap((child) => this.ancestry.instances.get(child) ?? []);
-      const parent = parentKey && "instanceKeys" in parentKey ? parentKey.instanceKeys[0] : undefined;
-      const level: LevelProps = { specification, ...(parent && { parent }), filters: [], groups: [] };
-      return this.writeLevel(nodePlace, level, instances);
+      const instances = found.flatMap((way) => {
+        const instance = this.ancestry.instances.get(way.place);
+        return instance ? { ...instance, way } : [];
+      });
+      const isSearched = withGroups?.has(place.number) === true;
+      return instances.length > 0 || isSearched ? this.writeLevel(place, level, instances, isSearched) : [];
     });
     return (await Promise.all(elements)).flat();
   }
 
-  private async writeBelow(place: Place, node: NodePathElementProps["node"]): Promise<NodePathElementProps> {
-    return { node, children: await this.write(place, node.key) };
+  private async writeBelow(way: WayNode, node: NodePathElementProps["node"]): Promise<NodePathElementProps> {
+    return { node, children: await this.write(way, node.key) };
   }
 
   private async writeLevel(
     place: NodePlace,
     level: LevelProps,
-    instances: readonly FoundInstance[],
+    instances: readonly PlacedInstance[],
+    isSearched: boolean,
   ): Promise<NodePathElementProps[]> {
     const { model } = this.context;
     const grouping = level.specification.groupBy?.at(level.groups.length);
     if (!grouping) {
       const inOrder = instances.toSorted((a, b) => this.compare(a.label, b.label));
       return Promise.all(
-        inOrder.map((instance) => {
-          const node = createInstanceNode(place, instance, level, this.getChildren(instance));
-          return this.writeBelow(placeOf(model, instance), node);
-        }),
+        inOrder.map((instance) =>
+          this.writeBelow(instance.way, createInstanceNode(place, instance, level, this.getChildren(instance))),
+        ),
       );
     }
     const groups = await readGroups(this.context, place, level, await selectLevel(model, level), grouping);
     const elements = groups.map(async (node) => {
       if (!("level" in node.key)) return [];
       const members = await this.findMembers(node.key, instances);
+      const isHit = isSearched && hasText(node.label.displayValue, this.search?.text ?? "");
+      if (members.length === 0 && !isSearched) return [];
       const inside = { ...place, parentPath: node.key.pathFromRoot };
-      return members.length > 0 ? [{ node, children: await this.writeLevel(inside, node.key.level, members) }] : [];
+      const children = await this.writeLevel(inside, node.key.level, members, isSearched);
+      return isHit || children.length > 0 ? [{ node, children }] : [];
     });
     return (await Promise.all(elements)).flat();
   }
@@ -86,13 +118,16 @@ class PathWriter {
   /** The instances that are in a group. */
   private async findMembers(
     { level }: GroupingNodeKeyProps,
-    instances: readonly FoundInstance[],
-  ): Promise<readonly FoundInstance[]> {
+    instances: readonly PlacedInstance[],
+  ): Promise<readonly PlacedInstance[]> {
     const group = level.groups.at(-1);
     if (group?.type === "class") return instances.filter(({ className }) => className === group.className);
     if (group?.type === "label") return instances.filter(({ label }) => label === group.label);
+    if (instances.length === 0) return [];
     const { model } = this.context;
     const sets = await selectLevel(model, level);
-    return readAll(model, intersectSets(sets, selectInstances(model, instances)));
+    const members = await readAll(model, intersectSets(sets, selectInstances(model, instances)));
+    const ids = new Set(members.map(({ id }) => id));
+    return instances.filter(({ id }) => ids.has(id));
   }
 }

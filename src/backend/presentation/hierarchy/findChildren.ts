@@ -7,6 +7,7 @@ import { selectInstances } from "#backend/presentation/queries/selectInstances.t
 import type { FixedNodeSpecification, NodeSpecification } from "#common/presentation/Ruleset.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { NodeChildren } from "./createNode.ts";
+import { type Place, placeOf } from "./findAncestors.ts";
 import { findSpecifications, isBelow, type NumberedSpecification } from "./findSpecifications.ts";
 import { selectNodes } from "./selectLevel.ts";
 
@@ -32,14 +33,15 @@ export async function findChildren(
       else parents.set(entry, [instance]);
     }
   }
-  const withChildren = new Set<Id64String>();
+  // A model has the id of an element.
+  const withChildren = new Set<Place>();
   const finding = Array.from(parents, async ([{ specification }, found]) => {
-    for (const id of await findParents(context, specification, found)) withChildren.add(id);
+    for (const place of await findParents(context, specification, found)) withChildren.add(place);
   });
   await Promise.all(finding);
-  return ({ id, className }) => ({
-    hasChildren: withChildren.has(id),
-    supportsFiltering: hasLevel(byClass.get(className) ?? []),
+  return (instance) => ({
+    hasChildren: withChildren.has(placeOf(context.model, instance)),
+    supportsFiltering: hasLevel(byClass.get(instance.className) ?? []),
   });
 }
 
@@ -52,22 +54,22 @@ export async function findFixedChildren(
   return { hasChildren: found.includes(true), supportsFiltering: hasLevel(below) };
 }
 
-/** The ids of the instances that have nodes of a specification below them. */
+/** The places of the instances that have nodes of a specification below them. */
 async function findParents(
   context: RulesetContext,
   specification: NodeSpecification,
   instances: readonly FoundInstance[],
-): Promise<Id64String[]> {
-  if (specification.specType !== "RelatedNodes")
-    return (await isOccupied(context, specification)) ? instances.map(({ id }) => id) : [];
+): Promise<Place[]> {
   const { model } = context;
+  if (specification.specType !== "RelatedNodes")
+    return (await isOccupied(context, specification)) ? instances.map((instance) => placeOf(model, instance)) : [];
   const found = selectInstances(model, instances).map(async (parents) => {
     const end = followPath(model, parents, specification.path);
     const [nodes] = await selectNodes(model, specification, [parents]);
     if (!end || !nodes) return [];
     const query = entoSql`SELECT DISTINCT pair.origin FROM (${end.pairs}) pair
       WHERE pair.id IN (SELECT this.EntoInstanceId ${writeFrom(nodes)})`;
-    return (await model.query<[id: Id64String]>(query)).map(([id]) => id);
+    return (await model.query<[id: Id64String]>(query)).map(([id]) => `${parents.root.idx} ${id}`);
   });
   return (await Promise.all(found)).flat();
 }

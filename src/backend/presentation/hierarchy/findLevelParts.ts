@@ -1,7 +1,7 @@
 import type { RulesetContext } from "#backend/presentation/queries/RulesetContext.ts";
 import type { InstanceFilterDefinition } from "#common/presentation/InstanceFilterDefinition.ts";
 import type { LevelProps, NodeKeyProps } from "#common/presentation/NodeProps.ts";
-import type { FixedNodeSpecification } from "#common/presentation/Ruleset.ts";
+import type { FixedNodeSpecification, InstanceNodeSpecification } from "#common/presentation/Ruleset.ts";
 import type { NodePlace } from "./createNode.ts";
 import { findSpecifications, isBelow, type ParentNode } from "./findSpecifications.ts";
 
@@ -30,12 +30,15 @@ export function findLevelParts(
   }
   const parent = parentKey && "instanceKeys" in parentKey ? parentKey.instanceKeys[0] : undefined;
   const node = findParentNode(context, parentKey);
+  const before: InstanceNodeSpecification[] = [];
   return findSpecifications(context)
     .filter((entry) => node !== undefined && isBelow(entry, context.model.schemas, node))
     .map(({ number, specification }) => {
       const place = { parentPath, number };
       if (specification.specType === "FixedNode") return { place, fixed: specification };
-      return { place, level: { specification, ...(parent && { parent }), filters, groups: [] } };
+      const except = before.length > 0 && { except: [...before] };
+      before.push(specification);
+      return { place, level: { specification, ...(parent && { parent }), ...except, filters, groups: [] } };
     });
 }
 

@@ -1,44 +1,54 @@
 import { writeContains } from "#backend/presentation/expressions/writeComparison.ts";
-import { readInstances } from "#backend/presentation/labels/readInstances.ts";
+import { type FoundInstance, readInstances } from "#backend/presentation/labels/readInstances.ts";
 import { writeLabel } from "#backend/presentation/labels/readLabels.ts";
 import { entoSql } from "#backend/presentation/queries/entoSql.ts";
-import { getRelationshipEnd } from "#backend/presentation/queries/followPath.ts";
-import {
-  findRoot,
-  type InstanceSet,
-  narrow,
-  selectClasses,
-  uniteSets,
-} from "#backend/presentation/queries/InstanceSet.ts";
-import type { QueriedModel } from "#backend/presentation/queries/QueriedModel.ts";
+import { type InstanceSet, narrow, uniteSets } from "#backend/presentation/queries/InstanceSet.ts";
 import type { RulesetContext } from "#backend/presentation/queries/RulesetContext.ts";
 import { selectInstances } from "#backend/presentation/queries/selectInstances.ts";
 import type { InstanceKeyProps } from "#common/presentation/KeySetProps.ts";
 import type { NodePathElementProps } from "#common/presentation/NodeProps.ts";
-import type { NodeSpecification } from "#common/presentation/Ruleset.ts";
 import { createPaths } from "./createPaths.ts";
-import { findAncestors } from "./findAncestors.ts";
+import { findAncestors, listReached, placeOf } from "./findAncestors.ts";
+import { findGroupHits, hasText } from "./findGroupHits.ts";
 import { findSpecifications } from "./findSpecifications.ts";
+import { selectCandidates } from "./selectCandidates.ts";
 
 /** More hits than this help nobody. */
 const maxHits = 1000;
+/** So many instances are looked at whose labels contain the text. Not all of them need to be in the tree. */
+const maxCandidates = 100_000;
 
 /** The ways from the root to the nodes whose labels contain a text, in any case. */
 export async function findFilteredNodePaths(context: RulesetContext, text: string): Promise<NodePathElementProps[]> {
   if (text === "") return [];
   const { model } = context;
-  const specifications = findSpecifications(context).map(({ specification }) => specification);
-  const sets = uniteSets(specifications.flatMap((specification) => selectCandidates(model, specification)));
-  const found = await Promise.all(
-    sets.map((set) => {
-      const hits = narrow(set, writeContains(writeLabel(set.root), text));
-      return readInstances(model, hits, { start: 0, size: maxHits });
-    }),
-  );
+  const numbered = findSpecifications(context);
+  const groupHits = findGroupHits(context, numbered, text);
+  const specifications = numbered.map(({ specification }) => specification);
+  const candidates = await Promise.all(specifications.map((specification) => selectCandidates(model, specification)));
+  const found = await Promise.all(uniteSets(candidates.flat()).map((set) => findHits(context, set, text)));
   const fixed = specifications.flatMap((entry) =>
-    entry.specType === "FixedNode" && entry.label.toLowerCase().includes(text.toLowerCase()) ? [entry.nodeId] : [],
+    entry.specType === "FixedNode" && hasText(entry.label, text) ? [entry.nodeId] : [],
   );
-  return createPaths(context, await findAncestors(context, found.flat().slice(0, maxHits), fixed));
+  const groups = await groupHits;
+  const hits = [...found.flat().slice(0, maxHits), ...groups.instances];
+  return createPaths(context, await findAncestors(context, hits, [...fixed, ...groups.nodeIds]), { text, groups });
+}
+
+/** The instances of a set that are in the tree and have a text in their labels. Those that are called just so come first. */
+async function findHits(context: RulesetContext, set: InstanceSet, text: string): Promise<FoundInstance[]> {
+  const { model } = context;
+  const label = writeLabel(set.root);
+  const order = { joins: entoSql``, terms: entoSql`${label}=${text} COLLATE NOCASE DESC` };
+  const page = { start: 0, size: maxCandidates };
+  const candidates = await readInstances(model, narrow(set, writeContains(label, text)), page, order);
+  const hits: FoundInstance[] = [];
+  for (let start = 0; start < candidates.length && hits.length < maxHits; start += maxHits) {
+    const some = candidates.slice(start, start + maxHits);
+    const reached = listReached(await findAncestors(context, some, []));
+    hits.push(...some.filter((instance) => reached.has(placeOf(model, instance))));
+  }
+  return hits;
 }
 
 /** The ways from the root to the nodes of some instances. */
@@ -50,15 +60,4 @@ export async function findNodePaths(
   const sets = selectInstances(model, keys);
   const found = await Promise.all(sets.map((set) => readInstances(model, set, { start: 0, size: keys.length })));
   return createPaths(context, await findAncestors(context, found.flat(), []));
-}
-
-/** All instances that a specification may give somewhere in the tree. */
-function selectCandidates(model: QueriedModel, specification: NodeSpecification): InstanceSet[] {
-  if (specification.specType === "FixedNode") return [];
-  if (specification.classes) return selectClasses(model, specification.classes);
-  const step = specification.specType === "RelatedNodes" ? specification.path.at(-1) : undefined;
-  const relationship = step && model.schemas.findClass(step.relationship);
-  if (!relationship?.isRelationship()) return [];
-  const root = findRoot(getRelationshipEnd(relationship, step?.direction === "Forward"));
-  return [{ root, condition: entoSql`TRUE` }];
 }

@@ -12,7 +12,7 @@ import type { NodeGrouping } from "#common/presentation/Ruleset.ts";
 import { createGroupNode, type NodePlace } from "./createNode.ts";
 
 /** Instances with something in common. */
-interface Group {
+export interface Group {
   readonly group: GroupProps;
   readonly label: string;
   readonly count: number;
@@ -38,7 +38,8 @@ function hasNoValue({ group }: Group): boolean {
   return group.type === "property" && group.value === null;
 }
 
-async function findGroups(context: RulesetContext, set: InstanceSet, grouping: NodeGrouping): Promise<Group[]> {
+/** Finds what the instances of a set have in common. */
+export async function findGroups(context: RulesetContext, set: InstanceSet, grouping: NodeGrouping): Promise<Group[]> {
   const { model } = context;
   switch (grouping.type) {
     case "class":

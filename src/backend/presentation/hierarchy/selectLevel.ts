@@ -11,11 +11,14 @@ import type { InstanceNodeSpecification } from "#common/presentation/Ruleset.ts"
 
 /** The instances of a level, or of the group that it lies in. */
 export async function selectLevel(model: QueriedModel, level: LevelProps): Promise<InstanceSet[]> {
-  const { specification, parent, filters, groups } = level;
-  const sets = await selectNodes(model, specification, parent ? selectInstances(model, [parent]) : []);
+  const { specification, parent, except = [], filters, groups } = level;
+  const parents = parent ? selectInstances(model, [parent]) : [];
+  const sets = await selectNodes(model, specification, parents);
+  const before = (await Promise.all(except.map((other) => selectNodes(model, other, parents)))).flat();
   return Promise.all(
     sets.map(async (start) => {
       let set = start;
+      for (const { root, condition } of before) if (root.idx === set.root.idx) set = exclude(set, condition);
       for (const filter of filters) set = await filterByText(model, set, filter.expression, filter);
       for (const group of groups) set = await selectGroup(model, set, group);
       return set;
@@ -40,7 +43,8 @@ export async function selectNodes(
   return instanceFilter ? Promise.all(sets.map((set) => filterByText(model, set, instanceFilter))) : sets;
 }
 
-async function selectGroup(model: QueriedModel, set: InstanceSet, group: GroupProps): Promise<InstanceSet> {
+/** The instances of a set that are in a group. */
+export async function selectGroup(model: QueriedModel, set: InstanceSet, group: GroupProps): Promise<InstanceSet> {
   switch (group.type) {
     case "class": {
       const [schemaName, className] = group.className.split(":");

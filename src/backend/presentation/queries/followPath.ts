@@ -50,6 +50,13 @@ export function selectRelated(model: QueriedModel, start: InstanceSet, path: Rel
   );
 }
 
+/** The way back from where a path leads. */
+export function reversePath(path: RelatedPath): RelatedPath {
+  return path
+    .toReversed()
+    .map((step) => ({ ...step, direction: step.direction === "Forward" ? "Backward" : "Forward" }));
+}
+
 /** The class that all instances at one end of a relationship have in common. */
 export function getRelationshipEnd(relationship: SchemaViewRelationshipClass, isTarget: boolean): SchemaViewClass {
   const end = isTarget ? relationship.target : relationship.source;
