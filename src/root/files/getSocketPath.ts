@@ -4,6 +4,7 @@ import { userInfo } from "node:os";
 import { join } from "node:path";
 import { isPackaged } from "./getLumaroVersion.ts";
 import { initializeLumaroDataDirs } from "./knownPaths.ts";
+import { makePrivateFolder } from "./makePrivateFolder.ts";
 
 /**
  * Where the local socket of this name lies. The name is the user's own, and that of the data in use: hosts that share none
@@ -21,13 +22,25 @@ export function getSocketPath(name: string): string {
 
 /** A folder that only this user can put a socket into. */
 function getSocketFolder(): string {
-  const { uid } = userInfo();
+  const { uid, homedir } = userInfo();
   const runtimeFolder = `/run/user/${uid}`;
-  if (isPrivate(runtimeFolder)) return runtimeFolder;
-  const folder = `/tmp/lumaro-${uid}`;
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  if (!isPrivate(folder)) throw new Error(`Folder ${folder} must belong to you and be closed to others (mode 700)`);
-  return folder;
+  return isPrivate(runtimeFolder)
+    ? runtimeFolder
+    : choosePrivateFolder(`/tmp/lumaro-${uid}`, join(homedir, ".lumaro-sockets"));
+}
+
+/**
+ * Returns the usual folder, or the other one when somebody else has made the usual one first. Once the other one exists, it is used
+ * by all: hosts must meet, also when the usual one is free again.
+ */
+export function choosePrivateFolder(usual: string, other: string): string {
+  if (isPrivate(other)) return other;
+  try {
+    mkdirSync(usual, { recursive: true, mode: 0o700 });
+  } catch {
+    // It is no folder.
+  }
+  return isPrivate(usual) ? usual : makePrivateFolder(other);
 }
 
 function isPrivate(folder: string): boolean {

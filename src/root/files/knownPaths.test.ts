@@ -1,8 +1,8 @@
-import { mkdir, mkdtempDisposable, readdir, writeFile } from "node:fs/promises";
+import { chmod, mkdir, mkdtempDisposable, readdir, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, describe, expect, test, vi } from "vitest";
-import { getSocketPath } from "./getSocketPath.ts";
+import { choosePrivateFolder, getSocketPath } from "./getSocketPath.ts";
 import {
   getOSAppInstallDir,
   initializeLumaroDataDirs,
@@ -55,5 +55,20 @@ describe("getSocketPath", () => {
     expect(Buffer.byteLength(path)).toBeLessThan(104);
     vi.stubEnv("LUMARO_IN_E2E_TESTS_TEMP_DIR", "/elsewhere");
     expect(new Set([path, getSocketPath(name), getSocketPath(`${name}2`)]).size).toBe(3);
+  });
+
+  test.skipIf(process.platform === "win32").each<[string, (path: string) => Promise<unknown>]>([
+    ["a folder that others can enter", (path) => mkdir(path).then(() => chmod(path, 0o755))],
+    ["a file", (path) => writeFile(path, "")],
+    ["a link to nothing", (path) => symlink("/nowhere/at-all", path)],
+  ])("lies elsewhere, and stays there, where somebody has put %s in the way", async (_, squat) => {
+    await using folder = await mkdtempDisposable(join(tmpdir(), "sockets-"));
+    const [usual, other] = ["usual", "other"].map((name) => join(folder.path, name));
+    await squat(usual);
+    expect(choosePrivateFolder(usual, other)).toBe(other);
+    await rm(usual, { recursive: true });
+    expect(choosePrivateFolder(usual, other)).toBe(other);
+    await rm(other, { recursive: true });
+    expect(choosePrivateFolder(usual, other)).toBe(usual);
   });
 });
