@@ -273,7 +273,7 @@ export class Element extends Entity {
 
   /** The lines of a tooltip as HTML, with names in them that the page puts into its language. */
   getToolTipMessage(): string[] {
-    const label = escapeHtml(this.getDisplayLabel());
+    const label = escapeHtml(shorten(this.getDisplayLabel()));
     const title = label || `${toolTipLabel("Id")}${this.id}, ${toolTipLabel("Type")}${escapeHtml(this.className)}`;
     return [title, ...this.getToolTipDetails(), this.describeInToolTip("Model", this.model)];
   }
@@ -285,8 +285,13 @@ export class Element extends Entity {
 
   protected describeInToolTip(key: "Category" | "Model", elementId: Id64String): string {
     const element = this.varnix.elements.getElement(elementId, Element);
-    return toolTipLabel(key) + escapeHtml(element.getDisplayLabel());
+    return toolTipLabel(key) + escapeHtml(shorten(element.getDisplayLabel()));
   }
+}
+
+/** A tooltip has room for a few lines. */
+function shorten(label: string): string {
+  return label.length > 200 ? `${label.slice(0, 200)} …` : label;
 }
 
 function toolTipLabel(key: "Id" | "Type" | "Category" | "Model"): string {

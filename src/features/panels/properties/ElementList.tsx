@@ -1,5 +1,6 @@
 import { useCallback } from "react";
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
+import { splitLongWords } from "#ui/kit/foundation/splitLongWords.tsx";
 import { ProgressLinear } from "#ui/kit/progress/ProgressBar.tsx";
 import { useDebouncedAsyncValue } from "#ui/property/convert/useDebouncedAsyncValue.ts";
 import { type ElementAccess, getSortedLabelInstanceKeyPairs } from "./ElementAccess.ts";
@@ -28,7 +29,7 @@ export function ElementList({ access, instanceKeys, onSelect, onBackButtonClick 
         {elements?.map(({ label, instanceKey }) => (
           <li key={instanceKey.id}>
             <button type="button" onClick={() => onSelect(instanceKey)}>
-              {label}
+              {splitLongWords(label)}
             </button>
           </li>
         ))}

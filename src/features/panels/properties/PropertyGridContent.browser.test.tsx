@@ -138,3 +138,23 @@ test("a title waits for the properties that it is of", async () => {
   await expect.element(screen.getByRole("heading", { name: "One slab" })).toBeVisible();
   await expect.element(screen.getByText("Slab", { exact: true })).toBeVisible();
 });
+
+test("a word of any length is laid out in pieces, above the properties and in them", async () => {
+  const name = "W".repeat(5000);
+  const wall = new TestDataProvider({ Element: [withText("Name", name)] }, { label: PropertyRecord.fromString(name) });
+  const screen = await render(
+    <ThemeProvider style={{ display: "flex", height: 500, width: 300 }}>
+      <PropertyGridContent dataProvider={wall} />
+    </ThemeProvider>,
+  );
+  const { container } = screen;
+  const find = () => ["h2", ".components-property-record-value"].map((selector) => container.querySelector(selector));
+  await vi.waitFor(() => expect(find().map((shown) => shown?.textContent)).toEqual([name, name]), { timeout: 60_000 });
+  const lengths = find().flatMap((shown) => (shown ? [shown, ...shown.querySelectorAll("*")].map(getOwnLength) : []));
+  expect(Math.max(...lengths)).toBeLessThan(500);
+});
+
+function getOwnLength({ childNodes }: Element): number {
+  const texts = Array.from(childNodes).filter((node) => node instanceof Text);
+  return texts.reduce((sum, { data }) => sum + data.length, 0);
+}

@@ -1,5 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
+import { splitLongWords } from "#ui/kit/foundation/splitLongWords.tsx";
 
 /** A text, an element of the page, or what a component draws. */
 export type Message = string | HTMLElement | { readonly reactNode: ReactNode };
@@ -22,7 +23,7 @@ export function MessageRenderer({ message, className, useSpan }: MessageRenderer
   if (element) return <Root key="element" ref={holder} className={className} />;
   return (
     <Root key="text" className={className}>
-      {typeof message === "string" ? message : (message as { readonly reactNode: ReactNode }).reactNode}
+      {typeof message === "string" ? splitLongWords(message) : (message as { readonly reactNode: ReactNode }).reactNode}
     </Root>
   );
 }

@@ -4,6 +4,7 @@ import { cloneElementWithRef } from "#ui/kit/foundation/cloneElementWithRef.ts";
 import { getWindow } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { splitLongWords } from "#ui/kit/foundation/splitLongWords.tsx";
 import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { useWarnOnInteractiveDescendants } from "#ui/kit/foundation/useWarnOnInteractiveDescendants.ts";
 import { useAnchored } from "./useAnchored.ts";
@@ -95,7 +96,7 @@ export function Tooltip({
           className={className}
           style={style}
         >
-          {content}
+          {isText ? splitLongWords(content) : content}
         </TooltipBox>
       ) : (
         // Not beside its element, whose parent may hold only elements of one kind.

@@ -2,6 +2,7 @@ import { Fragment, type ReactNode, useMemo } from "react";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { LinkElementsInfo } from "#frontend/property/PropertyRecord.ts";
+import { splitLongWords } from "#ui/kit/foundation/splitLongWords.tsx";
 import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { matchLinks } from "#ui/property/text/matchLinks.ts";
 
@@ -16,7 +17,7 @@ export const URI_PROPERTY_LINK_HANDLER: LinkElementsInfo = {
 };
 
 /** Returns the pieces of a text: what the matcher finds are links, or else the whole text may be one. */
-export function renderText(text: string, links: LinkElementsInfo, highlight: Highlight = (part) => part): ReactNode {
+export function renderText(text: string, links: LinkElementsInfo, highlight: Highlight = splitLongWords): ReactNode {
   // Most texts have no link: they need no component of their own.
   const renderTag = (part: string) =>
     getTagHref(part) === undefined ? highlight(part) : <Tag text={part} links={links} highlight={highlight} />;
@@ -47,7 +48,7 @@ export interface TagProps {
 
 /** A piece of a text, which leads somewhere when it is the address of something. */
 export function Tag({ text, links, highlight }: TagProps) {
-  const content = highlight ? highlight(text) : text;
+  const content = (highlight ?? splitLongWords)(text);
   const href = useTagHref(text);
   if (href === undefined) return content;
   return (

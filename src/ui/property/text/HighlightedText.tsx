@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { splitLongWords } from "#ui/kit/foundation/splitLongWords.tsx";
 import type { TextMatch } from "#ui/kit/frame/FilteredText.tsx";
 import { findMatches } from "./findMatches.ts";
 import "./HighlightedText.css";
@@ -23,13 +24,13 @@ export function HighlightedText({ text, searchText, activeMatchIndex, caseSensit
       ...chunks.flatMap(({ start, end, isActive }, index) => {
         const before = text.slice(chunks[index - 1]?.end ?? 0, start);
         return [
-          before && <span key={`before ${start}`}>{before}</span>,
+          before && <span key={`before ${start}`}>{splitLongWords(before)}</span>,
           <mark key={start} className={isActive ? HIGHLIGHT_ACTIVE_CLASS_NAME : undefined}>
             {text.slice(start, end)}
           </mark>,
         ];
       }),
-      rest && <span key="rest">{rest}</span>,
+      rest && <span key="rest">{splitLongWords(rest)}</span>,
     ];
   }, [matches, activeMatchIndex, text]);
 }
