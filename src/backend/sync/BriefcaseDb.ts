@@ -12,11 +12,13 @@ import { DbConflictResolution } from "#core/database/DbConflictResolution.ts";
 import { OpenMode } from "#core/database/OpenMode.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { type ChangesetConflict, idToInteger, type NativeQvfDb, type TxnDatabase } from "#native/VarnixNative.ts";
 import { LargeChanges } from "./LargeChanges.ts";
+import { removals } from "./localCopies.ts";
 import { type PullChangesArgs, pullAndApplyChangesets } from "./pullChanges.ts";
 import { type PushChangesArgs, pushChanges } from "./pushChanges.ts";
 import type { RebaseConflict } from "./RebaseManager.ts";
@@ -73,6 +75,8 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   }
 
   static open(fileName: string, options: OpenBriefcaseOptions = {}): BriefcaseDb {
+    if (removals.has(fileName))
+      throw new VarnixError(VarnixStatus.NotFound, `${fileName} is being removed from this computer`);
     const openMode = options.readonly === true ? OpenMode.Readonly : OpenMode.ReadWrite;
     const nativeDb = openQvfDb(fileName, openMode, options);
     const key = options.key ?? Guid.createValue();

@@ -35,6 +35,7 @@ import {
   noteOwner,
   noteRequest,
   readOwner,
+  removals,
   unfinishedExtension,
 } from "./localCopies.ts";
 import { applySingleChangeset, pullAndApplyChangesets } from "./pullChanges.ts";
@@ -107,6 +108,11 @@ export const BriefcaseManager = {
     const { varnixId } = args;
     const userId = await hostState.getUserId();
     const known = findBriefcase(varnixId, userId);
+    const removal = known && removals.get(known.fileName);
+    if (removal) {
+      await runCancellable(args.onProgress, () => removal.catch(() => {}));
+      return BriefcaseManager.downloadBriefcase(args);
+    }
     if (known && (await checkOwner(known, userId))) return known;
     const key = `${varnixId} ${userId}`;
     let download = downloads.get(key);
@@ -119,22 +125,15 @@ export const BriefcaseManager = {
 
   /**
    * Deletes the briefcase that the person who is signed in has of a model, with all changes that were never pushed, and gives
-   * its locks back.
+   * its locks back. Nobody can open it meanwhile.
    */
   async deleteBriefcase(varnixId: GuidString): Promise<void> {
     const briefcase = await BriefcaseManager.getBriefcaseProps(varnixId);
     if (!briefcase) return;
-    VarnixDb.findByFilename(briefcase.fileName)?.close();
-    firstTiles.forget(briefcase.fileName);
-    try {
-      await getHub().releaseBriefcaseId(briefcase);
-    } catch (error) {
-      // The hub has no record of a deleted model.
-      if (!VarnixError.isError(error, VarnixStatus.NotFound)) throw error;
-    }
-    const folder = dirname(briefcase.fileName);
-    deleteCopy(folder, briefcase.briefcaseId);
-    deleteUnusedFolder(folder);
+    const { fileName } = briefcase;
+    const removal = removals.get(fileName) ?? removeBriefcase(briefcase).finally(() => removals.delete(fileName));
+    removals.set(fileName, removal);
+    await removal;
   },
 
   deleteFolderIfEmpty,
@@ -205,6 +204,20 @@ export const BriefcaseManager = {
 function findBriefcase(varnixId: GuidString, userId: string | undefined): LocalBriefcaseProps | undefined {
   const copy = findCopy(BriefcaseManager.getVarnixPath(varnixId), userId);
   return copy && { varnixId, fileName: copy.fileName, briefcaseId: copy.briefcaseId };
+}
+
+async function removeBriefcase(briefcase: LocalBriefcaseProps): Promise<void> {
+  VarnixDb.findByFilename(briefcase.fileName)?.close();
+  firstTiles.forget(briefcase.fileName);
+  try {
+    await getHub().releaseBriefcaseId(briefcase);
+  } catch (error) {
+    // The hub has no record of a deleted model.
+    if (!VarnixError.isError(error, VarnixStatus.NotFound)) throw error;
+  }
+  const folder = dirname(briefcase.fileName);
+  deleteCopy(folder, briefcase.briefcaseId);
+  deleteUnusedFolder(folder);
 }
 
 /** Has the hub say whose a briefcase is when it isn't noted here. Returns false for one of somebody else. */

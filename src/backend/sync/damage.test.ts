@@ -210,7 +210,9 @@ test("what killed processes have left in the hub is deleted, but nothing that ot
   }
   for (const path of [old, writing, join(changesets, pushed)]) age(path, 100);
   await hub.createVarnix({ daxelId: ann.daxelId, varnixName: "Other", version0: copySample() });
-  await hub.uploadCheckpoint({ varnixId, changesetIndex: 1, localFile: ann.pathName });
+  const localFile = join(shared.folder, "first.qvf");
+  await CheckpointManager.downloadCheckpoint({ checkpoint: await CheckpointManager.toCheckpointProps(ann), localFile });
+  await hub.uploadCheckpoint({ varnixId, changesetIndex: 1, localFile });
   expect([old, writing].map((folder) => existsSync(folder))).toEqual([false, true]);
   expect(readdirSync(changesets).sort()).toEqual(["a2", pushed].sort());
   expect(readdirSync(checkpoints).sort()).toEqual(["0", "1", "1.b"]);
@@ -228,6 +230,22 @@ test("a briefcase stays while the hub can't take its locks back", async () => {
   renameSync(hubFolder, `${hubFolder}.away`);
   await expect(BriefcaseManager.deleteBriefcase(shared.varnixId)).rejects.toThrow("can't be reached");
   expect(await BriefcaseManager.getBriefcaseProps(shared.varnixId)).toMatchObject({ fileName: ann.pathName });
+});
+
+test("whoever opens a briefcase again while a slow hub takes it back gets a new one, which stays", async () => {
+  const { hub, varnixId } = shared;
+  const { pathName } = ann;
+  const release = hub.releaseBriefcaseId.bind(hub);
+  const { promise: answer, resolve } = Promise.withResolvers<void>();
+  vi.spyOn(hub, "releaseBriefcaseId").mockImplementationOnce((arg) => answer.then(() => release(arg)));
+  const removal = BriefcaseManager.deleteBriefcase(varnixId);
+  await vi.waitUntil(() => !ann.isOpen, { timeout: 60_000 });
+  expect(() => BriefcaseDb.open(pathName)).toThrow("is being removed");
+  const download = BriefcaseManager.downloadBriefcase({ varnixId });
+  resolve();
+  await removal;
+  const { fileName } = await download;
+  expect([fileName === pathName, existsSync(fileName)]).toEqual([false, true]);
 });
 
 test("the hub is right where its records of locks and those of a briefcase differ, or the latter are damaged", async () => {
@@ -451,18 +469,20 @@ test("people need a lock for what a copy of their briefcase has made, but not fo
 });
 
 test("no checkpoint brings triggers of its own into a briefcase", async () => {
+  await push();
   const { folder, hub, varnixId } = shared;
   const localFile = join(folder, "first.qvf");
   await CheckpointManager.downloadCheckpoint({ checkpoint: await CheckpointManager.toCheckpointProps(ann), localFile });
   const db = new DatabaseSync(localFile);
   db.exec(`CREATE TRIGGER more AFTER UPDATE ON fundo_Element BEGIN UPDATE fundo_Element SET UserLabel='Changed'; END`);
   db.close();
-  await hub.uploadCheckpoint({ varnixId, changesetIndex: 0, localFile });
+  await hub.uploadCheckpoint({ varnixId, changesetIndex: 1, localFile });
   const ben = await shared.openBriefcase("Ben");
   const other = findPart(ben, "Wall 0.1");
+  await rename("Second");
   await push();
   await ben.pullChanges();
-  expect([id, other].map((element) => ben.elements.getElementProps(element).userLabel)).toEqual(["First", "Wall 0.1"]);
+  expect([id, other].map((element) => ben.elements.getElementProps(element).userLabel)).toEqual(["Second", "Wall 0.1"]);
 });
 
 test("no briefcase is made of a damaged checkpoint, but of the one before it", async () => {

@@ -16,6 +16,9 @@ export const briefcaseExtension = ".qvf";
 /** Of a briefcase that isn't complete yet. */
 export const unfinishedExtension = ".new";
 
+/** The briefcases that are being deleted, by the paths of their files. The hub may take long to take their locks back. */
+export const removals = new Map<string, Promise<void>>();
+
 /** The files in a folder with an extension. There may be no such folder. */
 export function listCopies(folder: string, extension = briefcaseExtension): LocalCopy[] {
   const names = existsSync(folder) ? readdirSync(folder) : [];

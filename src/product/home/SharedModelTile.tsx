@@ -102,7 +102,8 @@ function Fact({ icon, children }: { readonly icon: ReactNode; readonly children:
   );
 }
 
-function DownloadStatus({ progress, failure }: ModelDownload) {
+function DownloadStatus({ progress, failure, isRemoval }: ModelDownload) {
+  if (isRemoval) return <Fact icon={null}>{text("status.removing")}</Fact>;
   const { loaded = 0, total = 0 } = progress ?? {};
   if (failure !== undefined) {
     const isUnfinished = loaded < total;

@@ -3,6 +3,7 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import { tellOfFailure } from "#product/logging/tellOfFailure.ts";
 import { deleteBriefcase } from "#product/models/deleteBriefcase.ts";
 import { refreshLocalModels } from "#product/models/refreshLocalModels.ts";
+import { useDownloads } from "#product/models/useDownloads.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
@@ -20,12 +21,17 @@ export async function removeLocalCopy({ id, name }: VarnixRecord): Promise<void>
   const count = useLocalModels.getState().copies.get(id)?.changedElementCount ?? 0;
   const remove = async () => {
     close();
+    const current = useDownloads.getState()[id];
+    // Somebody has just opened it, or removes it already.
+    if (current && current.failure === undefined) return;
+    useDownloads.setState({ [id]: { isRemoval: true } });
     try {
       await deleteBriefcase(id);
     } catch (error) {
       tellOfFailure(text("removeCopy.failed", { name }), error);
     }
     await refreshLocalModels();
+    useDownloads.setState({ [id]: undefined });
     // The list has some only for the changes that were in them.
     await varnixList.refresh();
   };

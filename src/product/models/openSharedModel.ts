@@ -15,6 +15,7 @@ import { type ModelDownload, useDownloads } from "./useDownloads.ts";
 /** Opens a shared model as people see it: its tile shows how far the download is, and what fails. Returns whether it is open. */
 export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
   const { id, daxelId } = varnix;
+  if (useDownloads.getState()[id]?.isRemoval) return false;
   const update = (change: ModelDownload | undefined) => useDownloads.setState({ [id]: change });
   update({});
   try {
