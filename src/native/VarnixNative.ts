@@ -75,6 +75,7 @@ export type { CloudCacheProps } from "./cloud/CloudCache.ts";
 export type { CloudContainerProps } from "./cloud/CloudContainer.ts";
 export type { PrefetchOptions } from "./cloud/CloudPrefetch.ts";
 export type { TransferProgress } from "./cloud/databaseBlocks.ts";
+export { createFirstVersion } from "./createFirstVersion.ts";
 export type { CreateModelFileProps } from "./createModelFile.ts";
 export type { EntoSqlValue } from "./entosql/EntoSqlValueIterator.ts";
 export type { QueriedFile } from "./entosql/QueriedFile.ts";
@@ -90,6 +91,7 @@ export type { CloneContext } from "./qvf/instances/CloneContext.ts";
 export type { InstanceKey, InstanceKeyArg, InstanceRow } from "./qvf/instances/InstanceRow.ts";
 export type { DeletedElement, ElementInsertOptions, InstanceBehavior } from "./qvf/instances/ModelDatabase.ts";
 export { schemaSyncProperty } from "./qvf/schemaSync.ts";
+export { runHubTask } from "./runHubTask.ts";
 export { SchemaWriteStatus } from "./schema/exportSchemas.ts";
 export type { EmbeddedFile } from "./sqlite/embeddedFiles.ts";
 export { guidFromBytes, guidFromName, idFromInteger, idToInteger } from "./sqlite/ids.ts";
@@ -103,8 +105,10 @@ export {
   type ChangeReport,
   changeInThread,
   createChangesetInThread,
+  type HubTask,
   listPendingInThread,
   mergeInThread,
+  runHubTaskInThread,
   startChangeThread,
   type ThreadChange,
 } from "./txn/changeThreads.ts";

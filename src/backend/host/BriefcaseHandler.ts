@@ -8,7 +8,6 @@ import { hostState } from "#backend/state/hostState.ts";
 import type { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
 import { BriefcaseManager } from "#backend/sync/BriefcaseManager.ts";
 import { getHub } from "#backend/sync/getHub.ts";
-import { createFirstVersion } from "#backend/sync/hub/createFirstVersion.ts";
 import type { ChangeActivity } from "#backend/sync/LargeChanges.ts";
 import { upgradeBriefcaseSchemas } from "#backend/sync/upgradeBriefcaseSchemas.ts";
 import type { LockState } from "#common/element/LockState.ts";
@@ -28,6 +27,7 @@ import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { createFirstVersion } from "#native/VarnixNative.ts";
 import { PageDownloads } from "./downloadProgress.ts";
 import { findBriefcase, resolveFileName } from "./openedByPages.ts";
 import { waitForEdit } from "./waitForApps.ts";
@@ -101,8 +101,8 @@ export class BriefcaseHandler implements BriefcaseMethods {
     try {
       const version0 = join(folder, "sample.qvf");
       // With what people have changed in it, also while it is open.
-      const ids = { varnixId: Guid.createValue(), daxelId: Guid.empty };
-      createFirstVersion(resolveFileName(sampleModelName), version0, ids);
+      const source = resolveFileName(sampleModelName);
+      createFirstVersion(version0, { source, varnixId: Guid.createValue(), daxelId: Guid.empty });
       saveSamplePicture(version0);
       return await getHub().createVarnix({ daxelId, varnixName, version0 });
     } finally {

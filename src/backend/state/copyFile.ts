@@ -1,4 +1,3 @@
-import { closeSync, fsyncSync, openSync, readSync } from "node:fs";
 import { constants, link, copyFile as nodeCopyFile, open, rename, rm } from "node:fs/promises";
 import { crc32 } from "node:zlib";
 import { VarnixError } from "#common/VarnixError.ts";
@@ -45,18 +44,15 @@ export async function copyFile(source: string, target: string, onCopied?: (bytes
   }
 }
 
-/** The same checksum of a file that stays where it is. All of the file is on the disk then. */
-export function syncFile(path: string): number {
-  const file = openSync(path, "r+");
-  try {
-    const buffer = Buffer.allocUnsafe(chunkSize);
-    let checksum = 0;
-    for (let size = readSync(file, buffer); size > 0; size = readSync(file, buffer))
-      checksum = crc32(buffer.subarray(0, size), checksum);
-    fsyncSync(file);
-    return checksum;
-  } finally {
-    closeSync(file);
+/** Returns the checksum of a file, as `copyFile` does. */
+export async function readChecksum(path: string): Promise<number> {
+  await using file = await open(path);
+  let checksum = 0;
+  const buffer = Buffer.allocUnsafe(chunkSize);
+  for (;;) {
+    const { bytesRead } = await file.read(buffer);
+    if (bytesRead === 0) return checksum;
+    checksum = crc32(buffer.subarray(0, bytesRead), checksum);
   }
 }
 

@@ -1,5 +1,6 @@
-import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
@@ -541,7 +542,15 @@ describe("two people with a briefcase each", () => {
     const core = join(shared.folder, "FundoCore.json");
     writeFileSync(core, JSON.stringify({ ...ann.tryGetSchemaProps("FundoCore"), version: "1.99.0" }));
     await ann.importSchemas([core]);
-    await push(ann);
+    await expect(push(ann)).rejects.toThrow("a newer program is needed");
+    // The hub of a newer program takes it.
+    const hubFolder = join(shared.folder, "hub", shared.varnixId);
+    const pathname = join(shared.folder, "newer");
+    const { id, size, changesType } = ann.nativeDb.changesets.createChangeset(pathname, "");
+    copyFileSync(pathname, join(hubFolder, "changesets", id));
+    const db = new DatabaseSync(join(hubFolder, "hub.db"));
+    db.prepare("INSERT INTO timeline VALUES(1,?,'',?,?,'','Ann',?,0)").run(id, size, changesType, ann.briefcaseId);
+    db.close();
     await ben.locks.acquireLocks({ exclusive: wall });
     rename(ben, wall, "Ben's wall");
     await expect(ben.pullChanges()).rejects.toMatchObject({ errorNumber: VarnixStatus.VersionTooNew });

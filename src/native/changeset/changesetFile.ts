@@ -5,7 +5,7 @@ import { brotliDecompressSync, zstdCompressSync, zstdDecompressSync } from "node
 import { ChangesetType } from "#common/element/ChangesetProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
-import type { TableChange } from "#native/schema/tableChanges.ts";
+import { isTableChange, type TableChange } from "#native/schema/tableChanges.ts";
 
 /** What a changeset file says of its changes. */
 export interface ChangesetHeader {
@@ -117,6 +117,7 @@ function readHeader(json: string): ChangesetHeader {
     !Number.isSafeInteger(uncompressedSize) ||
     !Array.isArray(txns) ||
     !Array.isArray(tableChanges) ||
+    !tableChanges.every(isTableChange) ||
     !Object.values(ChangesetType).some((type) => type === changesType)
   )
     throw new Error("its header is incomplete");

@@ -1,5 +1,6 @@
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { isRecord } from "#core/json/isRecord.ts";
 import { quote } from "#native/sqlite/quote.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 
@@ -19,6 +20,12 @@ export interface TableChange {
   /** A new table has the columns `Id` and `EntoClassId` besides those listed. */
   readonly isNew: boolean;
   readonly columns: readonly NewColumn[];
+}
+
+/** Whether a record of a changeset file has all that a table change needs. */
+export function isTableChange(change: unknown): change is TableChange {
+  if (!isRecord(change) || typeof change.table !== "string" || !Array.isArray(change.columns)) return false;
+  return change.columns.every((column) => isRecord(column) && typeof column.name === "string");
 }
 
 const types = new Set<string>(["INT", "REAL", "TEXT", "BLOB"]);

@@ -6,9 +6,8 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { QvfDb } from "#native/QvfDb.ts";
 import { Elements } from "#native/qvf/instances/Elements.ts";
 import { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
-import { EntoFile } from "#native/schema/EntoFile.ts";
+import { runHubTask } from "#native/runHubTask.ts";
 import { idFromInteger } from "#native/sqlite/ids.ts";
-import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
 import { serveThread } from "#native/threads/serveThread.ts";
 import { Changesets } from "./Changesets.ts";
@@ -16,8 +15,9 @@ import type { EntityKind } from "./changedEntities.ts";
 import type { ChangeReport, ThreadChange, ThreadMerge, ThreadTask } from "./changeThreads.ts";
 import type { TxnListener } from "./TxnListener.ts";
 import type { TxnProps } from "./TxnStore.ts";
-import { Txns } from "./Txns.ts";
+import type { Txns } from "./Txns.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
+import { withTxns } from "./withTxns.ts";
 
 /** How many entities one piece of a report has. */
 const pieceSize = 1000;
@@ -86,19 +86,8 @@ class Reporter implements TxnListener {
   }
 }
 
-/** Lends a file with its transactions. What isn't saved is dropped. */
-function withFile<T>(path: string, operation: (file: EntoFile, txns: Txns) => T): T {
-  const connection = new SqliteConnection(path);
-  try {
-    // People may be saving something just now.
-    connection.execute("PRAGMA busy_timeout=60000");
-    const file = new EntoFile(connection);
-    return operation(file, new Txns(file));
-  } finally {
-    if (connection.isInTransaction) connection.abandon();
-    connection.close();
-  }
-}
+/** People may be saving something just now. */
+const patience = 60_000;
 
 /** See `changeInThread`. */
 function change(
@@ -110,7 +99,7 @@ function change(
     if (token.isCanceled) throw new CorvaneError(ChangeSetStatus.DownloadCancelled, "The change was cancelled");
     done[0] += size;
   };
-  return withFile(path, (file, txns) => {
+  return withTxns(path, patience, (file, txns) => {
     const reporter = new Reporter(txns, isTrackingGeometry);
     return reporter.follow(() => {
       if ("isUndo" in work) {
@@ -153,7 +142,8 @@ function merge(path: string, { changesets, local, isTrackingGeometry }: ThreadMe
 function run(path: string, task: ThreadTask, token: CancelToken): unknown {
   if ("work" in task) return change(path, task, token);
   if ("changesets" in task) return merge(path, task);
-  return withFile(path, (file, txns) => {
+  if ("hubTask" in task) return runHubTask(path, task.hubTask);
+  return withTxns(path, patience, (file, txns) => {
     if ("listsPending" in task) return txns.listPendingElements();
     const changesets = new Changesets(file, txns, new InstanceStore(file));
     return changesets.createChangeset(task.changesetPath, task.description, task.count);

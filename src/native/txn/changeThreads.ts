@@ -1,5 +1,6 @@
 import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
 import type { ModelGeometryChangesProps } from "#common/element/ModelGeometryChangesProps.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ElementsUpdate } from "#native/qvf/instances/ElementUpdates.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
@@ -50,7 +51,34 @@ export interface ThreadChangeset {
   readonly count?: number;
 }
 
-export type ThreadTask = ThreadChange | ThreadMerge | ThreadChangeset | { readonly listsPending: true };
+export interface FirstVersionProps {
+  /** The model file that is copied. It can be in use. */
+  readonly source: string;
+  readonly varnixId: GuidString;
+  readonly daxelId: GuidString;
+}
+
+export interface ModelVersion {
+  readonly varnixId: GuidString;
+  readonly changesetId: string;
+}
+
+export interface ChangesetTrial {
+  readonly changeset: ChangesetFileProps;
+  /** Those before it, in order. The file may have some of them already. */
+  readonly earlier: readonly ChangesetFileProps[];
+  /** Whether the file is a checkpoint on which nothing was tried yet. */
+  readonly isNew: boolean;
+}
+
+/** What a hub does with whole files. */
+export type HubTask =
+  | { readonly firstVersion: FirstVersionProps }
+  | { readonly version: ModelVersion }
+  | { readonly trial: ChangesetTrial };
+
+export type ThreadTask =
+  ThreadChange | ThreadMerge | ThreadChangeset | { readonly listsPending: true } | { readonly hubTask: HubTask };
 
 /** What a change in a thread has done, for those who follow the model. */
 export interface ChangeReport {
@@ -99,6 +127,11 @@ export function createChangesetInThread(
 /** Returns the elements that local transactions have changed. */
 export function listPendingInThread(connection: SqliteConnection): Promise<PendingElementGroup[]> {
   return run(connection, { listsPending: true });
+}
+
+/** Does what `runHubTask` does. */
+export function runHubTaskInThread(path: string, hubTask: HubTask): Promise<void> {
+  return changeThreads.run(path, { hubTask } satisfies ThreadTask);
 }
 
 /** The connections whose files the thread works on, once for each task. */

@@ -79,7 +79,7 @@ export class FolderHub implements HubAccess {
   async createVarnix(props: NewVarnixProps): Promise<GuidString> {
     const varnixId = Guid.createValue();
     mkdirSync(this.folder, { recursive: true });
-    LocalHub.create(this.folderOf(varnixId), varnixId, props);
+    await LocalHub.create(this.folderOf(varnixId), varnixId, props);
     // Of processes that were killed while they shared a model.
     deleteLeftovers(this.folder, (name) => {
       const id = name.slice(0, -unfinishedExtension.length);

@@ -1,27 +1,46 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  copyFileSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import type { ChangesetFileProps } from "#common/element/ChangesetProps.ts";
+import { type ChangesetFileProps, type ChangesetIdWithIndex, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { LockState } from "#common/element/LockState.ts";
+import { OpenMode } from "#core/database/OpenMode.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
-import { writeChangesetFile } from "#native/changeset/changesetFile.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
+import { type ChangesetContent, readChangesetFile, writeChangesetFile } from "#native/changeset/changesetFile.ts";
+import { QvfDb } from "#native/QvfDb.ts";
+import { FileIds } from "#native/qvf/FileIds.ts";
+import type { TableChange } from "#native/schema/tableChanges.ts";
+import { buildings } from "#native/schema/testing/buildings.ts";
+import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
+import { insertModel, insertPart } from "#native/txn/testing/modelContent.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { LocalHub } from "./LocalHub.ts";
+
+const rounds = 30;
 
 let folder: string;
 /** Two processes that have the same hub open. */
 let hub: LocalHub;
 let other: LocalHub;
 
-beforeEach(() => {
+beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "hub-"));
   const version0 = join(folder, "bridge.qvf");
   VarnixNative.createModelFile(version0, { rootSubject: { name: "Bridge" } });
   const varnixId = Guid.createValue();
-  LocalHub.create(join(folder, "hub"), varnixId, { daxelId: Guid.createValue(), varnixName: "Bridge", version0 });
+  await LocalHub.create(join(folder, "hub"), varnixId, { daxelId: Guid.createValue(), varnixName: "Bridge", version0 });
   hub = new LocalHub(join(folder, "hub"), varnixId, "Ann");
   other = new LocalHub(join(folder, "hub"), varnixId, "Ben");
 });
@@ -37,6 +56,18 @@ function create(description: string, parentId: string, changes = new Uint8Array(
   const header = { parentId, changesType: 0, description, briefcaseId: 2 } as const;
   const { id, size } = writeChangesetFile(pathname, { ...header, tableChanges: [] }, changes);
   return { ...header, id, size, pathname, pushDate: "", userCreated: "" };
+}
+
+/** A file of the model as it was after a changeset. */
+function createVersion(changeset: ChangesetIdWithIndex, varnixId = hub.varnixId): string {
+  const path = join(folder, "version.qvf");
+  copyFileSync(join(hub.rootDir, "version0"), path);
+  const connection = new SqliteConnection(path);
+  const ids = new FileIds(connection);
+  ids.varnixId = varnixId;
+  ids.changeset = changeset;
+  connection.close();
+  return path;
 }
 
 describe("LocalHub", () => {
@@ -79,12 +110,11 @@ describe("LocalHub", () => {
       await expect(hub.addChangeset(changeset)).rejects.toThrow("not arrived at the hub as it was sent");
     expect(readdirSync(join(hub.rootDir, "changesets"))).toEqual([]);
 
-    const db = new DatabaseSync(":memory:");
-    db.exec("CREATE TABLE fundo_Element(Id INTEGER PRIMARY KEY, x); INSERT INTO fundo_Element VALUES(5,1)");
+    const db = new DatabaseSync(join(folder, "bridge.qvf"));
     const session = db.createSession();
-    db.exec("UPDATE fundo_Element SET x=2");
+    db.exec("UPDATE fundo_Element SET UserLabel='Bridge 2'");
     const change = create("change", "", session.changeset());
-    const lock = new Map([["0x5", LockState.Exclusive]]);
+    const lock = new Map([["0x1", LockState.Exclusive]]);
     hub.locks.acquireLocks(lock, { briefcaseId: 3, changesetIndex: 0 });
     await expect(hub.addChangeset(change)).rejects.toThrow("Locked by Ben (3)");
     hub.releaseBriefcaseId(3);
@@ -102,9 +132,14 @@ describe("LocalHub", () => {
 
   test("finds checkpoints", async () => {
     hub.acquireNewBriefcaseId("Ann");
-    const localFile = join(folder, "bridge.qvf");
+    let id = "";
+    for (let index = 1; index <= 10; index++) {
+      const changeset = create(String(index), id);
+      await hub.addChangeset(changeset);
+      id = changeset.id;
+    }
     expect(hub.queryNearestCheckpoint(4)).toBe(0);
-    await hub.uploadCheckpoint({ changesetIndex: 10, localFile });
+    await hub.uploadCheckpoint({ changesetIndex: 10, localFile: createVersion({ id, index: 10 }) });
     const find = (index: number) => [hub.queryPreviousCheckpoint(index), hub.queryNearestCheckpoint(index)];
     expect([4, 5, 10, 12].map(find)).toEqual([
       [0, 0],
@@ -112,6 +147,130 @@ describe("LocalHub", () => {
       [10, 10],
       [10, 10],
     ]);
+  });
+
+  test.each<[string, (id: string) => { readonly changesetIndex: unknown; readonly localFile: string }]>([
+    [
+      "with a path for an index",
+      (id) => ({ changesetIndex: "../../victim", localFile: createVersion({ id, index: 1 }) }),
+    ],
+    ["below the first one", () => ({ changesetIndex: -1, localFile: createVersion({ id: "", index: 0 }) })],
+    ["of no changeset", (id) => ({ changesetIndex: 2, localFile: createVersion({ id, index: 1 }) })],
+    ["that is no model", () => ({ changesetIndex: 1, localFile: join(folder, "victim") })],
+    ["of another changeset", () => ({ changesetIndex: 1, localFile: createVersion({ id: "", index: 0 }) })],
+    [
+      "of another model",
+      (id) => ({ changesetIndex: 1, localFile: createVersion({ id, index: 1 }, Guid.createValue()) }),
+    ],
+    [
+      "that is damaged",
+      (id) => {
+        const localFile = createVersion({ id, index: 1 });
+        truncateSync(localFile, statSync(localFile).size - 2 ** 16);
+        return { changesetIndex: 1, localFile };
+      },
+    ],
+  ])("takes no checkpoint %s, and writes nothing outside", async (_, prepare) => {
+    hub.acquireNewBriefcaseId("Ann");
+    const changeset = create("a", "");
+    await hub.addChangeset(changeset);
+    const victim = join(folder, "victim");
+    writeFileSync(victim, "mine");
+    const upload = prepare(changeset.id) as Parameters<LocalHub["uploadCheckpoint"]>[0];
+    await expect(hub.uploadCheckpoint(upload)).rejects.toThrow();
+    expect(readFileSync(victim, "utf8")).toBe("mine");
+    expect([hub.getCheckpoints(), readdirSync(join(hub.rootDir, "checkpoints"))]).toEqual([[0], ["0"]]);
+  });
+
+  test("keeps a sound checkpoint that is there, whatever comes for it", async () => {
+    const first = join(hub.rootDir, "checkpoints", "0");
+    const before = readFileSync(first);
+    const localFile = createVersion({ id: "", index: 0 });
+    const db = new DatabaseSync(localFile);
+    db.exec("UPDATE fundo_Element SET UserLabel='Other'");
+    db.close();
+    await hub.uploadCheckpoint({ changesetIndex: 0, localFile });
+    expect(readFileSync(first).equals(before)).toBe(true);
+  });
+
+  describe("takes only changesets that everybody can apply", () => {
+    const column = { name: "x", type: "TEXT" } as const;
+
+    /** A changeset with new schemas and elements, as it is written into its file. */
+    function createReal(): ChangesetContent {
+      const path = createVersion({ id: "", index: 0 });
+      const db = new QvfDb();
+      db.openVarnix(path, OpenMode.ReadWrite);
+      db.resetBriefcaseId(2);
+      db.importSchemas([buildings()]);
+      insertModel(db);
+      for (let id = 0x100; id < 0x104; id++) insertPart(db, id, id, "Buildings.Wall");
+      db.saveChanges();
+      const pathname = join(folder, "real");
+      db.changesets.createChangeset(pathname, "Build");
+      db.closeFile();
+      return readChangesetFile(pathname);
+    }
+
+    function write({ id: _, size: __, changes, ...header }: ChangesetContent): Omit<ChangesetFileProps, "index"> {
+      const pathname = join(folder, "written");
+      const written = writeChangesetFile(pathname, header, changes);
+      return { ...header, ...written, uncompressedSize: changes.length, pathname, pushDate: "", userCreated: "" };
+    }
+
+    /** Applies the whole history to a copy, which is then opened like any model. */
+    function applyAll(changesets: readonly ChangesetFileProps[]): void {
+      const path = createVersion({ id: "", index: 0 });
+      const db = new QvfDb();
+      try {
+        for (const changeset of changesets) {
+          db.openVarnix(path, OpenMode.ReadWrite);
+          db.applyChangeset(changeset);
+          db.closeFile();
+        }
+        db.openVarnix(path, OpenMode.ReadWrite);
+        expect(db.schemas.findClass("FundoCore", "Element")).toBeDefined();
+      } finally {
+        db.closeFile();
+      }
+    }
+
+    test.each<[string, Partial<ChangesetContent>]>([
+      ["a new column of a local table", { tableChanges: [{ table: "qvf_GoneTxn", isNew: false, columns: [column] }] }],
+      ["a table that is there", { tableChanges: [{ table: "fundo_Model", isNew: true, columns: [column] }] }],
+      ["a table change without columns", { tableChanges: [{ table: "fundo_Element" } as TableChange] }],
+      ["no table change", { tableChanges: [null as unknown as TableChange] }],
+      ["schemas in a regular changeset", { changesType: ChangesetType.Regular }],
+      ["rows without their tables", { tableChanges: [] }],
+      ["half a row", { changes: new Uint8Array([0x54, 1, 1]) }],
+    ])("not with %s", async (_, changed) => {
+      hub.acquireNewBriefcaseId("Ann");
+      await expect(hub.addChangeset(write({ ...createReal(), ...changed }))).rejects.toThrow();
+      expect(readdirSync(join(hub.rootDir, "changesets"))).toEqual([]);
+      expect(await hub.addChangeset(write(createReal()))).toBe(1);
+    });
+
+    test("as shows by applying random damage to a copy", async () => {
+      hub.acquireNewBriefcaseId("Ann");
+      const random = seededRandom(7);
+      const real = createReal();
+      let taken = 0;
+      for (let round = 0; round < rounds; round++) {
+        const changes = Uint8Array.from(real.changes);
+        for (let count = random.integer(1, 3); count > 0; count--)
+          changes[random.integer(0, changes.length - 1)] = random.integer(0, 255);
+        const parentId = hub.getChangesetByIndex(hub.latestChangesetIndex).id;
+        try {
+          await hub.addChangeset(write({ ...real, parentId, changes }));
+        } catch {
+          continue;
+        }
+        taken++;
+        applyAll(await hub.queryChangesetFiles({ first: 1 }));
+      }
+      expect(taken).toBeGreaterThan(0);
+      expect(taken).toBeLessThan(rounds);
+    });
   });
 });
 

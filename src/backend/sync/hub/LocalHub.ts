@@ -1,8 +1,9 @@
-import { copyFileSync, existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
 import { type SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
-import { copyFile, type ProgressFunction, reportProgress, shareFiles, syncFile } from "#backend/state/copyFile.ts";
+import { copyFile, type ProgressFunction, readChecksum, reportProgress, shareFiles } from "#backend/state/copyFile.ts";
 import type {
   ChangesetFileProps,
   ChangesetIdWithIndex,
@@ -17,10 +18,11 @@ import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { ChangesetFiles } from "./ChangesetFiles.ts";
-import { createFirstVersion } from "./createFirstVersion.ts";
 import { deleteLeftovers } from "./deleteLeftovers.ts";
 import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
 import { type BriefcaseOwner, HubLocks, lockTables } from "./HubLocks.ts";
+import { runHubTask } from "./runHubTask.ts";
+import { TrialCopy } from "./TrialCopy.ts";
 
 export interface BriefcaseRecord {
   readonly id: number;
@@ -67,7 +69,7 @@ const version0: ChangesetProps = {
 
 /**
  * The hub of one model, in a folder that any number of processes use at the same time: `hub.db`, `changesets/<id>`,
- * `copies/<id>`, `checkpoints/<index>` and `version0`, a copy of the first checkpoint. A file is there before its record, so
+ * `copies/<id>`, `checkpoints/<index>`, `version0`, a copy of the first checkpoint, and `trial.qvf`. A file is there before its record, so
  * a process may end at any moment.
  */
 export class LocalHub {
@@ -76,6 +78,7 @@ export class LocalHub {
   readonly locks: HubLocks;
   private readonly db: StateDb;
   private readonly files: ChangesetFiles;
+  private readonly trialCopy: TrialCopy;
   /** Identifies the open file among others of its name. */
   private readonly fileId: string | undefined;
   private readonly user: string;
@@ -94,19 +97,21 @@ export class LocalHub {
     this.db = new StateDb(join(rootDir, hubFile), tables);
     this.db.keepLog("FULL");
     this.locks = new HubLocks(this.db, (briefcaseId) => this.getOwner(briefcaseId));
+    this.trialCopy = new TrialCopy(this);
   }
 
   /** Makes the folder of a new model, with a copy of a model file as its first checkpoint. */
-  static create(rootDir: string, varnixId: GuidString, props: NewVarnixProps): void {
+  static async create(rootDir: string, varnixId: GuidString, props: NewVarnixProps): Promise<void> {
     const unfinished = `${rootDir}${unfinishedExtension}`;
     const checkpoints = join(unfinished, "checkpoints");
     try {
       mkdirSync(checkpoints, { recursive: true });
       mkdirSync(join(unfinished, "changesets"));
-      const checkpoint = join(checkpoints, "0");
-      createFirstVersion(props.version0, checkpoint, { varnixId, daxelId: props.daxelId });
-      const checksum = syncFile(checkpoint);
-      copyFileSync(checkpoint, join(unfinished, firstCheckpointCopy));
+      const copy = join(unfinished, firstCheckpointCopy);
+      const source = props.version0;
+      const { size } = statSync(source);
+      await runHubTask(copy, { firstVersion: { source, varnixId, daxelId: props.daxelId } }, size);
+      const checksum = await copyFile(copy, join(checkpoints, "0"));
       const db = new StateDb(join(unfinished, hubFile), tables);
       try {
         db.keepLog("FULL");
@@ -357,7 +362,9 @@ export class LocalHub {
         throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to push");
       return { index: latestChangesetIndex + 1, isThere: false };
     };
-    const changed = findPlace().isThere ? new Set<Id64String>() : await this.files.receive(changeset);
+    const { isThere, index } = findPlace();
+    const changed = isThere ? new Set<Id64String>() : await this.files.receive(changeset);
+    if (!isThere && !this.isLost(index)) await this.tryChangeset({ ...changeset, index });
     try {
       return this.db.transact(() => {
         const { index, isThere } = findPlace();
@@ -377,6 +384,16 @@ export class LocalHub {
     } catch (error) {
       // Another one came first: this one will be made anew.
       if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) this.files.delete(id);
+      throw error;
+    }
+  }
+
+  private async tryChangeset(changeset: ChangesetFileProps): Promise<void> {
+    const { id } = changeset;
+    try {
+      await this.trialCopy.try({ ...changeset, pathname: this.files.pathOf(id) });
+    } catch (error) {
+      if (VarnixError.isError(error, VarnixStatus.ValidationFailed)) this.files.delete(id);
       throw error;
     }
   }
@@ -466,7 +483,10 @@ export class LocalHub {
 
   // Checkpoints
 
-  /** Returns where the copy is. */
+  /**
+   * Returns where the copy is. A sound one that is there already stays: nobody can replace what others begin with. Throws for a
+   * file that isn't this model as it was after the changeset.
+   */
   async uploadCheckpoint({
     changesetIndex,
     localFile,
@@ -475,16 +495,20 @@ export class LocalHub {
     readonly localFile: string;
   }): Promise<string> {
     const file = this.checkpointFile(changesetIndex);
+    const { id } = this.getChangesetByIndex(changesetIndex);
     const uploaded = `${file}.${Guid.createValue()}`;
     const checksum = await copyFile(localFile, uploaded);
     try {
+      const version = { varnixId: this.varnixId, changesetId: id };
+      await runHubTask(uploaded, { version }, statSync(uploaded).size);
+      if (await this.isIntact(changesetIndex, file)) return file;
       // Another process may upload the same version, in a file with other bytes.
       this.db.transact(() => {
         renameSync(uploaded, file);
         noteCheckpoint(this.db, changesetIndex, checksum);
       });
     } finally {
-      rmSync(uploaded, { force: true });
+      deleteDbFile(uploaded);
     }
     if (changesetIndex === 0) await copyFile(file, join(this.rootDir, firstCheckpointCopy));
     this.deleteLeftovers();
@@ -579,7 +603,15 @@ export class LocalHub {
     return false;
   }
 
+  private async isIntact(index: number, file: string): Promise<boolean> {
+    const [expected] = this.db.readRow("SELECT checksum FROM checksums WHERE csIndex=?", index) ?? [];
+    return expected !== undefined && existsSync(file) && (await readChecksum(file)) === Number(expected);
+  }
+
+  /** The index can come from anybody. */
   private checkpointFile(index: number): string {
+    if (!Number.isSafeInteger(index) || index < 0)
+      throw new VarnixError(VarnixStatus.BadArg, `${JSON.stringify(index)} is not the index of a changeset`);
     return join(this.rootDir, "checkpoints", String(index));
   }
 }

@@ -17,10 +17,10 @@ export function checkChangesetId(id: string): void {
  */
 export function checkChangeset(file: string, changeset: Omit<ChangesetFileProps, "index">): ReadonlySet<Id64String> {
   const content = tryRead(file);
-  const { id, parentId, briefcaseId, size } = changeset;
-  const isAsDescribed =
-    content?.id === id && content.parentId === parentId && content.briefcaseId === briefcaseId && content.size === size;
-  if (isAsDescribed) return findChangedElements(content.changes);
+  const described = ["id", "parentId", "briefcaseId", "size", "changesType", "description"] as const;
+  const { id } = changeset;
+  if (content && described.every((name) => content[name] === changeset[name]))
+    return findChangedElements(content.changes);
   const message = `Changeset ${id} has not arrived at the hub as it was sent. Your changes are safe here: try again`;
   throw new VarnixError(VarnixStatus.ValidationFailed, message);
 }

@@ -1,17 +1,13 @@
 import { OpenMode } from "#core/database/OpenMode.ts";
-import type { GuidString } from "#core/ids/Guid.ts";
-import { VarnixNative } from "#native/VarnixNative.ts";
+import { QvfDb } from "./QvfDb.ts";
+import type { FirstVersionProps } from "./txn/changeThreads.ts";
 
 /** Copies a model file as a new model: without transactions, and at the beginning of its history. */
-export function createFirstVersion(
-  source: string,
-  target: string,
-  { varnixId, daxelId }: { readonly varnixId: GuidString; readonly daxelId: GuidString },
-): void {
-  const db = new VarnixNative.QvfDb();
+export function createFirstVersion(target: string, { source, varnixId, daxelId }: FirstVersionProps): void {
+  const db = new QvfDb();
   try {
     db.openVarnix(source, OpenMode.Readonly);
-    // The file can be in use, with a part of it still in the log beside it.
+    // A part of the file can still be in the log beside it.
     db.connection.execute(`VACUUM INTO '${target.replaceAll("'", "''")}'`);
     db.closeFile();
     db.openVarnix(target, OpenMode.ReadWrite);

@@ -1,0 +1,10 @@
+import { type HubTask, runHubTask as runHere, runHubTaskInThread } from "#native/VarnixNative.ts";
+
+/** From so many bytes on, a task would keep everybody else waiting. For less, starting a thread takes longer. */
+const worthThread = 2 ** 23;
+
+/** Does something with a model file; in a thread when it has to go through `bytes` that are many. */
+export async function runHubTask(path: string, task: HubTask, bytes: number): Promise<void> {
+  if (bytes >= worthThread) await runHubTaskInThread(path, task);
+  else runHere(path, task);
+}

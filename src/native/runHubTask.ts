@@ -1,0 +1,11 @@
+import { checkVersionFile } from "./checkVersionFile.ts";
+import { createFirstVersion } from "./createFirstVersion.ts";
+import type { HubTask } from "./txn/changeThreads.ts";
+import { tryChangeset } from "./txn/tryChangeset.ts";
+
+/** Does one of the things that a hub does with model files, while nobody has the file open. */
+export function runHubTask(path: string, task: HubTask): void {
+  if ("firstVersion" in task) createFirstVersion(path, task.firstVersion);
+  else if ("version" in task) checkVersionFile(path, task.version);
+  else tryChangeset(path, task.trial);
+}
