@@ -1,3 +1,4 @@
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { VarnixHost } from "#backend/host/VarnixHost.ts";
@@ -46,6 +47,18 @@ export class Colleague {
     withEditTxn(db, (txn) => txn.updateElement({ id, userLabel }));
     await db.pushChanges({ description: userLabel });
     return (await getHub().getLatestChangeset(db)).size;
+  }
+
+  /** Adds a class of columns to the schema of the sample, and pushes that. */
+  async pushClass(name: string): Promise<void> {
+    const db = this.sharedDb;
+    const schema = expectDefined(db.tryGetSchemaProps("SampleBuilding"));
+    const file = join(VarnixHost.profileDir, "schema.json");
+    const [read, write, minor] = schema.version.split(".").map(Number);
+    const items = { ...schema.items, [name]: { schemaItemType: "EntityClass", baseClass: "SampleBuilding.Column" } };
+    await writeFile(file, JSON.stringify({ ...schema, version: `${read}.${write}.${minor + 1}`, items }));
+    await db.importSchemas([file]);
+    await db.pushChanges({ description: name });
   }
 
   async end(): Promise<void> {

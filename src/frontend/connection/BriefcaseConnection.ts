@@ -164,6 +164,9 @@ export class BriefcaseConnection extends VarnixConnection {
   /** Keeps what was read of the model in step with it. */
   private followChanges(): void {
     const { txns, models, subcategories, views } = this;
+    // First, so that whoever reads the model anew upon these events waits for its new schemas.
+    for (const event of [txns.onCommitted, txns.onChangesApplied])
+      event.addListener(() => void this.invalidateSchemaViewIfChanged());
     txns.onCommit.addListener(() => views.forgetFirst());
     txns.onChangesApplied.addListener(() => views.forgetFirst());
     txns.onModelGeometryChanged.addListener((changes) => models.onGeometryChanged(changes.map(({ id }) => id)));

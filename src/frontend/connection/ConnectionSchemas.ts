@@ -11,6 +11,8 @@ export class ConnectionSchemas {
   private readonly queries: QueriedSchemaView;
   private readonly views: SchemaViewManager;
   private loaded: { readonly context: SchemaContext; readonly token: Promise<string | undefined> } | undefined;
+  /** Stands in for the context until it is known whether the schemas have changed. */
+  private waiting: SchemaContext | undefined;
 
   constructor(varnix: VarnixConnection) {
     this.varnix = varnix;
@@ -20,6 +22,7 @@ export class ConnectionSchemas {
 
   /** Finds the schemas with all that they hold. */
   get context(): SchemaContext {
+    if (this.waiting) return this.waiting;
     this.loaded ??= { context: this.createContext(), token: this.fetchToken() };
     return this.loaded.context;
   }
@@ -37,13 +40,23 @@ export class ConnectionSchemas {
   reset(): void {
     this.views.reset();
     this.loaded = undefined;
+    this.waiting = undefined;
   }
 
   private async invalidateContextIfChanged(): Promise<void> {
     const { loaded } = this;
     if (loaded === undefined) return;
-    const [before, now] = await Promise.all([loaded.token, this.fetchToken()]);
+    const tokens = Promise.all([loaded.token, this.fetchToken()]);
+    const waiting = new SchemaContext();
+    waiting.addLocater({
+      getSchema: (key, matchType) => tokens.then(() => this.context.getSchema(key, matchType)),
+      getSchemaInfo: (key, matchType) => tokens.then(() => this.context.getSchemaInfo(key, matchType)),
+      getSchemaSync: () => undefined,
+    });
+    this.waiting = waiting;
+    const [before, now] = await tokens;
     if (this.loaded === loaded && (now === undefined || now !== before)) this.loaded = undefined;
+    if (this.waiting === waiting) this.waiting = undefined;
   }
 
   private fetchToken(): Promise<string | undefined> {

@@ -98,3 +98,30 @@ test("the page changes elements that nobody else is changing, and can undo that"
   expect(await readLabel()).toBe(before);
   await model.close();
 });
+
+test("who reads the model anew when it hears of a pull finds the classes that came with it", {
+  timeout: 120_000,
+}, async () => {
+  const model = await BriefcaseConnection.openFile(await backend.methods.downloadBriefcase(varnixId));
+  const findBeam = async () => {
+    const { schemaContext } = model;
+    const inContext = await schemaContext.getSchemaItem("SampleBuilding", "Beam");
+    return [inContext?.name, (await model.getSchemaView()).findClass("SampleBuilding:Beam")?.name];
+  };
+  expect(await findBeam()).toEqual([undefined, undefined]);
+  await colleague.pushClass("Beam");
+  const found = new Promise((resolve) => {
+    model.txns.onChangesApplied.addOnce(() => resolve(findBeam()));
+  });
+  const invoke = backend.ipc.invoke.bind(backend.ipc);
+  const answers = vi.spyOn(backend.ipc, "invoke").mockImplementation(async (channel, ...args) => {
+    const answer = await invoke(channel, ...args);
+    // Over a slow line, the answer comes long after the event.
+    if (args[0] === "pullChanges") await found;
+    return answer;
+  });
+  await model.pullChanges();
+  answers.mockRestore();
+  expect(await found).toEqual(["Beam", "Beam"]);
+  await model.close();
+});
