@@ -220,6 +220,11 @@ export class Element extends Entity {
     if (Id64.isValidId64(newParent)) varnix.locks.checkSharedLock(newParent, "parent", "move");
   }
 
+  static get hasDeleteHooks(): boolean {
+    const hooks = ["onDelete", "onDeleted"] as const;
+    return hooks.some((name) => this[name] !== Element[name]);
+  }
+
   /** Called once the elements are gone, with those of one class at a time. */
   static onBulkDeleted({ varnix, elements }: OnElementsDeletedArg): void {
     for (const { id, model, federationGuid = "", subModelId } of elements) {

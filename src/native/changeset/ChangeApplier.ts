@@ -189,8 +189,9 @@ function tryRow(cursor: ChangesetCursor, writer: TableWriter, isForced: boolean)
   try {
     return writer.write(cursor, isForced) ? "done" : "missing";
   } catch (error) {
-    if (!isConstraint(error)) throw error;
-    return "blocked";
+    if (isConstraint(error)) return "blocked";
+    if (!writer.connection.repairAfter(error)) throw error;
+    return writer.write(cursor, isForced) ? "done" : "missing";
   }
 }
 

@@ -17,7 +17,7 @@ interface Update {
 /** Makes the changes of one table of a changeset, one row at a time. */
 export class TableWriter {
   readonly table: ChangedTable;
-  private readonly connection: SqliteConnection;
+  readonly connection: SqliteConnection;
   private readonly columnNames: readonly string[];
   private readonly keyColumns: readonly number[];
   private readonly otherColumns: readonly number[];

@@ -26,6 +26,16 @@ CREATE TRIGGER sp_upd AFTER UPDATE OF Low_X,Low_Y,Low_Z,High_X,High_Y,High_Z ON 
   DELETE FROM qvf_Spatial WHERE Id=old.Id;
   INSERT INTO qvf_Spatial(Id,x0,x1,y0,y1,z0,z1) SELECT new.Id,new.Low_X,new.High_X,new.Low_Y,new.High_Y,new.Low_Z,new.High_Z WHERE new.Low_X IS NOT NULL; END;`;
 
+const spatialTable = "CREATE VIRTUAL TABLE qvf_Spatial USING rtree(Id, x0,x1, y0,y1, z0,z1, +ModelId, +CategoryId)";
+
+/** Makes the spatial index anew within the current transaction. All that it says follows from the elements. */
+export function rebuildSpatialIndex(connection: SqliteConnection): void {
+  connection.clearStatements();
+  connection.execute(`DROP TABLE qvf_Spatial; ${spatialTable};
+    INSERT INTO qvf_Spatial(Id,x0,x1,y0,y1,z0,z1) SELECT Id,Low_X,High_X,Low_Y,High_Y,Low_Z,High_Z
+      FROM fundo_GeometricElement3d WHERE Low_X IS NOT NULL`);
+}
+
 /**
  * Puts the triggers of a model file in the place of all that it has. Those of a file that comes from others could change
  * what nobody wants to change.
@@ -72,5 +82,5 @@ CREATE TABLE qvf_Font(Id INTEGER PRIMARY KEY, Type INT NOT NULL, Name TEXT NOT N
 CREATE TABLE qo_Local(name TEXT NOT NULL UNIQUE, val);
 CREATE TABLE qvf_Txn(Id INT NOT NULL UNIQUE, Type TEXT NOT NULL, Description TEXT, Marks TEXT, Reversed INT NOT NULL DEFAULT 0, Time REAL, Ddl TEXT, Change BLOB);
 ${txnPieceTable};
-CREATE VIRTUAL TABLE qvf_Spatial USING rtree(Id, x0,x1, y0,y1, z0,z1, +ModelId, +CategoryId);
+${spatialTable};
 ${triggers}`;

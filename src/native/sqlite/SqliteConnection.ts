@@ -1,6 +1,12 @@
 import { accessSync, existsSync, constants as fileAccess, statSync } from "node:fs";
 import { dirname } from "node:path";
-import { constants, DatabaseSync, type SQLInputValue, type StatementSync } from "node:sqlite";
+import {
+  constants,
+  DatabaseSync,
+  type SQLInputValue,
+  type StatementResultingChanges,
+  type StatementSync,
+} from "node:sqlite";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -53,6 +59,8 @@ export class SqliteConnection {
   transactionStart = 0;
   /** Called when statements that are being read have to be finished: before tables change or the file closes. */
   readonly openReads = new Set<() => void>();
+  /** Makes the derived tables of the file anew within the transaction, when a write finds one damaged. */
+  repair: (() => void) | undefined;
   private readonly statements = new Map<string, StatementSync>();
   private lastError = "";
   private usesLog = false;
@@ -158,13 +166,30 @@ export class SqliteConnection {
     this.startWriting();
     if (this.growth > growthStep) this.endGrowth();
     try {
-      const result = this.kept(sql).run(...values);
+      const result = this.run(sql, values);
       this.growth += smallRow * Number(result.changes);
       return result;
     } catch (error) {
       if (isFirst) this.abandon();
       throw toDbError(error);
     }
+  }
+
+  private run(sql: string, values: readonly SQLInputValue[]): StatementResultingChanges {
+    try {
+      return this.kept(sql).run(...values);
+    } catch (error) {
+      if (!this.repairAfter(error)) throw error;
+      return this.kept(sql).run(...values);
+    }
+  }
+
+  /** Repairs the file when a write has failed because a derived table is damaged. Returns whether to try it again. */
+  repairAfter(error: unknown): boolean {
+    if (!this.repair || dbResultOf(error) !== DbResult.QO_SQLITE_CORRUPT_VTAB) return false;
+    Logger.logWarning("VarnixNative.Sqlite", `An index of ${this.path} was damaged, and is made anew`);
+    this.repair();
+    return true;
   }
 
   /** Call this before large values are deleted, with their bytes: they belong to what has changed. */

@@ -1,6 +1,7 @@
 import { copyFileSync, mkdtempSync, readFileSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { type ChangesetFileProps, ChangesetType } from "#common/element/ChangesetProps.ts";
 import { DbConflictCause } from "#core/database/DbConflictCause.ts";
@@ -117,6 +118,27 @@ describe("changesets", () => {
     push(theirs);
     pull(ours);
     expect(readContent(ours.connection)).toEqual(readContent(theirs.connection));
+  });
+
+  test("and edits mend a spatial index that is damaged", () => {
+    movePart(ours, 0x100, 50);
+    ours.saveChanges();
+    push(ours);
+    for (const name of ["ours.qvf", "theirs.qvf"]) {
+      const db = new DatabaseSync(join(folder, name), { defensive: false });
+      db.exec("UPDATE qvf_Spatial_node SET data=zeroblob(length(data))");
+      db.close();
+    }
+    pull(theirs);
+    deletePart(ours, 0x101);
+    ours.saveChanges();
+    push(ours);
+    pull(theirs);
+    for (const { connection } of [ours, theirs]) {
+      expect(connection.readRow("SELECT rtreecheck('qvf_Spatial')")).toEqual(["ok"]);
+      expect(connection.readRow("SELECT x0 FROM qvf_Spatial WHERE Id=0x100")).toEqual([50]);
+    }
+    expect(readContent(theirs.connection)).toEqual(readContent(ours.connection));
   });
 
   test.each([

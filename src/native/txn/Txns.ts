@@ -6,6 +6,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ConflictRules } from "#native/changeset/ChangeApplier.ts";
 import { joinChangesets } from "#native/changeset/joinChangesets.ts";
+import { rebuildSpatialIndex } from "#native/qvf/coreTables.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
 import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SchemaImport } from "#native/schema/importSchemas.ts";
@@ -54,6 +55,7 @@ export class Txns implements TransactionListener {
     this.recorder = new ChangeRecorder(file.connection);
     this.pendingElements = new PendingElements(file.connection, this.store);
     file.connection.listener = this;
+    file.connection.repair = () => rebuildSpatialIndex(file.connection);
   }
 
   get mode(): TxnMode {

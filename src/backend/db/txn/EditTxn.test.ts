@@ -4,6 +4,7 @@ import { Subject } from "#backend/elements/Subject.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { StandaloneDb } from "#backend/sync/StandaloneDb.ts";
 import { GeographicCRS } from "#common/geo/GeographicCRS.ts";
+import { expectDefined } from "#core/expectDefined.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -119,6 +120,30 @@ describe("EditTxn", () => {
       });
       expect(together, `round ${round}: ${ids}`).toEqual(oneByOne);
     }
+  });
+
+  test("hooks of a class hear once of each deleted element, also when one of them throws", () => {
+    const [className, list] = expectDefined(
+      db.nativeDb.connection.readRow(
+        `SELECT c.Name,group_concat(printf('0x%x',e.Id)) FROM fundo_GeometricElement3d g JOIN fundo_Element e ON e.Id=g.Id
+          JOIN ento_Class c ON c.Id=e.EntoClassId WHERE e.Id NOT IN (SELECT ParentId FROM fundo_Element WHERE ParentId NOTNULL)
+          GROUP BY c.Id HAVING count(*)>3 LIMIT 1`,
+      ),
+    );
+    const ids = String(list).split(",").slice(0, 4);
+    const told: Id64String[] = [];
+    const hook = vi.spyOn(db.getJsClass(`SampleBuilding:${className}`) as unknown as typeof Element, "onDeleted");
+    hook.mockImplementation(({ id }) => {
+      told.push(id);
+      if (id === ids[2]) throw new Error("It is needed");
+    });
+    onTestFinished(() => hook.mockRestore());
+    const exists = () => ids.map((id) => db.elements.tryGetElementProps(id) !== undefined);
+    const txn = new EditTxn(db, "");
+    txn.start();
+    expect(() => txn.deleteElement(ids)).toThrow("It is needed");
+    expect([told, exists()]).toEqual([ids.slice(0, 3), [false, false, true, true]]);
+    txn.end("abandon");
   });
 
   test("a model lies where its new coordinate system says, at once", () => {

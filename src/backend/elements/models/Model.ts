@@ -71,6 +71,11 @@ export class Model extends Entity {
     return props;
   }
 
+  static get hasDeleteHooks(): boolean {
+    const hooks = ["onDeleteElement", "onDeletedElement"] as const;
+    return hooks.some((name) => this[name] !== Model[name]);
+  }
+
   /** Called once instances are gone, with all that one delete removed from models of this class. */
   static onBulkModelEvents({ varnix, deletedModelIds, deletedElementsByModel }: OnBulkModelEventsArg): void {
     for (const id of deletedModelIds ?? []) this.onDeleted({ varnix, id });

@@ -122,6 +122,9 @@ export class Elements {
     const rowsByClass = Map.groupBy(rows, ([classId]) => store.classById(Number(classId)));
     if (rows.length < elementIds.length || isAnyNeeded(store, [...rowsByClass.keys()], ids)) return undefined;
     const models = new Set(rows.map(([, , model]) => model as bigint));
+    const modelClasses = Array.from(models, (id) => store.findClassId("fundo_Model", id));
+    const classes = [...rowsByClass.keys(), ...modelClasses.flatMap((id) => (id ? store.classById(id) : []))];
+    if (classes.some((stored) => store.behaviorOf(stored)?.hasDeleteHooks)) return undefined;
     store.write(() => {
       deleteBelongings(store, ids);
       for (const [stored, found] of rowsByClass) {

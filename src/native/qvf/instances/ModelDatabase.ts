@@ -50,6 +50,11 @@ export interface InstanceBehavior {
     readonly props: Partial<ElementProps>;
     readonly id: Id64String;
   }): void;
+  /**
+   * Whether something of its own is called for each deleted element. One delete then removes one element: what is called can
+   * throw, and would be called again for those before.
+   */
+  readonly hasDeleteHooks?: boolean;
   /** Called once the rows are gone, with all elements of this class that one delete removed. */
   onBulkDeleted?(arg: { readonly varnix: ModelDatabase; readonly elements: readonly DeletedElement[] }): void;
   /** Called before a model is made that details an element of this class. */
