@@ -346,12 +346,14 @@ export class LocalHub {
     // Elements were made under this id: nobody else may get it.
     const sql = "INSERT INTO briefcases(id,user,alias,assigned) VALUES(?,?,?,0) ON CONFLICT DO NOTHING";
     this.db.write("can't reserve briefcaseId", sql, briefcaseId, userCreated, makeAlias(userCreated, briefcaseId));
-    await this.takeChangeset(changeset, () => {});
+    await this.takeChangeset(changeset, () => {}, true);
   }
 
+  /** `isTried` is for changesets that a hub has taken already. */
   private async takeChangeset(
     changeset: Omit<ChangesetFileProps, "index">,
     checkLocks: (changed: ReadonlySet<Id64String>) => void,
+    isTried = false,
   ): Promise<number> {
     const { id, parentId } = changeset;
     const findPlace = (): { readonly index: number; readonly isThere: boolean } => {
@@ -364,7 +366,7 @@ export class LocalHub {
     };
     const { isThere, index } = findPlace();
     const changed = isThere ? new Set<Id64String>() : await this.files.receive(changeset);
-    if (!isThere && !this.isLost(index)) await this.tryChangeset({ ...changeset, index });
+    if (!isTried && !isThere && !this.isLost(index)) await this.tryChangeset({ ...changeset, index });
     try {
       return this.db.transact(() => {
         const { index, isThere } = findPlace();
