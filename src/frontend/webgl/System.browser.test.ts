@@ -63,6 +63,7 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import { AuxChannel, AuxChannelData, AuxChannelDataType } from "#geometry/mesh/AuxChannel.ts";
 import { PolyfaceAuxData } from "#geometry/mesh/PolyfaceAuxData.ts";
 import { Box } from "#geometry/solids/Box.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { makeTestTile } from "#testing/makeTestTile.ts";
 import {
   box,
@@ -497,6 +498,50 @@ describe("System", () => {
         }
     },
   );
+
+  test("shows the last of a drawing's areas on top, whatever part is seen, and above what has less priority", () => {
+    using scene = createScene();
+    scene.changePlan({ is3d: false });
+    // Depths are priorities, of which there are 32768 upwards and downwards.
+    const create = (size: number, priority: number, color: ColorDef) => {
+      const [low, high, z] = [50 - size / 2, 50 + size / 2, priority / 32768];
+      const colors = new ColorIndex();
+      colors.initUniform(color);
+      const params = createMeshParams(
+        {
+          points: [
+            Point3d.create(low, low, z),
+            Point3d.create(high, low, z),
+            Point3d.create(low, high, z),
+            Point3d.create(high, high, z),
+          ],
+          normals: [0, 1, 2, 3].map(() => OctEncodedNormal.encodeXYZ(0, 0, 1)),
+          vertIndices: [0, 1, 2, 2, 1, 3],
+          colors,
+          features: new FeatureIndex(),
+          isPlanar: true,
+        },
+        2048,
+      );
+      const mesh = params && scene.system.createMesh(params);
+      if (!mesh) throw new Error("The square makes no mesh");
+      return scene.createBatch(mesh, ["0x20"]);
+    };
+    const line = scene.createBatch(createBlueLine(scene, [Point3d.create(0, 50), Point3d.create(100, 50)]), ["0x21"]);
+    scene.show(create(20, 1, lime), create(90, 0, ColorDef.red), create(60, 0, ColorDef.blue), line);
+    const random = seededRandom(7);
+    for (let view = 0; view < 30; view++) {
+      const [x, y, width] = [random.between(20, 30), random.between(20, 30), random.between(40, 60)];
+      const frustum = new Frustum();
+      frustum.points.forEach((point, corner) => {
+        point.set(x + (corner & 1 ? width : 0), y + (corner & 2 ? 0.8 * width : 0), corner & 4 ? 1 : -1);
+      });
+      scene.changePlan({ frustum });
+      const toPixel = (at: number, low: number) => Math.floor(((at - low) * 100) / width);
+      const colorAt = (at: number) => scene.getColor(toPixel(at, x), 79 - toPixel(at, y));
+      expect([view, colorAt(35), colorAt(39), colorAt(50)]).toEqual([view, blue, blue, green]);
+    }
+  });
 
   test("shows a lawn on level ground that lies closely below it, from above", () => {
     using scene = createScene();

@@ -249,7 +249,7 @@ export class PickBuffer implements IDisposable {
     draw(scene.getCommands(RenderPass.Layers));
     gl.depthFunc(gl.GEQUAL);
     const isGivingWay = hasLinesOnSurfaces(this.context, scene, frame);
-    drawInPlaneOrder(this.context, scene.getCommands(RenderPass.Opaque), camera, isGivingWay, draw);
+    drawInPlaneOrder(this.context, scene.getCommands(RenderPass.Opaque), frame, isGivingWay, draw);
     draw(scene.getCommands(RenderPass.Translucent));
     draw(scene.getCommands(RenderPass.PointCloud));
     const { lines, edges, surfaceOffset } = findLines(this.context, scene, frame);

@@ -394,7 +394,7 @@ export class SceneCompositor implements IDisposable {
   private drawOpaque(commands: readonly DrawCommand[], frame: FrameParams, isGivingWay: boolean, alphaTest?: 1): void {
     const isMixed = (command: DrawCommand) => this.hasTranslucentParts(command, frame);
     this.setBlending(false);
-    drawInPlaneOrder(this.context, commands, frame.camera, isGivingWay, (surfaces) => {
+    drawInPlaneOrder(this.context, commands, frame, isGivingWay, (surfaces) => {
       const plain = surfaces.filter((command) => !isMixed(command));
       const pictures = plain.filter(isOnOpaque);
       const grounds = pictures.length > 0 ? plain.filter((command) => !isOnOpaque(command)) : plain;

@@ -23,11 +23,12 @@ const maxEdgeWeight = 8;
  */
 export function drawInPlaneOrder(
   { gl, capabilities }: GlContext,
-  commands: readonly DrawCommand[],
-  camera: Camera,
+  opaque: readonly DrawCommand[],
+  { camera, plan }: Pick<FrameParams, "camera" | "plan">,
   isGivingWay: boolean,
   draw: (commands: readonly DrawCommand[]) => void,
 ): void {
+  const commands = plan.is3d ? opaque : drawFlatSurfaces(opaque, draw);
   if (commands.length === 0) return;
   gl.enable(gl.POLYGON_OFFSET_FILL);
   // Depths are finest at the rear: there a thousand steps are a ten-thousandth of the distance. Without that
@@ -47,6 +48,21 @@ export function drawInPlaneOrder(
     draw(ofModel);
   }
   gl.disable(gl.POLYGON_OFFSET_FILL);
+}
+
+/**
+ * Draws the surfaces of drawings right at their depths, which are their priorities: of those with the same one, the last is
+ * seen. Returns the other commands: sheets show views of space, too.
+ */
+function drawFlatSurfaces(
+  commands: readonly DrawCommand[],
+  draw: (commands: readonly DrawCommand[]) => void,
+): readonly DrawCommand[] {
+  const flat = commands.filter(({ primitive }) => primitive.geometry.isPlanar);
+  if (flat.length === 0) return commands;
+  draw(flat.filter(isBackgroundFill));
+  draw(flat.filter((command) => !isBackgroundFill(command)));
+  return commands.filter(({ primitive }) => !primitive.geometry.isPlanar);
 }
 
 /**

@@ -337,9 +337,10 @@ export const surface: DrawSnippet = {
 
     float getStrongest(vec3 light) { return max(light.r, max(light.g, light.b)); }
 
-    /* Normals are octahedra unfolded to a square, with the lower half outside. */
+    /* Normals are octahedra unfolded to a square, with the lower half outside. Bytes have no exact 0: 128 stands for it. */
     vec3 unfoldNormal(vec2 bytes) {
       vec2 xy = bytes / 127.5 - 1.0;
+      xy *= step(0.004, abs(xy));
       vec3 normal = vec3(xy, 1.0 - abs(xy.x) - abs(xy.y));
       float fold = max(-normal.z, 0.0);
       normal.xy -= vec2(normal.x < 0.0 ? -fold : fold, normal.y < 0.0 ? -fold : fold);

@@ -1,3 +1,4 @@
+import { FillFlags } from "#common/render/FillFlags.ts";
 import { cutFaceFlag } from "#common/symbology/GeometryClass.ts";
 import type { GradientSymbProps } from "#common/symbology/Gradient.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
@@ -362,7 +363,8 @@ export class ElementAdder {
     symbology: Symbology,
   ): void {
     const { tolerance } = this;
-    const wantsEdges = this.contents.edges !== false;
+    // Areas that only cover what lies behind have none.
+    const wantsEdges = this.contents.edges !== false && (symbology.fillFlags & FillFlags.Blanking) === 0;
     const hasEdges = wantsEdges && body.breadth >= minEdgePixels * tolerance;
     this.isCoarse ||= wantsEdges && !hasEdges;
     const hasGaps = !shape.isClosed && (shape.deviation ?? 0) > 0;

@@ -220,8 +220,9 @@ export class TileBuilder {
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
     const rankedFeature = (feature | (this.rank << 27)) >>> 0;
-    // Bodies at many places can't be moved apart.
-    if (this.options.allowInstancing && !this.options.timeline && !this.pivot && cut === shape)
+    const { allowInstancing, timeline, isPlanar } = this.options;
+    // Bodies at many places can't be moved apart. In drawings, the last one has to lie on top.
+    if (allowInstancing && !timeline && !isPlanar && !this.pivot && cut === shape)
       this.addRepeated(shape, placed, symbology, rankedFeature, edges);
     else this.addMerged(cut, elementRange ? identityMatrix : placed, symbology, rankedFeature, edges);
   }

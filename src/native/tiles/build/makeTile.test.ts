@@ -287,6 +287,16 @@ describe("bodies of tiles", () => {
     expect([line.range.low.x, line.range.high.x]).toEqual([expect.closeTo(-1, 3), expect.closeTo(5, 3)]);
   });
 
+  test("areas of a drawing come in their order, also where a tile cuts one", () => {
+    const createArea = (id: number, size: number) => {
+      const point = [0, 1, 2].map((corner) => [corner === 1 ? size : 0, corner === 2 ? size : 0, 0]);
+      return createElement(id, [{ indexedMesh: { point, pointIndex: [1, 2, 3, 0] } }]);
+    };
+    const elements = [createArea(1, 2), createArea(2, 9), createArea(3, 2)];
+    const shown = decode(elements, new Range3d(-1, -1, -1, 5, 5, 1), { is2d: true, allowInstancing: true });
+    expect([...shown.keys()]).toEqual(["0x1", "0x2", "0x3"]);
+  });
+
   test("a small circle in a drawing looks round", () => {
     // Of eight pixels.
     const range = new Range3d(-181, -181, -1, 181, 181, 1);
