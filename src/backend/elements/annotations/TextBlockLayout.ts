@@ -1,4 +1,5 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
+import type { FieldRun } from "#common/text/FieldRun.ts";
 import { getMarkerText } from "#common/text/ListMarker.ts";
 import type { List, Paragraph } from "#common/text/Paragraph.ts";
 import { type FractionRun, type Run, TextRun } from "#common/text/Run.ts";
@@ -27,6 +28,7 @@ export interface RunLayout {
 }
 
 export interface LineLayout {
+  /** None on a blank line. */
   readonly runs: RunLayout[];
   /** Both from the start of the line, on its base line. */
   readonly range: Range2d;
@@ -57,8 +59,8 @@ export class TextBlockLayout {
       lines.addParagraph(paragraph, context.textStyleResolver.resolve(paragraph), i > 0);
     this.lines = lines.finish();
     this.textRange = source.width > 0 ? new Range2d(0, 0, source.width, 0) : new Range2d();
-    if (this.lines.length === 0) this.textRange.setNull();
-    for (const { range, offsetFromDocument: offset } of this.lines) extendByMoved(this.textRange, range, offset);
+    if (this.lines.every(({ runs }) => runs.length === 0)) this.textRange.setNull();
+    else for (const { range, offsetFromDocument: offset } of this.lines) extendByMoved(this.textRange, range, offset);
     this.justify(blockSettings);
     this.range = this.addMargins(blockSettings);
   }
@@ -94,6 +96,13 @@ export function layoutTextBlock(args: LayoutContext & { readonly textBlock: Text
   return new TextBlockLayout(args.textBlock, args);
 }
 
+/** A run that is written as letters. */
+interface StyledText {
+  readonly source: Run;
+  readonly text: string;
+  readonly style: TextStyleSettings;
+}
+
 /** Puts runs on lines, and lines below each other. */
 class LineFiller {
   private readonly width: number;
@@ -108,6 +117,8 @@ class LineFiller {
   private indentation = 0;
   /** The bottom of the last line. */
   private bottom = 0;
+  /** The style of the last paragraph if nothing stands in it. */
+  private blankStyle: TextStyleSettings | undefined;
 
   constructor(width: number, { varnix, textStyleResolver }: LayoutContext) {
     this.width = width;
@@ -122,14 +133,23 @@ class LineFiller {
 
   addParagraph(paragraph: Paragraph, style: TextStyleSettings, isNext: boolean): void {
     if (isNext) {
-      this.endLine(style);
+      this.endLine(this.blankStyle ?? style, this.blankStyle !== undefined);
       this.bottom -= style.paragraphSpacingFactor * style.textHeight;
     }
+    const lineCount = this.lines.length;
+    const texts: StyledText[] = [];
     for (const child of paragraph.children) {
       const childStyle = this.resolver.resolve(child, style);
-      if (child.type === "list") this.addList(child, childStyle);
-      else this.addRun(child, childStyle);
+      if (child.type === "text") texts.push({ source: child, text: child.content, style: childStyle });
+      else if (child.type === "field") texts.push({ source: child, text: child.cachedContent, style: childStyle });
+      else {
+        this.addTexts(texts.splice(0));
+        if (child.type === "list") this.addList(child, childStyle);
+        else this.addRun(child, childStyle);
+      }
     }
+    this.addTexts(texts);
+    this.blankStyle = this.line || this.lines.length > lineCount ? undefined : style;
   }
 
   private addList(list: List, style: TextStyleSettings): void {
@@ -140,7 +160,7 @@ class LineFiller {
       const marker = TextRun.create({ content: getMarkerText(style.listMarker, i + 1) });
       // The marker stands in the space that the item is indented by.
       this.indentation = indentation;
-      this.addText(marker, marker.content, style);
+      this.addTexts([{ source: marker, text: marker.content, style }]);
       this.x = Math.max(this.x, step);
       this.indentation = indentation + step;
       this.addParagraph(item, this.resolver.resolve(item, style), false);
@@ -149,14 +169,8 @@ class LineFiller {
     this.indentation = indentation;
   }
 
-  private addRun(run: Run, style: TextStyleSettings): void {
+  private addRun(run: Exclude<Run, TextRun | FieldRun>, style: TextStyleSettings): void {
     switch (run.type) {
-      case "text":
-        this.addText(run, run.content, style);
-        break;
-      case "field":
-        this.addText(run, run.cachedContent, style);
-        break;
       case "fraction":
         this.addFraction(run, style);
         break;
@@ -169,39 +183,59 @@ class LineFiller {
     }
   }
 
-  private addText(source: Run, text: string, style: TextStyleSettings): void {
+  /** Adds texts that follow each other. A word may have several styles, so lines end where all of them together may. */
+  private addTexts(texts: readonly StyledText[]): void {
+    let next = 0;
+    let start = 0;
+    for (const { segment, index } of splitText(texts.map(({ text }) => text).join(""))) {
+      const end = index + segment.length;
+      const pieces: RunLayout[] = [];
+      let x = 0;
+      let width = 0;
+      for (let from = index; from < end; ) {
+        while (start + texts[next].text.length <= from) start += texts[next++].text.length;
+        const { source, text, style } = texts[next];
+        const to = Math.min(end, start + text.length);
+        const piece = this.layOutText(source, text.slice(from - start, to - start), from - start, style, x);
+        width = Math.max(width, x + lengthOf(piece.justificationRange));
+        x += lengthOf(piece.range);
+        pieces.push(piece);
+        from = to;
+      }
+      if (this.isTooWide(width)) this.endLine(pieces[0].style);
+      const lineStart = this.x;
+      for (const piece of pieces) this.addPiece({ ...piece, offsetFromLine: lineStart + piece.offsetFromLine });
+    }
+  }
+
+  private layOutText(
+    source: Run,
+    text: string,
+    charOffset: number,
+    style: TextStyleSettings,
+    offsetFromLine: number,
+  ): RunLayout {
     const fontId = this.findFontId(style);
     const { scale, offset } = shiftOf(source, style);
     const measured = scale === 1 ? style : style.clone({ textHeight: style.textHeight * scale });
-    let run: RunLayout | undefined;
-    for (const { segment, index } of splitText(text)) {
-      const [layout, justification] = this.measure(segment, fontId, measured, offset);
-      if (this.isTooWide(justification)) {
-        this.endLine(style);
-        run = undefined;
-      }
-      if (run) {
-        run.numChars += segment.length;
-        // Letters don't move closer to each other, so widths add up.
-        const start = run.range.high.x;
-        extendByMoved(run.justificationRange, justification, { x: start, y: 0 });
-        extendByMoved(run.range, layout, { x: start, y: 0 });
-        this.x += lengthOf(layout);
-        this.extendLine(run);
-        continue;
-      }
-      run = {
-        source,
-        charOffset: index,
-        numChars: segment.length,
-        style,
-        fontId,
-        range: layout,
-        justificationRange: justification,
-        offsetFromLine: this.x,
-      };
-      this.addToLine(run);
+    const [range, justificationRange] = this.measure(text, fontId, measured, offset);
+    return { source, charOffset, numChars: text.length, style, fontId, range, justificationRange, offsetFromLine };
+  }
+
+  /** Adds a piece of text, to the run before it if that comes from the same source. */
+  private addPiece(piece: RunLayout): void {
+    const run = this.line?.runs.at(-1);
+    if (run?.source !== piece.source || run.charOffset + run.numChars !== piece.charOffset) {
+      this.addToLine(piece);
+      return;
     }
+    run.numChars += piece.numChars;
+    // Letters don't move closer to each other, so widths add up.
+    const start = { x: run.range.high.x, y: 0 };
+    extendByMoved(run.justificationRange, piece.justificationRange, start);
+    extendByMoved(run.range, piece.range, start);
+    this.x += lengthOf(piece.range);
+    this.extendLine(run);
   }
 
   /** Fractions stay together: the wider of their two texts counts. */
@@ -212,7 +246,7 @@ class LineFiller {
     const [numerator] = this.measure(source.numerator, fontId, small, offsets.numerator);
     const [denominator] = this.measure(source.denominator, fontId, small, offsets.denominator);
     const range = numerator.union(denominator);
-    if (this.isTooWide(range)) this.endLine(style);
+    if (this.isTooWide(lengthOf(range))) this.endLine(style);
     const [charOffset, numChars] = [0, source.stringify().length];
     const justificationRange = range.clone();
     this.addToLine({
@@ -222,21 +256,25 @@ class LineFiller {
     });
   }
 
-  private isTooWide(range: Range2d): boolean {
+  private isTooWide(width: number): boolean {
     const free = this.width - this.indentation - this.x;
-    return this.width > 0 && this.line !== undefined && this.line.runs.length > 0 && lengthOf(range) > free + 1e-9;
+    return this.width > 0 && this.line !== undefined && this.line.runs.length > 0 && width > free + 1e-9;
   }
 
   private addToLine(run: RunLayout): void {
-    this.line ??= {
-      runs: [],
-      range: new Range2d(),
-      justificationRange: new Range2d(),
-      offsetFromDocument: { x: this.indentation, y: 0 },
-    };
+    this.line ??= this.createLine(new Range2d());
     this.line.runs.push(run);
     this.x += lengthOf(run.range);
     this.extendLine(run);
+  }
+
+  private createLine(range: Range2d): LineLayout {
+    return {
+      runs: [],
+      range,
+      justificationRange: new Range2d(),
+      offsetFromDocument: { x: this.indentation, y: 0 },
+    };
   }
 
   private extendLine({ range, justificationRange, offsetFromLine: x }: RunLayout): void {
@@ -247,16 +285,19 @@ class LineFiller {
 
   /** @param isWanted whether there is a line even when nothing stands on it */
   private endLine(style: TextStyleSettings, isWanted: boolean = false): void {
-    const { line } = this;
+    const line = this.line ?? (isWanted ? this.createLine(this.measureBlank(style)) : undefined);
     if (line) {
       line.offsetFromDocument.y = this.bottom - line.range.high.y;
       this.lines.push(line);
       this.bottom -= line.range.yLength() * style.lineSpacingFactor;
-    } else if (isWanted) {
-      this.bottom -= this.measure("X", this.findFontId(style), style)[0].yLength() * style.lineSpacingFactor;
     }
     this.line = undefined;
     this.x = 0;
+  }
+
+  private measureBlank(style: TextStyleSettings): Range2d {
+    const { low, high } = this.measure("X", this.findFontId(style), style)[0];
+    return new Range2d(0, low.y, 0, high.y);
   }
 
   /** What characters take up, with and without blanks at the end, when they stand above the base line. */

@@ -76,7 +76,34 @@ describe("lines", () => {
       {},
       [
         ["a", 0, -1],
+        ["", 0, -2],
         ["b", 0, -3],
+      ],
+    ],
+    [
+      "may be blank, but there is none after the last break",
+      {
+        children: [
+          { children: [{ type: "linebreak" }, text("a")] },
+          { children: [] },
+          { children: [text("b"), { type: "linebreak" }] },
+        ],
+      },
+      { paragraphSpacingFactor: 0 },
+      [
+        ["", 0, -1],
+        ["a", 0, -2],
+        ["", 0, -3],
+        ["b", 0, -4],
+      ],
+    ],
+    [
+      "don't end within a word of several styles",
+      { width: 3.2, children: [{ children: [text("1250 m"), text("2"), text(" net")] }] },
+      {},
+      [
+        ["1250 ", 0, -1],
+        ["m|2| net", 0, -2],
       ],
     ],
     [

@@ -40,9 +40,12 @@ export function appendTextAnnotationGeometry(args: AppendTextAnnotationGeometryA
   const box = new Range3d(range.low.x, range.low.y, 0, range.high.x, range.high.y, 0);
   const transform = annotation.computeTransform(box, scaleFactor);
   const textHeight = settings.textHeight * scaleFactor;
+  const params = new GeometryParams(categoryId);
+  // In drawings, a filled frame hides lines and areas of its own priority.
+  if (findFill(settings) !== undefined) params.elmPriority = 1;
   return (
-    appendFrame(builder, settings, range, transform, categoryId) &&
-    builder.appendTextBlock({ entries: createEntries(layout, transform) }, new GeometryParams(categoryId)) &&
+    appendFrame(builder, settings, range, transform, params) &&
+    builder.appendTextBlock({ entries: createEntries(layout, transform) }, params) &&
     appendLeadersToBuilder(builder, annotation.leaders ?? [], {
       settings,
       range,
@@ -53,28 +56,34 @@ export function appendTextAnnotationGeometry(args: AppendTextAnnotationGeometryA
   );
 }
 
+/** The colour that fills a frame; `undefined` for one that leaves in sight what is behind it. */
+function findFill({ frame: { shape, fillColor } }: TextStyleSettings) {
+  return fillColor === "none" || shape === "line" || shape === "none" ? undefined : fillColor;
+}
+
 function appendFrame(
   builder: ElementGeometryBuilder,
-  { frame }: TextStyleSettings,
+  settings: TextStyleSettings,
   range: Range2d,
   transform: Transform,
-  categoryId: Id64String,
+  textParams: GeometryParams,
 ): boolean {
-  const { shape, fillColor, borderColor, borderWeight } = frame;
+  const { shape, borderColor, borderWeight } = settings.frame;
   if (shape === "none") return true;
-  const params = new GeometryParams(categoryId);
+  const params = textParams.clone();
   params.weight = borderWeight;
   if (borderColor !== "subcategory") params.lineColor = ColorDef.fromJSON(borderColor);
-  const isFilled = fillColor !== "none" && shape !== "line";
-  if (isFilled) {
-    params.fillDisplay = FillDisplay.Blanking;
-    if (fillColor === "background") params.backgroundFill = BackgroundFill.Solid;
-    else if (fillColor !== "subcategory") params.fillColor = ColorDef.fromJSON(fillColor);
-  }
-  builder.appendGeometryParamsChange(params);
   const curves = computeFrame({ frame: shape, range: range.clone(), transform });
-  // In space, a closed loop is an area: it would hide the text.
-  return builder.appendGeometryQuery(isFilled ? curves : Path.create(...curves.children));
+  const fillColor = findFill(settings);
+  if (fillColor !== undefined) {
+    const fill = params.clone();
+    fill.fillDisplay = FillDisplay.Blanking;
+    if (fillColor === "background") fill.backgroundFill = BackgroundFill.Solid;
+    else if (fillColor !== "subcategory") fill.fillColor = ColorDef.fromJSON(fillColor);
+    if (!builder.appendGeometryParamsChange(fill) || !builder.appendGeometryQuery(curves)) return false;
+  }
+  // In space, a closed loop is an area without a border, which would hide the text.
+  return builder.appendGeometryParamsChange(params) && builder.appendGeometryQuery(Path.create(...curves.children));
 }
 
 /** The pieces of a text while they are collected. */
