@@ -1,4 +1,5 @@
 import { Logger } from "#core/logging/Logger.ts";
+import { retryPausesMs } from "#core/time/getRetryPause.ts";
 
 export const requestLogCategory = "DaxelLumaro.Request";
 
@@ -29,7 +30,7 @@ export function getErrorStrings(error: unknown, levels = 3): string {
 export async function retryOnNetworkErrors<T>(
   requestFn: () => Promise<T>,
   contextName: string,
-  retryDelaysMs: readonly number[] = [250, 1000, 2000],
+  retryDelaysMs: readonly number[] = retryPausesMs,
 ): Promise<T> {
   for (let attempt = 1; ; attempt++) {
     try {

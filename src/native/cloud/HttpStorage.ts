@@ -1,6 +1,7 @@
 import { setTimeout as wait } from "node:timers/promises";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { getRetryPause, isPassing } from "#core/time/getRetryPause.ts";
 import type { CloudStorage, StoredRecord } from "./CloudStorage.ts";
 
 export interface HttpStorageProps {
@@ -17,7 +18,6 @@ export interface HttpStorageProps {
  */
 export const movedStores = new Map<string, string>();
 
-const attempts = 3;
 const timeout = 60_000;
 
 /** A container in a blob store, whose objects have addresses of their own. */
@@ -67,7 +67,7 @@ export class HttpStorage implements CloudStorage {
     const fail = (reason: unknown, result: DbResult = DbResult.QO_SQLITE_IOERR): never => {
       throw new CorvaneError(result, `${method} ${url.origin}${url.pathname} failed: ${reason}`);
     };
-    for (let attempt = 1; ; attempt++) {
+    for (let attempt = 0; ; attempt++) {
       let response: Response | undefined;
       let reason: unknown;
       try {
@@ -88,9 +88,10 @@ export class HttpStorage implements CloudStorage {
         reason = reasonOf(error);
       }
       // A change on a condition may have been made although the answer got lost: only its caller can tell.
-      const isFinal = (response && response.status < 500 && response.status !== 429) || headers !== undefined;
-      if (isFinal || attempt === attempts) fail(reason);
-      await wait(100 * 2 ** attempt);
+      const isFinal = (response && !isPassing(response.status)) || headers !== undefined;
+      const pause = getRetryPause(attempt, response);
+      if (isFinal || pause === undefined) return fail(reason);
+      await wait(pause);
     }
   }
 }

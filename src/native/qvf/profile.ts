@@ -28,7 +28,7 @@ export function checkProfile(connection: SqliteConnection, options: UpgradeOptio
     throw new CorvaneError(DbResult.QO_SQLITE_NOTADB, `${connection.path} is not a model file`);
   const packed = readNumber("PRAGMA user_version");
   const version = new EntoVersion(packed >> 16, (packed >> 8) & 0xff, packed & 0xff);
-  refuse(connection, "profile", version, profileVersion, options.profile === ProfileOptions.Upgrade);
+  checkVersion(connection, "profile", version, profileVersion, options.profile === ProfileOptions.Upgrade);
   const known = new Map<string, EntoVersion>();
   for (const [name, ...numbers] of connection.readRows(
     "SELECT Name,VersionMajor,VersionWrite,VersionMinor FROM ento_Schema",
@@ -37,11 +37,17 @@ export function checkProfile(connection: SqliteConnection, options: UpgradeOptio
   for (const schema of modelSchemas) {
     const found = known.get(schema.name) ?? new EntoVersion();
     const wanted = EntoVersion.fromString(schema.version);
-    refuse(connection, `schema ${schema.name}`, found, wanted, options.domain === DomainOptions.Upgrade);
+    checkVersion(connection, `schema ${schema.name}`, found, wanted, options.domain === DomainOptions.Upgrade);
   }
 }
 
-function refuse(connection: SqliteConnection, what: string, found: EntoVersion, own: EntoVersion, canUpgrade: boolean) {
+function checkVersion(
+  connection: SqliteConnection,
+  what: string,
+  found: EntoVersion,
+  own: EntoVersion,
+  canUpgrade: boolean,
+) {
   const state = schemaState(found, own, connection.isReadonly);
   const says = `${connection.path} has the ${what} in version ${found}, this program in ${own}`;
   if (state === SchemaState.TooNew)

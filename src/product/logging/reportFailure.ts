@@ -8,6 +8,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { isPassing } from "#core/time/getRetryPause.ts";
 import { text } from "#product/texts.ts";
 
 /** Logs an error, and returns what people should read of it. */
@@ -36,8 +37,7 @@ export function describeFailure(error: unknown): string {
 
 /** Whether a request of this page got no answer, or none in the words of a service. */
 export function isUnanswered(error: unknown): boolean {
-  if (error instanceof CorvaneRequestError)
-    return !error.errorBody && (error.status === 429 || Number(error.status) >= 500);
+  if (error instanceof CorvaneRequestError) return !error.errorBody && isPassing(Number(error.status));
   return (error instanceof TypeError || error instanceof DOMException) && isNetworkError(error);
 }
 

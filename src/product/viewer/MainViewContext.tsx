@@ -1,11 +1,11 @@
 import { createContext, type ReactNode, useCallback, useState } from "react";
 import { createPortal } from "react-dom";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { ViewPanel } from "#product/view/ViewPanel.tsx";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import { EmptyModelHint } from "./EmptyModelHint.tsx";
 import { type LoadFirstView, MainView } from "./MainView.ts";
 import { useFirstView } from "./useFirstView.ts";
+import { ViewPanel } from "./ViewPanel.tsx";
 
 const MainViewContext = createContext<MainView | undefined>(undefined);
 MainViewContext.displayName = "a view of the model";

@@ -16,7 +16,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
-import { parseRetryAfter } from "#core/time/parseRetryAfter.ts";
+import { getRetryPause, isPassing } from "#core/time/getRetryPause.ts";
 import { timeoutResolve } from "#core/time/timeoutResolve.ts";
 import { checkChangesetId } from "./checkChangeset.ts";
 import type { BriefcaseArg, HubAccess, HubVarnix, LockingBriefcase, LockStates, VarnixArg } from "./HubAccess.ts";
@@ -27,9 +27,6 @@ type Arg<Name extends keyof HubAccess> = Parameters<NonNullable<HubAccess[Name]>
 const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix"];
 /** Of a file, which are kept before they are written: some 16 MB. */
 const maxPieces = 256;
-const retryDelaysMs = [250, 1000, 2000];
-/** People don't wait longer for a hub that wants to be left alone. */
-const longestPauseMs = 10_000;
 /** People wait for locks before they can change anything, so they soon hear of a hub that doesn't answer. */
 const lockTimeoutMs = 8000;
 /** For other questions. */
@@ -247,7 +244,7 @@ export class HttpHub implements HubAccess {
     let mayRenew = true;
     let mayBeSilent = true;
     for (let attempt = 0; ; attempt++) {
-      let pause = 0;
+      let pause = getRetryPause(attempt);
       using watch = new SilenceWatch(silenceMs, check);
       try {
         const headers = { Authorization: accessToken };
@@ -263,16 +260,16 @@ export class HttpHub implements HubAccess {
             continue;
           }
         }
-        pause = parseRetryAfter(response.headers.get("retry-after")) ?? 0;
+        pause = getRetryPause(attempt, response);
         throw await readError(response);
       } catch (error) {
         const isSilent = watch.signal.aborted && watch.signal.reason instanceof TypeError;
         // That is how `fetch` and the bodies of its answers tell that the connection broke off.
         if (!isSilent && !(error instanceof TypeError)) throw error;
-        const isLast = attempt === retryDelaysMs.length || pause > longestPauseMs || (isSilent && !mayBeSilent);
-        if (isLast || !getOnlineStatus() || onceOnly.includes(operation)) throw createSilenceError(error);
+        const isFinal = (isSilent && !mayBeSilent) || !getOnlineStatus() || onceOnly.includes(operation);
+        if (pause === undefined || isFinal) throw createSilenceError(error);
         if (isSilent) mayBeSilent = false;
-        else await waitUnlessCancelled(Math.max(retryDelaysMs[attempt], pause), check);
+        else await waitUnlessCancelled(pause, check);
       }
     }
   }
@@ -359,7 +356,7 @@ async function readError(response: Response): Promise<Error> {
   if (response.status === 401)
     return new VarnixError(DbResult.QO_SQLITE_AUTH, "Sign in again to work on shared models");
   // The hub answers 400 when it fails: other words are those of a gateway before it.
-  if (response.status === 429 || response.status >= 500) {
+  if (isPassing(response.status)) {
     await response.body?.cancel();
     return new TypeError(`A gateway answered ${response.status}`);
   }
