@@ -1,55 +1,23 @@
 // biome-ignore-all lint/a11y/useSemanticElements: the parts of the table are flexible boxes with the roles of a table
-import {
-  type ComponentPropsWithRef,
-  type MouseEvent,
-  type ReactNode,
-  useCallback,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-} from "react";
+import { type ComponentPropsWithRef, type MouseEvent, type ReactNode, useMemo, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
 import { useTranslation } from "#ui/kit/foundation/useTranslation.ts";
-import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
-import {
-  type CellProps,
-  type Column,
-  type ColumnWidths,
-  type Density,
-  isNewColumnWidthsValid,
-  isNewTableWidthValid,
-  resolveSticky,
-  type ShownColumn,
-} from "./Column.ts";
-import { applyFilters, onFilterHandler, type TableFilter } from "./filtering.ts";
-import { HeaderCell } from "./HeaderCell.tsx";
-import { getPlaceStyle, type RowActions, RowView } from "./RowView.tsx";
-import {
-  buildRows,
-  groupRows,
-  listAllRows,
-  listShownRows,
-  type RowSource,
-  type SortOrder,
-  sortRows,
-  type TableRow,
-} from "./rows.ts";
-import {
-  markSelection,
-  normalizeSelection,
-  onSelectHandler,
-  onShiftSelectHandler,
-  onSingleSelectHandler,
-  onToggleSelectHandler,
-} from "./selection.ts";
-import { createSelectionColumn, ExpanderColumn, selectionColumnId } from "./slotColumns.tsx";
+import type { CellProps, Column, Density } from "./Column.ts";
+import type { TableFilter } from "./filtering.ts";
+import { getPlaceStyle, RowView } from "./RowView.tsx";
+import type { RowSource, SortOrder, TableRow } from "./rows.ts";
+import { createSelectionColumn, ExpanderColumn } from "./slotColumns.tsx";
+import { TableHeader } from "./TableHeader.tsx";
 import { type PaginatorRendererProps, TablePaginator } from "./TablePaginator.tsx";
-import { initialTableState, listRowIds, type TableInstance, type TableState, toRowIds } from "./TableState.ts";
+import { initialTableState, type TableState } from "./TableState.ts";
+import { useColumns } from "./useColumns.ts";
+import { useRowActions } from "./useRowActions.ts";
 import { useScrollToRow } from "./useScrollToRow.ts";
+import { useStickyState } from "./useStickyState.ts";
+import { useTableRows } from "./useTableRows.ts";
 import { type RowPlace, VirtualRows } from "./VirtualRows.tsx";
 import "./Table.css";
 
@@ -168,7 +136,7 @@ export function Table<Data>(props: TableProps<Data>) {
     pageSize: givenPageSize ?? initialTableState.pageSize,
     ...initialState,
   }));
-  const { filters, sortOrder, groupBy, expanded, selectedRowIds, pageSize, pageIndex } = state;
+  const { expanded, pageSize } = state;
   const isMultiple = isSelectable && selectionMode === "multi";
 
   const hasContentColumn = subComponent !== undefined;
@@ -187,68 +155,10 @@ export function Table<Data>(props: TableProps<Data>) {
   }, [givenColumns, isMultiple, hasContentColumn, texts.selectRow, latestProps]);
   const { columns, columnProps, isResizing } = useColumns(allColumns, scroller, columnResizeMode);
 
-  const initialRows = useMemo(() => buildRows(data, { getRowId, getSubRows }), [data, getRowId, getSubRows]);
-  const instance = useMemo<TableInstance<Data>>(() => {
-    const filteredRows = isArrangedByOwner ? initialRows : applyFilters(initialRows, givenColumns, filters);
-    const find = (id: string) => givenColumns.filter((column) => column.id === id);
-    const [sorted] = sortOrder && !isArrangedByOwner ? find(sortOrder.id) : [];
-    const sortedRows = sorted ? sortRows(filteredRows, sorted, sortOrder?.isDescending ?? false) : filteredRows;
-    const rows = groupRows(sortedRows, groupBy.flatMap(find));
-    return { columns: givenColumns, initialRows, filteredRows, rows, selectSubRows };
-  }, [initialRows, givenColumns, filters, sortOrder, isArrangedByOwner, groupBy, selectSubRows]);
-  const { rows } = instance;
-
   const hasPages = paginatorRenderer !== undefined;
-  const shownPage = hasPages ? Math.min(pageIndex, Math.max(Math.ceil(rows.length / pageSize) - 1, 0)) : 0;
-  const shown = useMemo(() => {
-    const pageRows = hasPages ? rows.slice(shownPage * pageSize, (shownPage + 1) * pageSize) : rows;
-    return listShownRows(pageRows, expanded, hasContentColumn);
-  }, [rows, hasPages, pageSize, shownPage, expanded, hasContentColumn]);
-  const hasAnySubRows = useMemo(
-    () =>
-      groupBy.length > 0 || (!hasContentColumn && initialRows.some(({ initialSubRows }) => initialSubRows.length > 0)),
-    [initialRows, groupBy, hasContentColumn],
-  );
-
-  const marks = useMemo(() => markSelection(rows, listRowIds(selectedRowIds)), [rows, selectedRowIds]);
-  // Without those that can't be selected.
-  const selectable = useMemo<ReadonlySet<string>>(() => {
-    if (!isMultiple) return new Set();
-    return normalizeSelection(new Set(listAllRows(rows).map(({ id }) => id)), instance, isRowDisabled);
-  }, [isMultiple, rows, instance, isRowDisabled]);
-  const isAllSelected = !hasMoreRows && selectable.size > 0 && Array.from(selectable).every((id) => selectedRowIds[id]);
-  const isAnySelected = marks.selected.size + marks.partly.size > 0;
-
-  const latest = useLatestRef<RowActions<Data>>({
-    toggleExpanded: ({ id }) => setState({ ...state, expanded: { ...expanded, [id]: !expanded[id] } }),
-    toggleSelected: ({ id }) => setState(onToggleSelectHandler(state, { id }, instance, onSelect, isRowDisabled)),
-    press: (event, row) => {
-      onRowClick?.(event, row);
-      if (!isSelectable || event.defaultPrevented) return;
-      const { id } = row;
-      const ctrlPressed = event.ctrlKey || event.metaKey;
-      if (isMultiple && event.shiftKey)
-        setState(onShiftSelectHandler(state, { id, ctrlPressed }, instance, onSelect, isRowDisabled));
-      else {
-        const select = isMultiple && ctrlPressed ? onToggleSelectHandler : onSingleSelectHandler;
-        setState(select(state, { id }, instance, onSelect, isRowDisabled));
-      }
-    },
-    see: (row, isLast) => {
-      onRowInViewport?.(row.original);
-      if (isLast) onBottomReached?.();
-    },
-  });
-  const actions = useMemo<RowActions<Data>>(
-    () => ({
-      toggleExpanded: (row) => latest.current.toggleExpanded(row),
-      toggleSelected: (row) => latest.current.toggleSelected(row),
-      press: (event, row) => latest.current.press(event, row),
-      see: (row, isLast) => latest.current.see(row, isLast),
-    }),
-    [latest],
-  );
-
+  const found = useTableRows(props, { state, hasPages, isMultiple });
+  const { instance, rows, shown, shownPage, hasAnySubRows, marks } = found;
+  const actions = useRowActions(props, { state, setState, instance, isMultiple });
   const page = useMemo(() => shown.map(({ row }) => row), [shown]);
   const { scrollToIndex, tableRowRef } = useScrollToRow({
     data,
@@ -262,41 +172,6 @@ export function Table<Data>(props: TableProps<Data>) {
     () => (scrollToIndex === undefined ? undefined : { index: scrollToIndex }),
     [scrollToRow, scrollToIndex],
   );
-
-  const sortBy = (id: string) => {
-    // Up, down, and as it was.
-    const next =
-      sortOrder?.id !== id
-        ? { id, isDescending: false }
-        : sortOrder.isDescending
-          ? undefined
-          : { id, isDescending: true };
-    const newState = { ...state, sortOrder: next };
-    setState(newState);
-    onSort?.(next, newState);
-  };
-  const reportedFilters = useRef<readonly TableFilter[]>([]);
-  const filterBy = (columnId: string, filterValue: unknown) => {
-    const others = filters.filter(({ id }) => id !== columnId);
-    const next = filterValue === undefined ? others : [...others, { id: columnId, value: filterValue }];
-    const newState = { ...state, filters: next, pageIndex: 0 };
-    setState(newState);
-    const action = { columnId, filterValue };
-    const reported = onFilterHandler(newState, action, state, reportedFilters.current, instance);
-    if (reported === reportedFilters.current) return;
-    reportedFilters.current = reported;
-    onFilter?.(reported, newState);
-  };
-  const toggleGroupBy = (id: string) =>
-    setState({
-      ...state,
-      groupBy: groupBy.includes(id) ? groupBy.filter((other) => other !== id) : [...groupBy, id],
-      pageIndex: 0,
-    });
-  const selectAll = () => {
-    const next = toRowIds(isAllSelected || hasMoreRows ? new Set() : selectable);
-    setState(onSelectHandler({ ...state, selectedRowIds: next }, instance, onSelect, isRowDisabled));
-  };
 
   const isPressable = (isSelectable && !isMultiple) || onRowClick !== undefined;
   const body = useRef<HTMLDivElement>(null);
@@ -366,36 +241,16 @@ export function Table<Data>(props: TableProps<Data>) {
           aria-rowcount={shown.length + 1}
           className="dxu-table"
         >
-          <div role="rowgroup" className="dxu-table-header">
-            {/* biome-ignore lint/a11y/useFocusableInteractive: its cells take the focus */}
-            <div role="row" className="dxu-table-row" aria-rowindex={1}>
-              {columns.map((column) => (
-                <HeaderCell
-                  key={column.id}
-                  column={{ ...column, filterValue: filters.find(({ id }) => id === column.id)?.value }}
-                  columns={columns}
-                  texts={texts}
-                  sortOrder={sortOrder}
-                  onSort={isSortable && !column.disableSorting ? () => sortBy(column.id) : undefined}
-                  onFilter={(value) => filterBy(column.id, value)}
-                  isGrouped={groupBy.includes(column.id)}
-                  onGroup={isGroupable && !column.disableGroupBy ? () => toggleGroupBy(column.id) : undefined}
-                  isResizing={isResizing}
-                  {...columnProps(column, isResizable, enableColumnReordering)}
-                >
-                  {column.id === selectionColumnId && (
-                    <Checkbox
-                      aria-label={texts.selectAll}
-                      checked={isAllSelected}
-                      indeterminate={!isAllSelected && isAnySelected}
-                      disabled={hasMoreRows ? !isAnySelected : selectable.size === 0}
-                      onChange={selectAll}
-                    />
-                  )}
-                </HeaderCell>
-              ))}
-            </div>
-          </div>
+          <TableHeader
+            props={props}
+            state={state}
+            setState={setState}
+            columns={columns}
+            columnProps={columnProps}
+            isResizing={isResizing}
+            rows={found}
+            texts={texts}
+          />
           {enableVirtualization ? (
             <VirtualRows
               ref={body}
@@ -439,103 +294,3 @@ export function Table<Data>(props: TableProps<Data>) {
 }
 
 const drawPaginator = (props: PaginatorRendererProps) => <TablePaginator {...props} />;
-
-/** Marks the table while columns are hidden behind the sticky ones. */
-function useStickyState<Data>(scroller: React.RefObject<HTMLDivElement | null>, columns: readonly ShownColumn<Data>[]) {
-  const [{ left, right }, setScrolled] = useState({ left: false, right: false });
-  const hasSticky = columns.some(({ stickySide }) => stickySide !== undefined);
-  const update = useCallback(() => {
-    const { current } = scroller;
-    if (!current || !hasSticky) return;
-    const next = {
-      right: current.scrollLeft !== 0,
-      left: Math.ceil(current.scrollLeft) < current.scrollWidth - current.clientWidth,
-    };
-    setScrolled((last) => (last.left === next.left && last.right === next.right ? last : next));
-  }, [scroller, hasSticky]);
-  useLayoutEffect(update, [update]);
-  return {
-    onScroll: update,
-    "data-dxu-scrolled-left": left || undefined,
-    "data-dxu-scrolled-right": right || undefined,
-  };
-}
-
-/** Keeps the order and the widths that somebody gave the columns. */
-function useColumns<Data>(
-  given: readonly Column<Data>[],
-  scroller: React.RefObject<HTMLDivElement | null>,
-  mode: "fit" | "expand",
-) {
-  const [order, setOrder] = useState<readonly string[]>([]);
-  const [widths, setWidths] = useState<ColumnWidths>({});
-  const [isResizing, setResizing] = useState(false);
-  const columns = useMemo(() => {
-    const rank = (id: string) =>
-      order.includes(id) ? order.indexOf(id) : given.findIndex((column) => column.id === id);
-    const sorted = given.toSorted((first, second) => rank(first.id) - rank(second.id));
-    return resolveSticky(sorted.map((column) => ({ ...column, resizeWidth: widths[column.id] })));
-  }, [given, order, widths]);
-
-  const start = useRef<ColumnWidths>({});
-  const resize = (column: ShownColumn<Data>) => (distance: number, isFirst: boolean) => {
-    const { current } = scroller;
-    if (!current) return;
-    if (isFirst) {
-      const cells = current.querySelectorAll<HTMLElement>("[data-column]");
-      start.current = Object.fromEntries(
-        Array.from(cells, (cell) => [cell.dataset.column ?? "", cell.getBoundingClientRect().width]),
-      );
-      setResizing(mode === "expand");
-      return;
-    }
-    const present = start.current;
-    const neighbour = findResizable(columns, column, 1) ?? findResizable(columns, column, -1);
-    if (mode === "fit" && !neighbour) return;
-    // As far as the limits allow, however fast the pointer goes.
-    const [low, high] = getRoom(column, present[column.id]);
-    const free = current.clientWidth - Object.values(present).reduce((sum, width) => sum + width, 0);
-    const [back, forth] =
-      mode === "fit" && neighbour ? getRoom(neighbour, present[neighbour.id]).map((room) => -room) : [Infinity, free];
-    const step = Math.min(Math.max(distance, low, Math.min(forth, 0)), high, back);
-    const next: Record<string, number> = { [column.id]: present[column.id] + step };
-    if (mode === "fit" && neighbour) next[neighbour.id] = present[neighbour.id] - step;
-    if (!isNewColumnWidthsValid(next, columns) || !isNewTableWidthValid(next, present, current.clientWidth, mode))
-      return;
-    setWidths(mode === "fit" ? { ...widths, ...next } : { ...present, ...next });
-  };
-  const reorder = (column: ShownColumn<Data>) => (movedId: string, step?: number) => {
-    const ids = columns.map(({ id }) => id);
-    const from = ids.indexOf(movedId);
-    const to = step === undefined ? ids.indexOf(column.id) : from + step;
-    if (from < 0 || to < 0 || to >= ids.length || columns[to].disableReordering) return;
-    setOrder(ids.toSpliced(from, 1).toSpliced(to, 0, movedId));
-  };
-  const columnProps = (column: ShownColumn<Data>, isResizable: boolean, isReorderable: boolean) => {
-    const hasNeighbour = mode === "expand" || findResizable(columns, column, 1) !== undefined;
-    return {
-      onResize: isResizable && !column.disableResizing && hasNeighbour ? resize(column) : undefined,
-      onReorder: isReorderable && !column.disableReordering ? reorder(column) : undefined,
-    };
-  };
-  return { columns, columnProps, isResizing };
-}
-
-/** Columns without a limit of their own can't be dragged narrower than this many pixels. */
-const narrowest = 80;
-
-/** Returns by how much a column can lose and gain width, as a negative and a positive number. */
-function getRoom<Data>({ minWidth, maxWidth }: Column<Data>, width: number): readonly [low: number, high: number] {
-  return [Math.min((minWidth ?? narrowest) - width, 0), Math.max((maxWidth ?? Number.POSITIVE_INFINITY) - width, 0)];
-}
-
-/** Returns the nearest column before (-1) or behind (1) another one that can be resized. */
-function findResizable<Data>(
-  columns: readonly ShownColumn<Data>[],
-  column: ShownColumn<Data>,
-  direction: 1 | -1,
-): ShownColumn<Data> | undefined {
-  const index = columns.indexOf(column);
-  const others = direction === 1 ? columns.slice(index + 1) : columns.slice(0, index).reverse();
-  return others.find(({ disableResizing }) => !disableResizing);
-}
