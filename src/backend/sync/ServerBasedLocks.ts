@@ -1,3 +1,5 @@
+import { createHash } from "node:crypto";
+import { hostname } from "node:os";
 import { setImmediate } from "node:timers/promises";
 import {
   type LockControl,
@@ -13,7 +15,7 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { Turns } from "#backend/state/Turns.ts";
 import { visitInSteps } from "#backend/state/visitInSteps.ts";
-import type { HubAccess, LockingBriefcase, LockStates } from "#backend/sync/hub/HubAccess.ts";
+import type { BriefcaseCopy, HubAccess, LockingBriefcase, LockStates } from "#backend/sync/hub/HubAccess.ts";
 import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { Varnix } from "#common/element/Varnix.ts";
@@ -32,18 +34,22 @@ import type { BriefcaseDb } from "./BriefcaseDb.ts";
 
 /**
  * `locks` are those that the briefcase has, `txn_locks` those that each transaction has brought. `returns` are locks that
- * the hub will get back once it can be reached: it still has them as `held`, and they will be lowered to `state`.
+ * the hub will get back once it can be reached: it still has them as `held`, and they will be lowered to `state`. `lost` are
+ * those of local changes that the hub has lost, as when an older copy of it is put back.
  */
 const tables = `
 CREATE TABLE IF NOT EXISTS locks(id INTEGER PRIMARY KEY, state INT NOT NULL, origin INT NOT NULL);
 CREATE TABLE IF NOT EXISTS txn_locks(txnId TEXT NOT NULL, elementId INT NOT NULL, state INT NOT NULL, origin INT NOT NULL,
   abandoned INT NOT NULL DEFAULT FALSE, PRIMARY KEY(txnId,elementId)) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS metadata(key TEXT PRIMARY KEY, value) WITHOUT ROWID;
-CREATE TABLE IF NOT EXISTS returns(id INTEGER PRIMARY KEY, held INT NOT NULL, state INT NOT NULL)`;
+CREATE TABLE IF NOT EXISTS returns(id INTEGER PRIMARY KEY, held INT NOT NULL, state INT NOT NULL);
+CREATE TABLE IF NOT EXISTS lost(id INTEGER PRIMARY KEY, state INT NOT NULL)`;
 
 const highWaterLocalId = "highWaterLocalId";
 /** Followed by the id of a changeset: the high-water mark that applies once the changeset is pushed. */
 const changesetKey = "changeset:";
+/** Which copy of the briefcase has used the database last, as JSON. */
+const copyKey = "copy";
 /** For locks that were acquired for no known transaction. The ids of transactions have eight digits, so texts compare like numbers. */
 const beforeAllTxns = "0x0";
 
@@ -68,8 +74,6 @@ export class ServerBasedLocks implements LockControl {
   private doubtfulLocalId: number;
   /** Requests run one after the other, so that the records here follow those of the hub. */
   private readonly requests = new Turns();
-  /** The locks that the hub has lost, as when an older copy of it is put back. */
-  private readonly lost = new Map<Id64String, LockState>();
   /** The locks that a change will put back if it fails. Nobody else has asked for them since. */
   private revocable = new Map<Id64String, LockState>();
 
@@ -100,9 +104,22 @@ export class ServerBasedLocks implements LockControl {
     return hostState.hubAccess;
   }
 
+  /** For one request: the next one has another number. */
   private get holder(): LockingBriefcase {
     const { varnixId, briefcaseId, changeset } = this.briefcase;
-    return { varnixId, briefcaseId, changeset };
+    return { varnixId, briefcaseId, changeset, copy: this.nextRequest() };
+  }
+
+  /** A briefcase in another place than before has been moved or copied there. The hub finds out which. */
+  private nextRequest(): BriefcaseCopy {
+    const id = createHash("sha256").update(`${hostname()} ${this.briefcase.pathName}`).digest("hex");
+    const json = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", copyKey)?.[0];
+    const last: BriefcaseCopy | undefined = json ? JSON.parse(String(json)) : undefined;
+    const origin = last?.id === id ? last.origin : last && { id: last.id, request: last.request };
+    // The time goes on where the database is lost.
+    const copy = { id, request: Math.max(Date.now(), (last?.request ?? 0) + 1), origin };
+    this.saveMetadata(copyKey, JSON.stringify(copy));
+    return copy;
   }
 
   /** Writes to the lock database. `action` says in an error what can't be done. */
@@ -648,7 +665,7 @@ export class ServerBasedLocks implements LockControl {
     this._highWaterLocalId = localId;
   }
 
-  private saveMetadata(key: string, value: number): void {
+  private saveMetadata(key: string, value: number | string): void {
     const sql = "INSERT INTO metadata(key,value) VALUES(?,?) ON CONFLICT(key) DO UPDATE SET value=excluded.value";
     this.write("update lock in database", sql, key, value);
   }
@@ -674,14 +691,14 @@ export class ServerBasedLocks implements LockControl {
   }
 
   private async queryHub(): Promise<LockStates> {
-    const { hub, holder } = this;
+    const { hub } = this;
     try {
-      return await hub.queryAllLocks(holder);
+      return await hub.queryAllLocks(this.holder);
     } catch (error) {
       if (!VarnixError.isError(error, VarnixStatus.NotFound)) throw error;
       // An older copy of the hub may have been put back.
-      await hub.restoreBriefcase(holder);
-      return hub.queryAllLocks(holder);
+      await hub.restoreBriefcase(this.holder);
+      return hub.queryAllLocks(this.holder);
     }
   }
 
@@ -690,15 +707,14 @@ export class ServerBasedLocks implements LockControl {
    * has by now. Returns whether it has got some.
    */
   private async regainLocks(locks: LockStates): Promise<boolean> {
-    const { lost, holder } = this;
-    for (const { id, state, origin } of this.queryStoredLocks())
-      if (origin === LockOrigin.Acquired && !locks.has(id)) lost.set(id, state);
-    if (!this.briefcase.nativeDb.txns.hasPendingTxns) lost.clear();
+    const lost = this.noteLost(locks);
     const free = new Map(lost);
     while (free.size > 0)
       try {
-        await this.hub.acquireLocks(holder, free);
-        for (const id of free.keys()) lost.delete(id);
+        await this.hub.acquireLocks(this.holder, free);
+        this.lockDb.transact(() => {
+          for (const id of free.keys()) this.change("DELETE FROM lost WHERE id=?", idToInteger(id));
+        });
         return true;
       } catch (error) {
         // Others have gone on: the next pull tries again.
@@ -708,6 +724,18 @@ export class ServerBasedLocks implements LockControl {
         for (const { objectId } of others) free.delete(objectId);
       }
     return false;
+  }
+
+  /** Returns the locks of local changes that the hub doesn't have. */
+  private noteLost(locks: LockStates): LockStates {
+    this.lockDb.transact(() => {
+      for (const { id, state, origin } of this.queryStoredLocks())
+        if (origin === LockOrigin.Acquired && !locks.has(id))
+          this.change(`INSERT OR REPLACE INTO lost VALUES(?,${state})`, idToInteger(id));
+      if (!this.briefcase.nativeDb.txns.hasPendingTxns) this.change("DELETE FROM lost");
+    });
+    const rows = this.lockDb.readRows("SELECT id,state FROM lost");
+    return new Map(rows.map(([id, state]) => [idFromInteger(id as bigint), Number(state) as LockState]));
   }
 
   private takeOver(locks: LockStates): void {

@@ -18,6 +18,7 @@ import { Subject } from "#backend/elements/Subject.ts";
 import { copySample, findPart } from "#backend/sample/testing/openSample.ts";
 import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
+import { LockState } from "#common/element/LockState.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
@@ -28,6 +29,7 @@ import { BriefcaseDb } from "./BriefcaseDb.ts";
 import { BriefcaseManager } from "./BriefcaseManager.ts";
 import { CheckpointManager } from "./CheckpointManager.ts";
 import { FolderHub } from "./hub/FolderHub.ts";
+import type { HubAccess } from "./hub/HubAccess.ts";
 import { ServerBasedLocks } from "./ServerBasedLocks.ts";
 import { SharedSample } from "./testing/SharedSample.ts";
 
@@ -355,6 +357,41 @@ test("people get the locks of their changes again when the hub has lost them, be
     expect(walls.map((wall) => db.elements.getElementProps(wall).userLabel)).toEqual(["Wall of 0", "Wall of 1"]);
 });
 
+test("people get a lost lock of their changes again when others have given it back, also after they have closed the model", async () => {
+  const ben = await shared.openBriefcase("Ben");
+  await shared.hub.revokeLocks(ann);
+  await ben.locks.acquireLocks({ exclusive: id });
+  await ann.pullChanges();
+  ann.close();
+  await ben.locks.abandonAllLocks();
+  ann = await shared.openBriefcase("Ann");
+  await expect(ben.locks.acquireLocks({ exclusive: id })).rejects.toThrow("Locked by Ann");
+});
+
+test("a request that arrives late takes no lock that was given since", async () => {
+  const { hub } = shared;
+  const late: (() => Promise<void>)[] = [];
+  const repeat = (operation: "releaseAllLocks" | "abandonAllLocks" | "abandonLocks") =>
+    Object.assign(Object.create(hub) as HubAccess, {
+      [operation]: (...args: unknown[]) => {
+        const send = () => Reflect.apply(hub[operation], hub, args) as Promise<void>;
+        late.push(send);
+        return send();
+      },
+    });
+  hostState.hubAccess = repeat("releaseAllLocks");
+  await push();
+  hostState.hubAccess = repeat("abandonAllLocks");
+  await ann.locks.abandonAllLocks();
+  hostState.hubAccess = repeat("abandonLocks");
+  await rename("Undone");
+  await ann.txns.reverseTxns(1);
+  hostState.hubAccess = hub;
+  await rename("Second");
+  for (const send of late) await send();
+  expect([late.length, (await hub.queryAllLocks(ann)).get(id)]).toEqual([3, LockState.Exclusive]);
+});
+
 test("a briefcase that was put back from an older copy makes no change again that it had pushed", async () => {
   const { pathName } = ann;
   ann.close();
@@ -466,6 +503,48 @@ test("people need a lock for what a copy of their briefcase has made, but not fo
   expect([foreign, own].map((subject) => ann.locks.holdsExclusiveLock(subject))).toEqual([false, true]);
   await push();
   expect(ann.locks.holdsExclusiveLock(own)).toBe(false);
+});
+
+describe("a briefcase whose profile", () => {
+  let walls: Id64String[];
+  const copyProfile = () => cpSync(join(shared.folder, "Ann"), join(shared.folder, "Laptop"), { recursive: true });
+  const renameWall = async (db: BriefcaseDb, wall: Id64String) => {
+    await db.locks.acquireLocks({ exclusive: wall });
+    withEditTxn(db, (txn) => txn.updateElement({ id: wall, userLabel: "New" }));
+  };
+  const refused = { message: "Locked by Ann", areOwn: true };
+
+  beforeEach(async () => {
+    await push();
+    walls = [1, 2, 3].map((i) => findPart(ann, `Wall 0.${i}`));
+  });
+
+  test("was copied shares no exclusive lock with the copy, and both send what they had before", async () => {
+    await renameWall(ann, walls[0]);
+    copyProfile();
+    await renameWall(ann, walls[1]);
+    const laptop = await shared.openBriefcase("Laptop");
+    for (const wall of walls.slice(0, 2)) await expect(renameWall(laptop, wall)).rejects.toMatchObject(refused);
+    await renameWall(laptop, walls[2]);
+    await expect(renameWall(ann, walls[2])).rejects.toMatchObject(refused);
+    await laptop.pushChanges({ description: "Laptop" });
+    const ben = await shared.openBriefcase("Ben");
+    await expect(renameWall(ben, walls[1])).rejects.toThrow("Locked by Ann");
+    for (const db of [ann, laptop]) await db.pushChanges({ description: "Work" });
+    for (const db of [ann, laptop])
+      expect(walls.map((wall) => db.elements.getElementProps(wall).userLabel)).toEqual(["New", "New", "New"]);
+  });
+
+  test("was moved keeps its locks", async () => {
+    await renameWall(ann, walls[0]);
+    copyProfile();
+    const moved = await shared.openBriefcase("Laptop");
+    await renameWall(moved, walls[0]);
+    // She has kept the old one, and goes on with it.
+    await ann.pullChanges();
+    await expect(renameWall(ann, walls[0])).rejects.toMatchObject(refused);
+    await renameWall(ann, walls[1]);
+  });
 });
 
 test("no checkpoint brings triggers of its own into a briefcase", async () => {

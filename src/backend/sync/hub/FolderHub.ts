@@ -201,24 +201,28 @@ export class FolderHub implements HubAccess {
   // Locks
 
   acquireLocks({ changeset, heldLock, ...arg }: LockingBriefcase, locks: LockStates): Promise<void> {
-    const { briefcaseId } = arg;
     return this.run(arg, (hub) => {
-      if (heldLock !== undefined && !hub.locks.isHeld(heldLock, briefcaseId))
-        throw new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to obtain lock");
-      hub.locks.acquireLocks(locks, { briefcaseId, changesetIndex: hub.findPlace(changeset) });
+      const refuse = () => new VarnixError(VarnixHubStatus.PullIsRequired, "pull is required to obtain lock");
+      const isDone = hub.locks.runFor(arg, (holder) => {
+        if (heldLock !== undefined && !hub.locks.isHeld(heldLock, holder)) throw refuse();
+        hub.locks.acquireLocks(locks, { briefcaseId: holder, changesetIndex: hub.findPlace(changeset) });
+      });
+      if (!isDone) throw refuse();
     });
   }
 
-  abandonLocks(arg: BriefcaseArg, locks: LockStates): Promise<void> {
-    return this.run(arg, (hub) => hub.locks.abandonLocks(locks, arg.briefcaseId));
+  async abandonLocks(arg: BriefcaseArg, locks: LockStates): Promise<void> {
+    await this.run(arg, (hub) => hub.locks.runFor(arg, (holder) => hub.locks.abandonLocks(locks, holder)));
   }
 
-  releaseAllLocks(arg: Parameters<HubAccess["releaseAllLocks"]>[0]): Promise<void> {
-    return this.run(arg, (hub) => hub.locks.releaseAllLocks(arg.briefcaseId, hub.resolveChangeset(arg.changeset)));
+  async releaseAllLocks(arg: Parameters<HubAccess["releaseAllLocks"]>[0]): Promise<void> {
+    await this.run(arg, (hub) =>
+      hub.locks.runFor(arg, (holder) => hub.locks.releaseLocksOf(holder, hub.resolveChangeset(arg.changeset))),
+    );
   }
 
-  abandonAllLocks(arg: BriefcaseArg): Promise<void> {
-    return this.run(arg, (hub) => hub.locks.releaseAllLocks(arg.briefcaseId, 0));
+  async abandonAllLocks(arg: BriefcaseArg): Promise<void> {
+    await this.run(arg, (hub) => hub.locks.runFor(arg, (holder) => hub.locks.releaseLocksOf(holder, 0)));
   }
 
   revokeLocks(arg: BriefcaseArg): Promise<void> {
@@ -231,7 +235,7 @@ export class FolderHub implements HubAccess {
   queryAllLocks(arg: BriefcaseArg): Promise<LockStates> {
     return this.run(arg, (hub) => {
       hub.getBriefcase(arg.briefcaseId);
-      return new Map(hub.locks.queryAllLocks(arg.briefcaseId).map(({ id, state }) => [id, state]));
+      return new Map(hub.locks.queryAllLocks(hub.locks.copies.note(arg)).map(({ id, state }) => [id, state]));
     });
   }
 }

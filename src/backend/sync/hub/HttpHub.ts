@@ -339,11 +339,13 @@ function getIds({
   varnixId,
   briefcaseId,
   changeset,
+  copy,
 }: VarnixArg & {
   readonly briefcaseId?: number;
+  readonly copy?: BriefcaseArg["copy"];
   readonly changeset?: { readonly id?: string; readonly index?: number };
 }) {
-  return { varnixId, briefcaseId, changeset: changeset && { id: changeset.id, index: changeset.index } };
+  return { varnixId, briefcaseId, copy, changeset: changeset && { id: changeset.id, index: changeset.index } };
 }
 
 async function readResult<T>(response: Response): Promise<T> {

@@ -11,6 +11,17 @@ export interface VarnixArg {
 /** Names one copy of a model. */
 export interface BriefcaseArg extends VarnixArg {
   readonly briefcaseId: number;
+  /** For requests about locks: each copy of a briefcase has its own. */
+  readonly copy?: BriefcaseCopy;
+}
+
+/** Which copy of a briefcase asks. People copy their profile to other computers, and put older copies of it back. */
+export interface BriefcaseCopy {
+  readonly id: string;
+  /** Rises with each request. One that arrives after a later one counts for nothing. */
+  readonly request: number;
+  /** The copy that this one was made of, with its last request until then. It is replaced unless it has sent others since. */
+  readonly origin?: { readonly id: string; readonly request: number };
 }
 
 /** A briefcase that asks for locks, with where in the model's history it stands. */

@@ -5,7 +5,8 @@ import { VarnixError } from "#common/VarnixError.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { idFromInteger, idToInteger } from "#native/VarnixNative.ts";
-import type { LockStates } from "./HubAccess.ts";
+import type { BriefcaseArg, LockStates } from "./HubAccess.ts";
+import { copyTables, HubCopies, toBriefcaseId } from "./HubCopies.ts";
 
 /** The tables of locks. Rows of released locks stay: they say which changesets the next holder needs. */
 export const lockTables = `
@@ -13,7 +14,8 @@ CREATE TABLE IF NOT EXISTS locks(id INTEGER PRIMARY KEY, level INT NOT NULL, las
   lastSharedReleaseChangesetIndex INT, briefcaseId INT);
 CREATE INDEX IF NOT EXISTS ix_locks ON locks(briefcaseId) WHERE briefcaseId IS NOT NULL;
 CREATE TABLE IF NOT EXISTS sharedLocks(lockId INT NOT NULL, briefcaseId INT NOT NULL, PRIMARY KEY(lockId,briefcaseId)) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS ix_sharedLocks ON sharedLocks(briefcaseId)`;
+CREATE INDEX IF NOT EXISTS ix_sharedLocks ON sharedLocks(briefcaseId);
+${copyTables}`;
 
 export interface LockRequest {
   readonly id: Id64String;
@@ -50,14 +52,25 @@ export interface BriefcaseOwner {
   readonly isAsking: boolean;
 }
 
-/** The element locks of one model. */
+/** The element locks of one model. Who holds one is the number of a copy of a briefcase: see `HubCopies`. */
 export class HubLocks {
+  readonly copies: HubCopies;
   private readonly db: StateDb;
   private readonly getOwner: (briefcaseId: number) => BriefcaseOwner;
 
   constructor(db: StateDb, getOwner: (briefcaseId: number) => BriefcaseOwner) {
     this.db = db;
     this.getOwner = getOwner;
+    this.copies = new HubCopies(db);
+  }
+
+  /** Runs a request of a copy of a briefcase with the number that holds its locks. Returns false for one that arrives late. */
+  runFor(copy: BriefcaseArg, request: (holder: number) => void): boolean {
+    return this.db.transact(() => {
+      if (this.copies.isLate(copy)) return false;
+      request(this.copies.note(copy));
+      return true;
+    });
   }
 
   /** Grants all requests or none. */
@@ -87,7 +100,8 @@ export class HubLocks {
     else this.reserveLock({ ...lock, state: lock?.level ?? LockState.None }, request, briefcase);
   }
 
-  private refuse(conflicts: readonly ConflictingLock[]): ConflictingLocksError {
+  private refuse(held: readonly ConflictingLock[]): ConflictingLocksError {
+    const conflicts = held.map((lock) => ({ ...lock, briefcaseIds: lock.briefcaseIds.map(toBriefcaseId) }));
     const briefcaseIds = new Set(conflicts.flatMap((conflict) => conflict.briefcaseIds));
     const owners = Array.from(briefcaseIds, this.getOwner);
     const message = `Locked by ${owners.map(({ alias }) => alias).join(", ")}`;
@@ -96,10 +110,14 @@ export class HubLocks {
     return new ConflictingLocksError(message, { conflictingLocks: conflicts }, conflicts, holders, areOwn);
   }
 
-  /** Throws when others have locked one of the elements that a briefcase has changed. */
+  /**
+   * Throws when others have locked one of the elements that a briefcase has changed. Its own copies don't count: all of them
+   * have what was changed before they were made.
+   */
   checkChanges(elements: ReadonlySet<Id64String>, briefcaseId: number): void {
-    const sql = "SELECT id,briefcaseId FROM locks WHERE briefcaseId IS NOT NULL AND briefcaseId<>?";
-    const conflicts = this.db.readRows(sql, briefcaseId).flatMap(([id, holder]) => {
+    const sql = `SELECT id,briefcaseId FROM locks
+      WHERE briefcaseId IS NOT NULL AND briefcaseId NOT IN (SELECT value FROM json_each(?))`;
+    const conflicts = this.db.readRows(sql, this.listHolders(briefcaseId)).flatMap(([id, holder]) => {
       const objectId = idFromInteger(id as bigint);
       return elements.has(objectId) ? [{ objectId, state: LockState.Exclusive, briefcaseIds: [Number(holder)] }] : [];
     });
@@ -151,11 +169,23 @@ export class HubLocks {
     });
   }
 
-  /** Releases all locks of a briefcase. With index 0, the next holders needn't pull first. */
+  /** Releases all locks of a briefcase and its copies. With index 0, the next holders needn't pull first. */
   releaseAllLocks(briefcaseId: number, changesetIndex: number): void {
     this.db.transact(() => {
-      for (const { id } of this.queryAllLocks(briefcaseId)) this.releaseLock(id, briefcaseId, changesetIndex);
+      for (const holder of this.copies.findHolders(briefcaseId)) this.releaseLocksOf(holder, changesetIndex);
     });
+  }
+
+  /** The same for one copy. */
+  releaseLocksOf(holder: number, changesetIndex: number): void {
+    this.db.transact(() => {
+      for (const { id } of this.queryAllLocks(holder)) this.releaseLock(id, holder, changesetIndex);
+    });
+  }
+
+  /** As JSON. */
+  private listHolders(briefcaseId: number): string {
+    return JSON.stringify(this.copies.findHolders(briefcaseId));
   }
 
   /**
@@ -163,10 +193,12 @@ export class HubLocks {
    * that the changeset has arrived may get lost.
    */
   noteChangeset(briefcaseId: number, changesetIndex: number): void {
+    const holders = this.listHolders(briefcaseId);
     const note = (column: string, condition: string) =>
-      this.db.write("can't update lock changeSetId", raise(column, condition), changesetIndex, briefcaseId);
-    note("lastExclusiveReleaseChangesetIndex", "briefcaseId=?");
-    note("lastSharedReleaseChangesetIndex", "id IN (SELECT lockId FROM sharedLocks WHERE briefcaseId=?)");
+      this.db.write("can't update lock changeSetId", raise(column, condition), changesetIndex, holders);
+    const isHolder = "briefcaseId IN (SELECT value FROM json_each(?))";
+    note("lastExclusiveReleaseChangesetIndex", isHolder);
+    note("lastSharedReleaseChangesetIndex", `id IN (SELECT lockId FROM sharedLocks WHERE ${isHolder})`);
   }
 
   /** Makes whoever locks one of these elements next pull a changeset first, even if nobody had a lock on it. */
