@@ -4,7 +4,7 @@ import { spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { isStale } from "./recordInputs.js";
 
-/** By the name of the bundle, what makes it. */
+/** What makes each bundle, keyed by its name. */
 const commands = {
   page: ["node_modules/vite/bin/vite.js", "build", "--logLevel", "warn"],
   host: ["node_modules/rolldown/bin/cli.mjs", "-c", "--silent"],

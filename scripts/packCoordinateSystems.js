@@ -44,7 +44,7 @@ await Promise.all(
         .map(({ area, accuracy, values }) => [...area, accuracy < 999 ? accuracy : "", ...values].join())
         .join(";");
       const shape = shifts.length > 0 ? definition.replace(/ \+(towgs84|nadgrids)=("[^"]*"|\S+)/, "") : definition;
-      // That of Tokyo has moved by ten seconds of arc, which the index doesn't know.
+      // The Tokyo system has moved by ten seconds of arc, which the index doesn't know.
       const ownMeridian = meridian && !shape.includes("+pm=") ? ` +pm=${meridian}` : "";
       lines[index] = [code, name, shape + ownMeridian, bbox.join(), packed].join("\t");
     }
@@ -126,7 +126,7 @@ async function findDatumShifts(code, [north, west, south, east]) {
   for (const operation of output.split("Operation No.").slice(1)) {
     const values = readDatumShift(/^\+proj=.*/m.exec(operation)?.[0] ?? "");
     const { area: areaName = "", bbox } = JSON.parse(/^\{.*/m.exec(operation)?.[0] ?? "{}");
-    // That of Kosovo leads 1.6 km away from all others.
+    // The operation for Kosovo leads 1.6 km away from all others.
     if (!values || !bbox || operation.includes("MGI 1901 to WGS 84 (14)")) continue;
     const whole = [bbox.north_latitude, bbox.west_longitude, bbox.south_latitude, bbox.east_longitude];
     // The box around many states holds others, too. That of the sea and its islands holds a part of the mainland.
@@ -138,7 +138,8 @@ async function findDatumShifts(code, [north, west, south, east]) {
         area,
         accuracy,
         values: values.map((value) => Number(value.toFixed(6))),
-        // Of two whose areas hold a place, that for the smaller one is rather meant for it, and so is the more accurate one.
+        // If the areas of two operations hold a place, the one for the smaller area is meant for it more closely, and
+        // so is the more accurate one.
         rank: Math.min(accuracy, 999) * getSize(area) * Math.sqrt(getSize(whole)),
       });
   }

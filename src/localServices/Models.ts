@@ -98,7 +98,8 @@ export class Models {
       name,
       description,
       state: "initialized",
-      // Of models that were shared without these services, or before their records were damaged, only the folder tells.
+      // For models that were shared without these services, or before their records were damaged, only the folder
+      // tells.
       createdDateTime: created ? String(created) : this.findTimeOfFolder(id).toISOString(),
       extent: extent ? JSON.parse(String(extent)) : null,
       _links: { creator: creator ? { href: `${origin}/varnixs/${id}/users/${creator}` } : null },

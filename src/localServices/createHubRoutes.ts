@@ -15,7 +15,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { type Call, type Routes, readJson, ServiceError, sendJson } from "./createRequestListener.ts";
 import type { Models } from "./Models.ts";
 
-/** Those that need no files on this side, and `queryV2Checkpoint`, which is for containers. */
+/** The operations that need no files on this side. `queryV2Checkpoint` is for containers. */
 type Operation = Exclude<keyof HubAccess, "findCheckpointFile" | "queryV2Checkpoint">;
 type Arg<Name extends Operation> = Parameters<HubAccess[Name]>[0];
 
@@ -33,7 +33,7 @@ interface OperationCall extends Call {
 /** Each returns what is sent as the result, or nothing when it has sent the answer itself. */
 type Operations = { readonly [Name in Operation]: (call: OperationCall, arg: never) => Promise<unknown> };
 
-/** By name, as `HttpHub` asks for them. Locks travel as pairs of ids and states. */
+/** Keyed by name, as `HttpHub` asks for them. Locks travel as pairs of ids and states. */
 const operations: Operations = {
   createVarnix: async ({ models, user, folder, request }, arg: Omit<Arg<"createVarnix">, "version0">) =>
     models.create(user, { ...arg, version0: await receiveFile(request, folder) }),

@@ -28,7 +28,7 @@ export interface IdentityOptions {
   readonly tokens: TokenStore;
   /** The address of the provider. Its path is "/idp". */
   readonly issuer: string;
-  /** Of the host, which has no secret. */
+  /** The id of the host, which has no secret. */
   readonly clientId: string;
   /** The port of such an address may be any. */
   readonly redirectUris: readonly string[];

@@ -10,7 +10,7 @@ import { type AppArchive, readAppArchive } from "./readAppArchive.ts";
 /** Knows the archives in some folders. One that is put there is offered at once. */
 export class AppArchives {
   private readonly folders: readonly string[];
-  /** By path, size and time of the file. */
+  /** Keyed by path, size and time of the file. */
   private readonly known = new Map<string, Promise<AppArchive | undefined>>();
 
   constructor(folders: readonly string[]) {

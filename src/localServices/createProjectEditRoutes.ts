@@ -43,7 +43,7 @@ export function createProjectEditRoutes(db: StateDb, projects: Projects, models:
       projects.expect(user, id, "daxels_modify");
       const found = await models.system.queryVarnixs({ daxelId: id });
       projects.delete(id);
-      // Those of which people have copies stay in the hub, where nobody finds them.
+      // Models of which people have copies stay in the hub, where nobody finds them.
       for (const { varnixId } of found) await models.delete(user, varnixId).catch(() => undefined);
     },
     async "PUT /daxels/{id}/image"({ user, params: { id }, request }) {

@@ -26,13 +26,13 @@ export interface Call extends PublicCall {
 /** Returns the body of the answer as an object, or nothing when there is none or it has sent the answer itself. */
 export type Handler<C extends PublicCall = Call> = (call: C) => unknown;
 
-/** By method and path, as in "GET /varnixs/{id}". Of several that fit, the first one is called. */
+/** Handlers, keyed by method and path, as in "GET /varnixs/{id}". If several fit, the first one is called. */
 export type Routes<C extends PublicCall = Call> = Readonly<Record<string, Handler<C>>>;
 
 export interface ServiceOptions {
   /** The address at which the services are asked. */
   readonly origin: string;
-  /** Of the only page that may ask them. */
+  /** The origin of the only page that may ask them. */
   readonly pageOrigin: string;
   /** `undefined` when the token isn't good. */
   findUser(accessToken: string): ServiceUser | undefined;

@@ -28,7 +28,7 @@ import { TokenStore } from "./TokenStore.ts";
 
 /** With what the root starts the process. */
 export interface LocalServicesOptions {
-  /** That of the backends, where shared models lie too. */
+  /** The folder of the backends, where shared models lie too. */
   readonly folder: string;
   /** Where archives of apps lie. */
   readonly appFolders: readonly string[];

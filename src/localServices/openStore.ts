@@ -32,7 +32,7 @@ CREATE TABLE IF NOT EXISTS sites(daxelId TEXT NOT NULL, name TEXT NOT NULL, valu
   PRIMARY KEY(daxelId,name)) WITHOUT ROWID;
 CREATE TABLE IF NOT EXISTS deprecated(appId TEXT NOT NULL, version TEXT NOT NULL, PRIMARY KEY(appId,version)) WITHOUT ROWID;`;
 
-/** By this name, the state has where records lie that were set aside. */
+/** The name under which the state has the places of records that were set aside. */
 export const damagedRecords = "damagedRecords";
 
 /**

@@ -24,7 +24,7 @@ const standardParts: readonly CopyConfiguration[] = [
   toConfiguration("inspections", "Copy Inspections", "forms", { dependencies: ["forms"] }),
 ];
 
-/** Those that come with the service. */
+/** The templates that come with the service. */
 export const globalTemplates: readonly LocalTemplate[] = [
   {
     id: "7b1d9c52-0f7e-4a5a-8a54-2d9b0c1e0001",

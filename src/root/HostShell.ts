@@ -19,7 +19,7 @@ export class HostShell {
   readonly server: PageServer;
   readonly app: ShellApp;
   readonly dialogs: Dialogs;
-  /** Of the browser, which starts with the first window. Until then, there can be more. */
+  /** Command-line switches of the browser, which starts with the first window. Until then, more can be added. */
   readonly switches: string[] = isLumaroInE2E() ? ["--remote-debugging-port=0"] : [];
 
   private constructor(server: PageServer, sessionFolder: string) {

@@ -43,7 +43,7 @@ export type Prompt =
 
 /** Message and file dialogs: those of the desktop where zenity is installed, else small windows of the app. */
 export class Dialogs {
-  /** Of dialogs that the app draws itself; that of the system unless it is set. */
+  /** The theme of dialogs that the app draws itself; that of the system unless it is set. */
   theme: "os" | "light" | "dark" = "os";
   private readonly app: ShellApp;
   private readonly script: DialogScript | undefined;

@@ -62,7 +62,7 @@ export class SafeStorage {
     const temporary = `${this.keyFile}.${randomUUID()}.tmp`;
     writeFileSync(temporary, randomBytes(keyLength), { mode: 0o600, flag: "wx" });
     try {
-      // Of several processes that start at once, one makes the file and all read it.
+      // If several processes start at once, one makes the file and all read it.
       linkSync(temporary, this.keyFile);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;

@@ -227,7 +227,7 @@ export class ShellApp {
       ...switches,
       `--user-data-dir=${this.options.dataFolder}`,
       this.server.resolverSwitch,
-      // By which desktops group windows and find their launcher.
+      // Desktops group windows by this name, and find their launcher.
       `--class=${windowClass}`,
       "--test-type",
       "--no-first-run",
@@ -371,7 +371,7 @@ function removeLocks(folder: string, pid: number | undefined): void {
   removeLinks(folder);
 }
 
-/** By the numbers that Linux gives them: ext2 to ext4, XFS, Btrfs, ZFS, F2FS, eCryptfs, tmpfs and overlays. */
+/** Keyed by the numbers that Linux gives them: ext2 to ext4, XFS, Btrfs, ZFS, F2FS, eCryptfs, tmpfs and overlays. */
 const localFileSystems = new Set([
   0xef53, 0x58465342, 0x9123683e, 0x2fc12fc1, 0xf2f52010, 0xf15f, 0x01021994, 0x794c7630,
 ]);

@@ -32,7 +32,7 @@ export class UtilityProcess {
   readonly onExit = new QoEvent<(code: number | null) => void>();
   private readonly child: ChildProcess;
   private readonly link: MessageLinkEnd;
-  /** Of the sockets that are on their way to the process, the oldest first. */
+  /** The sockets that are on their way to the process, the oldest first. */
   private readonly connections = new Set<Connection>();
   private isGone = false;
 
@@ -111,7 +111,7 @@ export class UtilityProcess {
   private end(code: number | null): void {
     if (this.isGone) return;
     this.isGone = true;
-    // Those that it never received would stay open, and their pages would wait for ever.
+    // Sockets that it never received would stay open, and their pages would wait for ever.
     for (const connection of this.connections) connection.close();
     this.link.disconnect("The utility process has ended");
     this.onExit.raiseEvent(code);

@@ -19,7 +19,7 @@ export async function continueAsLocalUser(host: HostUnderTest): Promise<string> 
 
 /** The browser in which a person signs in: it follows redirects, keeps cookies and fills in forms. It runs no scripts. */
 export class PersonalBrowser {
-  /** By host, since cookies don't tell ports apart. */
+  /** Keyed by host, since cookies don't tell ports apart. */
   private readonly cookies = new Map<string, Map<string, string>>();
   /** Where it has come to. */
   url = "";

@@ -6,5 +6,5 @@ declare module "vitest" {
   }
 }
 
-/** Of a real `MapServer`, for tests in the browser, which can't start one. */
+/** The origin of a real `MapServer`, for tests in the browser, which can't start one. */
 export const mapServerOrigin = inject("mapServerOrigin");

@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-/** Of the folder of a run, before the id of its process. */
+/** The start of the name of a run's folder, before the id of its process. */
 const prefix = "lumaro-tests-";
 
 /** Gives a run of tests a folder for all its temporary files. It goes at the end, or at the next run if the tests are killed. */

@@ -35,7 +35,7 @@ export interface OnElementUpdateArg {
 
 export interface OnElementWrittenArg {
   readonly varnix: VarnixDb;
-  /** That of an update has only what changes. */
+  /** For an update, only what changes. */
   readonly props: Partial<ElementProps>;
   readonly id: Id64String;
 }

@@ -5,7 +5,7 @@ const activities = new AsyncLocalStorage<RpcActivity>();
 
 /** Knows for whom code runs. */
 export const RpcTrace = {
-  /** That of the RPC operation under way, also in what it started; `undefined` outside of one. */
+  /** The activity of the RPC operation under way, also in what it started; `undefined` outside of one. */
   get currentActivity(): RpcActivity | undefined {
     return activities.getStore();
   },

@@ -26,7 +26,7 @@ export interface CheckpointProps {
   readonly varnixId: GuidString;
   readonly daxelId: GuidString;
   readonly changeset: ChangesetIdWithIndex;
-  /** Of the user who asks, when that isn't the one who runs this process. */
+  /** The token of the user who asks, when that isn't the one who runs this process. */
   readonly accessToken?: string;
   /** How long before the end of its token the access to the checkpoint is renewed. */
   readonly reattachSafetySeconds?: number;
@@ -48,7 +48,7 @@ const changesetsBetweenCheckpoints = 500;
 /** Checkpoints that nobody has opened for so long are deleted from this computer. */
 const unusedDays = 30;
 
-/** Of the names of checkpoints that are on their way to the hub. */
+/** The start of the names of checkpoints that are on their way to the hub. */
 const uploadStart = "checkpoint-";
 
 const { logInfo } = Logger;

@@ -13,7 +13,7 @@ export class SchemaSyncReservations implements ElementReservations {
   readonly isServerBased = true;
   readonly needsElementReservation = true;
   private readonly briefcase: BriefcaseDb;
-  /** Those of other copies, as far as this one has come across them. */
+  /** The reservations of other copies, as far as this one has come across them. */
   private readonly taken = new Set<GuidString>();
 
   constructor(briefcase: BriefcaseDb) {

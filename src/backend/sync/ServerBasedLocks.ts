@@ -412,7 +412,8 @@ export class ServerBasedLocks implements LockControl {
   /** Puts back what a transaction has brought, and those after it up to the last one. */
   private putReversedLocksBack(txnId: Id64String, lastTxnId: Id64String = ServerBasedLocks._unsavedChangesTxnId): void {
     this.clearLowered();
-    // Of each element, the first record of these transactions, and the last one before them. There may be 100,000s of both.
+    // Keeps the first record of each element in these transactions, and the last one before them. There may be 100,000s
+    // of both.
     this.change(
       `INSERT INTO lowered
         WITH txn AS MATERIALIZED (SELECT elementId,origin,min(txnId) FROM txn_locks
@@ -452,7 +453,7 @@ export class ServerBasedLocks implements LockControl {
   }
 
   /**
-   * Of the locks that are about to go, returns those above elements that stay locked. With the lock of a parent or model,
+   * Returns the locks that are about to go, but are above elements that stay locked. With the lock of a parent or model,
    * others could change or delete all that is in it.
    */
   private findNeededOwners(): bigint[] {
@@ -471,7 +472,7 @@ export class ServerBasedLocks implements LockControl {
     return this.findAbove(staying.flat() as bigint[], owners.flat() as bigint[]);
   }
 
-  /** Of the candidates, returns those that are among the elements, or parents and models above them. */
+  /** Returns the candidates that are among the elements, or are parents or models above them. */
   private findAbove(elements: readonly bigint[], candidates: readonly bigint[]): bigint[] {
     const rows = this.briefcase.nativeDb.connection.readRows(
       `WITH RECURSIVE above(Id) AS (SELECT value FROM json_each(?)

@@ -20,7 +20,7 @@ import { refuseUnsavedChanges } from "./refuseUnsavedChanges.ts";
 import { getStashRootFolder, listStashFiles, openStashFile, stashExtension } from "./stashFiles.ts";
 import { withTransferFolder } from "./withTransferFolder.ts";
 
-/** Of the folder that says what the transactions of a stash have done. */
+/** The extension of the folder that says what the transactions of a stash have done. */
 const archiveExtension = ".txns";
 
 export interface StashProps {

@@ -13,7 +13,7 @@ export interface LocalCopy {
 }
 
 export const briefcaseExtension = ".qvf";
-/** Of a briefcase that isn't complete yet. */
+/** The extension of a briefcase that isn't complete yet. */
 export const unfinishedExtension = ".new";
 
 /** The briefcases that are being deleted, by the paths of their files. The hub may take long to take their locks back. */

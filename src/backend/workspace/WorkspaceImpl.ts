@@ -32,7 +32,7 @@ export type WorkspaceDbLoadError = Error & { wsDbProps?: WorkspaceDbProps };
 export interface SettingsSource extends WorkspaceDbProps {
   /** The text that holds the dictionary; without a name, each text of the database is one. */
   readonly resourceName?: string;
-  /** That of a project, unless given. */
+  /** The priority of a project's settings, unless given. */
   readonly priority?: SettingsPriority;
 }
 

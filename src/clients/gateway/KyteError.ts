@@ -21,7 +21,7 @@ export const WSStatus = {
 
 /** A failure of the web-service gateway. Its number is a `WSStatus`. */
 export class KyteError extends CorvaneError {
-  /** Of the answer; none when none came. */
+  /** The status of the answer; `undefined` if there was no answer. */
   readonly status?: number;
 
   constructor(errorNumber: number, message: string, status?: number) {

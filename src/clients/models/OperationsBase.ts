@@ -25,7 +25,7 @@ export interface OperationOptions {
   readonly send: Send;
   readonly urlFormatter: VarnixsApiUrlFormatter;
   readonly retryPolicy: RetryPolicy;
-  /** Of the answers' media type, as in "daxel-platform.v2". */
+  /** The version in the media type of the answers, as in "daxel-platform.v2". */
   readonly version: string;
 }
 

@@ -17,7 +17,7 @@ interface VarnixIdParam {
   readonly varnixId: string;
 }
 
-/** By one of the two. */
+/** Names a changeset by its id or its index. */
 export type ChangesetIdOrIndex = { readonly changesetId: string } | { readonly changesetIndex: number };
 
 /** Writes the addresses of the model hub, and reads those that it sends. */

@@ -10,9 +10,9 @@ import { VarnixsApiUrlFormatter } from "./VarnixsApiUrlFormatter.ts";
 export interface VarnixsClientOptions {
   readonly send: Send;
   readonly api: {
-    /** Of the models: the address of the cloud's interface followed by "/varnixs". */
+    /** The address of the models: that of the cloud's interface followed by "/varnixs". */
     readonly baseUrl: string;
-    /** Of the answers' media type; "daxel-platform.v2" unless given. */
+    /** The version in the media type of the answers; "daxel-platform.v2" unless given. */
     readonly version?: string;
   };
   readonly urlFormatter?: VarnixsApiUrlFormatter;

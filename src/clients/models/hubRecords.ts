@@ -30,7 +30,7 @@ export interface VarnixRecord {
   readonly lastChangedDateTime?: string;
   /** The name of who has changed it last, or made it. */
   readonly lastChangedBy?: string;
-  /** Of the file with which a new copy begins, in bytes. */
+  /** The size of the file with which a new copy begins, in bytes. */
   readonly size?: number;
 }
 

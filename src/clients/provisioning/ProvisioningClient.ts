@@ -35,7 +35,7 @@ export class ProvisioningClient {
     }
   }
 
-  /** Those that come with the service. */
+  /** Returns the templates that come with the service. */
   globalTemplates({ projectType, subClasses }: TemplateQuery, signal?: AbortSignal): Promise<readonly Template[]> {
     return this.getTemplates("global", { type: projectType, subClasses }, signal);
   }

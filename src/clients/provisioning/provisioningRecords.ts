@@ -31,7 +31,7 @@ export interface NewProjectProperties {
   readonly number: string;
   readonly subClass: DaxelSubClass;
   readonly dataCenterId: string;
-  /** Of two letters, as in ISO 3166. */
+  /** The code of the country in two letters, as in ISO 3166. */
   readonly billingCountry: string;
   readonly geographicLocation?: string;
   readonly latitude?: number;

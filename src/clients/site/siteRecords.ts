@@ -43,7 +43,7 @@ export interface LayerDescription {
 export interface WeatherOptions {
   /** The tiles of each picture, with {z}, {x} and {y}. "ts" and "fts" say from when to when it holds, in seconds. */
   readonly animationUrls: readonly string[];
-  /** Of the values, such as "dBZ" or "celsius". */
+  /** The unit of the values, such as "dBZ" or "celsius". */
   readonly unit: string;
   /** What the colours stand for, from the lowest value up. */
   readonly colors: readonly { readonly color: string; readonly value: number }[];
@@ -127,7 +127,7 @@ export interface Geometry {
 /** A place that was found by its name. */
 export interface PlaceRecord {
   readonly name: string;
-  /** Of two letters, as in ISO 3166. */
+  /** The code of the country in two letters, as in ISO 3166. */
   readonly country: string;
   /** The part of the country. */
   readonly region?: string;

@@ -64,9 +64,9 @@ export class ClipStyle {
   /** Bodies are closed where the clip cuts them. */
   readonly produceCutGeometry: boolean;
   readonly cutStyle: CutStyle;
-  /** Of all that lies inside of the clip. */
+  /** The colour of all that lies inside of the clip. */
   readonly insideColor?: RgbColor;
-  /** Of all that lies outside. With it the outside is drawn, rather than left out. */
+  /** The colour of all that lies outside. With it the outside is drawn, rather than left out. */
   readonly outsideColor?: RgbColor;
   /** Surfaces have the line of `intersectionStyle`. */
   readonly colorizeIntersection: boolean;

@@ -161,7 +161,7 @@ export class DisplayStyle3dSettings extends DisplayStyleSettings {
     if (timePoint !== undefined) this.lights = this._lights.clone({ solar });
   }
 
-  /** By the ids of models that are plans; `undefined` when there are none. */
+  /** Settings of models that are plans, keyed by model id; `undefined` when there are none. */
   get planProjectionSettings(): ReadonlyMap<Id64String, PlanProjectionSettings> | undefined {
     return this.planProjections;
   }

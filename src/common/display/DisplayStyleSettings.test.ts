@@ -119,7 +119,7 @@ describe("DisplayStyleSettings", () => {
     settings.contextRealityModels.models[0].invisible = true;
     expect(styles.contextRealityModels).toEqual([{ tilesetUrl: "u", invisible: true }]);
 
-    // Of two records for the same id the last one counts, before and after a change.
+    // If two records have the same id, the last one counts, before and after a change.
     expect(settings.getSubCategoryOverride("0x7")?.weight).toBe(2);
     settings.overrideSubCategory("0x7", SubCategoryOverride.fromJSON({ weight: 3 }));
     expect(createStyle(styles).settings.getSubCategoryOverride("0x7")?.weight).toBe(3);

@@ -145,7 +145,7 @@ export class DisplayStyleSettings {
     this.styles.backgroundColor = color.toJSON();
   }
 
-  /** Of all surfaces while the view's flag `monochrome` is on. */
+  /** The colour of all surfaces while the view's flag `monochrome` is on. */
   get monochromeColor(): ColorDef {
     return this._monochromeColor;
   }

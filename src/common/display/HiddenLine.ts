@@ -49,7 +49,7 @@ export interface HiddenLineSettingsProps {
 /** How edges are drawn, and which surfaces hide them. Immutable. */
 export class HiddenLineSettings {
   readonly visible: HiddenLineStyle;
-  /** Of edges behind surfaces. Dashed, unless they say otherwise. */
+  /** The style of edges behind surfaces. Dashed, unless it says otherwise. */
   readonly hidden: HiddenLineStyle;
   /** Surfaces at least this transparent, from 0 to 1, don't hide what is behind them in hidden-line views. */
   readonly transThreshold: number;

@@ -154,7 +154,7 @@ export class LightSettings {
   readonly hemisphere: HemisphereLights;
   /** Comes from behind the eye. */
   readonly portrait: { readonly intensity: number };
-  /** Of the highlights that the sun makes. */
+  /** The intensity of the highlights that the sun makes. */
   readonly specularIntensity: number;
 
   static readonly defaults: LightSettings = new LightSettings({});

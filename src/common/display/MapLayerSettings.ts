@@ -270,7 +270,7 @@ export interface BaseMapLayerProps extends ImageMapLayerProps {
 
 /** The lowest layer of a map. */
 export class BaseMapLayerSettings extends ImageMapLayerSettings {
-  /** Of a map that a well-known provider serves. */
+  /** The well-known provider that serves the map. */
   readonly provider?: BackgroundMapProvider;
 
   constructor(json: BaseMapLayerProps) {

@@ -3,7 +3,7 @@ import { Id64, type Id64String } from "#core/ids/Id64.ts";
 export interface CodeProps {
   /** The id of the code spec. */
   readonly spec: Id64String;
-  /** The id of the element within which the value is the only one of its spec. */
+  /** The id of the element within which `value` must be unique for `spec`. */
   readonly scope: Id64String;
   readonly value?: string;
 }

@@ -36,7 +36,7 @@ export interface GeometryStreamEntryProps {
     readonly backgroundFill?: number;
     readonly gradient?: GradientSymbProps;
   };
-  /** Of the line style that `appearance` names. */
+  /** Changes to the line style that `appearance` names. */
   readonly styleMod?: LineStyleModifierProps;
   /** What the areas after it are hatched with, until the next `appearance`. */
   readonly pattern?: AreaPatternProps;
@@ -83,7 +83,7 @@ export interface BRepDataProps {
 /** A picture on a flat quadrilateral. */
 export interface ImageGraphicProps {
   readonly textureId: Id64String;
-  /** Of the picture's lower left, lower right, upper left and upper right corner. */
+  /** The lower left, lower right, upper left and upper right corner of the picture. */
   readonly corners: readonly [XYZProps, XYZProps, XYZProps, XYZProps];
   readonly hasBorder?: boolean;
 }

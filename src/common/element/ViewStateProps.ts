@@ -10,7 +10,7 @@ export interface ViewDefinitionProps extends ElementProps {
   categorySelectorId?: Id64String;
   displayStyle?: RelatedElementProps;
   displayStyleId?: Id64String;
-  /** Of a view of what is in space. */
+  /** The models of a view of what is in space. */
   modelSelector?: RelatedElementProps;
   modelSelectorId?: Id64String;
   /** The one model that a drawing or a sheet shows. */

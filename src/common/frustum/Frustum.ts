@@ -15,7 +15,7 @@ import { createFrustumPlanes, packFrustumPlanes } from "./packFrustumPlanes.ts";
  * camera, whose front face is the smaller one. A new one is the unit cube.
  */
 export class Frustum {
-  /** By their `Npc` numbers. The frustum owns them. */
+  /** The corners, indexed by their `Npc` numbers. The frustum owns them. */
   readonly points: Point3d[] = Array.from(
     { length: Npc.CORNER_COUNT },
     (_, corner) => new Point3d(corner & 1, (corner >> 1) & 1, corner >> 2),

@@ -6,7 +6,7 @@ export interface CoordinateReferenceSystem {
   readonly id: string;
   readonly name: string;
   readonly description?: string;
-  /** Of its coordinates: "m", "ft" or the like. */
+  /** The unit of its coordinates: "m", "ft" or the like. */
   readonly unit?: string;
   /** Whether another one has taken its place. */
   readonly deprecated?: boolean;

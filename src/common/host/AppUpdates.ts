@@ -6,7 +6,7 @@ export type HostUpdateState =
   /** The only newer version is one that the user went back from. */
   | "update-blacklisted";
 
-/** By this id the host is named among the apps. */
+/** The id that stands for the host among the apps. */
 export const lumaroAppId = "DaxelLumaro";
 
 export interface FrameworkProgress {

@@ -1,7 +1,7 @@
 /** What the startup app says of itself in its "app.config.json", as far as the host reads it. */
 export interface ApplicationConfig {
   readonly appId: string;
-  /** By which the app is registered. Without it nothing is recorded of what people do with it. */
+  /** The key by which the app is registered. Without it nothing is recorded of what people do with it. */
   readonly vrkId?: string;
   /** The path of an image in the app's folder, for apps without an icon file. */
   readonly icon?: string;

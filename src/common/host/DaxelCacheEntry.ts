@@ -12,6 +12,6 @@ export interface DaxelCacheEntry {
   readonly daxelId: string;
   readonly displayName: string;
   readonly daxelNumber: string;
-  /** By model id, the one opened last at the end. */
+  /** Keyed by model id, the one opened last at the end. */
   readonly varnixs: Readonly<Record<string, VarnixCacheEntry>>;
 }

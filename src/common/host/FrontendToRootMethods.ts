@@ -42,7 +42,7 @@ export interface FrontendToRootMethods {
   /** Writes what the page has stored to the disk. */
   flushStorageData(): Promise<void>;
   getHostStatus(): Promise<HostStatus>;
-  /** By name, such as "General/theme". Those without a value, and without a default, are absent. */
+  /** Returns values keyed by name, such as "General/theme". Preferences without a value and a default are absent. */
   getAllUserPreferences(): Promise<Readonly<Record<string, unknown>>>;
   /** Only those that the user has chosen, without any defaults. */
   getStoredUserPreferences(): Promise<Readonly<Record<string, unknown>>>;
@@ -146,7 +146,7 @@ export interface FrontendToRootMethods {
   getUpdateProgress(): Promise<UpdateProgress>;
   /** Notes what the host is about to close for, such as "lumaro_update_restart": the log says it when that happens. */
   startAppClose(source: string): Promise<void>;
-  /** Forgets that: somebody with unsaved work objects. */
+  /** Forgets that, because somebody refuses to lose unsaved work. */
   cancelAppClose(): Promise<void>;
   /** Ends the host, puts the downloaded update in place and starts it again. */
   updateAndRestart(): Promise<void>;

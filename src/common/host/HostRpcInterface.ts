@@ -3,7 +3,7 @@ import { RpcInterface } from "#common/rpc/RpcInterface.ts";
 /** What the backend process knows of itself. */
 export interface BackendStatus {
   readonly lumaroVersion: string;
-  /** Of the runtime. */
+  /** The version of the runtime. */
   readonly nodeVersion: string;
   readonly processId: number;
   /** Milliseconds since 1970. */

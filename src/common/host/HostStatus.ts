@@ -2,7 +2,7 @@ import type { LogRecordProps } from "./LogRecordProps.ts";
 
 /** What the root knows of the running host. */
 export interface HostStatus {
-  /** Of the window. */
+  /** The title of the window. */
   readonly title: string;
   readonly profileName: string;
   /** Which cloud services it uses. */

@@ -16,7 +16,7 @@ export type SettingType = "boolean" | "integer" | "number" | "string" | "array" 
  * "%{Inspections:title}".
  */
 export interface SettingDefinition {
-  /** Of several types, the first one gives the default. */
+  /** If there are several types, the first one gives the default. */
   type: SettingType | readonly SettingType[];
   default?: Setting;
   /** What the elements of an array are. */

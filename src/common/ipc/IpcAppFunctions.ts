@@ -37,7 +37,7 @@ export interface OpenBriefcaseProps extends OpenSnapshotOptions {
 
 export interface OpenCheckpointProps {
   readonly varnixId: GuidString;
-  /** By index or id. */
+  /** The index or id of the changeset. */
   readonly changeset: Partial<ChangesetIdWithIndex>;
 }
 

@@ -18,7 +18,7 @@ export type IpcWebSocketMessageType = (typeof IpcWebSocketMessageType)[keyof typ
 export interface IpcWebSocketMessage {
   readonly type: IpcWebSocketMessageType;
   readonly channel: string;
-  /** Of an `Invoke`. */
+  /** The method that an `Invoke` calls. */
   readonly method?: string;
   /** The arguments; of a `Response` the answer. */
   readonly data?: unknown;

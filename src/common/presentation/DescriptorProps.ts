@@ -91,7 +91,7 @@ export interface EnumerationInfo {
 export interface PropertyValueConstraints {
   readonly minimumValue?: number;
   readonly maximumValue?: number;
-  /** Of a text. */
+  /** The shortest text that is allowed. */
   readonly minimumLength?: number;
   readonly maximumLength?: number;
 }
@@ -133,9 +133,9 @@ interface FieldMembers {
 /** A field of one property, or of those of several classes that look the same. */
 export interface PropertiesFieldProps extends FieldMembers {
   readonly properties: readonly { readonly property: PropertyInfoProps }[];
-  /** Of an array: the field of one entry. */
+  /** In an array: the field of one entry. */
   readonly itemsField?: PropertiesFieldProps;
-  /** Of a struct. */
+  /** In a struct: the fields of its members. */
   readonly memberFields?: readonly PropertiesFieldProps[];
 }
 

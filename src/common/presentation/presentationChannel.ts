@@ -29,5 +29,5 @@ export interface UpdateInfo {
   readonly hierarchy?: "FULL";
 }
 
-/** By the key of the model, then by the id of the ruleset. */
+/** Keyed by the key of the model, then by the id of the ruleset. */
 export type UpdateReport = Readonly<Record<string, Readonly<Record<string, UpdateInfo>>>>;

@@ -23,11 +23,17 @@ export interface FeatureAppearanceProps {
  */
 export class FeatureAppearance {
   readonly rgb?: RgbColor | undefined;
-  /** Of lines and edges. `undefined` leaves it to `rgb`; `false` keeps the lines' own colour in spite of `rgb`. */
+  /**
+   * The colour of lines and edges. `undefined` leaves it to `rgb`; `false` keeps the lines' own colour in spite of
+   * `rgb`.
+   */
   readonly lineRgb?: RgbColor | false | undefined;
   /** From 0, opaque, to 1. */
   readonly transparency?: number | undefined;
-  /** Of lines and edges: `undefined` leaves it to `transparency`; `false` keeps the lines' own in spite of that. */
+  /**
+   * The transparency of lines and edges. `undefined` leaves it to `transparency`; `false` keeps the lines' own in spite
+   * of that.
+   */
   readonly lineTransparency?: number | false | undefined;
   /** From 1 to 32 pixels. */
   readonly weight?: number | undefined;

@@ -58,7 +58,7 @@ export class FeatureOverrides implements AppearanceSource {
   private _dimensions = false;
   private _patterns = false;
 
-  /** By the node's number. 0 is for all that isn't animated. */
+  /** Keyed by the node's number. 0 is for all that isn't animated. */
   readonly animationNodeOverrides = new Map<number, FeatureAppearance>();
   /** Nodes whose elements are hidden at the moment. */
   readonly neverDrawnAnimationNodes = new Set<number>();
@@ -415,9 +415,9 @@ interface FeatureContext {
   readonly isVisible: boolean;
   readonly subCategory: FeatureAppearance | undefined;
   readonly model: FeatureAppearance | undefined;
-  /** Of elements without an appearance of their own. */
+  /** The appearance of elements without one of their own. */
   readonly appearance: FeatureAppearance;
-  /** Of the others, by their own one. */
+  /** The appearances of the others, keyed by their own one. */
   readonly appearances: Map<FeatureAppearance, FeatureAppearance>;
 }
 

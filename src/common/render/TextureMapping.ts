@@ -14,7 +14,7 @@ import type { RenderTexture } from "./RenderTexture.ts";
 /** How a picture is laid onto a surface. The numbers are stored in materials. */
 export const TextureMappingMode = {
   None: -1,
-  /** By the surface's own parameters. */
+  /** Follows the surface's own parameters. */
   Parametric: 0,
   /** From above, by x and y. */
   ElevationDrape: 1,

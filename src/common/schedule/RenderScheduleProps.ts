@@ -73,7 +73,7 @@ export interface ElementTimelineProps extends TimelineProps {
 
 export interface ModelTimelineProps extends TimelineProps {
   readonly modelId: Id64String;
-  /** Of a reality model. */
+  /** The address of the reality model, if the timeline is for one. */
   readonly realityModelUrl?: string;
   readonly elementTimelines: readonly ElementTimelineProps[];
 }

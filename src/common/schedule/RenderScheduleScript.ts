@@ -19,10 +19,10 @@ export class RenderScheduleScript {
   readonly containsFeatureOverrides: boolean;
   /** Whether elements must be told apart in tiles. */
   readonly requiresBatching: boolean;
-  /** Of elements that move. */
+  /** The ids of the batches whose elements move. */
   readonly transformBatchIds: ReadonlySet<number>;
   private batchIds: ReadonlySet<number> | undefined;
-  /** Of the last feature that was asked for: neighbours are mostly of one model. */
+  /** The model of the last feature that was asked for: neighbours are mostly of one model. */
   private lastModel: { lower: number; upper: number; timeline: ModelTimeline | undefined } | undefined;
 
   private constructor(props: RenderScheduleScriptProps) {

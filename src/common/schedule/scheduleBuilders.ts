@@ -84,7 +84,7 @@ export class ElementTimelineBuilder extends TimelineBuilder {
 /** Collects the timeline of a model, and those of its elements. */
 export class ModelTimelineBuilder extends TimelineBuilder {
   readonly modelId: Id64String;
-  /** Of a reality model. */
+  /** The address of the reality model, if the timeline is for one. */
   realityModelUrl?: string;
   private readonly getNextBatchId: () => number;
   private readonly elements: ElementTimelineBuilder[] = [];

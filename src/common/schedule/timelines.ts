@@ -223,7 +223,7 @@ export class ElementTimeline extends Timeline {
 /** The timeline of a model, and those of its elements. */
 export class ModelTimeline extends Timeline {
   readonly modelId: Id64String;
-  /** Of a reality model. */
+  /** The address of the reality model, if the timeline is for one. */
   readonly realityModelUrl: string | undefined;
   readonly elementTimelines: readonly ElementTimeline[];
   /** Whether the whole model is cut. */
@@ -234,7 +234,7 @@ export class ModelTimeline extends Timeline {
   readonly containsTransform: boolean;
   /** Whether elements must be told apart in tiles. */
   readonly requiresBatching: boolean;
-  /** Of elements that move. */
+  /** The ids of the batches whose elements move. */
   readonly transformBatchIds: readonly number[];
   /** Whether the ids of elements were removed. */
   readonly omitsElementIds: boolean;

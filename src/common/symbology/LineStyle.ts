@@ -18,11 +18,11 @@ export interface LineStyleModifierProps {
 
 /** Changes to a line style's definition. What is `undefined` stays as defined. */
 export class LineStyleModifier {
-  /** Of the whole pattern; widths are in metres. */
+  /** The scale of the whole pattern; widths are in metres. */
   scale?: number | undefined;
-  /** Of the dashes, on top of `scale`. */
+  /** The scale of the dashes, on top of `scale`. */
   dashScale?: number | undefined;
-  /** Of the gaps, on top of `scale`. */
+  /** The scale of the gaps, on top of `scale`. */
   gapScale?: number | undefined;
   startWidth?: number | undefined;
   endWidth?: number | undefined;
@@ -30,7 +30,7 @@ export class LineStyleModifier {
   distPhase?: number | undefined;
   /** How far into the pattern the line starts, in lengths of the pattern. */
   fractPhase?: number | undefined;
-  /** Of the plane that symbols lie in. */
+  /** The normal of the plane that symbols lie in. */
   normal?: Vector3d | undefined;
   /** How symbols are turned. */
   rotation?: YawPitchRollAngles | undefined;

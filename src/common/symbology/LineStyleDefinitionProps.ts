@@ -39,7 +39,7 @@ export interface StrokeProps {
   readonly length: number;
   /** A gap unless given: 1 for a dash. */
   readonly strokeMode?: number;
-  /** Of a dash that is drawn as an area. */
+  /** The width at the start of a dash that is drawn as an area. */
   readonly orgWidth?: number;
   readonly endWidth?: number;
 }

@@ -11,7 +11,7 @@ export function toFontType(value: unknown): FontType {
 export interface FontProps {
   readonly id: number;
   readonly type: FontType;
-  /** Of the family. */
+  /** The name of the family. */
   readonly name: string;
 }
 

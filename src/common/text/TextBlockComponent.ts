@@ -20,7 +20,7 @@ export interface TextBlockStringifyOptions {
 
 /** What holds for a component because of those around it. */
 export interface TextBlockStringifyContext {
-  /** Of lists that don't say it themselves. */
+  /** The marker of lists that have none of their own. */
   readonly listMarker?: ListMarker;
 }
 

@@ -80,7 +80,7 @@ interface Settings {
   readonly subScriptScale: number;
   readonly superScriptOffsetFactor: number;
   readonly superScriptScale: number;
-  /** Of the numerator and the denominator, which stand above each other. */
+  /** The scale of numerator and denominator, when they stand above each other. */
   readonly stackedFractionScale: number;
   /** Where the text after a tab may begin: at multiples of this, in multiples of the text's height. */
   readonly tabInterval: number;

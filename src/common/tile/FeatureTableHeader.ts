@@ -2,7 +2,7 @@ import type { ByteStream } from "#core/bytes/ByteStream.ts";
 
 /** Stands before the words of the feature table in the content of a tile. */
 export interface FeatureTableHeader {
-  /** Of the whole table in bytes, this header too. */
+  /** The length of the whole table in bytes, with this header. */
   readonly length: number;
   /** Right only for tables that span several models. */
   readonly numSubCategories: number;

@@ -42,7 +42,7 @@ export class TileHeader {
 
 /** Content that consists of other tiles. */
 export class CompositeTileHeader extends TileHeader {
-  /** Of the whole tile, in bytes. */
+  /** The length of the whole tile, in bytes. */
   readonly length: number;
   readonly tileCount: number;
   /** Where the first inner tile begins. */

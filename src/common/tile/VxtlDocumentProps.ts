@@ -120,7 +120,7 @@ export interface VxtlVertexTableProps {
   /** The name of a buffer view. */
   readonly bufferView: string;
   readonly count: number;
-  /** Of the table, in texels. */
+  /** The width of the table, in texels. */
   readonly width: number;
   readonly height: number;
   readonly numRgbaPerVertex: number;
@@ -205,7 +205,7 @@ export interface VxtlDisplayParamsProps {
   readonly type: "mesh" | "linear" | "text";
   readonly lineColor: number;
   readonly fillColor: number;
-  /** Of lines and edges, in pixels. */
+  /** The width of lines and edges, in pixels. */
   readonly width?: number;
   readonly linePixels?: number;
   readonly fillFlags?: number;

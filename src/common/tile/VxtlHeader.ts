@@ -45,7 +45,7 @@ export class VxtlHeader extends TileHeader {
   readonly sizeMultiplier: number | undefined;
   /** Bit i + 2j + 4k is set when the child (i, j, k) is empty. */
   readonly emptySubRangeMask: number;
-  /** Of the whole tile, in bytes. */
+  /** The length of the whole tile, in bytes. */
   readonly length: number;
 
   /** Leaves the stream where the feature table begins. */

@@ -18,12 +18,12 @@ export function computeCoarseness(elementCount: number): number {
   return Math.min(Math.max(Math.sqrt(elementCount / denseElements), 1), 3);
 }
 
-/** Of more elements than this, a tile leaves out those that lie deep within the crowd. */
+/** A tile with more elements than this leaves out those that lie deep within the crowd. */
 export const minHidingCrowd = 1000;
 
 /** How far crowds are looked through to find out what lies deep within, in mean distances between their elements. */
 export const crowdReach = 8;
-/** Of a tile that lies deep within a crowd, at most this part of the elements is wanted. */
+/** The largest part of its elements that is wanted in a tile that lies deep within a crowd. */
 const deepShare = 1 / 8;
 
 /** From how far away a crowd hides all of a tile within it, in metres. */
@@ -58,9 +58,9 @@ export function estimateMaximumSize(
 }
 
 /**
- * Which part of its detail a tile keeps that doesn't have all of its elements. Where others are hidden, those that it has are
- * seen whole, so that their own details are missed sooner.
- * @param shownShare which part of the elements it has that aren't hidden
+ * Returns the detail that is left, from 0 to 1, in a tile that omits some of its elements. If the omitted ones are hidden
+ * anyway, the others are seen whole, and their own details are missed sooner.
+ * @param shownShare the share of the visible elements that the tile has
  */
 export function measureClarity(elementCount: number, shownShare: number): number {
   return shownShare * Math.min(1, maxTileElements / elementCount) ** 0.25;

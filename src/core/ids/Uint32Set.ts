@@ -7,7 +7,7 @@ const maskSize = 1 << maskBits;
 
 /** A set of ids held as their two 32-bit words: asking for a pair of words builds no text. */
 export class Uint32Set {
-  /** By high word, and by low word without its last bits, a mask of those bits. */
+  /** Masks of the last bits of low words, keyed by high word, then by the low word without these bits. */
   private readonly masksByUpper = new Map<number, Map<number, number>>();
   private count = 0;
 

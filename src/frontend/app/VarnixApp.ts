@@ -80,7 +80,7 @@ export interface VarnixAppOptions extends ToolOptions {
   readonly localization?: Localization;
   /** In which people read and enter quantities; "imperial" unless given. */
   readonly unitSystem?: UnitSystemKey;
-  /** Those of the user's language. They count where people have chosen none. */
+  /** The separators of the user's language. They count where people have chosen none. */
   readonly localSeparators?: Separators;
   readonly authorizationClient?: AuthorizationClient;
   /** The client of the hub that shares models. The app only keeps it, for what needs it. */

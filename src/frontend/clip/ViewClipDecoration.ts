@@ -40,7 +40,7 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
   private static shown: ViewClipDecoration | undefined;
   readonly clipView: ScreenViewport;
   private readonly clipEventHandler: ViewClipEventHandler | undefined;
-  /** That of the outline. `undefined` for a clip that can't be edited. */
+  /** The id of the outline. `undefined` for a clip that can't be edited. */
   protected clipId: Id64String | undefined;
   protected clip: ClipVector | undefined;
   protected sides: ClipSides | undefined;

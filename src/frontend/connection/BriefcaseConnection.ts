@@ -47,7 +47,7 @@ export class BriefcaseConnection extends VarnixConnection {
   editingScope: GraphicalEditingScope | undefined;
   private readonly openMode: OpenMode;
   private lockService: object | undefined;
-  /** Those that were loaded. They may come back with undo or redo. */
+  /** Models that were loaded before they were deleted. They may come back with undo or redo. */
   private readonly deletedModels = new Set<Id64String>();
   /** Since they were last read. */
   private readonly changedModels = new Set<Id64String>();

@@ -43,7 +43,7 @@ export class Markup {
   readonly svgDecorations: SVGGElement;
   readonly selected: MarkupSelection;
   readonly undo: MarkupUndoManager;
-  /** Of the view box. */
+  /** The view box. */
   readonly rect: MarkupData["rect"];
   /** Returns the name that people see of an action. */
   readonly getActionName: (name: string) => string;

@@ -17,7 +17,7 @@ export async function collectFonts(texts: readonly Element[]): Promise<string> {
 }
 
 function getFontRules(sheet: CSSStyleSheet): CSSFontFaceRule[] {
-  // Those of other origins can't be read.
+  // Style sheets of other origins can't be read.
   const isReadable = sheet.href === null || new URL(sheet.href).origin === location.origin;
   return isReadable ? [...sheet.cssRules].filter((rule) => rule instanceof CSSFontFaceRule) : [];
 }

@@ -4,12 +4,12 @@ import type { SvgAttributes } from "./svgElements.ts";
 export interface MarkupProps {
   handles: {
     size: number;
-    /** Of the line to the handle that turns elements, and of that handle. */
+    /** The line to the handle that turns elements, and below, that handle. */
     rotateLine: SvgAttributes;
     rotate: SvgAttributes;
     vertex: SvgAttributes;
     stretch: SvgAttributes;
-    /** Of the frame around a selected element. */
+    /** The frame around a selected element. */
     frame: SvgAttributes;
   };
   text: {

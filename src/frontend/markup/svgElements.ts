@@ -3,7 +3,7 @@ import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 /** What people draw: shapes, texts, and groups of them. */
 export type MarkupElement = SVGGraphicsElement;
 
-/** Those that are `undefined` stay as they are. */
+/** Attributes that are `undefined` stay as they are. */
 export type SvgAttributes = Readonly<Record<string, string | number | undefined>>;
 
 /** Makes an element as the last one in `parent`. */

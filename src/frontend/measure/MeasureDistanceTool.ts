@@ -39,7 +39,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
   private measuredView: ViewState | undefined;
   private totalLabel: MeasureLabel | undefined;
   private lastMotion: Location | undefined;
-  /** Of the lines that can be snapped to. */
+  /** The id of the lines that can be snapped to. */
   private pickId: Id64String | undefined;
   private readonly formatLength = createMeasureFormatter("DefaultToolsUnits.LENGTH", "Units.M");
   private readonly formatAngle = createMeasureFormatter("DefaultToolsUnits.ANGLE", "Units.RAD");

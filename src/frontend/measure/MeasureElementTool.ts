@@ -28,7 +28,7 @@ interface MeasuredElements extends Measurement {
   readonly ids: readonly Id64String[];
   readonly marker: MeasureMarker;
   readonly amount: number;
-  /** Those that stand out because they were measured. */
+  /** Elements that stand out because they were measured. */
   readonly hilited: readonly Id64String[];
 }
 
@@ -45,7 +45,7 @@ const kinds = {
 export abstract class MeasureElementTool extends PrimitiveTool {
   /** What is known of single elements. */
   private readonly checkedIds = new Map<Id64String, Promise<MassPropertiesResponseProps>>();
-  /** Those of them that can't be measured. */
+  /** The elements among them that can't be measured. */
   private readonly refusedIds = new Set<Id64String>();
   private readonly measured: MeasuredElements[] = [];
   private totalLabel: MeasureLabel | undefined;

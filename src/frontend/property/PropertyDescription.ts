@@ -140,7 +140,7 @@ export interface EnumerationChoicesInfo {
 export interface PropertyConstraints {
   readonly minimumValue?: number;
   readonly maximumValue?: number;
-  /** Of a text. */
+  /** The shortest text that is allowed. */
   readonly minimumLength?: number;
   readonly maximumLength?: number;
 }

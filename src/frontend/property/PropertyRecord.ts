@@ -29,7 +29,7 @@ export class PropertyRecord {
   links?: LinkElementsInfo;
   /** Names the model that the value is from, in the selection that the page shares. */
   varnixKey?: string;
-  /** Of the apps' own. */
+  /** Data of the apps' own. */
   extendedData?: Readonly<Record<string, unknown>>;
 
   constructor(value: PropertyValue, property: PropertyDescription) {

@@ -15,7 +15,7 @@ export interface CreateGraphicTemplateArgs {
   /** Makes the features of the geometry distinguishable. */
   readonly batch?: {
     readonly options?: BatchOptions;
-    /** Of the features, in the coordinates of the geometry. */
+    /** The range of the features, in the coordinates of the geometry. */
     readonly range: Range3d;
     readonly featureTable: PackedFeatureTable;
   };

@@ -203,7 +203,7 @@ export interface PlanarGridArgs {
 export class PlanarGridTransparency {
   readonly planeTransparency: number = 0.9;
   readonly lineTransparency: number = 0.75;
-  /** Of the stronger lines. */
+  /** The transparency of the stronger lines. */
   readonly refTransparency: number = 0.5;
 }
 

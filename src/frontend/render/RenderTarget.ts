@@ -40,7 +40,7 @@ export interface AnimationBranchState {
   readonly omit?: boolean;
 }
 
-/** By `GraphicBranch.animationId`. */
+/** Keyed by `GraphicBranch.animationId`. */
 export type AnimationBranchStates = ReadonlyMap<string, AnimationBranchState>;
 
 /** An image of a target: 4 bytes a pixel (red, green, blue, alpha), the top row first. */

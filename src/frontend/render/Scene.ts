@@ -42,7 +42,7 @@ export class Scene {
   readonly background: GraphicList = [];
   /** Drawn atop all others. */
   readonly overlay: GraphicList = [];
-  /** By the id of the classifying model. */
+  /** Keyed by the id of the classifying model. */
   readonly planarClassifiers = new Map<Id64String, RenderPlanarClassifier>();
   readonly textureDrapes = new Map<Id64String, RenderTextureDrape>();
   /**

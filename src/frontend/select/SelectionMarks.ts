@@ -14,7 +14,7 @@ import type { Viewport } from "#frontend/viewport/Viewport.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
 import type { Point3d } from "#geometry/foundation/Point3d.ts";
 
-/** Of more elements, views draw enough to show where they are. */
+/** How many elements are marked at most. If more are selected, views draw enough to show where they are. */
 const maxMarked = 2000;
 /** In pixels. Of smaller elements, views draw one for several. */
 const smallestDrawn = 3;
@@ -30,7 +30,7 @@ export class SelectionMarks implements ViewDecorator {
   private readonly selected = new WeakMap<VarnixConnection, readonly SelectedElement[]>();
   /** Which of that each tile has. */
   private selectedInTile = new WeakMap<PackedFeatureTable, ReadonlySet<Id64String>>();
-  /** Of views that lack some of it. */
+  /** Functions that stop listening to views that lack some of the marks. */
   private readonly removeListeners = new WeakMap<Viewport, () => void>();
 
   decorate(context: DecorateContext): void {

@@ -12,7 +12,7 @@ export interface CreateAttachmentRendererArgs {
   readonly view: ViewState;
   /** Whether the view shows what a drawing is a section of. */
   readonly isSection?: boolean;
-  /** That of the sheet. */
+  /** The background colour of the sheet. */
   readonly backgroundColor: ColorDef;
   readonly sheetModelId: Id64String;
   readonly sheetViewport: AttachedViewport;

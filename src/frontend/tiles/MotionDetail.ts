@@ -5,7 +5,9 @@ import type { SceneViewport } from "./TileUser.ts";
 const restDelay = 200;
 /** Frames that take longer than this, in milliseconds, get less detail. */
 const longestFrame = 80;
-/** Those that take less than this get more. Between the two, the detail stays: it would make others too slow. */
+/**
+ * Frames that take less than this get more detail. Between the two limits it stays: more would make others too slow.
+ */
 const shortestFrame = 20;
 /** How many times coarser than usual tiles may be. More would spare few triangles, and twice as many pixels would be wrong. */
 export const maxModifier = 2;
@@ -34,7 +36,7 @@ const fastTurnModifier = 1.5;
 
 interface Motion {
   readonly frustum: Frustum;
-  /** That of the last frame. Tiles are also chosen between frames, when some have arrived. */
+  /** The frustum of the last frame. Tiles are also chosen between frames, when some have arrived. */
   readonly drawnFrustum: Frustum;
   /** Runs while the view moves, and a little longer. */
   timer: ReturnType<typeof setTimeout> | undefined;

@@ -81,9 +81,9 @@ export class TileDrawArgs {
   /** Up to here, what a moving view shows keeps its detail, in metres. */
   private readonly nearDistance: number;
   private readonly planes: FrustumPlanes;
-  /** Of unit length, in the world; only where what lies outside of the view casts shadows into it. */
+  /** A unit vector in the world; only where what lies outside of the view casts shadows into it. */
   private readonly sunDirection: Vector3d | undefined;
-  /** By how much lengths in the tree grow in the world. */
+  /** The factor from lengths in the tree to lengths in the world. */
   private readonly scale: number;
 
   constructor(params: TileDrawArgParams) {

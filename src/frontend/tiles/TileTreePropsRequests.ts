@@ -11,7 +11,7 @@ interface TreePropsRequest {
 /** Requests for what the backend knows of tile trees, of which only some run at a time, in their order. */
 export class TileTreePropsRequests {
   private readonly maxActive: number;
-  /** Those that run come before those that wait. */
+  /** Requests that run come before those that wait. */
   private requests: TreePropsRequest[] = [];
 
   constructor(maxActive: number) {

@@ -10,7 +10,7 @@ import type { MotionSnaps } from "./MotionSnaps.ts";
 import type { ToolAdmin } from "./ToolAdmin.ts";
 import type { ToolStack } from "./ToolStack.ts";
 
-/** By their numbers in `MouseEvent.button`. */
+/** Keyed by their numbers in `MouseEvent.button`. */
 const mouseButtons: ReadonlyMap<number, QoButton> = new Map([
   [0, QoButton.Data],
   [1, QoButton.Middle],

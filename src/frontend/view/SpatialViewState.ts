@@ -34,7 +34,7 @@ export class SpatialViewState extends ViewState3d {
   readonly onViewedModelsChanged = new QoEvent();
   private selectorOfModels: ModelSelectorState;
   private removeModelListener: (() => void) | undefined;
-  /** By model, made when the view is first drawn and again after the selector has changed. */
+  /** Keyed by model, made when the view is first drawn and again after the selector has changed. */
   private treeRefs: Map<Id64String, TileTreeReference> | undefined;
   private readonly deactivatedModels = new Set<Id64String>();
 

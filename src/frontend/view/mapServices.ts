@@ -92,7 +92,7 @@ export interface BackgroundMapGeometry {
   /** Returns how high a point lies over the surface, in metres; `undefined` at the centre of the earth. */
   getPointHeight(point: XYAndZ): number | undefined;
 
-  // By the model's surveyor's system around the project, where the model has one
+  // The model's surveyed coordinate system is used around the project, where the model has one
 
   dbToWGS84CartographicFromGcs(points: readonly XYAndZ[]): Promise<(Cartographic | undefined)[]>;
   cartographicToDbFromGcs(places: readonly Cartographic[]): Promise<Point3d[]>;
@@ -112,7 +112,7 @@ export interface RealityModelReference extends TileTreeReference {
 export interface RealityModelReferenceProps {
   readonly varnix: VarnixConnection;
   readonly displayStyle: DisplayStyleState;
-  /** Of a model that stands for the reality data; a new id unless given. */
+  /** The id of a model that represents the reality data; a new id unless given. */
   readonly modelId?: Id64String;
   readonly rdSourceKey?: RealityDataSourceKey;
   readonly url?: string;

@@ -3,9 +3,9 @@ import { TileBoundingBoxes } from "#frontend/tiles/Tile.ts";
 
 /** How a viewport draws, beyond what its view says. Change it by the members of the viewport: they make a new frame. */
 export class ViewportAppearance {
-  /** Of selected elements. */
+  /** How selected elements stand out. */
   hilite = new HiliteSettings();
-  /** Of emphasized elements. */
+  /** How emphasized elements stand out. */
   emphasis = new HiliteSettings({ visibleRatio: 0, hiddenRatio: 0, silhouette: HiliteSilhouette.Thick });
   isFadeOutActive = false;
   isContinuous = false;

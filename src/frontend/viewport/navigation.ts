@@ -153,7 +153,7 @@ export function zoomToElementProps(
   return viewport.zoomToPlacementProps(placements, options);
 }
 
-/** Of more elements, the box around all of them says as well where they are. */
+/** For more elements than this, the box around all of them says as well where they are. */
 const maxSinglePlacements = 10_000;
 
 export async function zoomToElements(viewport: Viewport, ids: Id64Arg, options?: ZoomToOptions): Promise<ViewStatus> {

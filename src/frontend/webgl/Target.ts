@@ -246,7 +246,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
       this.camera = undefined;
       this.lights = undefined;
     }
-    // Of them, whether there are shadows.
+    // The lights depend on whether there are shadows.
     if (changed.has("viewFlags")) this.lights = undefined;
     if (changed.has("clip")) this.viewClip = plan.clip && ClipVolume.create(plan.clip);
     if (changed.has("clip") || changed.has("viewFlags") || changed.has("hline") || changed.has("is3d")) {

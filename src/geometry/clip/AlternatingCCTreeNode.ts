@@ -58,7 +58,7 @@ export class AlternatingCCTreeNode {
 /** Finds hulls and inlets of one polygon. */
 export class AlternatingCCTreeBuilder {
   private _points: Point3d[] = [];
-  /** Of the hull's corners among the points, in the order of the polygon. */
+  /** The hull's corners, as indices of the points, in the order of the polygon. */
   private stack: number[] = [];
 
   /**

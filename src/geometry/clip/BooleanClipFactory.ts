@@ -12,7 +12,7 @@ import { ClipVector } from "./ClipVector.ts";
 import { ConvexClipPlaneSet } from "./ConvexClipPlaneSet.ts";
 import { UnionOfConvexClipPlaneSets } from "./UnionOfConvexClipPlaneSets.ts";
 
-/** By their names in JSON. */
+/** Keyed by their names in JSON. */
 const nodes = new Map<string, () => BooleanClipNode>([
   ["OR", () => new BooleanClipNodeUnion(true)],
   ["NOR", () => new BooleanClipNodeUnion(false)],

@@ -102,7 +102,7 @@ function keepParity(
 interface Chain {
   readonly curves: CurvePrimitive[];
   isUsed: boolean;
-  /** Of its ends, in the order along the cut */
+  /** The indices of its ends, in the order along the cut */
   startIndex: number;
   endIndex: number;
 }

@@ -258,7 +258,7 @@ describe("ClipUtilities", () => {
     }
   });
 
-  /** By parity, whatever the directions of the loops. */
+  /** Computes the area by parity, whatever the directions of the loops. */
   function areaOf(region: AnyRegion | undefined): number {
     if (!region) return 0;
     if (region instanceof Loop) {

@@ -32,12 +32,12 @@ abstract class UnboundedConic2d extends ImplicitCurve2d {
   abstract radiansToPoint2d(radians: number): Point2d | undefined;
   /** The derivative of the point by the angle. */
   abstract radiansToTangentVector2d(radians: number): Vector2d | undefined;
-  /** By the local coordinates. */
+  /** Returns the gradient in local coordinates. */
   protected abstract localGradient(local: Vector2d): Vector2d;
   /** Zero at the angles of the feet, from products of the vectors and of that from the space point to the center. */
   protected abstract footQuadric(uu: number, uv: number, vv: number, wu: number, wv: number): Quadric;
 
-  /** Of a function that is 0 on the curve. Zero when the vectors are parallel. */
+  /** Returns the gradient of a function that is 0 on the curve. Zero when the vectors are parallel. */
   gradient(xy: Point2d): Vector2d {
     const { vectorU: u, vectorV: v } = this;
     const local = this.globalToLocal(xy);

@@ -61,7 +61,7 @@ export class Ellipsoid {
     const unitVector = radiansToUnitVector(thetaRadians, phiRadians, workVector);
     const normal = this.transform.matrix.multiplyInverseTranspose(unitVector, workNormal);
     if (!normal) return undefined;
-    // Of a planet the inverse is tiny: no tolerance for short vectors here.
+    // The inverse is tiny for a planet: no tolerance for short vectors here.
     const length = normal.magnitude();
     const ray = Ray3d.createXYZUVW(0, 0, 0, normal.x / length, normal.y / length, normal.z / length, result);
     this.transform.multiplyPoint3d(unitVector, ray.origin);

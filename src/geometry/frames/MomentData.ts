@@ -22,11 +22,11 @@ export class MomentData {
    */
   readonly sums: Matrix4d = new Matrix4d();
 
-  /** Of principal axes: the centroid, and the axes as columns. */
+  /** For principal axes: the centroid, and the axes as columns. */
   readonly localToWorldMap: Transform = Transform.createIdentity();
-  /** Of principal axes: for rotation about each of them, the smallest first. */
+  /** For principal axes: the radius of gyration about each of them, the smallest first. */
   readonly radiusOfGyration: Vector3d = Vector3d.createZero();
-  /** Of principal axes: the total count, length, area or volume. */
+  /** For principal axes: the total count, length, area or volume. */
   absoluteQuantity: number | undefined = undefined;
 
   /** Begins anew about an origin, or without one about the next point to come. */

@@ -77,7 +77,7 @@ export class CurveCurveCloseApproachXY extends AnyCurveHandler {
   private approach(a: CurvePiece, b: CurvePiece, limit: number): void {
     const record = (parameterA: number, parameterB: number) =>
       this.record(a, a.toCurveFraction(parameterA), b, b.toCurveFraction(parameterB), limit);
-    // Of a stretch that both share, one place is enough.
+    // One place is enough for a stretch that both share.
     for (const meeting of meetPieces(a, b, Math.min(limit, Geometry.smallMetricDistance))) record(meeting.a, meeting.b);
     if (a instanceof SegmentPiece && b instanceof SegmentPiece) {
       approachSegments(a, b, record);

@@ -21,8 +21,8 @@ import type { ViewXY } from "./ViewXY.ts";
 /**
  * Appends the pieces of a curve or of all curves in a collection, in order.
  *
- * Of a path, only the first curve is extended before its start and only the last one beyond its end; a loop isn't extended
- * at all.
+ * Only the first curve of a path is extended before its start, and only the last one beyond its end; a loop isn't
+ * extended at all.
  */
 export function collectPieces(
   geometry: GeometryQuery | undefined,

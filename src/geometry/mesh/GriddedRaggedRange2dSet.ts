@@ -34,7 +34,7 @@ export class GriddedRaggedRange2dSet<Tag> {
   private readonly range: Range2d;
   private readonly numXEdge: number;
   private readonly numYEdge: number;
-  /** By row and column */
+  /** Indexed by row and column */
   private readonly rangesInBlock: (LinearSearchRange2dArray<Tag> | undefined)[][];
 
   /**

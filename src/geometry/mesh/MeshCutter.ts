@@ -18,12 +18,12 @@ const Cover = {
   Visible: -1,
   /** The same on an `interior` plane. It closes what later planes cut, and doesn't get into results. */
   Hidden: -2,
-  /** Those of the convex set that is being cut out. */
+  /** The same two, within the convex set that is being cut out. */
   NewVisible: -3,
   NewHidden: -4,
 } as const;
 
-/** Of a facet of the source: where it has parts. */
+/** Where a facet of the source has parts. */
 const Part = { Inside: 1, Outside: 2 } as const;
 
 /**

@@ -15,7 +15,7 @@ export class OffsetMeshOptions {
     this.smoothAccumulatedAngleBetweenNormals = smoothAccumulated;
   }
 
-  /** By default the corners of a box stay corners. */
+  /** Unless the options say otherwise, the corners of a box stay corners. */
   static create(
     smoothSingleAngleBetweenNormals: Angle = Angle.createDegrees(5),
     chamferAngleBetweenNormals: Angle = Angle.createDegrees(90),

@@ -21,7 +21,7 @@ export function getEdgeEnds(key: number): [number, number] {
 
 /** Edges of facets in one plane. An edge and its reverse cancel out, so that the boundary remains. */
 export class SectionEdges {
-  /** By the key of the edge, how often it was added from its lower to its higher vertex, without the reverse. */
+  /** How often an edge was added from its lower to its higher vertex, less the reverse, keyed by the edge. */
   private readonly counts = new Map<number, number>();
 
   add(start: number, end: number): void {
@@ -185,7 +185,7 @@ function triangulate(loops: Loops, plane: ClipPlane, points: GrowableXYZArray, a
 }
 
 interface Loops {
-  /** Of all loops, one after the other */
+  /** The vertices of all loops, one after the other */
   readonly vertices: number[];
   readonly loopStarts: number[];
   readonly isAnyOpen: boolean;

@@ -8,8 +8,8 @@ import { PackedMatrix3dOps } from "#geometry/matrices/PackedMatrix3dOps.ts";
 
 /**
  * What two lines have in common. Lines that cross have one pair of fractions: `x` along line A and `y` along line B.
- * Of lines that run along each other, the x of both pairs tell where segment B begins and ends along line A, the y where
- * segment A does along line B, the smaller ones first.
+ * For lines that run along each other, the x of both pairs tell where segment B begins and ends along line A, the y
+ * where segment A does along line B, the smaller ones first.
  */
 export interface LineIntersectionFractions {
   readonly f0: XAndY;

@@ -142,9 +142,9 @@ export const IndexedXYZCollectionPolygonOps = {
 };
 
 // Scratch space: each call overwrites these.
-/** Of the vertices, in their order. */
+/** The altitudes of the vertices, in their order. */
 let altitudes = new Float64Array(16);
-/** Of the altitudes. */
+/** The range of the altitudes. */
 const range = new Range1d();
 const clipWork = new GrowableXYZArray();
 

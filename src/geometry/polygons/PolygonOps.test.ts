@@ -207,7 +207,9 @@ function randomStar(random: SeededRandom) {
   return { center, polygon, normal, size };
 }
 
-/** By the angles under which the point sees the edges. Only for small whole numbers, where the products are exact. */
+/**
+ * Adds up the angles under which the point sees the edges. Only for small whole numbers, where the products are exact.
+ */
 function classifySlowly(x: number, y: number, polygon: readonly Point3d[]): 1 | 0 | -1 {
   const point = Point3d.create(x, y);
   let radians = 0;

@@ -123,7 +123,7 @@ export const PolygonOps = {
 
   /** False, and no unit vector, when all points lie on a line. */
   unitNormal(points: IndexedXYZCollection, result: Vector3d): boolean {
-    // Of a quadrilateral this is the product of the diagonals, also when it is not flat.
+    // For a quadrilateral this is the product of the diagonals, also when it is not flat.
     return setDoubleAreaNormal(packPolygon(points), result).normalizeInPlace();
   },
 

@@ -21,7 +21,7 @@ export class PolylineCompressionContext {
     this.chordToleranceSquared = chordTolerance * chordTolerance;
   }
 
-  // By chord error
+  // Compresses by chord error
 
   /**
    * Copies as few points as keep every other one within the tolerance of the new polyline.

@@ -58,7 +58,7 @@ export const RegionOps = {
     return moments;
   },
 
-  /** By how much the area of a box changes when its sides are off by half the distance. Never zero. */
+  /** Returns how much the area of a box changes when its sides are off by half the distance. Never zero. */
   computeXYAreaTolerance(range: Range3d, distanceTolerance: number = Geometry.smallMetricDistance): number {
     if (distanceTolerance === 0) return smallestArea;
     const half = 0.5 * Math.abs(distanceTolerance);

@@ -20,7 +20,7 @@ export interface ClassifiedGraph extends ClassifiedFaces {
 
 /** Boolean operations up to a graph in which the faces outside the result are `EXTERIOR`. */
 export const RegionOpsFaceToFaceSearch = {
-  /** Of two sets of loops. The inside of each is what lies in an odd number of its loops. */
+  /** Combines two sets of loops. The inside of each is what lies in an odd number of its loops. */
   doPolygonBoolean(
     loopsA: LoopSet,
     loopsB: LoopSet,
@@ -39,7 +39,7 @@ export const RegionOpsFaceToFaceSearch = {
     return graph;
   },
 
-  /** Of two groups of regions. `undefined` when they have no edge at all. */
+  /** Combines two groups of regions. `undefined` when they have no edge at all. */
   doBinaryBooleanBetweenMultiLoopInputs(
     inputA: readonly RegionInput[],
     groupOpA: RegionGroupOpType,

@@ -157,7 +157,7 @@ function findSurroundings(
     }
     if (!nested) return;
     surroundings[i].nested = nested;
-    // Of edges on each other, any may be found first: the face beside them is the one that counts.
+    // If edges lie on each other, any may be found first: the face beside them is the one that counts.
     const { seen: first } = nested;
     do {
       if (!PlanarSubdivision.isNullFace(nested.seen)) break;

@@ -57,7 +57,7 @@ export interface TransitionSpiralProps extends OrientationProps {
   readonly startRadius?: number;
   /** In degrees from the x axis. */
   readonly startBearing?: number;
-  /** Of a clothoid as a series that was cut. */
+  /** The number of terms, for a clothoid that is a truncated series. */
   readonly numXTerms?: number;
   readonly numYTerms?: number;
   /** The part of the design that the curve shows; all of it unless given. */

@@ -24,7 +24,7 @@ export interface StoredSolid {
   readonly tag: number;
   readonly numbers: readonly number[];
   readonly capped: boolean;
-  /** Those of a sweep. */
+  /** The contours of a sweep. */
   readonly contours?: readonly CurveCollection[];
 }
 

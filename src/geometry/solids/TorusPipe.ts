@@ -191,7 +191,7 @@ export class TorusPipe extends FrameSolid implements IsoParametricSurface {
     for (let axis = 0; axis < 3; axis++) {
       const z = matrix.at(axis, 2);
       rangeOfRotation(matrix.at(axis, 0), matrix.at(axis, 1), this._sweep.radians, around);
-      // Of the points around the pipe at a place, the farthest along an axis is a convex function of the place.
+      // The distance of the farthest point around the pipe along an axis is a convex function of the place on the pipe.
       const reach = (a: number) => this._radiusB * Math.hypot(a, z);
       const lowest = Math.min(...[around.low, around.high].map((a) => this._radiusA * a - reach(a)));
       const highest = Math.max(...[around.low, around.high].map((a) => this._radiusA * a + reach(a)));

@@ -92,7 +92,7 @@ test("derivatives along u and v agree with differences", () => {
     const { origin: point, vectorU, vectorV } = solid.uvFractionToPointAndTangents(0.3, 0.5);
     const stepU = solid.uvFractionToPoint(0.3 - h, 0.5).vectorTo(solid.uvFractionToPoint(0.3 + h, 0.5));
     const stepV = solid.uvFractionToPoint(0.3, 0.5 - h).vectorTo(solid.uvFractionToPoint(0.3, 0.5 + h));
-    // That of a sphere along u is the one at the equator.
+    // The scale of a sphere along u is the one at the equator.
     const scale = solid instanceof Sphere ? Math.cos(0.25) : 1;
     expect(point.distance(solid.uvFractionToPoint(0.3, 0.5))).toBeLessThan(1e-14);
     expect(

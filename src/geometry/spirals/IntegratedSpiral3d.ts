@@ -179,7 +179,7 @@ export class IntegratedSpiral3d extends TransitionSpiral3d {
     result.y += length * step * y;
   }
 
-  // By fractions of the whole design
+  // Indexed by fractions of the whole design
 
   globalFractionToBearingRadians(globalFraction: number): number {
     const { curvature0, curvature1 } = this;

@@ -158,7 +158,7 @@ export class RegularizationContext {
       if (fraction === undefined) continue;
       const dx = sign * (base.fractionToX(fraction) - node.x);
       if (!(dx > 0 && dx <= distance)) continue;
-      // Of two edges that meet at the height of the node, the flatter one to the right is closer a little beside it.
+      // If two edges meet at the height of the node, the flatter one to the right is closer a little beside it.
       const slope = (top.x - base.x) / (top.y - base.y);
       if (dx === distance && slope <= closestSlope) continue;
       distance = dx;

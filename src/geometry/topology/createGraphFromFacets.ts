@@ -8,7 +8,7 @@ import { HalfEdgeMask } from "./HalfEdgeMask.ts";
  */
 export function findTriangleMates(triangles: ArrayLike<number>, vertexCount: number): Int32Array {
   const mates = new Int32Array(triangles.length).fill(-1);
-  // Of each vertex, a list of the edges that start there and wait for their mate
+  // For each vertex, a list of the edges that start there and wait for their mate
   const firstWaiting = new Int32Array(vertexCount).fill(-1);
   const nextWaiting = new Int32Array(triangles.length);
   for (let corner = 0; corner < triangles.length; corner++) {

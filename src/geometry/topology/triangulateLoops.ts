@@ -68,7 +68,7 @@ class TriangulationSweep {
   private isDone = new Uint8Array(0);
   private order = new Int32Array(0);
   private scratch = new Int32Array(0);
-  /** Of each edge that cuts the line, the cell it belongs to. */
+  /** The cell of each edge that cuts the line. */
   private cellOfEdge = new Int32Array(0);
 
   // Cells

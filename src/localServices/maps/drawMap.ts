@@ -22,7 +22,7 @@ export interface MapPictureOptions {
   readonly kinds?: readonly Mark["kind"][];
 }
 
-/** Those of the marks, so that tests find them in pictures. */
+/** The colours of the marks, so that tests find them in pictures. */
 const markColors: Readonly<Record<Mark["kind"], Color>> = {
   corner: [200, 30, 30],
   tree: [20, 120, 40],

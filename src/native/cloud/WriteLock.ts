@@ -20,7 +20,7 @@ interface Holder {
 
 interface HeldLock {
   readonly holder: Holder;
-  /** Of the record, as we left it. */
+  /** The state of the record, as we left it. */
   state: string;
 }
 

@@ -14,7 +14,7 @@ interface InstanceQuery {
   readonly names: readonly string[];
 }
 
-/** By class and `largestBytes`. Classes are made anew when schemas change, and their queries with them. */
+/** Keyed by class and `largestBytes`. Classes are made anew when schemas change, and their queries with them. */
 const queries = new WeakMap<ClassModel, Map<number, InstanceQuery>>();
 
 /** Reads whole instances: all properties of the class that an instance is of, whatever class a query asked for. */
@@ -25,7 +25,7 @@ export class InstanceReader {
   private readonly largestBytes: number;
   private readonly readers = new Map<ClassModel, RowReader>();
 
-  /** `largestBytes`: instances only say how long bytes are that are longer. */
+  /** @param largestBytes longer binary values are replaced by their length */
   constructor(
     connection: SqliteConnection,
     schemasOf: SchemaFinder,

@@ -17,7 +17,7 @@ export interface QueriedFile {
   readonly connection: SqliteConnection;
   /** The schemas as they are now. */
   readonly schemas: FileSchemas;
-  /** Those of a file that is attached under an alias. */
+  /** Returns the schemas of a file that is attached under an alias. */
   schemasOf(alias: string): FileSchemas | undefined;
   /** Notices schemas that others have imported into the file. */
   lookForNewSchemas(): void;

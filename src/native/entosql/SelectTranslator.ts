@@ -43,7 +43,7 @@ interface SelectOptions {
 
 interface TranslatedCore {
   readonly columns: readonly SelectedColumn[];
-  /** Those of its rows, until it is written. */
+  /** The conditions of its rows, until it is written. */
   readonly conditions: Sql[];
   readonly scope: Scope;
   /** Writes the part, with the columns as they came out of all parts together. */

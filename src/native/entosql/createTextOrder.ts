@@ -21,7 +21,7 @@ export function createTextOrder(locale?: string): TextOrder {
     const lower = text.toLowerCase();
     const isPlain = /^\p{ASCII}*$/u.test(lower);
     const simple = isPlain ? lower : lower.normalize().replace(/\P{ASCII}/gu, simplify);
-    // Of two numbers the longer one is greater.
+    // The longer of two numbers is greater.
     return simple.replace(/0*(\d+)/g, (_, digits: string) => String.fromCharCode(48 + digits.length) + digits);
   };
 }

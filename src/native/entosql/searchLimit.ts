@@ -23,7 +23,10 @@ const limitCall = "ento_may_go_on()";
  */
 export const mayGoOn = `(random()&1023 OR ${limitCall})`;
 
-/** The condition of a join. `columns` are numbers, one of each joined table, which have it looked at in the innermost loop. */
+/**
+ * The condition of a join.
+ * @param columns one numeric column of each joined table. Naming them makes SQLite evaluate the condition in the innermost loop.
+ */
 export function mayJoinOn(columns: readonly Sql[]): Sql {
   return ["(random()&(1023+0*(", joinSql(columns, "+"), `)) OR ${limitCall})`];
 }

@@ -4,7 +4,7 @@ const digits = Uint8Array.from(
   Array.from({ length: 1000 }, (_, value) => [...String(value).padStart(3, "0")]).flat(),
   (digit) => digit.charCodeAt(0),
 );
-/** Of one integer: up to 16 digits, and the sign behind it. */
+/** The length of one integer: up to 16 digits, and the sign behind it. */
 const longest = 17;
 
 /**

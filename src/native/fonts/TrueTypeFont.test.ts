@@ -45,7 +45,7 @@ test("cubic outlines are as large as quadratic ones, and holes go the other way 
     });
     expect(second.width, letter).toBe(first.width);
     expect(second.box, letter).toEqual(first.box.map((side) => expect.closeTo(side, -1)));
-    // Those who wrote the font left the directions as they were, and so they are turned round.
+    // The font was written with these directions, so they are turned round.
     expect(second.areas.map(Math.sign), letter).toEqual(first.areas.map((area) => -Math.sign(area)));
   }
 });

@@ -173,7 +173,7 @@ function leavesAny(clip: ClipVector, points: Point3d[], isLine: boolean): boolea
   return left.length > 0;
 }
 
-/** By the order of `Range3d.corners`. */
+/** In the order of `Range3d.corners`. */
 const boxFaces = [
   [0, 1, 3, 2],
   [4, 5, 7, 6],

@@ -10,7 +10,7 @@ interface KeptCursor {
 
 /** The rows behind pages that were returned, for the requests of the next pages. */
 export class KeptCursors {
-  /** By what the next request will be. */
+  /** Keyed by what the next request will be. */
   private readonly kept = new Map<string, KeptCursor>();
 
   /** `nextOffset` is the first row that the cursor hasn't read. */

@@ -105,7 +105,7 @@ export class CoordinateSystem {
           description: `EPSG:${code}`,
           unit: /\+units=(\S+)/.exec(definition.proj4)?.[1],
           needsGrid: needsGrid(definition.proj4),
-          // That of the last shift, which is made for the whole area.
+          // The accuracy of the last shift, which is made for the whole area.
           accuracy: readShifts(definition.shifts).at(-1)?.accuracy,
           crsExtent: { low: { x: west, y: south }, high: { x: east < west ? east + 360 : east, y: north } },
         };
@@ -177,11 +177,11 @@ interface DatumShift {
   readonly area: Area;
   /** In metres; `undefined` if nobody knows. */
   readonly accuracy: number | undefined;
-  /** Those of TOWGS84, with commas between them. */
+  /** The values of TOWGS84, with commas between them. */
   readonly values: string;
 }
 
-/** Of the shifts of a system, the first one counts whose area holds the place, or else the last. */
+/** Returns the first shift of a system whose area holds the place, or else the last. */
 function findDatumShift({ area, shifts }: Definition, place = getMiddle(area)): DatumShift | undefined {
   const known = readShifts(shifts);
   return known.find((shift) => isWithin(shift.area, place)) ?? known.at(-1);

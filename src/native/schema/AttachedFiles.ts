@@ -7,7 +7,7 @@ import { loadFileSchemas } from "./loadFileSchemas.ts";
 /** Other files that are read beside the main one. Queries reach their classes as "alias.Schema.Class". */
 export class AttachedFiles {
   private readonly connection: SqliteConnection;
-  /** By alias, as it was given. */
+  /** Keyed by alias, as it was given. */
   readonly paths = new Map<string, string>();
   private readonly schemas = new Map<string, FileSchemas>();
 

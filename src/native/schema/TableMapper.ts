@@ -12,7 +12,7 @@ const columnLimit = 500;
 
 interface Table {
   readonly name: string;
-  /** By their names in lower case. */
+  /** Keyed by name in lower case. */
   readonly columns: Map<string, Column>;
   /** The top class of the branch that the table serves; none for a table of the core. */
   readonly branch: CatalogClass | undefined;
@@ -42,7 +42,7 @@ export class TableMapper {
   private readonly connection: SqliteConnection;
   private readonly catalog: SchemaCatalog;
   private readonly classIds: ReadonlyMap<string, number>;
-  /** By name in lower case. */
+  /** Keyed by name in lower case. */
   private readonly tables = new Map<string, Table>();
   /** The tables that a class itself brings in, by its full name. */
   private readonly opened = new Map<string, Table[]>();

@@ -18,7 +18,7 @@ export function idFromInteger(value: bigint | number | null): Id64String {
 
 /** The stored integer of an id in two halves, as text. */
 export function toDecimalId(lower: number, upper: number): string {
-  // Of most ids, a number holds all digits: that takes less time than a `BigInt`.
+  // A number holds all digits of most ids: that takes less time than a `BigInt`.
   if (upper < 0x200000) return String(upper * 2 ** 32 + lower);
   return String(BigInt.asIntN(64, (BigInt(upper) << 32n) + BigInt(lower)));
 }

@@ -30,7 +30,7 @@ export interface ThreadPoolOptions {
 }
 
 export interface TaskOptions {
-  /** Of the tasks that wait, the one with the lowest number goes first. */
+  /** The waiting task with the lowest number goes first. */
   readonly priority?: number;
   /** Ends the task early. One that waits doesn't begin. */
   readonly token?: CancelToken;

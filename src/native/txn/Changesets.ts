@@ -300,7 +300,7 @@ export class Changesets {
     this.noteCurrent(content.id, props.index);
   }
 
-  /** Those that a changeset lists with all that was joined into them. */
+  /** Returns the transactions that a changeset lists, with all that was joined into them. */
   private findListed(
     txns: readonly TxnProps[],
     marks: readonly string[] = [],

@@ -21,9 +21,9 @@ export interface InstanceTable {
 
 /** Where the instances of a class have their values. */
 export interface InstanceLayout {
-  /** By path in lower case. */
+  /** Keyed by path in lower case. */
   readonly places: ReadonlyMap<string, ValuePlace>;
-  /** By table, then by column. */
+  /** Keyed by table, then by column. */
   readonly columns: ReadonlyMap<string, readonly (ValuePlace | undefined)[]>;
 }
 

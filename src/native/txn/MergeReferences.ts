@@ -53,7 +53,7 @@ export class MergeReferences {
   private readonly lost = new Set<InstanceName>();
   /** What local transactions delete. */
   private readonly unwanted = new Set<InstanceName>();
-  /** By what they need, then by their own row and column. */
+  /** Keyed by what they need, then by their own row and column. */
   private readonly claims = new Map<InstanceName, Map<string, Claim>>();
   /** Whether others have inserted or changed elements in a way that concerns parents, models or aspects. */
   hasForeignStructure = false;

@@ -12,7 +12,7 @@ import { TxnStore } from "./TxnStore.ts";
 /** What was done to an element since the last changeset. */
 export interface PendingElement {
   readonly opcode: DbOpcode;
-  /** Of an element that is gone: its class, and what people knew it by. */
+  /** For an element that is gone: its class, and what people knew it by. */
   readonly deleted?: { readonly classId: SqliteValue; readonly label: string | undefined };
 }
 
@@ -22,7 +22,7 @@ const { Insert, Delete, Update } = DbOpcode;
 export class PendingElements {
   private readonly connection: SqliteConnection;
   private readonly store: TxnStore;
-  /** By the id and the time of each transaction: ids come again after an undo. */
+  /** Keyed by the id and the time of each transaction: ids come again after an undo. */
   private known = new Map<string, ReadonlyMap<bigint, PendingElement>>();
 
   constructor(connection: SqliteConnection, store = new TxnStore(connection)) {

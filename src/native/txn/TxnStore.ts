@@ -161,7 +161,7 @@ export class TxnStore {
     return row && toProps(row);
   }
 
-  /** Those that are reversed, or those that are not, in the order in which they were saved. */
+  /** Returns the reversed transactions, or the others, in the order in which they were saved. */
   readAll(isReversed: boolean): TxnProps[] {
     const sql = `SELECT ${propsColumns} FROM qvf_Txn WHERE Reversed=? ORDER BY Id`;
     return this.connection.readRows(sql, isReversed ? 1 : 0).map(toProps);

@@ -47,7 +47,7 @@ export interface ThreadMerge {
 export interface ThreadChangeset {
   readonly changesetPath: string;
   readonly description: string;
-  /** Of the transactions; all unless given. */
+  /** The number of transactions; all unless given. */
   readonly count?: number;
 }
 
@@ -65,7 +65,7 @@ export interface ModelVersion {
 
 export interface ChangesetTrial {
   readonly changeset: ChangesetFileProps;
-  /** Those before it, in order. The file may have some of them already. */
+  /** The changesets before it, in order. The file may have some of them already. */
   readonly earlier: readonly ChangesetFileProps[];
   /** Whether the file is a checkpoint on which nothing was tried yet. */
   readonly isNew: boolean;

@@ -42,7 +42,7 @@ export function takeChangesBack(
   return inverted;
 }
 
-/** Those changes that the tables of a file don't have yet. */
+/** Returns the changes that the tables of a file don't have yet. */
 export function findMissingTableChanges(connection: SqliteConnection, changes: readonly TableChange[]): TableChange[] {
   const missing: TableChange[] = [];
   for (const change of changes) {

@@ -21,7 +21,7 @@ export class PointDataRaw {
   readonly positions: Uint16Array<ArrayBuffer>;
   /** Red, green and blue for each point. */
   readonly colors: Uint8Array<ArrayBuffer> | undefined;
-  /** Those besides the colour. */
+  /** The attributes besides the colour. */
   readonly attributes: readonly AttributeBlock[];
 
   constructor(

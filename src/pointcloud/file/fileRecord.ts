@@ -33,9 +33,9 @@ export interface BlockIndex {
   readonly level: number;
   readonly gridIndex: GridIndex;
   readonly tileCount: number;
-  /** Of its first tile in the level. */
+  /** The number of its first tile in the level. */
   readonly firstTile: number;
-  /** Of its first point in the level. */
+  /** The number of its first point in the level. */
   readonly firstPoint: number;
   /** Where its tiles are in the part "tiles". */
   readonly tilesOffset: number;

@@ -3,7 +3,7 @@ import { ALong } from "#pointcloud/base/ALong.ts";
 const names = ["none", "boolean", "int1", "int2", "int4", "int8", "float4", "float8", "color"];
 const bits = [0, 1, 8, 16, 32, 64, 32, 64, 24];
 
-/** Of what kind the values of an attribute are, by their codes in files. */
+/** The kinds of an attribute's values, by their codes in files. */
 export const AttributeTypes = {
   TYPE_BOOLEAN: 1,
   TYPE_INT1: 2,

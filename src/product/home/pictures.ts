@@ -5,7 +5,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 
 const cacheName = "lumaro:pictures";
-/** Of the pictures that are made here, in pixels. */
+/** The width of the pictures that are made here, in pixels. */
 const width = 640;
 /** Addresses of pictures that are in the page's memory, by model id; `undefined` for a model without one. */
 const pictures = new Map<string, Promise<string | undefined>>();

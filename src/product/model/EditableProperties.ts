@@ -86,7 +86,7 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     return new Error(text(key, { holders, names }), { cause: error });
   }
 
-  /** Of many elements only the first ones are named, and all are counted. */
+  /** Returns the names of elements. If there are many, only the first ones are named, and all are counted. */
   private async readNames(ids: readonly Id64String[]): Promise<string> {
     const query = `SELECT COALESCE(UserLabel, CodeValue, '?') FROM FundoCore.Element
       WHERE InVirtualSet(?, EntoInstanceId) LIMIT ${maxNamed}`;

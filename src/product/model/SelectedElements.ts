@@ -13,7 +13,7 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { IPropertyDataProvider } from "#ui/property/grid/PropertyData.ts";
 import { EditableProperties } from "./EditableProperties.ts";
 
-/** Of more elements, properties aren't read. */
+/** Properties of more elements than this aren't read. */
 export const maxElementsWithProperties = DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT;
 
 /** What people have selected in a model, in any part of the page. */

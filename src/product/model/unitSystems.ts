@@ -1,6 +1,6 @@
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 
-/** By the user's preference. */
+/** Keyed by the user's preference. */
 export const unitSystems: Readonly<Record<string, UnitSystemKey>> = {
   Metric: "metric",
   Imperial: "imperial",

@@ -170,7 +170,7 @@ export const DaxelService = {
     useAppState.getState().setCanCreateDaxel(canCreateDaxel);
   },
 
-  /** Gives up the project of somebody who signs out. Returns false when somebody with unsaved work objects. */
+  /** Gives up the project of somebody who signs out. Returns false if somebody refuses because of unsaved work. */
   clearDaxel(): Promise<boolean> {
     return DaxelService.setDaxel(undefined);
   },

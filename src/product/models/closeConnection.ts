@@ -15,7 +15,7 @@ const maxWaitForHubMs = 2000;
 /** Why the open model is closed. */
 export type CloseReason = "changingVarnix" | "changingDaxel" | "deletingBriefcase";
 
-/** Closes the open model, unless somebody with unsaved work objects. Returns whether no model is open any more. */
+/** Closes the open model, unless somebody refuses because of unsaved work. Returns whether no model is open any more. */
 export async function closeConnection(_reason: CloseReason): Promise<boolean> {
   const connection = UiFramework.getVarnixConnection();
   if (!connection) return true;

@@ -13,7 +13,7 @@ interface InFlightOpen {
   readonly finished: Promise<void>;
 }
 
-/** By model id. */
+/** Keyed by model id. */
 const inFlightOpens = new Map<string, InFlightOpen>();
 
 /**

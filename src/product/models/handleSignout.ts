@@ -5,7 +5,7 @@ import { getAuthorizationClient } from "#product/account/getAuthorizationClient.
 import { checkEventReady } from "#product/state/applicationEvents.ts";
 import { DaxelService } from "./DaxelService.ts";
 
-/** Signs people out, unless somebody with unsaved work objects. Returns whether they are. */
+/** Signs people out, unless somebody refuses because of unsaved work. Returns whether they are signed out. */
 export async function handleSignout(): Promise<boolean> {
   if (!(await checkEventReady("signOut")) || !(await DaxelService.clearDaxel())) {
     Logger.logTrace(LogCategory.Frontend, "Application cancelled sign out");

@@ -39,7 +39,7 @@ export async function openSharedModel(varnix: VarnixRecord): Promise<boolean> {
     return true;
   } catch (error) {
     if (await offerNewCopy(varnix, error)) return openSharedModel(varnix);
-    // By people, or in favour of another model.
+    // Cancelled by people, or in favour of another model.
     const isCancelled = VarnixError.isError(error, ChangeSetStatus.DownloadCancelled);
     const { progress } = useDownloads.getState()[id] ?? {};
     update(isCancelled ? undefined : { progress, failure: reportFailure(error) });

@@ -11,5 +11,5 @@ export interface ModelDownload {
   readonly isRemoval?: boolean;
 }
 
-/** By model id. */
+/** Keyed by model id. */
 export const useDownloads = create<Readonly<Record<string, ModelDownload | undefined>>>(() => ({}));

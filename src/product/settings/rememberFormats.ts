@@ -5,7 +5,7 @@ import type { FormatProps } from "#quantity/format/FormatProps.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 
 const storageKey = "lumaro:quantityFormats";
-/** By unit system and type of quantity. */
+/** Keyed by unit system and type of quantity. */
 type StoredFormats = { readonly [system in UnitSystemKey]?: Readonly<Record<string, FormatProps>> };
 
 const readFormats = (): StoredFormats => JSON.parse(localStorage.getItem(storageKey) ?? "{}");

@@ -9,7 +9,7 @@ export interface SharedSettingsState {
   /** The chosen project. What is known of another one doesn't count. */
   readonly daxelId?: string;
   readonly project: SettingsContainer;
-  /** Those of the organisation that the project belongs to. */
+  /** The settings of the organisation that the project belongs to. */
   readonly organization: SettingsContainer;
 }
 

@@ -77,7 +77,7 @@ function RollbackDialog({ versions }: { readonly versions: readonly string[] }) 
   );
 }
 
-/** Ends the host, to start the earlier version. Returns false when an app with unsaved work objects. */
+/** Ends the host, to start the earlier version. Returns false if an app refuses because of unsaved work. */
 async function startRollback(rollbackVersion: string, reason: string): Promise<boolean> {
   if (!(await checkEventReady("close"))) return false;
   Logger.logInfo(LogCategory.Frontend, `User choose to rollback to version ${rollbackVersion}`, { reason });

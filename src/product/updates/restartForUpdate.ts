@@ -8,7 +8,7 @@ import { isAtHome } from "#product/state/isAtHome.ts";
 
 const { callRoot } = LumaroIpcApp;
 
-/** Starts the host anew with its updates, unless an app with unsaved work objects. Never rejects. */
+/** Starts the host anew with its updates, unless an app refuses because of unsaved work. Never rejects. */
 export async function restartForUpdate(updateType: "lumaro" | "app"): Promise<void> {
   Logger.logTrace(LogCategory.Frontend, "Restart requested for downloaded Lumaro update.");
   try {

@@ -5,7 +5,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { keepPicture } from "#product/home/pictures.ts";
 import { followLastView } from "./lastView.ts";
 
-/** By then, the view that people come to has taken the place of the first one. In milliseconds. */
+/** After this time, the view that people come to has taken the place of the first one. In milliseconds. */
 const pictureDelay = 3000;
 
 /** Loads what a screen shows that people haven't been to; `undefined` to go on with the view that they come from. */

@@ -26,7 +26,7 @@ export function tryFindUnitConversion(
 }
 
 /**
- * Of several units with the label, the preferred one wins if it goes by just this text, so that "ft" are survey feet
+ * If several units have the label, the preferred one wins if it goes by just this text, so that "ft" are survey feet
  * among survey feet; then the one whose own label it is, to tell "mW" from "MW"; then the preferred one, then its
  * system. Without any, the dots and commas that people write after a label are dropped: "5 ft., 3 in."
  */

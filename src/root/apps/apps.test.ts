@@ -13,7 +13,7 @@ const folder = new HostFolder();
 const env = { BROWSER: "true", LUMARO_E2E_SERVICES: "1" };
 const patience = { timeout: 60_000, interval: 100 };
 let host: HostUnderTest;
-/** Those that a failed test leaves running are ended at last. */
+/** Processes that a failed test leaves running are ended at last. */
 const started = new DisposableStack();
 
 beforeAll(() => HostUnderTest.build(), timeout);

@@ -24,7 +24,7 @@ export interface MarketplaceAccess {
   readonly accessToken: string;
 }
 
-/** Of the dialog that asks before an app is installed. */
+/** The buttons of the dialog that asks before an app is installed. */
 const InstallAppDialogButtons = { Install: 0, Cancel: 1 } as const;
 
 /** Installs an app from a file, or by its id from the marketplace. The exit code is 1 when that fails. */

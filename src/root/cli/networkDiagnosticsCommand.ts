@@ -20,7 +20,7 @@ export async function runNetworkDiagnosticsCommand(): Promise<void> {
     await getPolyfillPromise();
     const translate = RootLocalization.translate;
     const hosts = internetTestUrls.map((url) => new URL(url).hostname);
-    // Those of this machine need no network.
+    // The services of this machine need no network.
     const getRovaUrls = async () => getServiceUrls(readServiceAddresses(undefined));
     const report = await runNetworkDiagnostics({ session, hosts, translate, getRovaUrls });
     logCLIMessage(formatNetworkDiagnosticsReport(report, createIssueDescriber(translate)));

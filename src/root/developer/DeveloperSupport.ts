@@ -14,7 +14,7 @@ export interface DeveloperSupportOptions {
   /** Prints a line of the command. */
   logCLIMessage(text: string, level?: "error"): void;
   exit(exitCode: number): void;
-  /** Those of this system unless given. */
+  /** The operations to use; those of this system unless given. */
   readonly flag?: FlagOperations;
 }
 

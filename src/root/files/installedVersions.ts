@@ -8,7 +8,7 @@ import { knownPaths } from "./knownPaths.ts";
 
 /** The running one, and those to go back to. */
 const keptVersions = 3;
-/** Of the names of versions that are being removed. */
+/** The start of the names of versions that are being removed. */
 const removedStart = ".removed-";
 /** Who closes the host sooner hasn't seen whether it works. */
 const impatientSeconds = 10;

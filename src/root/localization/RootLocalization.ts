@@ -96,7 +96,7 @@ export class RootLocalization extends DaxelLumaroLocalization {
 
 /** The user's choice, else the language of the system. Needed before the preferences are read. */
 export function getPreferredLanguage(): string {
-  // Of all that know the language of the system, this is made ten times faster than the others.
+  // This is ten times faster than all else that knows the language of the system.
   const { locale } = new Intl.PluralRules().resolvedOptions();
   const systemLanguage = locale === "und" ? "en" : locale;
   const prefix = process.env.VRNX_URL_PREFIX ?? "";

@@ -13,7 +13,7 @@ export function injectCsp(profileName: string, server: PageServer): void {
   if (!ProfilesHandler.profileBasedInvocation)
     throw new Error(RootLocalization.translate("errors.profileNotFound", { profileName }));
   const { services } = ProfilesHandler.profileBasedInvocation.initOptions;
-  // Those elsewhere are allowed by "https:".
+  // Services elsewhere are allowed by "https:".
   const local = services?.api.startsWith("http:") ? [new URL(services.api).origin] : [];
   const sources = { "connect-src": local, "img-src": local };
   mapServerRoute.addTo(server);

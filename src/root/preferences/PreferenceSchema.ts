@@ -10,7 +10,7 @@ export interface PreferenceDefinition {
 
 /** A schema file: one group of preferences. */
 export interface PreferenceSchema {
-  /** By the preference's own name, without the group's. */
+  /** Keyed by the preference's own name, without the group's. */
   readonly properties: Readonly<Record<string, PreferenceDefinition>>;
   readonly [member: string]: unknown;
 }

@@ -4,7 +4,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import type { Session } from "#shell/Session.ts";
 import { getMembers, readSharedState, USER_PERMISSIONS_REFERENCE_NAME, updateSharedState } from "./SharedState.ts";
 
-/** By permission name: true when it is granted, false when it is denied. */
+/** Keyed by permission name: true when it is granted, false when it is denied. */
 export type PermissionState = Record<string, boolean>;
 
 export interface PermissionProfile {

@@ -225,7 +225,7 @@ export class DesktopMainAuthorization {
    */
   async getAccessToken(refused?: string): Promise<string> {
     const { expiryBufferInSeconds = defaultExpiryBufferInSeconds } = this.configuration;
-    // Of a token that lives shorter than that, half its life is enough.
+    // Half its life is enough for a token that lives shorter than that.
     const buffer = Math.min(expiryBufferInSeconds, this.lifetime / 2);
     const isRevoked = refused === this.accessToken && this.isValid(0) && !this.isNew;
     return this.isValid(buffer) && !isRevoked ? this.accessToken : this.loadAccessToken();

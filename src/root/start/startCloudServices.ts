@@ -30,7 +30,7 @@ import { UtilityProcess } from "#shell/UtilityProcess.ts";
 const hostKey = randomBytes(32).toString("base64url");
 
 export interface CloudServicesProps {
-  /** Of the page that may ask the services. */
+  /** The origin of the page that may ask the services. */
   readonly pageOrigin: string;
   readonly loggerLevels: LoggerLevelsConfig;
   /** It may say with what people sign in. */

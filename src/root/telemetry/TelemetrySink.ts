@@ -12,7 +12,7 @@ export interface TelemetryMetric {
 /** Whose event it is, in the records of what people do. */
 export interface AnalyticsApp {
   readonly app_name: string;
-  /** By which the app is registered. */
+  /** The key by which the app is registered. */
   readonly vrk_id?: string;
 }
 

@@ -5,7 +5,7 @@ import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { ExceptionRecord } from "./TelemetryOperation.ts";
 
-/** By which errors are one, whatever their messages say. */
+/** Errors with the same identity are one, whatever their messages say. */
 export interface ErrorIdentity {
   readonly scope: string;
   readonly key: string;

@@ -33,7 +33,7 @@ export async function installVersion(
     // Another profile may have been quicker.
     if (getInstalledVersions().includes(latest.version)) return;
     await mkdir(staging, { recursive: true });
-    // By this name an archive that was begun is known again, and no other one is taken for it.
+    // An archive that was begun is recognized by this name, and no other one is taken for it.
     const archiveName = latest.sha512.slice(0, 32);
     for (const name of await readdir(staging))
       if (name !== archiveName) await rm(join(staging, name), { recursive: true, force: true });

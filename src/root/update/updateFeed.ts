@@ -6,7 +6,7 @@ import { knownPaths } from "#root/files/knownPaths.ts";
 
 /** Where a build looks for newer versions, and whose signature it trusts. */
 export interface UpdateFeed {
-  /** Of a folder on a server, without a slash at its end. */
+  /** The address of a folder on a server, without a slash at its end. */
   readonly url: string;
   /** Ed25519, as Base64 of its DER form. */
   readonly publicKey: string;
@@ -19,7 +19,7 @@ export interface LatestVersion {
   readonly file: string;
   /** In bytes. */
   readonly size: number;
-  /** Of the archive, hexadecimal. */
+  /** The hash of the archive, hexadecimal. */
   readonly sha512: string;
 }
 

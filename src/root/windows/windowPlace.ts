@@ -8,7 +8,7 @@ import type { Bounds, ShellWindow } from "#shell/ShellWindow.ts";
 
 /** Where a profile's window was when it was closed. */
 export interface WindowPlace {
-  /** Of the window when it isn't maximized. */
+  /** The bounds of the window when it isn't maximized. */
   readonly bounds?: Bounds;
   readonly isMaximized: boolean;
 }

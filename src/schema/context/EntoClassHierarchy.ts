@@ -20,7 +20,7 @@ export class EntoClassHierarchy {
   /** Grows with every change that can alter what a class inherits; what was derived from an older state is stale. */
   revision = 0;
   private readonly nodes = new Map<string, HierarchyNode>();
-  /** By name alone, for keys that were made without knowing the version. */
+  /** Keyed by name alone, for keys that were made without knowing the version. */
   private readonly latestNodes = new Map<string, HierarchyNode>();
 
   /**

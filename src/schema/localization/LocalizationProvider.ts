@@ -5,7 +5,7 @@ export interface SchemaLocalizationProps extends LocalizedTexts {
   readonly locale: string;
   /** The version of the schema that the texts were written for. */
   readonly version?: string;
-  /** By the names of the items. */
+  /** Keyed by the names of the items. */
   readonly items?: Readonly<Record<string, LocalizedItem>>;
 }
 

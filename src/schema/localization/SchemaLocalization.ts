@@ -14,7 +14,7 @@ export class SchemaLocalization {
   private readonly provider: LocalizationProvider;
   /** The user's language, then the base language if there is one. */
   private readonly locales: readonly string[];
-  /** By schema name and locale; `undefined` where there is no document that fits. */
+  /** Keyed by schema name and locale; `undefined` where there is no document that fits. */
   private readonly documents = new Map<string, SchemaLocalizationProps | undefined>();
 
   constructor(provider: LocalizationProvider, locale: string, baseLocale?: string) {

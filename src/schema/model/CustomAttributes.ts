@@ -8,7 +8,7 @@ export type CustomAttributeSet = ReadonlyMap<string, CustomAttribute>;
 export interface CustomAttributeContainer {
   readonly fullName: string;
   readonly schema: Schema;
-  /** Those applied here, without any that are inherited; `undefined` before the first one. */
+  /** The custom attributes applied here, without any that are inherited; `undefined` before the first one. */
   readonly customAttributes?: CustomAttributeSet;
   /** One of the same class is replaced. */
   addCustomAttribute(customAttribute: CustomAttribute): void;

@@ -24,7 +24,7 @@ describe("the units", () => {
   const [minute, hour, day] = [60, 3600, 86400];
   const [litre, gallon, acre] = [0.1 ** 3, 231 * inch ** 3, mile ** 2 / 640];
   const [turn, poundForce] = [2 * Math.PI, pound * standardGravity];
-  // By the calorie of the international steam table, 4.1868 joules.
+  // Uses the calorie of the international steam table, 4.1868 joules.
   const btu = 4186.8 * pound * (5 / 9);
 
   /** One of each unit in the coherent units of the SI. Those that are not here are coherent units themselves. */

@@ -1,6 +1,6 @@
 /** Which schemas of a model a fragment of its view shall hold. */
 export interface SchemaSelection {
-  /** By name in any case; what they refer to comes with them. */
+  /** Names of schemas in any case; what they refer to comes with them. */
   readonly wanted: readonly string[] | "all";
   /** Schemas that the asker has already, together with all that they refer to: they are left out. */
   readonly known: readonly string[];

@@ -98,7 +98,7 @@ export interface ClassRecord extends ItemRecord {
 export interface PropertyDef {
   readonly nameStringIdx: number;
   readonly kind: PropertyKind;
-  /** Of primitive properties and arrays of them; 0 for others. */
+  /** The type of primitive properties and arrays of them; 0 for others. */
   readonly primitiveType: PrimitiveType | 0;
   readonly extTypeStringIdx: number;
   readonly enumIdx: number;

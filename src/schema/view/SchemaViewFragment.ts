@@ -74,7 +74,7 @@ export interface FragmentClass extends FragmentItem {
 export interface FragmentProperty extends Named {
   readonly kind: PropertyKind;
   readonly priority?: number;
-  /** That of its values for an enumeration. */
+  /** For an enumeration, the type of its values. */
   readonly primitiveType?: PrimitiveType;
   readonly extendedType?: string;
   readonly enumeration?: Id64String;

@@ -109,7 +109,8 @@ class FragmentMerger {
     const range = schema[kind];
     if (range.count === 0) {
       range.start = itemIdx;
-      // Of the schemas with one alias, such as the units', a single one has classes: that is the one that is meant.
+      // If several schemas have one alias, such as those of units, a single one has classes: that is the one that is
+      // meant.
       if (kind === "classes") schemaByAlias.set(lowerStrings[schema.aliasStringIdx], schemaIdx);
     }
     range.count++;

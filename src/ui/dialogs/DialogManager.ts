@@ -96,5 +96,5 @@ class ModelessDialogManager extends DialogManager {
 
 export const modalDialogs = new ModalDialogManager();
 export const modelessDialogs = new ModelessDialogManager("dialog");
-/** Those that hold views of a model. */
+/** The dialogs that hold views of a model. */
 export const contentDialogs = new ModelessDialogManager("view-content-dialog");

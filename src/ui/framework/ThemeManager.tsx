@@ -26,7 +26,7 @@ const kitThemes = new Map<string, ThemeRequest>([
 const highContrastThemes: ReadonlySet<string> = new Set([ColorTheme.HighContrastLight, ColorTheme.HighContrastDark]);
 
 export interface ThemeManagerProps {
-  /** That of the shared state unless given, and otherwise the system's. */
+  /** The theme to use; that of the shared state unless given, and otherwise the system's. */
   readonly theme?: string;
   readonly children?: ReactNode;
 }

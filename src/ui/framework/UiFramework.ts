@@ -178,7 +178,7 @@ export const UiFramework = {
 
   // The shared state
 
-  /** That of the application, if it keeps the framework's state. */
+  /** The container of the application, if it keeps the framework's state. */
   get stateContainer(): StateContainer | undefined {
     return getStateContainer();
   },

@@ -32,7 +32,10 @@ export const ClassRegistry = {
     }
   },
 
-  /** By "Schema:Class". Throws what `isNotFoundError` knows when the class's metadata is needed and not loaded. */
+  /**
+   * Finds a class by "Schema:Class". Throws what `isNotFoundError` knows when the class's metadata is needed and not
+   * loaded.
+   */
   getClass(classFullName: string, db: VarnixDb): BehaviorClass {
     const key = keyOf(classFullName);
     return registered.get(key) ?? db.entityClasses.get(key) ?? ClassRegistry.generateClass(classFullName, db);

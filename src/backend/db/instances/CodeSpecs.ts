@@ -26,7 +26,7 @@ export class CodeSpecs {
     return codeSpec;
   }
 
-  /** By the exact name. Throws when there is none. */
+  /** Finds a code spec by its exact name. Throws when there is none. */
   getByName(name: string): CodeSpec {
     const known = this.loaded.find((codeSpec) => codeSpec.name === name);
     if (known) return known;

@@ -25,7 +25,7 @@ export async function querySubCategories(db: VarnixDb, categoryIds: Iterable<Id6
   return rows;
 }
 
-/** Those of all categories that spatial elements are in. */
+/** Returns the sub-categories of all categories that spatial elements are in. */
 export async function queryAllUsedSpatialSubCategories(db: VarnixDb): Promise<SubCategoryProps[]> {
   const reader = db.createQueryReader(
     `SELECT DISTINCT Category.Id AS id FROM FundoCore.GeometricElement3d

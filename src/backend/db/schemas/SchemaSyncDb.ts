@@ -54,7 +54,7 @@ export class SchemaSyncDb extends SQLiteDb {
   }
 }
 
-/** Those that others lack, or have in an older version. */
+/** Returns the schemas that others lack, or have in an older version. */
 export function findNewSchemas<T extends Pick<SchemaProps, "name" | "version">>(
   schemas: readonly T[],
   others: readonly Pick<SchemaProps, "name" | "version">[],

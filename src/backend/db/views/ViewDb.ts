@@ -527,7 +527,7 @@ export class ViewDb extends SQLiteDb implements ViewStoreReads, ViewStoreWrites 
     return fromRowId(this.insert(sql, name, ownerOf(owner), this.requireGroup(parentId)));
   }
 
-  /** By path or id. Returns 0 when a part of the path is missing. */
+  /** Finds a view group by path or id. Returns 0 when a part of the path is missing. */
   findViewGroup(pathOrId: string): RowId {
     if (pathOrId.startsWith("@")) return this.verifyRowId("viewGroups", pathOrId);
     let group = defaultViewGroupId;

@@ -23,7 +23,7 @@ export interface RunLayout {
   justificationRange: Range2d;
   /** Where it begins on the line. */
   readonly offsetFromLine: number;
-  /** Of a fraction's two texts. */
+  /** The widths of a fraction's two texts. */
   readonly fractionWidths?: readonly [numerator: number, denominator: number];
 }
 

@@ -47,7 +47,7 @@ export interface RequestedContent {
   readonly sources: readonly ContentSource[];
   readonly instanceCount: number;
   readonly fields: ContentFields;
-  /** By label without it. */
+  /** `undefined` sorts by label. */
   readonly sorting: { readonly field: PropertyField; readonly direction: SortDirection } | undefined;
 }
 
@@ -162,7 +162,7 @@ export function countInstances({ counts }: Pick<ContentSource, "counts">): numbe
   return [...counts.values()].reduce((sum, count) => sum + count, 0);
 }
 
-/** Of more instances in one record, all that is related would only count as differing. */
+/** Above this number of instances in one record, related values aren't merged: nearly all would differ. */
 const maxMergedWithRelated = 1000;
 
 async function findFields(

@@ -26,7 +26,7 @@ export interface FirstInstance {
   readonly id: Id64String;
 }
 
-/** Of more instances than five times these, a few are compared first. */
+/** How many instances are compared first, if there are more than five times as many. */
 const sampleSize = 50;
 
 /**

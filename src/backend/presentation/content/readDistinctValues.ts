@@ -24,7 +24,7 @@ export async function readDistinctValues(
   for (const { property, values } of stored) targets.add(property, values);
   await targets.read(model);
 
-  /** By what they look like, then by what they are. */
+  /** Keyed by what values look like, then by what they are. */
   const groups = new Map<string, Map<string, ValueProps | null>>();
   const writers = getValueWriters(context);
   for (const { property, values } of stored) {

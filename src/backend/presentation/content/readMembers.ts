@@ -7,7 +7,7 @@ import { readIntegers } from "#core/ids/readIntegers.ts";
 
 /** Which instances a set has. */
 export interface SetMembers {
-  /** By the full names of the classes, in their order. */
+  /** The ids of each class, keyed by the class's full name, in the order of the classes. */
   readonly ids: ReadonlyMap<string, CompressedId64Set>;
   /** Whether it is faster to go through all instances of the model than to look at each of these. */
   readonly areMost: boolean;

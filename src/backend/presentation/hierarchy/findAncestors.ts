@@ -36,7 +36,7 @@ export interface Ancestry {
 
 /** How far above a node the root may be. */
 const maxDepth = 30;
-/** Of nodes that are below every instance of some classes, not all places are of use. */
+/** How many parents are looked at for nodes that are below every instance of some classes. */
 const maxParents = 1000;
 
 /** A node with some below it. Many nodes may share one list. */

@@ -77,7 +77,7 @@ async function walk(db: StandaloneDb, rulesetOrId: Ruleset, text: string): Promi
       if (ids.some((id) => above.includes(id))) continue;
       const below = await open(node, [...above, ...ids]);
       const label = node.label.displayValue;
-      // Those in a group by label are called like it.
+      // Nodes in a group by label have the label of the group.
       const isHit = node.key.type !== "label" && label.toLowerCase().includes(text);
       if (below.length > 0 || isHit) found.push([label, node.hasChildren, ...below]);
     }

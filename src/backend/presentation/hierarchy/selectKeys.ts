@@ -9,7 +9,7 @@ import { selectLevel } from "./selectLevel.ts";
 export async function selectKeys(model: QueriedModel, keys: KeySetProps): Promise<InstanceSet[]> {
   const [[className, ids] = [], ...others] = keys.instanceKeys;
   if (className !== undefined && typeof ids === "string" && ids !== "0" && others.length + keys.nodeKeys.length === 0) {
-    // Of one class, there may be very many, and nobody has to read them one by one.
+    // A class may have very many instances, and nobody has to read them one by one.
     const found = model.schemas.findClass(className);
     return found ? [selectIds(findRoot(found), ids)] : [];
   }

@@ -14,7 +14,7 @@ export interface InstanceSet {
   /** A class without a base class, such as `FundoCore:Element`. */
   readonly root: SchemaViewClass;
   readonly condition: QueryText;
-  /** Of all instances, where the condition names them one by one. Some may be gone. */
+  /** The ids of all instances, where the condition names them one by one. Some may be gone. */
   readonly ids?: CompressedId64Set;
 }
 

@@ -29,7 +29,7 @@ import {
 const wallThickness = 0.3;
 const windowHeight = 1.9;
 const windowSill = 0.8;
-/** Of a window's frame, seen from the front. */
+/** The width of a window's frame, seen from the front. */
 const frameWidth = 0.07;
 const glass: Look = { color: 0xc8af96, transparency: 0.55 };
 const metal: Look = { color: 0xa08c7a };

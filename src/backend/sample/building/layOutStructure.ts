@@ -76,7 +76,7 @@ function makeRoof(): BuildingPart {
   };
 }
 
-/** Those inside are round. */
+/** The columns inside are round. */
 function makeColumns(storey: number): BuildingPart[] {
   const half = columnWidth / 2;
   const square = makeBox([-half, -half, 0], [columnWidth, columnWidth, clearHeight]);

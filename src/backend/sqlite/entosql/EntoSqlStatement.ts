@@ -18,7 +18,7 @@ export class EntoSqlStatement {
   private statement: NativeStatement | undefined;
   private text = "";
   private answersRows = false;
-  /** By the row options that it depends on. */
+  /** Column metadata, keyed by the row options that it depends on. */
   private readonly metadata = new Map<string, readonly PropertyMetaData[]>();
   /** What rows are formatted with. */
   private rowColumns: readonly PropertyMetaData[] | undefined;

@@ -16,7 +16,7 @@ type FindSchema = (schemaName: string) => SchemaProps | undefined;
  * `findKnown` has.
  */
 export function readSchemaFiles(paths: readonly string[], findKnown: FindSchema): SchemaProps[] {
-  /** By name in lower case. XML text is parsed when it is first asked for. */
+  /** Keyed by name in lower case. XML text is parsed when it is first asked for. */
   const documents = new Map<string, string | SchemaProps>();
   for (const path of paths) {
     const { name, document } = readDocument(path);

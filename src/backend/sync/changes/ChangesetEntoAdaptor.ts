@@ -18,7 +18,7 @@ export const PropertyFilter = {
   InstanceKey: 1,
   /** GUID, code and label. */
   InstanceKeyAndIdentifiers: 2,
-  /** Those that every element has. */
+  /** The properties that every element has. */
   FundoCoreElement: 3,
 } as const;
 export type PropertyFilter = (typeof PropertyFilter)[keyof typeof PropertyFilter];

@@ -80,7 +80,7 @@ export class FolderHub implements HubAccess {
     const varnixId = Guid.createValue();
     mkdirSync(this.folder, { recursive: true });
     await LocalHub.create(this.folderOf(varnixId), varnixId, props);
-    // Of processes that were killed while they shared a model.
+    // Left by processes that were killed while they shared a model.
     deleteLeftovers(this.folder, (name) => {
       const id = name.slice(0, -unfinishedExtension.length);
       return name.endsWith(unfinishedExtension) && Guid.isGuid(id);
@@ -96,7 +96,7 @@ export class FolderHub implements HubAccess {
     return (await this.queryAllVarnixs()).filter((varnix) => varnix.daxelId === daxelId);
   }
 
-  /** Those of all projects. */
+  /** Returns the models of all projects. */
   async queryAllVarnixs(): Promise<HubVarnix[]> {
     const names = existsSync(this.folder) ? readdirSync(this.folder) : [];
     const varnixs = await Promise.allSettled(names.filter(Guid.isGuid).map((varnixId) => this.getVarnix({ varnixId })));

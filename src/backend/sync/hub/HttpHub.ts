@@ -25,7 +25,7 @@ type Arg<Name extends keyof HubAccess> = Parameters<NonNullable<HubAccess[Name]>
 
 /** What must not be asked twice when the first answer got lost. */
 const onceOnly: readonly (keyof HubAccess)[] = ["createVarnix", "deleteVarnix"];
-/** Of a file, which are kept before they are written: some 16 MB. */
+/** How many pieces of a file are kept before they are written: some 16 MB. */
 const maxPieces = 256;
 /** People wait for locks before they can change anything, so they soon hear of a hub that doesn't answer. */
 const lockTimeoutMs = 8000;
@@ -35,7 +35,7 @@ const timeoutMs = 20_000;
 const firstPieceMs = 60_000;
 /** Between two pieces of a file. */
 const pauseMs = 20_000;
-/** Of uploads. */
+/** Uploads that are slower than this count as silent. */
 const slowestBytesPerMs = 16;
 /** A connection may be dead, as after the computer has slept: then there is time left for another one. */
 const silencePart = 0.4;

@@ -114,7 +114,7 @@ export interface HubAccess {
    */
   pushChangeset(arg: VarnixArg & { readonly changeset: Omit<ChangesetFileProps, "index"> }): Promise<number>;
 
-  /** Those whose files are damaged or gone: whoever has one can give it back. */
+  /** Returns the changesets whose files are damaged or gone: whoever has one can give it back. */
   queryLostChangesets(arg: VarnixArg): Promise<ChangesetProps[]>;
   /**
    * Gives back a changeset that the hub has lost: the file of one that it lists, or all of one that follows its last one, as
@@ -146,7 +146,7 @@ export interface HubAccess {
   queryV2Checkpoint?(
     arg: VarnixArg & {
       readonly changeset: ChangesetIdWithIndex;
-      /** Of the user who asks; that of the host unless given. */
+      /** The token of the user who asks; that of the host unless given. */
       readonly accessToken?: string;
       readonly allowPreceding?: boolean;
     },

@@ -39,7 +39,7 @@ export interface LockHolder {
 export interface LockRecord extends Omit<LockStatus, "state"> {
   readonly id: Id64String;
   readonly level: LockState;
-  /** Of an exclusive lock. */
+  /** The briefcase that holds an exclusive lock. */
   readonly briefcaseId?: number;
 }
 
@@ -308,7 +308,9 @@ export class HubLocks {
 const selectLocks =
   "SELECT id,level,briefcaseId,lastExclusiveReleaseChangesetIndex,lastSharedReleaseChangesetIndex FROM locks";
 
-/** Of two who push one after the other, the first may be the last one to release its shared lock. */
+/**
+ * Keeps the higher value: when two push one after the other, the first may be the last one to release its shared lock.
+ */
 function raise(column: string, condition = "id=?"): string {
   return `UPDATE locks SET ${column}=max(coalesce(${column},0),?) WHERE ${condition}`;
 }

@@ -47,7 +47,7 @@ CREATE TABLE IF NOT EXISTS lostChangesets(csIndex INTEGER PRIMARY KEY);
 CREATE TABLE IF NOT EXISTS place(fileId TEXT NOT NULL);
 ${lockTables}`;
 
-/** Of the folder of a new model, until all is there. */
+/** The extension of a new model's folder, until all is there. */
 export const unfinishedExtension = ".new";
 
 /** At least so many briefcases can come until a copy of the records is put back that doesn't know them. */

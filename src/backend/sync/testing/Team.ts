@@ -49,7 +49,7 @@ export class Team {
   private readonly people: Person[] = [];
   /** The subjects that have to be there in the end. */
   private readonly subjects = new Set<string>();
-  /** Those that the hub has for certain, and those that its copy has. */
+  /** The elements that the hub has for certain, and below, those that its copy has. */
   private inHub: ReadonlySet<string> = new Set();
   private inHubCopy: ReadonlySet<string> = new Set();
   /** The labels that nobody can have changed since. */

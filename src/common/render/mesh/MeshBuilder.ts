@@ -154,7 +154,7 @@ function compareKeys(lhs: MeshBuilderKey, rhs: MeshBuilderKey): number {
 /** A mesh for each kind of geometry. */
 export class MeshBuilderMap {
   private readonly builders = new Dictionary<MeshBuilderKey, MeshBuilder>(compareKeys);
-  /** Those that have no room for another colour. */
+  /** Meshes that have no room for another colour. */
   private readonly fullMeshes: Mesh[] = [];
   private readonly tolerance: number;
   private readonly is2d: boolean;

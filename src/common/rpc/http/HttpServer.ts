@@ -3,7 +3,7 @@
 export interface HttpServerRequest extends AsyncIterable<Uint8Array> {
   readonly method?: string;
   readonly url?: string;
-  /** By lower-case name. */
+  /** Keyed by name in lower case. */
   readonly headers: Readonly<Record<string, string | string[] | undefined>>;
 }
 

@@ -3,11 +3,11 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import type { XYZProps } from "#geometry/foundation/XYZProps.ts";
 
 export const MassPropertiesOperation = {
-  /** Of curves. */
+  /** Measures curves. */
   AccumulateLengths: 0,
-  /** Of regions and surfaces. */
+  /** Measures regions and surfaces. */
   AccumulateAreas: 1,
-  /** Of closed bodies. */
+  /** Measures closed bodies. */
   AccumulateVolumes: 2,
 } as const;
 export type MassPropertiesOperation = (typeof MassPropertiesOperation)[keyof typeof MassPropertiesOperation];

@@ -46,9 +46,9 @@ export interface SnapResponseProps {
   readonly snapMode: SnapMode;
   readonly heat: SnapHeat;
   readonly geomType?: HitGeomType;
-  /** Of the curve's parent, such as the surface that it bounds. */
+  /** The type of the curve's parent, such as the surface that it bounds. */
   readonly parentGeomType?: HitGeomType;
-  /** Of the surface. */
+  /** The normal of the surface. */
   readonly normal?: XYZProps;
   /** The curve that the point lies on. */
   readonly primitive?: GeometryProps;

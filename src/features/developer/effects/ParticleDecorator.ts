@@ -30,7 +30,7 @@ export abstract class ParticleDecorator implements ViewDecorator {
   }
 
   protected abstract readonly graphicType: GraphicType;
-  /** Of the picture on each particle, from its middle to its edge. */
+  /** The colours of the picture on each particle, from its middle to its edge. */
   protected abstract readonly colors: readonly string[];
   protected abstract createBuilder(texture: RenderTexture): ParticleCollectionBuilder;
   /** Moves the particles on by some seconds, and adds them. */

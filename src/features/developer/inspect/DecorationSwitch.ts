@@ -45,7 +45,7 @@ export class DecorationSwitch<Target extends object> {
   }
 }
 
-/** By the tool that has switched something on: ends that a viewport is listened to for it. */
+/** Functions that stop listening to a viewport, keyed by the tool that has switched something on. */
 const listeners = new Map<string, () => void>();
 
 /**

@@ -97,7 +97,7 @@ export function createComboBox({ name, id, entries, value, handler, ...container
 }
 
 export interface DataListProps extends Omit<ControlProps, "tooltip"> {
-  /** By which text inputs name the list. */
+  /** The id by which text inputs name the list. */
   readonly id: string;
   readonly entries: readonly ListEntry[];
   readonly handler?: (list: HTMLDataListElement) => void;

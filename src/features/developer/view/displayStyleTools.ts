@@ -174,7 +174,7 @@ export class ToggleWiremeshTool extends StyleToggleTool {
   }
 }
 
-/** By a CSS colour, such as "steelblue" or "#00AEEF". */
+/** Changes the background to a CSS colour, such as "steelblue" or "#00AEEF". */
 export class ChangeBackgroundColorTool extends DisplayStyleTool {
   static override readonly toolId = "ChangeBackgroundColor";
   static override readonly minArgs = 1;

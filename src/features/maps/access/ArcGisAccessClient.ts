@@ -86,7 +86,7 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
     return onlineHost.test(hostname) ? this.options.arcGisOnlineClientId : this.getMatchingEnterpriseClientId(href);
   }
 
-  /** Of several that fit, the last one counts. Letter case doesn't. */
+  /** Returns the id for a URL. If several fit, the last one counts. Letter case doesn't matter. */
   getMatchingEnterpriseClientId(url: string): string | undefined {
     const address = url.toLowerCase();
     const ids = this.enterpriseClientIds ?? [];

@@ -17,9 +17,9 @@ const renewalMargin = 60_000;
 
 /** Keeps the tokens of ArcGIS servers, for as long as the page lives and they are good. */
 export class ArcGisTokenManager {
-  /** By server and user. */
+  /** Keyed by server and user. */
   private readonly tokens = new Map<string, Promise<ArcGisToken | undefined>>();
-  /** Of people who have signed in, by the origin of the page where they did. */
+  /** Tokens of people who have signed in, keyed by the origin of the page where they did. */
   private readonly oauth2Tokens = new Map<string, ArcGisToken>();
 
   /**

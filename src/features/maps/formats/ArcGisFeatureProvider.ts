@@ -215,7 +215,7 @@ export class ArcGisFeatureProvider extends ArcGISImageryProvider {
   override async loadTile(row: number, column: number, zoomLevel: number): Promise<ImageBitmap | undefined> {
     if (this.status === MapLayerImageryProviderStatus.RequireAuth || !this.format) return undefined;
     const canvas = new OffscreenCanvas(this.tileSize, this.tileSize);
-    // By the processor: for so few pixels that is faster than a graphics card, and far faster than none.
+    // Drawn by the processor: for so few pixels that is faster than a graphics card, and far faster than none.
     const context = canvas.getContext("2d", { willReadFrequently: true });
     if (!context) return undefined;
     const symbols = ArcGisSymbologyCanvasRenderer.create(

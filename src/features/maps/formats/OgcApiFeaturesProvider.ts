@@ -42,7 +42,7 @@ const symbolMargin = 26;
 export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
   limitParamMaxValue = 10_000;
   staticModeFetchTimeout = 10_000;
-  /** Of the items. */
+  /** The address of the items. */
   private itemsUrl = "";
   private title = "";
   private queryablesUrl: string | undefined;
@@ -119,7 +119,7 @@ export class OgcApiFeaturesProvider extends MapLayerImageryProvider {
       return this.onTileFailed(error);
     }
     const canvas = new OffscreenCanvas(this.tileSize, this.tileSize);
-    // By the processor: for so few pixels that is faster than a graphics card, and far faster than none.
+    // Drawn by the processor: for so few pixels that is faster than a graphics card, and far faster than none.
     const context = canvas.getContext("2d", { willReadFrequently: true });
     if (!context) return undefined;
     const scale = this.tileSize / (right - left);

@@ -33,9 +33,9 @@ export class MapFeatureInfoTool extends PrimitiveTool {
   readonly decorator = new MapFeatureInfoDecorator();
   /** The layers that were hit last. */
   activeMapLayers: readonly MapLayerInfoFromTileTree[] = [];
-  /** By the source of hits. */
+  /** Keyed by the source of hits. */
   private readonly layerInfos = new Map<string, readonly MapLayerInfoFromTileTree[]>();
-  /** Of the last click: the answer to an earlier one may come later. */
+  /** The number of the last click: the answer to an earlier one may come later. */
   private lastClick = 0;
 
   get onInfoReady(): QoEvent<(data: MapFeatureInfoToolData) => void> {

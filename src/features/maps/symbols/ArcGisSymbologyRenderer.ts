@@ -20,7 +20,7 @@ const dashes: Readonly<Record<string, readonly number[]>> = {
 
 /** Gives a canvas the look of a layer's features. */
 export abstract class ArcGisSymbologyCanvasRenderer {
-  /** That of the features being drawn, such as "esriGeometryPoint". */
+  /** The geometry type of the features being drawn, such as "esriGeometryPoint". */
   activeGeometryType = "";
 
   /** `defaultSymbol` is for layers whose server doesn't say how they look. */

@@ -22,7 +22,7 @@ interface CategoriesTreeIdsCacheProps {
   readonly queryExecutor: EntoSqlQueryExecutor;
   readonly viewType: CategoriesViewType;
   readonly hierarchyConfig: CategoriesTreeHierarchyConfig;
-  /** Of the elements that the kind of view shows. They are awaited together with what the cache reads itself. */
+  /** Counts of the elements that the kind of view shows. They are awaited together with what the cache reads itself. */
   readonly counts: ContentCounts | Promise<ContentCounts>;
 }
 
@@ -87,7 +87,7 @@ export class CategoriesTreeIdsCache {
     );
   }
 
-  /** Those that people can tell apart: none for a category with a single one. */
+  /** Returns the sub-categories that people can tell apart: none for a category with a single one. */
   getSubCategories(category: Id64String): readonly Id64String[] {
     const ids = this.subCategories.get(category) ?? [];
     return ids.length > 1 ? ids : [];

@@ -38,7 +38,7 @@ export interface NonGroupingHierarchyNode extends FinishedNodeMembers {
 /** A node that holds others which have something in common. */
 export interface GroupingHierarchyNode extends FinishedNodeMembers {
   readonly key: GroupingNodeKey;
-  /** Those of all nodes in the group. */
+  /** The keys of all nodes in the group. */
   readonly groupedInstanceKeys: readonly VarnixInstanceKey[];
   /** The nearest node above that is no group; none at the root. */
   readonly nonGroupingAncestor?: ParentHierarchyNode;

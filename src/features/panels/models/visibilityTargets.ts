@@ -10,7 +10,7 @@ import type { ModelsTreeIdsCache } from "./ModelsTreeIdsCache.ts";
 /** What eyes in the tree of models stand for. */
 export interface VisibilityTargets {
   readonly models: Set<Id64String>;
-  /** By model. */
+  /** Categories, keyed by model. */
   readonly categories: Map<Id64String, Set<Id64String>>;
   /** Elements without what they consist of. */
   readonly elements: Set<Id64String>;

@@ -30,7 +30,7 @@ export interface PropertyGridComponentProps
     Omit<MultiElementPropertyGridProps, "dataProvider" | "access" | "instanceKeys" | "title"> {
   /** Keeps what people prefer. */
   readonly preferencesStorage: PreferencesStorage;
-  /** That of the page unless it is given. */
+  /** The selection to follow; that of the page unless given. */
   readonly selectionStorage?: SelectionStorage;
   /** Makes what the properties come from. Keep it the same between renders. */
   readonly createDataProvider?: (varnix: VarnixConnection) => PresentationPropertyDataProvider;

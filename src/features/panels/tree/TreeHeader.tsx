@@ -38,9 +38,9 @@ export interface HeaderFilteringProps {
 
 export interface TreeHeaderProps {
   readonly filteringProps?: HeaderFilteringProps;
-  /** Those that are shown as buttons. */
+  /** The actions that are shown as buttons. */
   readonly buttons?: readonly TreeHeaderButton[];
-  /** Those that are in a menu. */
+  /** The actions that are in a menu. */
   readonly menu?: readonly TreeHeaderButton[];
   readonly density?: TreeDensity;
 }

@@ -27,9 +27,9 @@ const none: ReadonlyMap<Id64String, number> = new Map();
  * category; of single elements it knows those that somebody has asked for. After a change of the model, load another one.
  */
 export class ContentCounts {
-  /** By model and category. */
+  /** Element counts, keyed by model and category. */
   readonly counts: ReadonlyMap<Id64String, ReadonlyMap<Id64String, number>>;
-  /** Of those elements, how many are no parts of others. Categories without any are left out. */
+  /** How many of those elements are no parts of others. Categories without any are left out. */
   readonly topCounts: ReadonlyMap<Id64String, ReadonlyMap<Id64String, number>>;
   /** Elements that are modelled in more detail, by models of the same ids. By model and category. */
   private readonly modeledElements: ReadonlyMap<Id64String, ReadonlyMap<Id64String, Id64String>>;

@@ -14,7 +14,7 @@ interface Exceptions {
 }
 
 interface ExceptionsByPlace {
-  /** By the category that the elements have, with that of their model: "model/category". */
+  /** Exceptions of elements, keyed by their category with that of their model: "model/category". */
   readonly own: ReadonlyMap<string, Exceptions>;
   /** Parts with another category than the element that they belong to, by that of the element. */
   readonly parts: ReadonlyMap<string, Exceptions>;

@@ -172,7 +172,7 @@ export class ViewedContentChanges {
     const { viewport } = this.content;
     this.isExclusive = false;
     this.hasDrawnChanged = true;
-    // Those would come back otherwise.
+    // These elements would come back otherwise.
     for (const id of this.neverDrawn) this.alwaysDrawn.delete(id);
     this.neverDrawn.clear();
     viewport.perModelCategoryVisibility.clearOverrides();

@@ -7,7 +7,7 @@ import { getFormatterParserSpec } from "#ui/property/quantity/getFormatterParser
 import { DisplayValue, Value } from "./Content.ts";
 import type { Field } from "./fields.ts";
 
-/** By the names of kinds of quantity. */
+/** Formatters, keyed by the names of kinds of quantity. */
 type Formatters = ReadonlyMap<string | undefined, FormatterSpec>;
 
 /**

@@ -104,7 +104,7 @@ export class Field implements FieldOptions {
 }
 
 export interface PropertiesFieldOptions extends FieldOptions {
-  /** Those of several classes that look the same make one field. */
+  /** Properties of several classes that look the same make one field. */
   readonly properties: readonly { readonly property: PropertyInfo }[];
 }
 

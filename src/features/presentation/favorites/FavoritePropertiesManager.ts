@@ -18,7 +18,7 @@ export class FavoritePropertiesManager implements Disposable {
   private readonly storage: IFavoritePropertiesStorage;
   /** The names of a scope, by the ids of project and model. */
   private readonly names = new Map<string, Set<string>>();
-  /** By the ids of project and model. */
+  /** Keyed by the ids of project and model. */
   private readonly orders = new Map<string, FavoritePropertiesOrderInfo[]>();
   private readonly initializing = new Map<VarnixConnection, Promise<void>>();
   private readonly initializationHandler = {
@@ -167,7 +167,7 @@ export class FavoritePropertiesManager implements Disposable {
     order: readonly FavoritePropertiesOrderInfo[],
   ): FavoritePropertiesOrderInfo[] {
     const missing = new Set(getScopes(varnix).flatMap((ids) => [...(this.names.get(createKey(ids)) ?? [])]));
-    // Of several entries with one name the last stays.
+    // If several entries have one name, the last stays.
     const kept = order.toReversed().filter(({ name }) => missing.delete(name));
     const added = Array.from(missing, (name) => createOrderInfo(name, getPropertyClassName(name)));
     const all = [...kept.reverse(), ...added];

@@ -9,7 +9,7 @@ export const DEFAULT_REQUESTED_CONTENT_INSTANCES_LIMIT = 250_000;
 
 export interface UsePropertyDataProviderWithUnifiedSelectionProps {
   readonly dataProvider: PresentationPropertyDataProvider;
-  /** That of the presentation manager unless it is given. */
+  /** The selection to follow; that of the presentation manager unless given. */
   readonly selectionStorage?: SelectionStorage | undefined;
   readonly requestedContentInstancesLimit?: number;
 }

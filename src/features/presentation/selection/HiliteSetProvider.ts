@@ -82,7 +82,7 @@ export class HiliteSetProviderImpl implements HiliteSetProvider {
     const related = relations
       .filter(({ type }) => ids.has(type))
       .map(async ({ type, kind, createQuery }) => ({ kind, found: await this.query(createQuery, idsOf(type)) }));
-    // Those behind one that fails are left alone.
+    // When one part fails, the failures of later ones are ignored.
     for (const part of related) part.catch(() => {});
     for (const part of related) {
       const { kind, found } = await part;

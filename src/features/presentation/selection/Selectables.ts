@@ -23,7 +23,7 @@ export const Selectable = {
 export interface Selectables {
   /** Ids by the full name of their class, with a point between schema and class. */
   readonly instanceKeys: ReadonlyMap<string, ReadonlySet<Id64String>>;
-  /** By their identifiers. */
+  /** Keyed by their identifiers. */
   readonly custom: ReadonlyMap<string, CustomSelectable>;
 }
 

@@ -22,7 +22,7 @@ export interface StorageSelectionChangeEventArgs {
   readonly level: number;
   readonly source: string;
   readonly changeType: "add" | "remove" | "replace" | "clear";
-  /** Those that the change was made with; none for "clear". */
+  /** What the selection was changed with; empty for "clear". */
   readonly selectables: Selectables;
   readonly timestamp: Date;
 }
@@ -140,7 +140,7 @@ export class MultiLevelSelectablesContainer {
     return selectables;
   }
 
-  /** Those that aren't empty, in ascending order. */
+  /** Returns the levels that aren't empty, in ascending order. */
   getSelectionLevels(): number[] {
     const filled = this.levels.entries().filter(([, selectables]) => !Selectables.isEmpty(selectables));
     return [...filled.map(([level]) => level)].sort((a, b) => a - b);

@@ -2,7 +2,7 @@ import { presentationTexts } from "#features/presentation/presentationTexts.ts";
 import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 import { getFrameworkState, updateFrameworkState } from "#ui/stage/state/frameworkStore.ts";
 
-/** Those that every model has a use for. */
+/** The scopes that every model has a use for. */
 const scopeIds = ["element", "assembly", "top-assembly", "category", "model"] as const;
 
 /** Lets people choose what a pick in a view selects, unless an app offers scopes of its own. */

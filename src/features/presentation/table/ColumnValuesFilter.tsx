@@ -40,7 +40,7 @@ export function createValuesExpression({ name }: Pick<Field, "name">, values: Co
   return `(${conditions.join(" OR ")})`;
 }
 
-/** Of filterable fields, only instances are no plain values. */
+/** Among the values of filterable fields, only instances aren't plain. */
 function toRuleValue(value: NonNullable<UniqueValue["groupedRawValues"][number]>): Parameters<typeof writeValue>[0] {
   if (typeof value !== "object") return value;
   return { className: "", id: "id" in value ? String(value.id) : "" };

@@ -11,7 +11,7 @@ export interface PageRequest {
 export interface Page<Item> {
   readonly items: readonly Item[];
   readonly hasMore: boolean;
-  /** Of all pages, when the service tells it. */
+  /** The count over all pages, when the service tells it. */
   readonly totalCount?: number;
 }
 
@@ -79,7 +79,7 @@ export function pagedListReducer<Query, Item>(
     }
     case "fetchNextPage": {
       if (!state.status || !state.hasMore || state.pendingRequest) return state;
-      // Of a page that failed nothing has come yet.
+      // Nothing has come yet of a page that failed.
       const hasFailed = state.status === PagedListStatus.FetchFailed;
       const page = state.lastRequestedPage + (hasFailed ? 0 : 1);
       const { error: _error, ...rest } = state;

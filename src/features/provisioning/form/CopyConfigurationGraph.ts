@@ -14,9 +14,9 @@ export class CopyConfigurationGraph {
   static readonly Empty = new CopyConfigurationGraph([]);
 
   readonly list: readonly CopyConfiguration[];
-  /** Those that people left out. */
+  /** The items that people left out. */
   readonly disabledIds: readonly string[];
-  /** Those that aren't offered. */
+  /** The items that aren't offered. */
   readonly hiddenIds: readonly string[];
 
   constructor(

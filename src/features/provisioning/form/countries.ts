@@ -10,7 +10,7 @@ const codes = (
 ).split(" ");
 
 export interface Country {
-  /** Of two letters. */
+  /** The code of the country in two letters. */
   readonly code: string;
   readonly name: string;
 }

@@ -23,7 +23,7 @@ export function isSupportedTimezone(name: string): boolean {
   return getTimeZones().some(({ timezone }) => timezone === name);
 }
 
-/** That of the browser; "" when it isn't among those to choose. */
+/** Returns the time zone of the browser; "" when it isn't among those to choose. */
 export function getBrowserTimeZone(): string {
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
   return isSupportedTimezone(timeZone) ? timeZone : "";

@@ -26,7 +26,7 @@ import { useFocusOnError } from "./useFocusOnError.ts";
 
 export interface NewProjectDialogProps {
   readonly flags: ProvisioningFeatureFlags;
-  /** Those of the templates unless given. */
+  /** The project types to choose from; those of the templates unless given. */
   readonly projectTypes?: readonly ProjectType[];
   readonly onClose: () => void;
   /** Called when the service has begun: the rest goes on by itself. */

@@ -36,7 +36,7 @@ export interface ProjectForm {
   readonly number: string;
   readonly timezone: string;
   readonly dataCenter: string;
-  /** Of two letters; "" for none. */
+  /** The code of the country in two letters; "" for none. */
   readonly billingCountry: string;
   readonly enableMediaIndexing: boolean;
   readonly payForExternalUsers?: boolean;

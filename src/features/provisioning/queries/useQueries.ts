@@ -61,7 +61,7 @@ export function useSelectedCrs(projectId: string) {
   );
 }
 
-/** Those that models can be surveyed in. They stay the same while the program runs. */
+/** Returns the coordinate systems that models can be surveyed in. They stay the same while the program runs. */
 export function useCoordinateSystems() {
   const services = useProvisioning();
   const options = { queryKey: ["coordinateSystems"], queryFn: services.getCoordinateSystems };

@@ -79,7 +79,7 @@ export class SiteMap {
   private readonly signal: AbortSignal;
   /** The layers whose colour is one of the theme, by their ids. */
   private readonly themed = new Map<string, { readonly layer: GeoJsonLayer; readonly color: keyof MapColors }>();
-  /** Those on the map, and those on their way to it. */
+  /** The images on the map, and those on their way to it. */
   private readonly images = new Map<string, Promise<boolean>>();
   /** The layers of the map service, asked for before there was a map. */
   private early: Promise<readonly LayerProvider[]> | undefined;

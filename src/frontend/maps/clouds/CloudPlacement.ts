@@ -19,7 +19,7 @@ const seaLevelDatum: GeographicCRSProps = { horizontalCRS: { epsg: 4326 }, verti
 export class CloudPlacement {
   private readonly crs: CRS;
   private readonly varnix: VarnixConnection;
-  /** Of the whole cloud. */
+  /** The centre of the whole cloud. */
   private readonly center: Coordinate;
   private isProjected: Promise<boolean> | undefined;
 

@@ -61,7 +61,7 @@ export class TarsiTileTree extends TileTree {
   private readonly graphics = new Map<string, TileGraphic>();
   /** What each view showed last: that stays, however long the view stands still. */
   private readonly shown = new Map<TileUser, readonly PointDataRaw[]>();
-  /** By how much tiles of a large cloud lie elsewhere than the cloud as a whole says, by their keys. */
+  /** How far tiles of a large cloud lie from where the cloud as a whole says, keyed by tile. */
   private readonly transforms = new Map<string, Transform>();
 
   constructor(params: TarsiTileTreeParams) {

@@ -10,7 +10,7 @@ import type { TarsiTileTree } from "./TarsiTileTree.ts";
 /** Which point cloud a tree shows. Equal ids share a tree. */
 export interface TarsiTreeId {
   readonly rdSourceKey: RealityDataSourceKey;
-  /** Of the model that stands for the cloud. */
+  /** The id of the model that represents the cloud. */
   readonly modelId?: Id64String;
 }
 

@@ -14,7 +14,7 @@ export interface ValidateSourceArgs {
 
 /** What `createMapLayerFormat` makes a format of. */
 export interface MapLayerFormatProps {
-  /** By which layers name it. */
+  /** The id by which layers name the format. */
   readonly formatId: string;
   /** Returns `undefined` for a layer that lacks something, such as a key. */
   createImageryProvider(settings: ImageMapLayerSettings): MapLayerImageryProvider | undefined;

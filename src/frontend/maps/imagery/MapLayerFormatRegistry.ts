@@ -57,7 +57,7 @@ export class MapLayerFormatRegistry {
   private options: MapLayerOptions;
   private readonly accessClients = new Map<string, MapLayerAccessClient>();
   private trustedOrigins: readonly string[] = [];
-  /** Those that the log has a warning of. */
+  /** Origins that the log has a warning about. */
   private readonly reportedOrigins = new Set<string>();
 
   constructor(options: MapLayerOptions = {}) {

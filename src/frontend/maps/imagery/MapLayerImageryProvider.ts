@@ -55,7 +55,7 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
   protected missingTile: Uint8Array | undefined;
   private currentStatus: MapLayerImageryProviderStatus = MapLayerImageryProviderStatus.Valid;
   private firstRequest: Promise<void> | undefined;
-  /** Of servers that have taken the user's account on the computer. */
+  /** Servers that have taken the user's account on the computer. */
   private readonly ssoOrigins = new Set<string>();
 
   constructor(settings: ImageMapLayerSettings, usesCachedTiles: boolean) {

@@ -25,7 +25,7 @@ export class MapServerAccess {
   openSignInPage: ((page: string) => Promise<string>) | undefined;
 
   private readonly answers = new Map<string, Promise<boolean>>();
-  /** By origin, of servers that the page can't read itself. */
+  /** Ways to servers that the page can't read itself, keyed by origin. */
   private readonly routes = new Map<string, Promise<string>>();
   private readonly queue = new RouteQueue();
 

@@ -5,7 +5,7 @@ import { getHttpOrigin } from "./httpOrigin.ts";
 
 /** A server has sent a request to one that wants credentials and may not get them. */
 export class MapLayerUntrustedOriginError extends Error {
-  /** That of the other server. */
+  /** The address of the other server. */
   readonly url: string;
 
   constructor(url: string) {

@@ -12,7 +12,7 @@ export interface SpatialLocationAndExtents {
   /** Around the data: in metres from the middle of the earth or, for data without a place there, in their own coordinates. */
   readonly worldRange: Range3d;
   readonly isGeolocated: boolean;
-  /** Of their middle, in degrees and metres above the ellipsoid. */
+  /** The place of their middle, in degrees and metres above the ellipsoid. */
   readonly location?: { readonly longitude: number; readonly latitude: number; readonly height: number };
 }
 

@@ -14,7 +14,7 @@ export interface RealityTreeId {
   readonly rdSourceKey: RealityDataSourceKey;
   /** From the coordinates of the tileset to those of the model; found out from its place on the earth unless given. */
   readonly transform?: Transform;
-  /** Of the model that stands for the reality model. */
+  /** The id of the model that represents the reality model. */
   readonly modelId: Id64String;
   /** The models that cut holes into it. */
   readonly maskModelIds?: CompressedId64Set;

@@ -6,7 +6,7 @@ import type { TileVolumeProps } from "./tilesetSchema.ts";
 
 export interface TileVolume {
   readonly range: Range3d;
-  /** Of an oriented box, in the order of `Npc`. */
+  /** The corners of an oriented box, in the order of `Npc`. */
   readonly corners?: readonly Point3d[];
 }
 

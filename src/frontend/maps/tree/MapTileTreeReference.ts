@@ -180,7 +180,7 @@ export class MapTileTreeReference extends TileTreeReference implements MapTreeRe
     const { locatable } = this.style.settings.backgroundMap;
     const key = JSON.stringify([tree.modelId, transparency, locatable]);
     if (this.overrides?.key !== key) {
-      // Those of the view are for elements: ground stays when all but some of these are hidden.
+      // The view's own overrides are for elements: the ground stays when all but some elements are hidden.
       const value = new FeatureOverrides();
       if (transparency > 0 || !locatable) {
         const appearance = FeatureAppearance.fromJSON({

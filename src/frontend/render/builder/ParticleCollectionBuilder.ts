@@ -57,7 +57,7 @@ interface Particle extends XYAndZ {
 
 /** Makes one graphic of many small pictures, such as those of smoke, snow or trees. */
 export class ParticleCollectionBuilder {
-  /** Of particles without a size of their own. */
+  /** The size of particles without one of their own. */
   readonly size: XAndY;
   private readonly params: ParticleCollectionBuilderParams;
   private defaultTransparency: number;
@@ -71,7 +71,7 @@ export class ParticleCollectionBuilder {
     if (!isPositive(this.size)) throw new Error("Particle size must be greater than zero");
   }
 
-  /** Of the particles that are added from now on without one of their own, from 0 (opaque) to 255. */
+  /** The transparency of particles that are added from now on without one of their own, from 0 (opaque) to 255. */
   get transparency(): number {
     return this.defaultTransparency;
   }

@@ -57,7 +57,7 @@ export function getMeshRange({ pointRange, instances }: GltfMeshData): Range3d {
   return range;
 }
 
-/** `undefined` for an instance that lies where the mesh does. */
+/** Makes an instance for each transform. `undefined` means identity. */
 export function createInstances(transforms: readonly (Transform | undefined)[]): InstancedGraphicParams {
   const builder = new InstancePropsBuilder();
   for (const transform of transforms) builder.add({ transform: transform ?? Transform.createIdentity() });

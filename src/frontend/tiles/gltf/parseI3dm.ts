@@ -135,7 +135,7 @@ class InstanceTable {
     return vectors;
   }
 
-  /** Those of the tile or, where the tile says so, east, north and up at a place on the earth. */
+  /** Returns the axes of the tile or, where the tile says so, east, north and up at a place on the earth. */
   private createDefaultAxes({ x, y, z }: XYAndZ): Matrix3d {
     const center = this.rtcCenter ?? { x: 0, y: 0, z: 0 };
     const place =

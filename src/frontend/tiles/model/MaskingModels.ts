@@ -11,7 +11,7 @@ import { collectMaskRefs } from "./MaskTreeReference.ts";
 export class MaskingModels {
   private readonly masked: TileTreeReference;
   private readonly varnix: VarnixConnection;
-  /** By the settings that name the models. */
+  /** The references that belong to the settings which name the models. */
   private known: { readonly settings: PlanarClipMaskSettings; readonly references: TileTreeReference[] } | undefined;
 
   constructor(masked: TileTreeReference, varnix: VarnixConnection) {

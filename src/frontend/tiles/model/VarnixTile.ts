@@ -77,7 +77,7 @@ export class VarnixTile extends Tile {
   private isCrowded = true;
   /** Whether it may lack elements that lie deep within a crowd. */
   private isHollow = false;
-  /** Those that its graphic has. */
+  /** The features of the tile's graphic. */
   private _features: PackedFeatureTable | undefined;
 
   constructor(params: VarnixTileParams, tree: VarnixTileTree) {
@@ -241,7 +241,7 @@ export class VarnixTile extends Tile {
     // The content knows best for which size it was made.
     if (content.maximumSize > 0) this._maximumSize = content.maximumSize;
     else if (content.graphic && this._maximumSize === 0) this._maximumSize = this.tree.tileScreenSize;
-    // Those that were loaded before it show the same, and may be on the screen.
+    // Tiles that were loaded before this one show the same, and may be on the screen.
     if (this.hasLoadedChildren) return;
     const { sizeMultiplier } = content;
     if (sizeMultiplier === undefined && this._sizeMultiplier !== undefined && !this.isLeaf) {

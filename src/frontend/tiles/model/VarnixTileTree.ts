@@ -80,7 +80,7 @@ export function varnixTileTreeParamsFromJSON(
 
 /** From more trees than this on, most views show each of them small. */
 const manyTrees = 100;
-/** Of each connection. */
+/** The number of trees of each connection. */
 const treeCounts = new WeakMap<VarnixConnection, number>();
 
 /** People hardly see through a crowd of which at least this part is drawn opaque. */
@@ -106,7 +106,7 @@ export class VarnixTileTree extends TileTree {
   readonly outline: TreeOutline | undefined;
   /** The classifiers of map layers that are draped onto the model, by the index of the layer. */
   layerClassifiers: ReadonlyMap<number, object> | undefined;
-  /** That of the root tile, which was asked for together with the tree. The tile takes it once. */
+  /** The content of the root tile, which was asked for together with the tree. The tile takes it once. */
   firstContent: Promise<ParsedVxtl | undefined> | undefined;
   /** The features of the first tile, which stand for all. */
   samples: PackedFeatureTable | undefined;

@@ -22,7 +22,7 @@ test("tiles that are only on the graphics card come back after it has lost them"
 
   const { gl } = renderSystem.context;
   const readBack = vi.spyOn(gl, "getBufferSubData");
-  // By then the page has forgotten the triangles, whose edges it needs now.
+  // After this time the page has forgotten the triangles, whose edges it needs now.
   await new Promise((resolve) => setTimeout(resolve, 1500));
   viewport.viewFlags = viewport.viewFlags.copy({ wiremesh: true });
   await viewport.waitForSceneCompletion();

@@ -48,7 +48,7 @@ export class RealityTile extends Tile {
   private reprojectionTransform: Transform | undefined;
   private reprojectedGraphic: RenderGraphic | undefined;
   private _geometry: RealityTileGeometry | undefined;
-  /** Those of the children that show this tile's own content. */
+  /** The children that show this tile's own content. */
   protected stepchildren: readonly RealityTile[] = [];
 
   constructor(params: RealityTileParams, tree: RealityTileTree) {

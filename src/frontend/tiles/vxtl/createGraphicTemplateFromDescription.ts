@@ -32,7 +32,7 @@ export interface GraphicDescription {
  * connection, the same one each time.
  */
 export class GraphicDescriptionContext {
-  /** By the names that the primitives have for them. */
+  /** Keyed by the names that the primitives have for them. */
   readonly textures: ReadonlyMap<string, RenderTexture>;
   private readonly varnix: Pick<VarnixConnection, "transientIds">;
   private readonly transientIds = new Map<Id64String, Id64String>();

@@ -10,7 +10,7 @@ import { Parser, type ParserOptions } from "./Parser.ts";
 import type { Bytes, VxtlDocument, VxtlFeatureTable } from "./VxtlDocument.ts";
 
 export interface VxtlParseOptions extends ParserOptions {
-  /** By whose nodes the content is split. */
+  /** The timeline whose nodes split the content. */
   readonly timeline?: ModelTimeline;
   /** The whole tile, in a buffer of its own. */
   readonly data: Bytes;

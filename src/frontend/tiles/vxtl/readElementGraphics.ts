@@ -6,7 +6,7 @@ import type { BatchOptions } from "#frontend/render/RenderSystem.ts";
 import { acquireVxtlDecoder } from "./VxtlDecoder.ts";
 
 export interface ElementGraphicsOptions extends BatchOptions {
-  /** By whose nodes the graphic is split, so that the animation moves it. */
+  /** The timeline whose nodes split the graphic, so that the animation moves it. */
   readonly timeline?: ModelTimeline;
 }
 

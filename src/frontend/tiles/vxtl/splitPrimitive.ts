@@ -45,7 +45,7 @@ export function splitPrimitive(
 
 /** The vertices of one node. */
 interface VertexGroup {
-  /** Of the primitive that is split. */
+  /** The vertices of the primitive that is split. */
   readonly vertices: readonly number[];
   /** The new index of each vertex of the primitive; -1 for those of other nodes. */
   readonly newIndices: Int32Array;

@@ -12,7 +12,7 @@ export type ToolSettingProperty = DialogProperty<SettingValue>;
 
 /** The part of an interactive tool that has settings, which people change on the screen while the tool runs. */
 export abstract class SettingsTool extends Tool {
-  /** By their names. `undefined` for a tool without settings, and before they are first asked for. */
+  /** Keyed by name. `undefined` for a tool without settings, and before they are first asked for. */
   toolSettingProperties: Map<string, ToolSettingProperty> | undefined;
 
   /** Returns what the screen shows as the tool's settings; `undefined` for none. */

@@ -42,7 +42,7 @@ export class SnapDetail extends HitDetail {
   primitive?: CurvePrimitive;
   geomType: HitGeomType = HitGeomType.None;
   parentGeomType: HitGeomType = HitGeomType.None;
-  /** Of the surface that was hit. */
+  /** The normal of the surface that was hit. */
   normal?: Vector3d;
   /** The address of the picture that tells the mode. */
   sprite: string;

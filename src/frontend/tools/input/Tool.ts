@@ -12,7 +12,7 @@ export class Tool {
   /** Names the class. Classes without one aren't registered. */
   static toolId = "";
   static iconSpec = "";
-  /** Of the tool's texts, which stand below "tools" and its id. */
+  /** The namespace of the tool's texts, which are below "tools" and its id. */
   static namespace?: string;
   /** How many arguments a key-in gives. */
   static minArgs = 0;

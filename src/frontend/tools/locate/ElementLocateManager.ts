@@ -16,7 +16,7 @@ import { LocateOptions } from "./LocateOptions.ts";
 /** Finds what a tool would take at a point: asks the tool for each candidate, the best first. */
 export class ElementLocateManager {
   readonly picker = new ElementPicker();
-  /** Of the active tool. */
+  /** The options of the active tool. */
   readonly options = new LocateOptions();
   /** The diameter of the circle in which something is near enough. */
   readonly touchApertureInches = 0.25;

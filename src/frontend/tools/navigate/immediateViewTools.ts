@@ -58,7 +58,7 @@ async function zoomTo(viewport: ScreenViewport, elementIds?: Id64Arg): Promise<v
   const { view } = viewport;
   const { selectionSet, hilited, models } = viewport.varnix;
   const ids = elementIds ?? selectionSet.elements;
-  // Of small things, such as valves, people also see what they belong to.
+  // Around small things, such as valves, people also see what they belong to.
   const options = { animateFrustumChange: true, minimumDimension: 1.5 };
   if (Id64.sizeOf(ids) > 0) await viewport.zoomToElements(ids, options);
   else if (!hilited.subcategories.isEmpty) fitViewWithGlobeAnimation(viewport, true);

@@ -5,7 +5,7 @@ const maxValues = 10;
 /** The last values that people have used, to take them again. */
 export class SavedValues {
   readonly values: number[] = [];
-  /** Of the current value; -1 while there is none. */
+  /** The index of the current value; -1 while there is none. */
   index = -1;
 
   /** Makes a value the current one. The oldest goes when there are too many. */

@@ -30,7 +30,7 @@ export class ShapeByPoints {
   /** As they were chosen; once the shape is complete, its outline, which ends where it begins. */
   readonly points: Point3d[] = [];
   private _isComplete = false;
-  /** Of the plane, which the first point fixes. */
+  /** The normal of the plane, which the first point fixes. */
   private normal: Vector3d | undefined;
   private matrix: Matrix3d | undefined;
 

@@ -205,7 +205,7 @@ export class Trivec {
 
   // The fields
 
-  /** Of the point from the origin, along the axes. */
+  /** The vector from the origin to the point, along the axes. */
   readonly delta = this.fields.delta;
   /** In metres. */
   get _distance(): number { return this.fields.distance; }
@@ -273,7 +273,7 @@ export class Trivec {
   readonly point = this.points.point;
   readonly _rawPoint = this.points.rawPoint;
   readonly _rawPointOnPlane = this.points.rawPointOnPlane;
-  /** Of the cursor from the origin, along the axes. */
+  /** The vector from the origin to the cursor, along the axes. */
   readonly _rawDelta = this.points.rawDelta;
   /** From the origin towards the point, of length 1. */
   readonly vector = this.points.vector;
@@ -377,7 +377,7 @@ export class Trivec {
       isOnY: (fixed & LockedStates.X_BM) !== 0 && (isPolar || this.delta.x === 0),
     });
   }
-  /** Of the point where a view's coordinate system begins. */
+  /** The id of the point where a view's coordinate system begins. */
   get _acsPickId(): Id64String | undefined { return this.acsOrigin.pickId; }
   set _acsPickId(id: Id64String | undefined) { this.acsOrigin.pickId = id; }
   testDecorationHit(id: Id64String): boolean { return id === this._acsPickId; }

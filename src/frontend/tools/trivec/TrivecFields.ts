@@ -20,7 +20,7 @@ export class TrivecFields {
   locked: LockedStates = LockedStates.NONE_LOCKED;
   readonly isLocked: boolean[] = fields.map(() => false);
   readonly keyinStatus: KeyinStatus[] = fields.map(() => KeyinStatus.Dynamic);
-  /** Of the point from the origin, along the axes. */
+  /** The vector from the origin to the point, along the axes. */
   readonly delta = Point3d.createZero();
   /** In metres. */
   distance = 0;

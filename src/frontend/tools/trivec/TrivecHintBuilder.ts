@@ -24,7 +24,7 @@ export const ContextRotationId = {
   Back: 4,
   Right: 5,
   View: 6,
-  /** That of the face under the cursor. */
+  /** The rotation of the face under the cursor. */
   Face: 7,
 } as const;
 export type ContextRotationId = (typeof ContextRotationId)[keyof typeof ContextRotationId];

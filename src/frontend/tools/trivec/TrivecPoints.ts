@@ -19,7 +19,7 @@ export class TrivecPoints {
   readonly point = Point3d.createZero();
   readonly rawPoint = Point3d.createZero();
   readonly rawPointOnPlane = Point3d.createZero();
-  /** Of the cursor from the origin, along the axes. */
+  /** The vector from the origin to the cursor, along the axes. */
   readonly rawDelta = Point3d.createZero();
   /** From the origin towards the point, of length 1. */
   readonly vector = Vector3d.unitX();

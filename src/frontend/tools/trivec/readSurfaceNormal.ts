@@ -7,7 +7,7 @@ import { MomentData } from "#geometry/frames/MomentData.ts";
 
 /** How far from the point the surface is looked at, in CSS pixels. */
 const reach = 8;
-/** Of reads in each direction. */
+/** How many places are read in each direction. */
 const stepCount = 4;
 
 /**
@@ -34,7 +34,7 @@ export function readSurfaceNormal(viewport: ScreenViewport, point: XYAndZ): Vect
       };
       const middle = read(0, 0);
       if (!middle) return;
-      // Of the four corners around the point, the flattest one has no edge in it.
+      // The flattest of the four corners around the point has no edge in it.
       for (const [right, down] of [
         [1, 1],
         [-1, 1],

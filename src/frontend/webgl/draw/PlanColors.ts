@@ -24,7 +24,7 @@ export class PlanColors implements IDisposable {
     return this.thematic;
   }
 
-  /** Those of the values that an analysis has for each point. */
+  /** Returns the colours of the values that an analysis has for each point. */
   getAnalysis({ analysisStyle }: RenderPlan, camera: Camera): ThematicColors | undefined {
     if (!analysisStyle?.scalar) return undefined;
     const { range, thematicSettings: gradientSettings } = analysisStyle.scalar;

@@ -65,7 +65,7 @@ export class SceneCompositor implements IDisposable {
   private areEdgesApart = false;
   /** Where in each pixel the scene's depths are, see `FrameBuffer`. */
   private depthPlace: readonly [x: number, y: number] = [0, 0];
-  /** By the part of the view, from the nearest on; "whole" for views drawn in haste. */
+  /** Keyed by the part of the view, from the nearest on; "whole" for views drawn in haste. */
   private readonly shadowMaps = new Map<number | "whole", ShadowMap>();
   private pauseTimer: ReturnType<typeof setTimeout> | undefined;
 

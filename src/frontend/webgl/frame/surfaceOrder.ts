@@ -103,7 +103,7 @@ export interface LinesOfScene {
   readonly lines: readonly DrawCommand[];
   /** Edges that are held like free lines. */
   readonly heldEdges: readonly DrawCommand[];
-  /** Those that surfaces give way to. */
+  /** The edges that surfaces give way to. */
   readonly edges: readonly DrawCommand[];
   /**
    * How far surfaces give way: in parts of what their depth changes from one pixel to the next, and in parts of the depth

@@ -45,7 +45,7 @@ export class Capabilities {
   readonly renderer: string;
   private readonly gl: WebGL2RenderingContext;
   private readonly disabledExtensions: readonly string[];
-  /** Those in use. */
+  /** The extensions in use. */
   private readonly extensions = new Map<string, object>();
   private maxAnisotropy?: number;
 

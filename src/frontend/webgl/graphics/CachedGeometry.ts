@@ -75,7 +75,7 @@ export abstract class CachedGeometry implements RenderGeometry {
   protected forgetSourcesLater(): void {
     if (!this.isReloaded || this.isForgetting) return;
     this.isForgetting = true;
-    // By then edges, which the same vertices are sent for once more, are there as well.
+    // After this time, edges have arrived too: the same vertices are sent for them once more.
     setTimeout(() => this.forgetSources(), forgetDelay);
   }
 

@@ -11,7 +11,7 @@ let wide = new Uint32Array();
  * sends the others alone.
  */
 export class FrontTriangles {
-  /** Of all triangles, three each. */
+  /** The corners of all triangles, three each. */
   readonly indices: Uint16Array | Uint32Array;
   private readonly cells: Required<TriangleCells>;
   /** Whether the buffer has only some of them. */

@@ -37,7 +37,7 @@ export interface DrawCommand {
   readonly primitive: Primitive;
   readonly branch: BranchState;
   readonly batch: Batch | undefined;
-  /** Of the batch, see `BatchUse`. */
+  /** The look of the batch, see `BatchUse`. */
   readonly look: number;
   /** For what belongs to a plan. */
   readonly layer: LayerOrder | undefined;
@@ -45,7 +45,7 @@ export interface DrawCommand {
 
 /** What a planar classifier draws. */
 export interface ClassifierCommands {
-  /** Of the classifier, when the commands were made. */
+  /** The version of the classifier when the commands were made. */
   readonly version: number;
   /** The lowest layer first. */
   readonly elements: readonly RenderCommands[];

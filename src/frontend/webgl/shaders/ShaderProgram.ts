@@ -113,7 +113,7 @@ interface BoundUniform<T> {
 
 /** A program that the graphics card is still compiling. */
 interface BegunProgram {
-  /** Of the context that it belongs to. */
+  /** The generation of the context that it belongs to. */
   readonly generation: number;
   readonly program: WebGLProgram;
   /** The vertex shader first. */

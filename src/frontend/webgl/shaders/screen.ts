@@ -17,7 +17,7 @@ export interface ScreenParams {
   readonly emphasis?: HiliteSettings;
   /** From 0 to 1; negative to take on the hilite colour in place of getting brighter. */
   readonly flashIntensity?: number;
-  /** Of edges, in pixels. */
+  /** The width of edges, in pixels. */
   readonly lineWidth?: number;
   readonly camera?: Camera;
   readonly ambientOcclusion?: AmbientOcclusionParams;

@@ -306,7 +306,7 @@ export const surface: DrawSnippet = {
     #endif
     #if OUTPUT <= 1 && !NORMAL_MAPPED
       /*
-       * By how much the light from the viewer brightens the front and the back, times the distance from the viewer. That
+       * How much the light from the viewer brightens the front and the back, times the distance from the viewer. That
        * light changes all over a large wall, but this product is the same at all its corners.
        */
       out float v_viewerLight;

@@ -113,7 +113,7 @@ export class TestScene implements Disposable {
   readonly target: OffScreenTarget;
   readonly overrides = new FeatureOverrides();
   plan: RenderPlan;
-  /** Of the scenes that are shown next. */
+  /** The classifier of the scenes that are shown next. */
   volumeClassifier: Scene["volumeClassifier"];
   private readonly owned: RenderGraphic[] = [];
   private numObjects = 0;

@@ -15,7 +15,7 @@ export interface Look {
   readonly color?: number;
   /** From 0, opaque, to 1; on top of the sub-category's. */
   readonly transparency: number;
-  /** Of lines, in pixels. */
+  /** The width of lines, in pixels. */
   readonly weight?: number;
   readonly style?: Id64String;
   readonly styleMod?: LineStyleModifierProps;
@@ -50,7 +50,7 @@ export function completeLook(look: Look, reference: Look): Look {
   return completed;
 }
 
-/** By the look of the reference, then by that of the piece: what looks alike has one look, see `Appearances`. */
+/** Keyed by the look of the reference, then by that of the piece: what looks alike has one look, see `Appearances`. */
 const completedLooks = new WeakMap<Look, WeakMap<Look, Look>>();
 
 /** A picture that fills the square from 0 to 1 in a plane z = 0: that of a texture element, or a gradient. */
@@ -95,14 +95,14 @@ export interface Body {
   readonly hasNet?: boolean;
   /** They give it a share of their colours. */
   readonly overlays?: readonly BodyOverlay[];
-  /** Of a mesh: all of its facets, however small. */
+  /** Returns a mesh with all of its facets, however small. */
   getFullShape?(): Shape;
-  /** Of very large meshes, whether they enclose a body. */
+  /** For very large meshes: whether they enclose a body. */
   readonly isClosed?: boolean;
-  /** Of very large meshes, the boxes around pieces of it: low and high x, low and high y, low and high z. */
+  /** For very large meshes: the boxes around pieces of it, as low and high x, low and high y, low and high z. */
   readonly pieceBoxes?: readonly (readonly number[])[];
   /**
-   * Of very large meshes, the pieces whose boxes are near. `getShape` may be coarser than the tolerance, as it returns them all.
+   * For very large meshes: returns the pieces whose boxes are near. `getShape` returns all of them, and may be coarser.
    * @param range low x, y, z, high x, y, z: triangles that lie outside of it may be left out
    */
   getNearShapes?(tolerance: number, isNear: (box: readonly number[]) => boolean, range?: Float64Array): Iterable<Shape>;

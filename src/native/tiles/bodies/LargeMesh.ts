@@ -101,7 +101,7 @@ export class LargeMesh {
     };
   }
 
-  /** The coarsest level that is fine enough; -1 where a coarser one can be made of the last. */
+  /** The coarsest level that is fine enough; -1 if the last level is too fine: simplify it further. */
   private findLevel(tolerance: number): number {
     const { levels } = this.description;
     const level = levels.findLastIndex((found) => found.tolerance <= Math.SQRT2 * tolerance);

@@ -10,7 +10,7 @@ interface OwnedMeshes {
 
 /** Keeps meshes in memory, where the disk has no place for them. */
 export class MeshMemory implements MeshStore {
-  /** By owner and version; what was written last comes last. */
+  /** Keyed by owner and version; what was written last comes last. */
   private readonly owners = new Map<string, OwnedMeshes>();
   private size = 0;
 

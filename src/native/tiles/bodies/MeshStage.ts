@@ -48,7 +48,7 @@ export interface MeshStage {
 /** What comes of some of a stage's pieces. */
 export interface StageShare {
   readonly boxes: readonly (readonly number[])[];
-  /** Those of the next level, between points of the stage; none where that is made all at once. */
+  /** The triangles of the next level, between points of the stage; none where that is made all at once. */
   readonly triangles: Uint32Array;
   readonly deviation: number;
 }

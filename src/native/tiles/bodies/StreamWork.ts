@@ -53,7 +53,7 @@ export type KeepPieces = (part: number, pieces: ReadonlyMap<number, Uint8Array>)
 
 /** A stream whose large meshes were read, and nothing made of them yet. */
 export interface ReadStream extends StreamWork {
-  /** Of each mesh. */
+  /** The surfaces of each mesh. */
   readonly surfaces: readonly Surface[];
 }
 

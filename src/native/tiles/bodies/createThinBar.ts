@@ -62,7 +62,7 @@ function measureMeanRadius(points: Float64Array, triangles: Uint32Array, axis: V
   const facets = computeFacetNormals(points, triangles);
   let area = 0;
   for (let at = 0; at < facets.length; at += 4) {
-    // Of the normal, the part across the axis: ends don't count.
+    // The part of the normal across the axis: ends don't count.
     const along = (facets[at] * axis.x + facets[at + 1] * axis.y + facets[at + 2] * axis.z) / length;
     area += (facets[at + 3] * Math.sqrt(Math.max(1 - along * along, 0))) / 2;
   }

@@ -72,7 +72,7 @@ export function joinSurfaces(pieces: readonly PackedSurface[], isWhole = false):
   const points = new Float64Array(pointLength);
   const triangles = new Uint32Array(triangleLength);
   const shownEdges = pieces.every((piece) => piece.shownEdges) ? new Uint8Array(triangleLength) : undefined;
-  /** By their numbers in the whole surface. */
+  /** Keyed by their numbers in the whole surface. */
   const shared = new Map<number, number>();
   const areSeams = isWhole ? undefined : new Uint8Array(pointLength / 3);
   let firstBareCorner = triangleLength;

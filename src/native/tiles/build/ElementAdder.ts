@@ -42,7 +42,7 @@ const maxUnseenPixels = 4;
 const rangeSlack = 1e-3;
 /** Bodies that are less broad have edges only for views where nothing else is seen of them, in pixels. */
 const minEdgePixels = 6;
-/** Those that are less broad count as thin, as bars do, in pixels: see `LittleBodies`. */
+/** Bodies that are less broad count as thin, as bars do, in pixels: see `LittleBodies`. */
 const thinPixels = 1;
 /** So do those that are no broader than bars of reinforcement, in metres. */
 const thinBreadth = 0.05;
@@ -56,7 +56,7 @@ const scaleSlack = 0.1;
 
 /** What a tile shows of a stream, wherever the element stands. */
 interface ShownContent {
-  /** Those that are seen, with their matrices to the stream's coordinates unless they have those. */
+  /** The bodies that are seen, with their matrices to the stream's coordinates unless they have those. */
   readonly bodies: readonly { readonly body: Body; readonly matrix?: Matrix3x4 }[];
   /** Whether some bodies are too small to be seen. */
   readonly isCoarse: boolean;
@@ -125,7 +125,7 @@ export class ElementAdder {
       const { body, toTree } = bodies[i];
       const cover = coverOf(body);
       let place = places ? places[i] : openPlace;
-      // Of what is hardly seen, nobody misses a pane.
+      // Nobody misses a pane of what is hardly seen.
       if (place === openPlace && cover < minPanePixels * this.tolerance ** 2) place = choosePlace(element.id);
       this.builder.rankBody(element.id, cover, place, element.range);
       this.tryAddBody(body, element, toTree, reach, cut);
@@ -316,7 +316,7 @@ export class ElementAdder {
     }
     if (!shape) return;
     if (isLineShape(shape)) {
-      // Of what stands for others, lines are as broad as a pixel anyway.
+      // The lines of stand-ins are as broad as a pixel anyway.
       if (!element.isStandIn || shape.isPoints || element.keepsLines)
         this.builder.addLines(shape, matrix, symbology, feature, reach);
       return;

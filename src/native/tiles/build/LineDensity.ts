@@ -81,7 +81,7 @@ export class LineDensity {
       const before = this.measure(px - reachX, py - reachY, cosine, sine);
       const after = this.measure(px + reachX, py + reachY, cosine, sine);
       const own = Math.max(this.measure(px, py, cosine, sine), before, after, 0);
-      // Of all directions: others may bend.
+      // Measured in all directions: other lines may bend.
       const left = this.measure(px - bundleBreadth * reachY, py + bundleBreadth * reachX, 0, 0);
       const right = this.measure(px + bundleBreadth * reachY, py - bundleBreadth * reachX, 0, 0);
       const beside = Math.max(left, right);

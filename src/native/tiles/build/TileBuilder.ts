@@ -49,7 +49,7 @@ export function keyOfId({ lower, upper }: IdPair): number | string {
 export interface Symbology {
   /** The number of a `ColorDef`, with its transparency. */
   readonly color: number;
-  /** Of lines and edges, in pixels. */
+  /** The width of lines and edges, in pixels. */
   readonly width: number;
   readonly linePixels: number;
   /** What lies in one plane is drawn in the order of this number, the highest on top. */
@@ -119,7 +119,7 @@ export class TileBuilder {
   /** The same, if it needs meshes of its own. */
   private meshNode: number | undefined;
   private pivot: XYAndZ | undefined;
-  /** Of the body, see `VertexTable`. */
+  /** The rank of the body, see `VertexTable`. */
   private rank = 0;
   private readonly planeRanks = new PlaneRanks();
 
@@ -209,7 +209,7 @@ export class TileBuilder {
       if (picked.triangles.length > 0) this.analyzedMeshes.push([symbology, this.placeOf(symbology), mesh]);
       return;
     }
-    // Of glass, two layers would be seen.
+    // Two layers of glass would be seen.
     const isGlass = symbology.color >>> 24 !== 0;
     const isLarge = elementRange && measureSide(elementRange) > 2 * measureSide(this.range);
     const sideOverlap = isLarge ? largeOverlap : tileOverlap;
@@ -580,7 +580,7 @@ class FeatureList {
   private readonly subCategories = new Map<number | string, number>();
   private readonly subCategoryWords: number[] = [];
   private lastElement: IdPair = { lower: 0, upper: 0 };
-  /** Those of the last element, by their third word: elements come one after the other. */
+  /** The symbologies of the last element, keyed by their third word: elements come one after the other. */
   private readonly ofLastElement = new Map<number, number>();
 
   add(element: IdPair, subCategory: IdPair, geometryClass: number): number {

@@ -411,7 +411,7 @@ export class TileMesh {
   }
 }
 
-/** Of tiles that were written: large new arrays cost more than filling them. */
+/** Buffers of tiles that were written: large new arrays cost more than filling them. */
 const vertexBuffers: Uint32Array<ArrayBuffer>[] = [];
 const indexBuffers: Uint8Array<ArrayBuffer>[] = [];
 const maxSpareBuffers = 3;

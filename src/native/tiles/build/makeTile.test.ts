@@ -298,7 +298,7 @@ describe("bodies of tiles", () => {
   });
 
   test("a small circle in a drawing looks round", () => {
-    // Of eight pixels.
+    // Eight pixels wide.
     const range = new Range3d(-181, -181, -1, 181, 181, 1);
     const shown = decode([createElement(1, [{ fill: { display: 2 } }, circle])], range, { is2d: true });
     const { triangles, lines } = expectDefined(shown.get("0x1"));

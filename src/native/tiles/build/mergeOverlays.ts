@@ -107,9 +107,9 @@ function measureShare({ areas, shares }: Overlay, sides: readonly number[]): num
 /** The box around a surface. Its sides are low and high x, low and high y, low and high z. */
 interface Box {
   readonly ends: readonly number[];
-  /** Of each side, in square metres. */
+  /** The area of each side, in square metres. */
   readonly areas: readonly number[];
-  /** Of all sides. */
+  /** The area of all sides. */
   readonly area: number;
 }
 
@@ -129,7 +129,7 @@ function getBox(surface: Surface): Box {
 
 /** One body on another. */
 interface Overlay {
-  /** Of the sides of the box around the lower body, in square metres. */
+  /** The areas of the sides of the box around the lower body, in square metres. */
   readonly areas: readonly number[];
   /** How much of each side of that box the upper body covers. */
   readonly shares: readonly number[];

@@ -376,7 +376,7 @@ export class BoxIndex {
   }
 
   private idOf(box: number): number {
-    // Those of the highest copies of a model lose bits: what changes there may be taken for another change.
+    // The versions of the highest copies of a model lose bits: what changes there may be taken for another change.
     return this.words[wordsPerBox * box + 7] * 2 ** 32 + this.words[wordsPerBox * box + 6];
   }
 
@@ -510,7 +510,7 @@ function findCrowd(
     else count++;
   let wholeSize = minSize;
   if (count + area / minSize ** 2 > maxCount) {
-    // By the steps that boxes are above the least size.
+    // Indexed by the number of steps between a box and the least size.
     const counts: number[] = [];
     const areas: number[] = [];
     for (let i = 0; i < sizes.length; i++) {

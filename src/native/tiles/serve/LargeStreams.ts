@@ -45,7 +45,7 @@ export class LargeStreams {
   private readonly fonts: TextFonts;
   /** When elements were changed last, and which versions of their streams they have since. */
   private readonly versions = new Map<bigint, { readonly changed: number; readonly version: number }>();
-  /** Those that were used last, by their element. */
+  /** The streams that were used last, keyed by element. */
   private readonly kept = new Map<bigint, { readonly version: number; readonly content: StreamContent }>();
 
   /** Who asks for the version of a stream often reads it next. */

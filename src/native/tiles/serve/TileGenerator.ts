@@ -80,7 +80,7 @@ interface RunningTile {
   guid: string | undefined;
 }
 
-/** Those in use, by the paths of their files. */
+/** The generators in use, keyed by the paths of their files. */
 const generators = new Map<string, TileGenerator>();
 
 /** Makes the tiles of one model file, of what is saved in it. All who have the file open share it. */
@@ -91,15 +91,15 @@ export class TileGenerator {
   /** Whether nobody waits for the tiles. */
   private isIdle = true;
   private isClosed = false;
-  /** By the ids of models. */
+  /** Keyed by the ids of models. */
   private readonly models = new Map<Id64String, Promise<TileModel>>();
-  /** Of models that are opened for the first time, by their ids. */
+  /** Meshes of models that are opened for the first time, keyed by model id. */
   private readonly draftedMeshes = new Map<Id64String, DraftedMeshes>();
-  /** By the same ids, while what their first tiles don't need is made. */
+  /** Keyed by model id, while what the first tiles don't need is made. */
   private readonly finishing = new Map<Id64String, Promise<void>>();
   /** Large streams of which only drafts were made, by their elements. */
   private readonly readStreams = new Map<Id64String, StreamWork>();
-  /** Those that are being made, by tree and content id. */
+  /** The tiles that are being made, keyed by tree and content id. */
   private readonly running = new Map<string, RunningTile>();
 
   /** Graphics that are being made, by the ids of their requests. */
@@ -382,7 +382,7 @@ export class TileGenerator {
     const prepareChildren = () => {
       if (isFirstTileCrowded(request.model)) this.prepareChildren(request);
     };
-    // Of what is made ahead, nobody waits for the first tile.
+    // Nobody waits for the first tile of what is made ahead.
     const mayShare = !this.isIdle && !isSharingTile;
     isSharingTile ||= mayShare;
     try {

@@ -42,7 +42,7 @@ import { findTreeRange } from "./tileRange.ts";
 
 /** Fewer elements than this don't stand for others: where they have too many triangles, the tile's children show the rest. */
 const minCrowd = 100;
-/** Of the elements that fit into a tile, so many are taken when all of them don't: others may have more triangles. */
+/** The share of the elements that fit into a tile which is taken when not all fit: others may have more triangles. */
 const fittingShare = 0.8;
 /** How many parts are kept in memory. */
 const maxParts = 2000;
@@ -82,7 +82,7 @@ export class TileReader {
   private readonly encoder: TableEncoder | undefined;
   private readonly fonts: ModelFonts;
   private streams = new StreamCache();
-  /** By their ids. */
+  /** Keyed by id. */
   private readonly parts = new Map<string, StreamContent>();
   readonly largeStreams: LargeStreams;
   private appearances: { readonly qualifier: string; readonly value: Appearances } | undefined;
@@ -285,7 +285,7 @@ export class TileReader {
     for (const read of late) yield read();
   }
 
-  /** Those that no other thread takes. */
+  /** Yields the elements that no other thread takes. */
   private *takeElements(
     selection: BoxSelection,
     plan: TilePlan,

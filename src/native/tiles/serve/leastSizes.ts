@@ -3,13 +3,13 @@ import { measurePoints } from "#native/tiles/shapes/measurePoints.ts";
 
 /** Tiles count smaller elements as this large, in metres: of many small things, else nothing would be seen from far away. */
 export interface LeastSizes {
-  /** Of elements without any size of their own, which are seen as far as lines are. */
+  /** The least size of elements without any size of their own, which are seen as far as lines are. */
   readonly points: number;
   /** 0 for models that have enough larger elements. */
   readonly others: number;
 }
 
-/** Of so many elements, or this share of those that there are, something is seen in the first tile of a model. */
+/** In the first tile of a model, something is seen of this many elements, or of this share of those that there are. */
 const minSeen = 2000;
 const minSeenShare = 0.2;
 /** How many elements a small one stands for is about the square of its size; this part of them is seen. */

@@ -12,7 +12,7 @@ const fillShare = 0.5;
 const seenLayers = 1;
 /** Fewer people look from below: that side counts as if so many more layers were there. */
 const layersBelow = 1.4;
-/** Of those that lie deepest, so many are worth showing: people may hide what is around them. */
+/** The share of the deepest elements that is worth showing: people may hide what is around them. */
 const leastExposure = 1 / 32;
 
 /**

@@ -7,7 +7,7 @@ const maxLayers = 64;
 const houseHeight = 1 / 4;
 /** What is larger is taken for ground, in metres: it may be steep. */
 const maxHouseSize = 200;
-/** How much a side counts beside what is seen from above. */
+/** The weight of the side views; the view from above has 1. */
 const sideWeight = 0.5;
 
 /**

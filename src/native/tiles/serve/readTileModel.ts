@@ -33,11 +33,11 @@ export interface TileModel {
 
 /** Some of a model's elements, in the order of their ids. Threads share the arrays. */
 export interface ModelPart extends ElementBoxes {
-  /** That of the model when they were read. */
+  /** The state of the model when they were read. */
   readonly state: TileModelState;
   /** Around all of them: low x, y, z, high x, y, z. */
   readonly range: Float64Array;
-  /** Those with large streams. */
+  /** The elements with large streams. */
   readonly largeElements: readonly LargeElement[];
   /** Geometry parts with large streams. */
   readonly largeParts: readonly Id64String[];
@@ -132,7 +132,10 @@ function countElements(connection: SqliteConnection, table: string, modelId: big
   return { elementCount, hint: 10 * elementCount > estimateCount(connection, table) ? "NOT INDEXED" : "" };
 }
 
-/** By connection and table: to count a million elements for each of a thousand models would take longer than all the rest. */
+/**
+ * Keyed by connection and table: counting a million elements for each of a thousand models would take longer than all
+ * the rest.
+ */
 const tableCounts = new WeakMap<SqliteConnection, Map<string, number>>();
 
 /** How many rows a table had when it was first asked for. */

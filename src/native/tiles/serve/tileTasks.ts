@@ -18,7 +18,7 @@ export type TileTaskRequest = { readonly store?: TileStoreProps } & (
       readonly modelId: Id64String;
       /** As it was known before. */
       readonly known?: TileModel;
-      /** Those that it was divided into before. */
+      /** The parts that the model was divided into before. */
       readonly parts?: readonly ModelPart[];
       /** Into how many parts it may be divided. */
       readonly maxParts: number;

@@ -131,7 +131,7 @@ function simplifyParts(solid: Surface, tolerance: number): Surface {
   return simpler;
 }
 
-/** Of the corners of a box, every other one. From each side, the triangles between them cover the whole box. */
+/** Every other corner of a box. From each side, the triangles between them cover the whole box. */
 const kernelCorners = [1, 1, 1, 1, -1, -1, -1, 1, -1, -1, -1, 1];
 const kernelTriangles = [0, 1, 2, 0, 3, 1, 0, 2, 3, 1, 3, 2];
 /**

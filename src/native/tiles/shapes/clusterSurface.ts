@@ -17,7 +17,7 @@ export function clusterSurface(surface: Surface, count: number, error: number): 
   const borderCount = border.reduce((sum, isOnBorder) => sum + isOnBorder, 0);
   const target = 3 * Math.max(count, 2 * borderCount);
   const [fewer, share] = MeshoptSimplifier.simplifySloppy(triangles, floats, 3, border, target, 1);
-  // That of a plane isn't off, but is another surface all the same.
+  // The deviation of a plane is zero, but it is another surface all the same.
   const deviation = Math.max(share * MeshoptSimplifier.getScale(floats, 3), Number.EPSILON);
   if (deviation > error || measureArea(points, fewer) < (1 - maxLoss) * measureArea(points, triangles))
     return undefined;

@@ -9,7 +9,7 @@ const flatCosine = Math.cos((0.7 * Math.PI) / 180);
 
 /**
  * What covers at least so much of its area, seen from where it covers the most, is like a ground: its outline tells little of it.
- * That of a vault tells enough.
+ * Vaults stay below this: their outline tells enough.
  */
 const minLevelness = 0.7;
 /** From here on it is a plane. */
@@ -115,7 +115,7 @@ function findNet(
     return patch;
   };
   for (let i = 0; i < smooth.length; i += 2) patches[findPatch(smooth[i])] = findPatch(smooth[i + 1]);
-  // Of each patch: the sum of its normals, and its area.
+  // For each patch: the sum of its normals, and its area.
   const sums = new Float64Array(facets.length);
   const hasMiddle = new Uint8Array(patches.length);
   for (let corner = 0; corner < triangles.length; corner++) {

@@ -52,7 +52,7 @@ export function createSheetShape(outlines: readonly Outline[], z: number): Shape
   return parts.toShape();
 }
 
-/** Those that have an area, counterclockwise. */
+/** Returns the outlines that have an area, counterclockwise. */
 function orientOutlines(outlines: readonly Outline[]): Outline[] {
   return outlines
     .filter(({ xy }) => xy.length >= 6)

@@ -32,7 +32,7 @@ export interface DecodedElement {
 export interface DecodedTile {
   readonly header: VxtlHeader;
   readonly document: VxtlDocumentProps;
-  /** By the ids of the elements. */
+  /** Keyed by the ids of the elements. */
   readonly elements: Map<string, DecodedElement>;
   /** Returns the bytes of a buffer view. */
   viewBytes(name: string): Uint8Array<ArrayBuffer>;

@@ -32,7 +32,7 @@ export interface ChangesState {
   readonly newer: readonly NewerVersion[];
   readonly activity?: {
     readonly kind: "sending" | "getting";
-    /** Of the versions that are downloaded first. */
+    /** The progress of downloading the versions that come first. */
     readonly progress?: DownloadProgress;
   };
   /** What the versions that came last have changed. */

@@ -43,7 +43,7 @@ const maxWaitAtQuitMs = 3000;
  * and have the new one from their next start.
  */
 export class AppUpdater {
-  /** By app id. They stay until the host ends, since the running profile has the version before. */
+  /** Keyed by app id. They stay until the host ends, since the running profile has the version before. */
   private readonly scheduledApps = new Map<string, ScheduledApp>();
   private readonly props: AppUpdaterProps;
 

@@ -248,7 +248,7 @@ function createTool(toolClass: ToolType, execute = () => toggleTool(toolClass)):
   return ToolItemDef.createForTool(toolClass, { execute, isDisabled });
 }
 
-/** Of tools that sometimes have nothing to do. */
+/** Tools that sometimes have nothing to do. */
 const disabledTools: ReadonlyMap<string, () => ConditionalBooleanValue> = new Map([
   [ViewClipClearTool.toolId, () => createViewCondition(() => getActiveViewport()?.view.getViewClip() === undefined)],
   [

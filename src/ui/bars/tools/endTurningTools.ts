@@ -11,7 +11,7 @@ import { hasEventOfInterest } from "#ui/stage/sync/hasEventOfInterest.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
 import { is2dViewActive, viewSyncEventIds } from "./viewConditions.ts";
 
-/** Those that have nothing to turn in a drawing. */
+/** Tools that have nothing to turn in a drawing. */
 const turningTools: readonly string[] = [
   RotateViewTool,
   WalkViewTool,

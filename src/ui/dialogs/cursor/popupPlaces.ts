@@ -15,7 +15,7 @@ interface Place {
 /** Where a box lies along one axis: before the point, around it or behind it. */
 type Side = -1 | 0 | 1;
 
-/** By placement: the sides across and down, and whether the distance counts on both axes or only on the first. */
+/** Keyed by placement: the sides across and down, and whether the distance counts on both axes or only on the first. */
 const sides: Readonly<Record<Placement, readonly [x: Side, y: Side, single?: "x"]>> = {
   left: [-1, 0],
   top: [0, -1],

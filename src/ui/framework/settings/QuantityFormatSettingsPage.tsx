@@ -32,7 +32,7 @@ const quantities = [
   [LatLong, "latLong", 0.9123456],
 ] as const;
 
-/** Those by which people look for the settings of numbers. */
+/** The names by which people look for the settings of numbers. */
 const settingNames = ["precision", "decimalSeparator", "sign", "showUnit"] as const;
 
 export interface QuantityFormatSettingsPageProps {

@@ -67,7 +67,7 @@ export function ViewSelector({
       iconSpec={<SvgModel />}
       {...listPicker}
       items={items}
-      // Those who have moved on from a view come back to it.
+      // People who have moved on from a view come back to it.
       setEnabled={({ key }) => showView(key)}
       searchBox={searchBox}
       onSearchValueChange={(text) => {

@@ -13,7 +13,7 @@ interface FailureGuardState {
   readonly failure?: { readonly error: unknown };
 }
 
-/** Keeps a failure of its children from what is around them. */
+/** Shows a failure of its children in their place, so that the parts around them go on. */
 export class FailureGuard extends Component<FailureGuardProps, FailureGuardState> {
   override state: FailureGuardState = {};
 

@@ -122,7 +122,7 @@ export interface OptionListProps<T> {
   readonly classPrefix?: string;
 }
 
-/** Of a list with more options, only those in view are drawn. */
+/** Only the options in view are drawn of a list that is longer than this. */
 const longestWholeList = 100;
 
 /** The options below their control, at least as wide as it. */
@@ -240,7 +240,7 @@ interface OptionPlace {
   readonly measure: RefCallback<HTMLDivElement>;
 }
 
-/** Of the list, in pixels. */
+/** The padding of the list, in pixels. */
 const padding = 4;
 
 interface OptionsInViewProps<T>
@@ -249,7 +249,7 @@ interface OptionsInViewProps<T>
   readonly children: (index: number, place: OptionPlace) => ReactNode;
 }
 
-/** Those options of a long list that are in view, and the active one. Scrolling draws only this anew. */
+/** Draws the options of a long list that are in view, and the active one. Scrolling draws only this anew. */
 function OptionsInView<T>({
   options,
   activeIndex,

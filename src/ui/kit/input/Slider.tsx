@@ -123,7 +123,7 @@ export function Slider({
     return roundToStep(min + (max - min) * fraction, min, step);
   };
 
-  /** Of several thumbs in one place, returns the one that nothing keeps from going to a value. */
+  /** If several thumbs are in one place, returns the one that can move to the value. */
   const findMovable = (index: number, value: number): number => {
     const place = latest.current[index];
     return value > place ? latest.current.lastIndexOf(place) : latest.current.indexOf(place);

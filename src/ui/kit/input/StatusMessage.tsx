@@ -8,7 +8,7 @@ const statusIcons = { positive: SvgStatusSuccess, warning: SvgStatusWarning, neg
 
 export interface StatusMessageProps extends ComponentPropsWithRef<"div"> {
   readonly status?: InputStatus;
-  /** That of the status when absent. */
+  /** The icon of the status when absent. */
   readonly startIcon?: ReactNode;
   readonly iconProps?: ComponentPropsWithRef<"span">;
   readonly contentProps?: ComponentPropsWithRef<"span">;

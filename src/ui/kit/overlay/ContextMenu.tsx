@@ -210,7 +210,7 @@ export function ContextMenuItem({
 
 export interface ContextSubMenuProps extends Omit<ContextMenuItemProps, "iconRight"> {
   readonly label: ReactNode;
-  /** That of the menu around it when absent. */
+  /** The direction of the menu around it when absent. */
   readonly direction?: ContextMenuDirection;
   readonly autoflip?: boolean;
 }

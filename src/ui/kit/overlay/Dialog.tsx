@@ -216,7 +216,7 @@ export function DialogMain({ className, ref, children, ...attributes }: Componen
       role="dialog"
       aria-modal={trapFocus || undefined}
       aria-labelledby={attributes["aria-label"] ? undefined : titleId}
-      // Of what is urgent, screen readers read all at once.
+      // Screen readers read all of an urgent message at once.
       aria-describedby={attributes.role === "alertdialog" ? getContentId(titleId) : undefined}
       tabIndex={-1}
       {...attributes}

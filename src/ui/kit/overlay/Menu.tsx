@@ -84,7 +84,7 @@ export function Menu({
     const { currentTarget, target, key } = event;
     // Keys of a menu that an item has opened come by here too.
     if (event.defaultPrevented || !currentTarget.contains(target as Node)) return;
-    // Those are shortcuts, which no item stands for.
+    // Such keys are shortcuts, which no item has.
     if (event.ctrlKey || event.altKey || event.metaKey) return;
     const items = getMenuItems(currentTarget);
     const current = items.indexOf(target as HTMLElement);

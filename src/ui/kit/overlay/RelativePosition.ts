@@ -15,7 +15,7 @@ export const RelativePosition = {
 } as const;
 export type RelativePosition = (typeof RelativePosition)[keyof typeof RelativePosition];
 
-/** By `RelativePosition`. */
+/** Indexed by `RelativePosition`. */
 export const popupPlacements: readonly (readonly [placement: Placement, className: string])[] = [
   ["left", "core-popup-left"],
   ["top", "core-popup-top"],

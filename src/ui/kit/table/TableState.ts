@@ -38,9 +38,9 @@ export interface TableInstance<Data> {
   readonly columns: readonly Column<Data>[];
   /** All rows. */
   readonly initialRows: readonly TableRow<Data>[];
-  /** Those that the filters keep. */
+  /** The rows that the filters keep. */
   readonly filteredRows: readonly TableRow<Data>[];
-  /** Those that the filters keep, sorted and in their groups. */
+  /** The rows that the filters keep, sorted and in their groups. */
   readonly rows: readonly TableRow<Data>[];
   /** Whether a row is selected exactly when all its sub-rows are. */
   readonly selectSubRows: boolean;

@@ -7,7 +7,7 @@ export interface TableRow<Data> {
   /** The record that the row shows; for a group, that of its first row. */
   readonly original: Data;
   readonly depth: number;
-  /** Those that the filters keep. */
+  /** The sub-rows that the filters keep. */
   readonly subRows: readonly TableRow<Data>[];
   readonly initialSubRows: readonly TableRow<Data>[];
   /** For a row that stands for all those with one value in a column. They are its sub-rows. */

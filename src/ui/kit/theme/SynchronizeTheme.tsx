@@ -10,7 +10,7 @@ export interface ThemeAttributes {
 export interface SynchronizeThemeProps {
   readonly theme: "light" | "dark";
   readonly contrast: "high" | "default";
-  /** Of the document whose body is marked. */
+  /** The document whose body is marked. */
   readonly ownerDocument: Document | undefined;
 }
 

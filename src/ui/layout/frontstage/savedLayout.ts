@@ -16,7 +16,7 @@ const stateVersion = 1;
 /** How people have arranged a screen, as it is stored. */
 interface SavedLayout {
   readonly id: string;
-  /** That of the screen: another one drops the layout. */
+  /** The version of the screen: another one drops the layout. */
   readonly version: number;
   readonly stateVersion: number;
   readonly nineZone: PackedNineZoneState;

@@ -30,7 +30,7 @@ export type ChildWindowScreen = Pick<
 
 /** Opens and closes the windows of panels. `ChildWindowRenderer` draws what is in them. */
 export class ChildWindowManager implements StageWindows {
-  /** Those whose page is loaded. */
+  /** The windows whose page is loaded. */
   openChildWindows: readonly ChildWindowInfo[] = [];
   readonly onChildWindowsChanged = new QoUiEvent();
   /** Raised while a window that people have closed is still there. */

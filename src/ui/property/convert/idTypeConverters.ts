@@ -34,7 +34,7 @@ function getId(value: RawValue | undefined): Id64String {
   return typeof value === "object" && "className" in value ? value.id : Id64.invalid;
 }
 
-/** By number. Ids have no leading zeros, so a longer one is greater. */
+/** Compares ids as numbers. They have no leading zeros, so a longer one is greater. */
 function compareIds(first: string, second: string): number {
   const [a, b] = [Id64.fromString(first), Id64.fromString(second)];
   return a.length - b.length || Number(a > b) - Number(a < b);

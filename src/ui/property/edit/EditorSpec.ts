@@ -48,7 +48,7 @@ export interface EditorProps<
   readonly cancel?: () => void;
   readonly size?: "small";
   readonly disabled?: boolean;
-  /** Of the element that takes the value. */
+  /** The id of the element that takes the value. */
   readonly id?: string;
   /** What the value is called, for screen readers. */
   readonly label?: string;

@@ -66,7 +66,7 @@ export function PropertyFilterBuilderRuleGroupRenderer({
 }
 
 interface PropertyFilterBuilderGroupOrRuleProps {
-  /** Of the group that the item is in. It is another object each time that the group is drawn. */
+  /** The path of the group that the item is in. It is another object each time that the group is drawn. */
   readonly path: PropertyFilterBuilderPath;
   readonly item: PropertyFilterBuilderRuleGroupItem;
   readonly onRuleAdded: () => void;

@@ -23,7 +23,7 @@ export interface PropertyFilterBuilderRuleValueProps {
 /** What the rules are about. */
 export interface PropertyFilterBuilderContext {
   readonly actions: PropertyFilterBuilderActions;
-  /** Those that rules can be about. */
+  /** The properties that rules can be about. */
   readonly properties: readonly PropertyDescription[];
   readonly onRulePropertySelected?: (property: PropertyDescription) => void;
 }

@@ -8,7 +8,7 @@ import { PropertyView, type PropertyViewProps } from "./rows/PropertyView.tsx";
 export interface GridRowProps extends Omit<PropertyViewProps, "labelElement"> {
   /** How deep the row is nested. */
   readonly indentation?: number;
-  /** Of the whole row, in pixels. */
+  /** The width of the whole row, in pixels. */
   readonly width?: number;
   /** The part of the width that labels have, from 0 to 1. */
   readonly columnRatio?: number;

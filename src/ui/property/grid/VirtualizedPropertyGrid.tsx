@@ -33,7 +33,7 @@ export interface VirtualizedPropertyGridProps {
   readonly dataProvider: IPropertyDataProvider;
   /** What the properties are of, such as the selected elements. Another one ends the edits that people have begun. */
   readonly subject?: unknown;
-  /** Of the grid, in pixels. */
+  /** The width of the grid, in pixels. */
   readonly width: number;
   /** How rows are laid out where there is room. */
   readonly orientation?: Orientation;

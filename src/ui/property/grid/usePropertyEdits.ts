@@ -26,7 +26,7 @@ export interface PropertyEdit {
 export type OnPropertyUpdated = (args: PropertyUpdatedArgs, parentCategorySelectionKey: string) => Promise<boolean>;
 
 export interface PropertyEdits {
-  /** By the keys of their rows. */
+  /** Keyed by row. */
   readonly edits: ReadonlyMap<string, PropertyEdit>;
   readonly start: (item: MutableCategorizedProperty) => void;
   readonly commit: (item: MutableCategorizedProperty, newValue: PropertyValue) => void;

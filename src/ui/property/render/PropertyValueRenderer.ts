@@ -9,7 +9,7 @@ export type PropertyContainerType = (typeof PropertyContainerType)[keyof typeof 
 /** Where and how a value is shown. */
 export interface PropertyValueRendererContext {
   readonly containerType?: PropertyContainerType;
-  /** Of the rows of a dialog that the value opens. */
+  /** The orientation of the rows of a dialog that the value opens. */
   readonly orientation?: Orientation;
   readonly style?: CSSProperties;
   /** Marks what people search for in a text. */

@@ -51,7 +51,7 @@ export class ContentGroup {
     return control;
   }
 
-  /** Those that have been made. */
+  /** The controls that have been made. */
   get contentControls(): readonly ContentControl[] {
     return [...this.controls.values()];
   }

@@ -30,7 +30,7 @@ export interface StagePanelConfig {
 
 /** One screen of the application. */
 export interface FrontstageConfig {
-  /** That of an app's screen begins with the app's id and a colon. */
+  /** The id of an app's screen begins with the app's id and a colon. */
   readonly id: string;
   /** Raise it to drop the layouts that people have saved for older ones. */
   readonly version: number;

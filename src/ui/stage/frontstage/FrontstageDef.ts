@@ -192,7 +192,7 @@ export class FrontstageDef {
 
   // Its contents
 
-  /** Those that have been made. */
+  /** The controls that have been made. */
   get contentControls(): readonly ContentControl[] {
     return this.contentGroup?.contentControls ?? [];
   }
@@ -247,7 +247,7 @@ export class FrontstageDef {
     return this.panelDefs.find((panelDef) => panelDef.location === location);
   }
 
-  /** Those of the panels, and the four with a place of their own. */
+  /** The widgets of the panels, and the four with a place of their own. */
   get widgetDefs(): readonly WidgetDef[] {
     const fixed = [this.toolSettings, this.statusBar, this.contentManipulation, this.viewNavigation];
     return [

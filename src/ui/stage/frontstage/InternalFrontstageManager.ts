@@ -24,7 +24,7 @@ import { modalFrontstages } from "./modalFrontstages.ts";
 
 const category = getLoggerCategory("InternalFrontstageManager");
 const providers = new Map<string, FrontstageProvider>();
-/** By the model and the screen. */
+/** Keyed by the model and the screen. */
 const definitions = new Map<string, FrontstageDef>();
 const toolInformation = new Map<string, ToolInformation>();
 /** The topmost one is the last. */
@@ -105,7 +105,7 @@ export const InternalFrontstageManager = {
     return id === undefined ? undefined : providers.get(id);
   },
 
-  /** Those that were built and not dropped since. */
+  /** The screens that were built and not dropped since. */
   get frontstageDefs(): readonly FrontstageDef[] {
     return [...definitions.values()];
   },

@@ -46,12 +46,12 @@ export class StagePanelDef {
     return this.initialConfig.resizable ?? true;
   }
 
-  /** Those of both sections. */
+  /** The widgets of both sections. */
   get widgetDefs(): readonly WidgetDef[] {
     return [...this.getPanelSectionDef(Start).widgetDefs, ...this.getPanelSectionDef(End).widgetDefs];
   }
 
-  /** Those that the screen itself lists. */
+  /** The widgets that the screen itself lists. */
   get ownWidgetDefs(): readonly WidgetDef[] {
     return [...this.own[Start], ...this.own[End]];
   }

@@ -13,7 +13,7 @@ const leavingTimeoutMs = 5000;
 
 /**
  * Leaves the active screen and shows another one, or none. Resolves when it is ready.
- * Of several requests the last one wins: the others resolve too, as soon as they notice.
+ * The last of several requests wins: the others resolve too, as soon as they notice.
  * A screen that fails rejects, and brings the one before back.
  */
 export function activateFrontstage(frontstageDef: FrontstageDef | undefined): Promise<void> {

@@ -36,7 +36,7 @@ export const modalFrontstages = {
       modalFrontstages.popModalFrontstage();
       return;
     }
-    // By the time the application agrees, another one may lie on top.
+    // Another screen may lie on top by the time that the application agrees.
     const stageCloseFunc = () => close(modalFrontstage);
     frontstageEvents.onCloseModalFrontstageRequestedEvent.emit({ modalFrontstage, stageCloseFunc });
   },

@@ -91,7 +91,7 @@ export interface TabState {
 
 export type PreferredPanelSize = "fit-content";
 
-/** Of a panel's length across the screen's edge: pixels, or a part of the layout's area. */
+/** The length of a panel across the screen's edge: pixels, or a part of the layout's area. */
 export type PanelSizeSpec = number | { readonly percentage: number };
 
 /** In pixels of the screen; `contentSize` without the window's frame. */

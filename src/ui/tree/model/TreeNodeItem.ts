@@ -32,6 +32,6 @@ export interface TreeNodeItem {
   readonly checkBoxState?: CheckBoxState;
   readonly icon?: IconSpec;
   readonly style?: ItemStyle;
-  /** Of the provider's own. */
+  /** Data of the provider's own. */
   readonly extendedData?: Readonly<Record<string, unknown>>;
 }

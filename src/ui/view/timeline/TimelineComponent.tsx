@@ -66,7 +66,7 @@ export function TimelineComponent({
   });
   // Frames may follow each other faster than the bar is drawn.
   const latest = useRef(durations);
-  /** That of the normal speed. */
+  /** The duration at normal speed. */
   const [baseDuration, setBaseDuration] = useState(givenDuration);
   const [isPlaying, setPlaying] = useState(false);
   const [loop, setLoop] = useState(repeat);

@@ -12,7 +12,7 @@ export type GoogleMapsMapType = (typeof googleMapsMapTypes)[number];
 /** What the pictures of a session are to show. */
 export interface GoogleMapsSessionOptions {
   readonly mapType: GoogleMapsMapType;
-  /** Of names on the map, such as "en-US". */
+  /** The language of names on the map, such as "en-US". */
   readonly language: string;
   /** Whose borders and names are shown, such as "US". */
   readonly region: string;

@@ -132,7 +132,7 @@ function isComparison(operator: GenericInstanceFilterRuleOperator): operator is 
 
 function writeComparison(alias: string, rule: GenericInstanceFilterRule): string {
   const comparison = writeValueComparison(alias, rule);
-  // What has no value has another one than the given: people choose "empty" among the values to leave that out.
+  // A missing value counts as different. People exclude it by choosing "empty".
   if (rule.operator !== "is-not-equal" || !rule.value) return comparison;
   return `(${comparison} OR ${alias}.${quoteName(rule.propertyName)} IS NULL)`;
 }

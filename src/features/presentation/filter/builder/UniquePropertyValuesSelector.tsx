@@ -37,7 +37,7 @@ export function UniquePropertyValuesSelector({
   const { value: loaded } = useDebouncedAsyncValue(load);
   const values = useMemo(() => {
     const offered = new Set(loaded?.map(({ displayValue }) => displayValue));
-    // Those that were chosen before may be gone from the model.
+    // Values that were chosen before may be gone from the model.
     return [...chosen.filter(({ displayValue }) => !offered.has(displayValue)), ...(loaded ?? [])];
   }, [chosen, loaded]);
   const options = useMemo(

@@ -4,7 +4,7 @@ import type { AreaStyle } from "#features/provisioning/sitemap/model/LayerProvid
 import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
 
 export interface GeoJsonStyle extends AreaStyle {
-  /** Of lines, edges and points. */
+  /** The colour of lines, edges and points. */
   readonly strokeColor: string;
 }
 

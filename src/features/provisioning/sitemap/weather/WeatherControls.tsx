@@ -109,7 +109,7 @@ function Player({ weather, unitSystem, timeZone }: WeatherControlsProps & { read
   );
 }
 
-/** Those of the former kind stay until the new ones are there, or if they can't be loaded. */
+/** Returns the options of the present kind of weather. Earlier ones stay until they are loaded, or if they can't be. */
 function useWeatherOptions(subLayer: SubLayer): WeatherOptions | undefined {
   const { site, daxelId } = useSiteMap();
   const [options, setOptions] = useState<WeatherOptions>();

@@ -3,7 +3,7 @@ import type { ExtendedMap } from "#features/provisioning/sitemap/model/ExtendedM
 import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
 import { readFrames, type WeatherFrame } from "./frames.ts";
 
-/** Of the weather at its full opacity: the map below has to be seen, too. */
+/** The opacity of the weather when it is set to full: the map below has to be seen, too. */
 const defaultOpacity = 0.7;
 
 /** Shows one frame of the weather at a time. Others stay loaded, so that the animation doesn't flicker. */

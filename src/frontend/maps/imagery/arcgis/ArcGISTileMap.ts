@@ -13,7 +13,7 @@ export class ArcGISTileMap {
   readonly tileMapRequestSize: number = tileMapRequestSize;
   private readonly url: string;
   private readonly fetch: (url: string) => Promise<Response>;
-  /** By content id. */
+  /** Keyed by content id. */
   private readonly tilesCache = new Map<string, boolean>();
   private readonly callQueues: Promise<unknown>[];
 

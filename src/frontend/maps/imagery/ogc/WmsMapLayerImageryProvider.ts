@@ -145,7 +145,7 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
     return this.capabilities?.version ?? "1.3.0";
   }
 
-  /** Of what is at a place. Some servers have only plain text. */
+  /** The format of what the server tells about a place. Some servers have only plain text. */
   private get infoFormat(): string {
     const offered = this.capabilities?.infoFormats ?? [];
     return ["text/html", "text/plain"].find((format) => offered.includes(format)) ?? "text/html";

@@ -211,7 +211,7 @@ export class TileMatrixSet {
   }
 }
 
-/** Of the only set whose tiles are those of the map. */
+/** The name of the only set whose tiles are those of the map. */
 const googleMapsCompatibleName = "googlemapscompatible";
 const googleMapsCompatibleScale = 559_082_264.028_717_8;
 

@@ -19,7 +19,7 @@ export async function toMercatorPicture(
   const bitmap = await decodePicture(source.data);
   const { width, height } = bitmap;
   const canvas = new OffscreenCanvas(width, height);
-  // By the processor: for so few pixels that is faster than a graphics card, and far faster than none.
+  // Drawn by the processor: for so few pixels that is faster than a graphics card, and far faster than none.
   const context = canvas.getContext("2d", { willReadFrequently: true });
   // The middle row moves farthest.
   if (!context || Math.abs(toSource(0.5) - 0.5) * height < 0.5) return bitmap;

@@ -83,7 +83,7 @@ export function DateInput({
     onClose?.();
   });
   useEffect(() => {
-    // By now the owner has the day.
+    // The owner has the day by now.
     if (isDayChosen) close.current();
     setDayChosen(false);
   }, [isDayChosen, close]);
