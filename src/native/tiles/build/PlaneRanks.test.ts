@@ -14,3 +14,7 @@ test.each([
   expect(sides.map((side, i) => add(side, wanted[i], i % 2 === 0 ? 0.02 : -0.02))).toEqual(expected);
   expect(add(1, 10, 3)).toBe(10);
 });
+
+test("ranks what lies so far away that 1 more makes no difference", () => {
+  expect(new PlaneRanks().add(new Range3d(0, 0, 0, 1e300, 1, 1), 1, 3, 10)).toBe(10);
+});

@@ -31,14 +31,17 @@ export class PlaneRanks {
     const z = (low.z + high.z) / 2;
     let least = 0;
     let most = maxRank;
-    const endX = Math.floor((x + slack) / size);
-    const endY = Math.floor((y + slack) / size);
-    const endZ = Math.floor((z + slack) / size);
-    // Most have all that is near in their own cell.
-    for (let i = Math.floor((x - slack) / size); i <= endX; i++)
-      for (let j = Math.floor((y - slack) / size); j <= endY; j++)
-        for (let k = Math.floor((z - slack) / size); k <= endZ; k++) {
-          let at = cells[findCell(i, j, k, sizeClass)];
+    const startX = Math.floor((x - slack) / size);
+    const startY = Math.floor((y - slack) / size);
+    const startZ = Math.floor((z - slack) / size);
+    const stepsX = Math.floor((x + slack) / size) - startX;
+    const stepsY = Math.floor((y + slack) / size) - startY;
+    const stepsZ = Math.floor((z + slack) / size) - startZ;
+    // Most have all that is near in their own cell. Steps are counted by themselves: 1 more than a huge number is the same number.
+    for (let i = 0; i <= stepsX; i++)
+      for (let j = 0; j <= stepsY; j++)
+        for (let k = 0; k <= stepsZ; k++) {
+          let at = cells[findCell(startX + i, startY + j, startZ + k, sizeClass)];
           for (let compared = 0; at >= 0 && compared < maxCompared; compared++, at = bodies[at + 5]) {
             const distance = Math.max(
               Math.abs(bodies[at] - x),
