@@ -238,6 +238,14 @@ describe("the hub", () => {
     const varnixProperties = { varnixId, daxelId: sampleDaxelId, name: "Fork with history", preserveHistory: true };
     const fork = await createClients().hub.varnixs.fork({ varnixProperties });
     expect(await hub.queryChangesets({ varnixId: fork.id })).toEqual(await hub.queryChangesets({ varnixId }));
+    // Without all of the history there is no copy.
+    const modelFolder = join(services.folder, "hub", varnixId);
+    for (const name of ["changesets", "copies"]) writeFileSync(join(modelFolder, name, written.id), "rubbish");
+    const half = { ...varnixProperties, name: "Half a fork" };
+    await expect(createClients().hub.varnixs.fork({ varnixProperties: half })).rejects.toThrow();
+    const names = (await hub.queryVarnixs({ daxelId: sampleDaxelId })).map(({ name }) => name);
+    expect([names.includes("Fork with history"), names.includes("Half a fork")]).toEqual([true, false]);
+    await hub.returnChangeset({ varnixId, changeset });
   });
 
   test("tells who has a lock, and takes any number of them", async () => {

@@ -171,13 +171,17 @@ function findOut(
     if (!isCheckpoint || db.getVarnixId() !== varnixId) return "other";
     return db.getCurrentChangeset().id === changeset.id ? "checkpoint" : "outdated";
   } catch (error) {
-    const isNoModel = [DbResult.QO_SQLITE_NOTADB, DbResult.QO_SQLITE_CORRUPT].some((result) =>
-      CorvaneError.isError(error, result),
-    );
-    return isNoModel ? "nothing" : "other";
+    return isDamage(error) ? "nothing" : "other";
   } finally {
     db.closeFile();
   }
+}
+
+function isDamage(error: unknown): boolean {
+  const { QO_SQLITE_NOTADB, QO_SQLITE_CORRUPT } = DbResult;
+  // Damaged indexes and the like have numbers of their own, with the general one in the lowest byte.
+  const general = CorvaneError.isError(error) && error.errorNumber < 0x10000 ? error.errorNumber & 0xff : 0;
+  return general === QO_SQLITE_NOTADB || general === QO_SQLITE_CORRUPT;
 }
 
 /** Concurrent requests for the same version of a file share one download. Other versions wait for it. */
@@ -212,9 +216,18 @@ async function download(request: DownloadRequest): Promise<void> {
   logInfo(category, `Starting download of V2 checkpoint with id [${changeset.id}]`);
   try {
     const hub = getHub();
-    if (hub.queryV2Checkpoint) await V2CheckpointManager.performDownload(request, unfinished);
-    else await hub.downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
-    const downloaded = await bringToChangeset(hub, { ...checkpoint, fileName: unfinished }, request.onChangesets);
+    const fetch = async () => {
+      if (hub.queryV2Checkpoint) await V2CheckpointManager.performDownload(request, unfinished);
+      else await hub.downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
+      return bringToChangeset(hub, { ...checkpoint, fileName: unfinished }, request.onChangesets);
+    };
+    const downloaded = await fetch().catch((error) => {
+      if (!isDamage(error)) throw error;
+      // The hub has checked what it sent: the disk may have lost something on the way.
+      Logger.logWarning(category, "A downloaded model was damaged, and is downloaded again", { error });
+      deleteDbFile(unfinished);
+      return fetch();
+    });
     renameSync(unfinished, localFile);
     const seconds = ((performance.now() - start) / 1000).toFixed(1);
     logInfo(category, `Downloaded V2 checkpoint with id [${changeset.id}] (${seconds} seconds)`);

@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  truncateSync,
   utimesSync,
   writeFileSync,
 } from "node:fs";
@@ -311,6 +312,18 @@ test("whoever has lost a lock doesn't write over what others have done since", a
   expect([readLabel(id), readLabel(wall)]).toEqual(["Ben's", "Ann's"]);
   expect(dropped, "which people are told").toEqual([expect.objectContaining({ id })]);
   await push();
+});
+
+test("a download that is damaged on its way is thrown away, and made again", async () => {
+  await push();
+  const { hub } = shared;
+  const download = hub.downloadCheckpoint.bind(hub);
+  const downloading = vi.spyOn(hub, "downloadCheckpoint").mockImplementationOnce(async (arg) => {
+    await download(arg);
+    truncateSync(arg.targetFile, 2 ** 16);
+  });
+  const ben = await shared.openBriefcase("Ben");
+  expect([ben.elements.getElementProps(id).userLabel, downloading.mock.calls.length]).toEqual(["First", 2]);
 });
 
 test("downloads that were cut off or cancelled leave nothing behind", async () => {

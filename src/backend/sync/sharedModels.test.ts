@@ -2,7 +2,7 @@ import { copyFileSync, existsSync, readdirSync, readFileSync, renameSync, writeF
 import { basename, dirname, join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
-import type { EditTxn } from "#backend/db/txn/EditTxn.ts";
+import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { LineStyleDefinition } from "#backend/elements/LineStyleDefinition.ts";
 import { Subject } from "#backend/elements/Subject.ts";
@@ -167,6 +167,12 @@ describe("two people with a briefcase each", () => {
     rename(ann, wall, "First try");
     for (let i = 0; i < 2; i++) await BriefcaseManager.createRestorePoint(ann, "try");
     expect(StashManager.getStashes(ann)).toHaveLength(1);
+    // One that can't be made leaves the earlier one.
+    const txn = new EditTxn(ann, "");
+    txn.start();
+    txn.updateElement({ id: wall, userLabel: "Half a try" });
+    await expect(BriefcaseManager.createRestorePoint(ann, "try")).rejects.toThrow("unsaved");
+    txn.end("abandon");
     rename(ann, wall, "Second try");
     const { pathName } = ann;
     await ben.locks.acquireLocks({ exclusive: other });

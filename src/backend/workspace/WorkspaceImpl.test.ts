@@ -1,5 +1,6 @@
-import { mkdirSync, readdirSync, readFileSync, statSync, utimesSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, renameSync, statSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { hostState } from "#backend/state/hostState.ts";
 import { BlobContainer } from "#backend/workspace/cloud/BlobContainerService.ts";
@@ -153,6 +154,17 @@ describe("WorkspaceImpl", () => {
     };
     expect(await close(one)).toEqual([true, 1]);
     expect(await close(two)).toEqual([false, 0]);
+  });
+
+  test("asks again for a container that couldn't be reached", async () => {
+    await (await SettingsEditor.constructForDaxel("d")).close();
+    const [source] = (await getDaxelSettingsSources("d")) ?? [];
+    const props = { ...source, accessToken: "token" };
+    const folder = join(fileURLToPath(source.baseUri), source.containerId);
+    renameSync(folder, `${folder}.away`);
+    await expect(workspace.getWorkspaceDb(props)).rejects.toThrow();
+    renameSync(`${folder}.away`, folder);
+    expect((await workspace.getWorkspaceDb(props)).container.cloudContainer?.isConnected).toBe(true);
   });
 
   test("asks for a token only where one is needed", async () => {

@@ -40,3 +40,15 @@ describe("terrain", () => {
     }
   });
 });
+
+test("features come in pages, of which the last one says that there are no more", async () => {
+  const sizes: number[] = [];
+  for (let hasMore = true, offset = 0; hasMore && sizes.length < 100; offset += sizes.at(-1) ?? 0) {
+    const query = `f=json&where=1%3D1&outSR=3857&resultOffset=${offset}`;
+    const answer = await fetch(`${services.origin}/maps/arcgis/rest/services/Marks/FeatureServer/3/query?${query}`);
+    const page = (await answer.json()) as { readonly features: unknown[]; readonly exceededTransferLimit?: boolean };
+    sizes.push(page.features.length);
+    hasMore = page.exceededTransferLimit === true;
+  }
+  expect([sizes.length > 1, sizes.includes(0), sizes.reduce((a, b) => a + b)]).toEqual([true, false, 1600]);
+});

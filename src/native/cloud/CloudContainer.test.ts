@@ -113,6 +113,14 @@ describe("CloudContainer", () => {
     await second.releaseWriteLock();
   });
 
+  test("a lock is given back when the container can't be read", async () => {
+    await createCounted();
+    const [first, second] = [await connect("me"), await connect("you")];
+    vi.spyOn(first, "checkForChanges").mockRejectedValueOnce(new Error("offline"));
+    await expect(first.acquireWriteLock("me")).rejects.toThrow("offline");
+    await second.acquireWriteLock("you");
+  });
+
   test("over a network, readers keep what they have until they look for changes, and load only those", async () => {
     await using server = await serveObjects("sig=secret");
     baseUri = server.url;
@@ -261,6 +269,20 @@ describe("after a while", () => {
     }
     await expect(new WriteLock(storage).acquire("Ben")).rejects.toThrow("locked by Ann");
     await lock.release();
+  });
+
+  test("the blocks of an earlier state go, and not before: somebody may still be reading it", async () => {
+    await createCounted();
+    const [writer, reader] = [await connect("me"), await connect("you")];
+    const countBlocks = () => readdirSync(join(folder, "store", "box", "blocks")).length;
+    const before = countBlocks();
+    await raiseCount(writer, "me");
+    const replaced = countBlocks() - before;
+    for (let count = 2; count <= 4; count++) await raiseCount(writer, "me");
+    expect([countBlocks(), await readCount(reader)]).toEqual([before + 4 * replaced, 0]);
+    vi.advanceTimersByTime(25 * 3_600_000);
+    await raiseCount(writer, "me");
+    expect(countBlocks()).toBe(before + replaced);
   });
 
   test("a container has a new token, each time that the last one is old", async () => {
