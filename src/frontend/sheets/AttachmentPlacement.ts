@@ -2,7 +2,7 @@ import { Placement2d } from "#common/element/Placement2d.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { ViewingSpace } from "#frontend/viewport/ViewingSpace.ts";
-import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range2d } from "#geometry/foundation/Range2d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
@@ -83,4 +83,12 @@ export function computeSeenPart(
   }
   const part = seen.intersect(inView);
   return part.isNull ? undefined : part;
+}
+
+/** Makes a view show only a part of it, which is measured along its axes. */
+export function cutView(view: ViewState, part: Range2d): void {
+  const rotation = view.getRotation();
+  const { z } = rotation.multiplyPoint(view.getOrigin());
+  view.setOrigin(rotation.multiplyTransposeVector(Point3d.create(part.low.x, part.low.y, z)));
+  view.setExtents(Vector3d.create(part.xLength(), part.yLength(), view.getExtents().z));
 }

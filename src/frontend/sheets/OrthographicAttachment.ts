@@ -11,11 +11,10 @@ import type { ViewState } from "#frontend/view/ViewState.ts";
 import { Viewport } from "#frontend/viewport/Viewport.ts";
 import { ClipShape } from "#geometry/clip/ClipPrimitive.ts";
 import { ClipVector } from "#geometry/clip/ClipVector.ts";
-import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Range2d } from "#geometry/foundation/Range2d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
-import { computeSeenPart } from "./AttachmentPlacement.ts";
+import { computeSeenPart, cutView } from "./AttachmentPlacement.ts";
 import { AttachmentRenderer, type AttachmentRendererArgs } from "./AttachmentRenderer.ts";
 
 /** Keeps what it should draw. */
@@ -67,13 +66,10 @@ class AttachmentViewport extends Viewport {
   }
 
   /** Chooses anew what is seen of a part of the view, for an image of a size in pixels. */
-  update({ low, high }: Range2d, width: number, height: number): void {
+  update(part: Range2d, width: number, height: number): void {
     const { view, target } = this;
-    const rotation = view.getRotation();
-    const { z } = rotation.multiplyPoint(view.getOrigin());
     this.isUpdating = true;
-    view.setOrigin(rotation.multiplyTransposeVector(Point3d.create(low.x, low.y, z)));
-    view.setExtents(Vector3d.create(high.x - low.x, high.y - low.y, view.getExtents().z));
+    cutView(view, part);
     target.setViewRect(new ViewRect(0, 0, Math.max(1, Math.round(width)), Math.max(1, Math.round(height))));
     this.invalidateController();
     this.renderFrame();

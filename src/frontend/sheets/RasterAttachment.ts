@@ -8,6 +8,7 @@ import type { SceneContext } from "#frontend/tiles/SceneContext.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import { OffScreenViewport } from "#frontend/viewport/OffScreenViewport.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { cutView } from "./AttachmentPlacement.ts";
 import { AttachmentRenderer, type AttachmentRendererArgs, clipGraphic } from "./AttachmentRenderer.ts";
 
 /** The longest sides that images of views have, in pixels. */
@@ -58,6 +59,7 @@ export class RasterAttachment extends AttachmentRenderer {
 
   constructor(args: AttachmentRendererArgs) {
     super(args);
+    cutView(this.view, this.placement.seen);
     this.clipVolume = this.clip.isValid ? AppServices.renderSystem.createClipVolume(this.clip) : undefined;
     this.stopListening = followGeometry(this.view.varnix, (changes) => {
       if (!changes.some(({ id }) => this.view.viewsModel(id))) return;

@@ -3,6 +3,7 @@ import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { Placement3d, type Placement3dProps } from "#common/element/Placement3d.ts";
 import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
+import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { NoRenderApp } from "#frontend/app/NoRenderApp.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
@@ -22,6 +23,7 @@ import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { createModelWithoutViews } from "#testing/createModelWithoutViews.ts";
 import { createSampleSheet, type SampleSheet } from "#testing/createSampleSheet.ts";
 import { createDefaultView } from "./createDefaultView.ts";
+import { createViewAttachmentRenderer } from "./createViewAttachmentRenderer.ts";
 import { DrawingViewState } from "./DrawingViewState.ts";
 import { SheetViewState } from "./SheetViewState.ts";
 import { ViewCreator2d } from "./ViewCreator2d.ts";
@@ -68,6 +70,24 @@ test("a sheet that is shown follows the changes of what is placed on it", async 
   await vi.waitUntil(() => view.viewAttachments.infos?.[0].props.userLabel === "Front", { timeout: 60_000 });
   viewport.dispose();
   await edited.close();
+});
+
+test("the image of a view is cut where its place on the sheet is too narrow, not squeezed", async () => {
+  const view = await model.views.load(await model.views.queryDefaultViewId());
+  const sheetView = await model.views.load(sample.sheetView);
+  const sheetViewport = OffScreenViewport.create({ view: sheetView, viewRect: new ViewRect(0, 0, 60, 40) });
+  const { x, y } = view.getExtents();
+  const [info] = (sheetView as SheetViewState).viewAttachments.infos ?? [];
+  const props = {
+    ...info.props,
+    placement: { origin: [0, 0], angle: 0, bbox: { low: [0, 0], high: [x / 200, y / 100] } },
+    jsonProperties: { scale: 100, displayOptions: { drawAsRaster: true } },
+  } as const;
+  const place = { backgroundColor: ColorDef.white, sheetModelId: "0x1", sheetViewport, front: 0 };
+  const image = createViewAttachmentRenderer({ props, view, ...place });
+  expect(image?.view.getExtents()).toMatchObject({ x: expect.closeTo(x / 2, 9), y: expect.closeTo(y, 9) });
+  image?.dispose();
+  sheetViewport.dispose();
 });
 
 test("new views show all of a model's space, a sheet or a drawing, like the views that there are", async () => {

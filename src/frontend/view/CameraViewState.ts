@@ -37,6 +37,9 @@ export interface LookAtArgs extends OnViewExtentsError {
 /** The nearest that a camera can have in focus, in metres. */
 const minimumFocusDistance = 1e-3;
 
+/** How deep a view becomes that was saved without a depth, in parts of its diagonal. */
+const flatViewDepth = 1e-3;
+
 /** A view whose volume can be a box or what a camera sees. */
 export abstract class CameraViewState extends ViewState {
   static override readonly className: string = "ViewDefinition3d";
@@ -60,6 +63,11 @@ export abstract class CameraViewState extends ViewState {
     this.extents = Vector3d.fromJSON(props.extents);
     this.rotation = YawPitchRollAngles.fromJSON(props.angles).toMatrix3d();
     this.camera = new Camera(props.camera);
+    if (this.extents.z === 0) {
+      // That of a flat model would show nothing.
+      this.extents.z = flatViewDepth * this.extents.magnitudeXY();
+      this.origin.addInPlace(this.rotation.multiplyTransposeXYZ(0, 0, -0.5 * this.extents.z));
+    }
     if (this._cameraOn) this.centerEyePoint();
   }
 

@@ -57,6 +57,15 @@ describe("the size of a view", () => {
   });
 });
 
+test("a view that was saved without a depth shows what lies in its plane", () => {
+  const center = view.getCenter();
+  const toRear = view.getZVector().scale(0.5 * view.getExtents().z);
+  view.setOrigin(view.getOrigin().plus(toRear));
+  view.setExtents({ ...view.getExtents(), z: 0 });
+  const seen = view.clone().computeWorldToNpc()?.transform0.multiplyPoint3dQuietNormalize(center);
+  expect(seen?.distance({ x: 0.5, y: 0.5, z: 0.5 })).toBeLessThan(1e-6);
+});
+
 test("a view turns about a point, which stays where it is on the screen", () => {
   const point = Point3d.create(100, 0, 20);
   const see = () => view.computeWorldToNpc()?.transform0.multiplyPoint3dQuietNormalize(point);
