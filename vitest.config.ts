@@ -84,6 +84,8 @@ export default defineConfig({
             screenshotFailures: false,
             instances: [{ browser: "chromium" }],
             provider: playwright({
+              // Otherwise a click on what isn't there waits until its test runs out of time.
+              actionTimeout: 30_000,
               launchOptions: {
                 executablePath: findChromium(),
                 // Root cannot use Chromium's sandbox; everybody else keeps it.

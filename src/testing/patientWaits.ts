@@ -1,14 +1,28 @@
-import { vi } from "vitest";
+import { afterEach, beforeEach, type TestContext, vi } from "vitest";
 
 /** Tests share a busy machine: a wait only ends what hangs, and doesn't judge how fast something is. None is shorter. */
-const patienceMs = 60_000;
+const longPatienceMs = 60_000;
+/** After a test has failed, others of its file may wait for the same: a red run ends soon. */
+const shortPatienceMs = 15_000;
+let patienceMs = longPatienceMs;
+let failedTest: TestContext["task"] | undefined;
+
+afterEach(({ task }) => {
+  if (task.result?.state === "fail") failedTest = task;
+});
+beforeEach(({ task }) => {
+  // A test that is repeated has all its time again.
+  const isShort = failedTest !== undefined && failedTest !== task && failedTest.file === task.file;
+  patienceMs = isShort ? shortPatienceMs : longPatienceMs;
+  vi.setConfig({ expect: { poll: { timeout: patienceMs } } });
+});
 
 // Vitest gives up after one second, and no setting changes that for all tests.
 const { waitFor, waitUntil } = vi;
 type Options = Parameters<typeof waitFor>[1];
 const extend = (options: Options) => {
   const given = typeof options === "number" ? { timeout: options } : options;
-  return { ...given, timeout: Math.max(given?.timeout ?? 0, patienceMs) };
+  return { ...given, timeout: patienceMs === longPatienceMs ? Math.max(given?.timeout ?? 0, patienceMs) : patienceMs };
 };
 vi.waitFor = (callback, options) => waitFor(callback, extend(options));
 // Its own error doesn't say what was waited for, and shows this file instead of the test.
