@@ -20,7 +20,7 @@ export const ContentFlags = {
 } as const;
 
 /** The newest version of tile content that this code reads and writes. */
-export const CurrentVxtlVersion = { Major: 4, Minor: 0 } as const;
+export const CurrentVxtlVersion = { Major: 5, Minor: 0 } as const;
 
 /** How the tiles of a model are made. */
 export interface TileOptions {

@@ -113,6 +113,8 @@ export const endOfPolyline = 0xffffff;
  * | 4 | | colour index, normal; or texture u, v |
  * | 5 | | the normal when there is one colour |
  *
+ * Where the material has `pictures`, one more texel says which one the vertex shows: its index (16 bits), 0.
+ *
  * A texel that would hold nothing is left out at the end. Normals are those of `OctEncodedNormal`. Colours are red,
  * green, blue, alpha, with the first three multiplied by alpha.
  */
@@ -212,14 +214,19 @@ export interface VxtlDisplayParamsProps {
   readonly ignoreLighting?: boolean;
   readonly material?: VxtlMaterialProps;
   /** For surfaces whose vertices have texture coordinates. */
-  readonly textureMapping?: {
-    /** A name in `namedTextures`, or the id of a texture element. */
-    readonly name: string;
-    /** What the texture is made of, in place of a picture. */
-    readonly gradient?: GradientSymbProps;
+  readonly textureMapping?: VxtlPictureSourceProps & {
     /** Whether the texture is shown in views without textures too. */
     readonly alwaysDisplayed?: boolean;
   };
+  /** For surfaces that show several pictures, in all views: see `VxtlVertexTableProps`. */
+  readonly pictures?: readonly VxtlPictureSourceProps[];
+}
+
+export interface VxtlPictureSourceProps {
+  /** A name in `namedTextures`, or the id of a texture element. */
+  readonly name: string;
+  /** What the picture is made of, in place of one that is stored. */
+  readonly gradient?: GradientSymbProps;
 }
 
 export interface VxtlMaterialProps {

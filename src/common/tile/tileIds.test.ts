@@ -4,7 +4,13 @@ import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { ContentIdProvider } from "./ContentIdProvider.ts";
 import { computeChildTileProps, computeChildTileRanges, computeTileChordTolerance } from "./childTiles.ts";
 import type { EdgeOptions } from "./EdgeOptions.ts";
-import { ContentFlags, defaultTileOptions, getMaximumMajorTileFormatVersion, TileOptions } from "./TileOptions.ts";
+import {
+  ContentFlags,
+  CurrentVxtlVersion,
+  defaultTileOptions,
+  getMaximumMajorTileFormatVersion,
+  TileOptions,
+} from "./TileOptions.ts";
 import { parseVarnixTileTreeId, type VarnixTileTreeId, varnixTileTreeIdToString } from "./VarnixTileTreeId.ts";
 
 describe("tile ids", () => {
@@ -59,7 +65,7 @@ describe("tile ids", () => {
   test.each([
     [10, 0x30001, 3],
     [0.5, undefined, 1],
-    [Number.POSITIVE_INFINITY, 0x90000, 4],
+    [Number.POSITIVE_INFINITY, 0x90000, CurrentVxtlVersion.Major],
   ])("of %d with a backend of %s version %d is asked for", (configured, word, expected) => {
     expect(getMaximumMajorTileFormatVersion(configured, word)).toBe(expected);
   });

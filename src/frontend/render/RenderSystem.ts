@@ -170,6 +170,12 @@ export interface CreateTextureArgs {
   };
 }
 
+/** A picture in a texture that may have several, see `VertexTable.hasLayers`. */
+export interface TextureLayer {
+  readonly texture: RenderTexture;
+  readonly layer: number;
+}
+
 export interface CreateRenderMaterialArgs {
   readonly key?: string;
   /** From 0 (invisible) to 1. */
@@ -439,6 +445,14 @@ export abstract class RenderSystem implements IDisposable {
   /** Returns the texture of a texture element, which the connection keeps; `undefined` when it has no picture. */
   loadTexture(id: Id64String, varnix: VarnixConnection): Promise<RenderTexture | undefined> {
     return loadTexture(this, id, varnix);
+  }
+
+  /**
+   * Returns a texture that has the picture of a given one and those of others, so that one surface can show them all; the given
+   * one if it stays alone.
+   */
+  findTextureLayer(texture: RenderTexture, _varnix: object): TextureLayer {
+    return { texture, layer: 0 };
   }
 
   /** Frees the textures of a connection that is closed. */

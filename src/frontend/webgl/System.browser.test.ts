@@ -6,7 +6,7 @@ import { ContourDisplay } from "#common/display/ContourDisplay.ts";
 import { LightSettings, type SolarLightProps } from "#common/display/LightSettings.ts";
 import { SkyGradient } from "#common/display/SkyBox.ts";
 import { ThematicDisplay, type ThematicDisplayProps } from "#common/display/ThematicDisplay.ts";
-import type { GeometryStreamProps } from "#common/element/GeometryStreamProps.ts";
+import type { GeometryStreamProps, ImageGraphicProps } from "#common/element/GeometryStreamProps.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
 import { Feature } from "#common/render/Feature.ts";
@@ -35,6 +35,7 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { GraphicAssembler } from "#frontend/render/builder/GraphicAssembler.ts";
 import { InstancePropsBuilder } from "#frontend/render/builder/InstancePropsBuilder.ts";
 import { ParticleCollectionBuilder } from "#frontend/render/builder/ParticleCollectionBuilder.ts";
@@ -1762,6 +1763,45 @@ describe("System", () => {
     expect(scene.getColor(90, 40)).toEqual([0, 0, 0, 255]);
     picture.dispose();
     texture.dispose();
+  });
+
+  test("shows the pictures of a tile, also of unlike sizes, missing ones and those that come later", async () => {
+    using scene = createScene();
+    const { system } = scene;
+    const varnix = { elements: { getProps: async () => [] } } as unknown as VarnixConnection;
+    const addTexture = (key: string, width: number, color: readonly number[]) => {
+      const source = { width, height: 1, data: Uint8Array.from(Array.from({ length: width }, () => color).flat()) };
+      system.createTexture({ ownership: { varnix, key }, image: { source, transparency: 0 } });
+    };
+    /** Signs from the ground up, 2 wide and high, each an element of its own. */
+    const showSigns = async (left: number, textureIds: readonly Id64String[]) => {
+      const corners = [0, 2].flatMap((z) => [0, 2].map((x) => [x, 0, z])) as unknown as ImageGraphicProps["corners"];
+      const elements = textureIds.map((textureId, i) => ({
+        id: `0x2${i}`,
+        category: "0x10",
+        placement: { origin: [left, 1, 2 * i], angles: {}, bbox: { low: [0, 0, 0], high: [2, 0, 2] } },
+        geom: [{ image: { textureId, corners } }],
+      }));
+      const { bytes } = makeTestTile(elements);
+      const document = await parseVxtlDocument({ data: bytes, maxVertexTableSize: 2048, loadEdges: true });
+      if (typeof document === "number") throw new Error("The tile can't be read");
+      const graphic = expectDefined(await decodeVxtlGraphics({ document, system, varnix, modelId: "0x1" }));
+      const ids = elements.map(({ id }) => id);
+      return scene.createBatch(graphic, ids, document.rtcCenter);
+    };
+    const look = (x: number) => [70, 50, 30, 10].map((y) => scene.getColor(x, y));
+    addTexture("0x1", 2, red);
+    addTexture("0x2", 2, green);
+    addTexture("0x3", 4, blue);
+    const first = await showSigns(0, ["0x2", "0x3", "0x4", "0x1"]);
+    scene.show(first);
+    expect(look(10)).toEqual([green, blue, white, red]);
+    addTexture("0x5", 2, blue);
+    scene.show(first, await showSigns(5, ["0x5", "0x2", "0x1", "0x5"]));
+    expect(look(10)).toEqual([green, blue, white, red]);
+    expect(look(60)).toEqual([blue, green, red, blue]);
+    expect(scene.getPixel(60, 30).feature?.elementId).toBe("0x22");
+    system.disposeTexturesOf(varnix);
   });
 
   describe("lays the picture of a material", () => {

@@ -28,6 +28,7 @@ import {
   RenderSystem,
   type RenderSystemOptions,
   type SkyBoxArgs,
+  type TextureLayer,
 } from "#frontend/render/RenderSystem.ts";
 import type { ScreenSpaceEffectBuilder, ScreenSpaceEffectParams } from "#frontend/render/ScreenSpaceEffectBuilder.ts";
 import type { ViewRect } from "#frontend/services/ViewRect.ts";
@@ -54,6 +55,7 @@ import { PointCloudGeometry } from "./graphics/PointCloudGeometry.ts";
 import { PrimitiveGraphic, SurfaceLayers } from "./graphics/Primitive.ts";
 import { Sky } from "./graphics/Sky.ts";
 import { Texture } from "./graphics/Texture.ts";
+import { TextureArrays } from "./graphics/TextureArrays.ts";
 import { VertexLookup } from "./graphics/VertexLookup.ts";
 import { OffScreenTarget } from "./OffScreenTarget.ts";
 import { OnScreenTarget } from "./OnScreenTarget.ts";
@@ -84,6 +86,8 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
   private readonly targets = new Set<Target>();
   /** The textures that belong to a connection, by their keys. */
   private readonly textures = new Map<object, Map<string, Texture>>();
+  /** The same together, by connection. */
+  private readonly textureArrays = new Map<object, TextureArrays>();
 
   dpiAwareLOD: boolean;
 
@@ -283,7 +287,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
 
   /** Shaders need a texture also where nothing is laid over the terrain. */
   private getBlankPicture(): DrapedPicture {
-    this.blankTexture ??= new Texture(this.context, {
+    this.blankTexture ??= Texture.create(this.context, {
       ownership: "external",
       image: { source: { data: new Uint8Array(4), width: 1, height: 1 } },
     });
@@ -309,14 +313,14 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
 
   override createTexture(args: CreateTextureArgs): RenderTexture {
     const { ownership } = args;
-    if (typeof ownership !== "object") return new Texture(this.context, args);
+    if (typeof ownership !== "object") return Texture.create(this.context, args);
     const { varnix, key } = ownership;
     let textures = this.textures.get(varnix);
     if (!textures) {
       textures = new Map();
       this.textures.set(varnix, textures);
     }
-    const texture = textures.get(key) ?? new Texture(this.context, args);
+    const texture = textures.get(key) ?? Texture.create(this.context, args);
     textures.set(key, texture);
     return texture;
   }
@@ -325,7 +329,18 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
     return this.textures.get(varnix)?.get(key);
   }
 
+  override findTextureLayer(texture: RenderTexture, varnix: object): TextureLayer {
+    let arrays = this.textureArrays.get(varnix);
+    if (!arrays) {
+      arrays = new TextureArrays(this.context);
+      this.textureArrays.set(varnix, arrays);
+    }
+    return texture instanceof Texture ? arrays.findLayer(texture) : { texture, layer: 0 };
+  }
+
   override disposeTexturesOf(varnix: object): void {
+    this.textureArrays.get(varnix)?.dispose();
+    this.textureArrays.delete(varnix);
     for (const texture of this.textures.get(varnix)?.values() ?? []) texture.dispose();
     this.textures.delete(varnix);
   }
@@ -369,7 +384,7 @@ export class System extends RenderSystem implements RenderSystemDebugControl {
 
   override dispose(): void {
     for (const target of [...this.targets]) target.dispose();
-    for (const varnix of [...this.textures.keys()]) this.disposeTexturesOf(varnix);
+    for (const varnix of [...this.textures.keys(), ...this.textureArrays.keys()]) this.disposeTexturesOf(varnix);
     this.techniques.dispose();
     this.screenSpaceEffects.dispose();
     this.gpuTimer.dispose();

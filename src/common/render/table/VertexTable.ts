@@ -27,6 +27,8 @@ export interface QuantizedSpace<T extends XAndY = XYAndZ> {
  * | 4 | | colour index, normal; textured: u, v |
  * | 5 | | the normal, if there is one colour |
  *
+ * With `hasLayers`, one more texel follows: the layer of the texture that the vertex shows, 0.
+ *
  * Numbers have 16 bits unless another size is given, the low byte first. Colours are premultiplied by their alpha. Of
  * surfaces that lie in one plane, the one with the lowest rank is seen. The rank of a line says how far it is from those that
  * run beside it, in half powers of two from a centimetre on; 0 for single ones.
@@ -42,6 +44,8 @@ export interface VertexTable {
   readonly qParams?: QuantizedSpace;
   /** Present when the vertices have texture coordinates. */
   readonly uvParams?: QuantizedSpace<XAndY>;
+  /** Whether each vertex names a layer of its texture, which has several. */
+  readonly hasLayers?: boolean;
   /** Absent when each vertex has a colour of its own. */
   readonly uniformColor?: ColorDef;
   /** Whether the colours are translucent: either all are, or none is. */
@@ -59,6 +63,8 @@ export interface VertexTableArgs {
   readonly normals?: ArrayLike<number>;
   /** Texture coordinates for each point. Only for one colour. */
   readonly uvs?: readonly XAndY[];
+  /** The layer of the texture that each point shows, if that has several. */
+  readonly layers?: ArrayLike<number>;
   readonly colors: ColorIndex;
   readonly features: FeatureIndex;
 }
@@ -87,13 +93,13 @@ export function maxVerticesOfTable(maxDimension: number, numRgbaPerVertex: numbe
  * @returns `undefined` without points, or when they don't fit into a table, as the log says: see `divideMesh`.
  */
 export function buildVertexTable(args: VertexTableArgs, maxDimension: number): VertexTable | undefined {
-  const { points, normals, uvs, colors, features } = args;
+  const { points, normals, uvs, layers, colors, features } = args;
   const quantized = points instanceof QPoint3dList;
   const numVertices = points.length;
   const colorTable = colors.nonUniform;
   if (uvs && colorTable) throw new Error("A textured mesh has one colour");
   const numColors = colorTable ? colorTable.colors.length : 0;
-  const numRgba = countRgbaPerVertex(quantized, !!normals, !!uvs, !colorTable);
+  const numRgba = countRgbaPerVertex(quantized, !!normals, !!uvs, !colorTable) + (layers ? 1 : 0);
   const maxVertices = maxVerticesOfTable(maxDimension, numRgba, numColors);
   if (numVertices > maxVertices) {
     const message = `Something with ${numVertices} vertices isn't drawn: it may have ${maxVertices}`;
@@ -143,6 +149,7 @@ export function buildVertexTable(args: VertexTableArgs, maxDimension: number): V
     writeColors(data, numVertices * numRgba * 4, colorTable.colors);
   }
   if (normals) writeWords(words, quantized ? (colorTable ? 6 : 3) : colorTable ? 9 : 10, stride, normals, numVertices);
+  if (layers) writeWords(words, stride - 2, stride, layers, numVertices);
   const uvParams = uvs && QParams2d.fromRange(Range2d.createArray(uvs));
   if (uvs && uvParams) {
     const uv = new QPoint2d();
@@ -161,6 +168,7 @@ export function buildVertexTable(args: VertexTableArgs, maxDimension: number): V
     numRgbaPerVertex: numRgba,
     qParams: quantized ? points.params : undefined,
     uvParams,
+    ...(layers && { hasLayers: true }),
     uniformColor: colors.uniform,
     hasTranslucency: colors.hasAlpha,
     featureIndexType: features.type,

@@ -191,6 +191,8 @@ export class Parser {
     if (!indices) return undefined;
     const edges = this.options.loadEdges ? this.parseEdges(props.edges, displayParams, indices) : undefined;
     const modifier = this.parseModifier(props);
+    // Of pictures in one plane, the last one is seen.
+    const isOrdered = props.isPlanar && displayParams.pictures !== undefined;
     return {
       type: "mesh",
       vertices,
@@ -201,7 +203,7 @@ export class Parser {
       isClosed: surface.isClosed === true,
       // Only after the edges, which tell triangles apart by their order. Instances are drawn as a whole, and what is seen
       // for a moment is there the sooner.
-      ...(modifier || this.options.isPassing
+      ...(modifier || this.options.isPassing || isOrdered
         ? { indices, cells: null }
         : sortIndices(indices, vertices, this.options.isSoftware && surface.isClosed)),
       edges,

@@ -16,6 +16,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { formatAnimationBranchId } from "./animationBranchId.ts";
 import { createPatternGeometries, createPatternGraphic } from "./areaPatterns.ts";
+import { dividePictures } from "./dividePictures.ts";
 import { edgeParamsFromVxtl, polylineFromVxtl } from "./edgeParams.ts";
 import { loadNamedTextures } from "./loadNamedTextures.ts";
 import { toMaterialParams } from "./materialParams.ts";
@@ -24,6 +25,7 @@ import type {
   VxtlGeometryPrimitive,
   VxtlMeshPrimitive,
   VxtlNode,
+  VxtlPrimitive,
   VxtlPrimitivesNode,
   VxtlVertexTable,
 } from "./VxtlDocument.ts";
@@ -86,17 +88,7 @@ export function createNodeGraphics(node: VxtlNode, context: VxtlGraphicsContext)
 
 export function createPrimitivesNodeGraphics(node: VxtlPrimitivesNode, context: VxtlGraphicsContext): RenderGraphic[] {
   const { system } = context;
-  const graphics: RenderGraphic[] = [];
-  for (const primitive of node.primitives) {
-    const graphic =
-      primitive.type === "pattern"
-        ? createPatternGraphic(primitive.params, context)
-        : system.createGraphicFromGeometry(
-            (origin) => createGeometry(primitive, context, origin),
-            getModifier(primitive),
-          );
-    if (graphic) graphics.push(graphic);
-  }
+  const graphics = node.primitives.flatMap((primitive) => createPrimitiveGraphics(primitive, context));
   if (graphics.length === 0) return [];
   if (node.layerId !== undefined) {
     const graphic = joinGraphics(graphics, system);
@@ -107,6 +99,22 @@ export function createPrimitivesNodeGraphics(node: VxtlPrimitivesNode, context: 
   branch.animationId = node.animationId ?? formatAnimationBranchId(context.modelId, node.animationNodeId);
   branch.animationNodeId = node.animationNodeId;
   return toBranch(branch, graphics, system);
+}
+
+function createPrimitiveGraphics(
+  primitive: VxtlPrimitive,
+  context: VxtlGraphicsContext,
+): RenderGraphic | readonly RenderGraphic[] {
+  const { system } = context;
+  if (primitive.type === "pattern") return createPatternGraphic(primitive.params, context) ?? [];
+  if (primitive.type === "mesh" && primitive.displayParams.pictures)
+    return dividePictures(primitive, context).flatMap(({ primitive: part, texture }) => {
+      const create = (origin?: Point3d) =>
+        createMeshGeometry(part, toVertexTable(part.vertices), context, origin, texture);
+      return system.createGraphicFromGeometry(create, getModifier(part)) ?? [];
+    });
+  const create = (origin?: Point3d) => createGeometry(primitive, context, origin);
+  return system.createGraphicFromGeometry(create, getModifier(primitive)) ?? [];
 }
 
 /** Returns what a primitive has in addition to its geometry, for the render system. */
@@ -155,10 +163,11 @@ function createMeshGeometry(
   vertices: VertexTable,
   context: VxtlGeometryContext,
   viewIndependentOrigin?: Point3d,
+  pictures?: RenderTexture,
 ): RenderGeometry | undefined {
   const { displayParams, edges } = primitive;
   const { textureMapping } = displayParams;
-  const texture = textureMapping && context.textures.get(textureMapping.name);
+  const texture = pictures ?? (textureMapping && context.textures.get(textureMapping.name));
   const isVolume = context.type === BatchType.VolumeClassifier;
   return context.system.createMeshGeometry(
     {
@@ -170,7 +179,10 @@ function createMeshGeometry(
         isClosed: primitive.isClosed,
         fillFlags: displayParams.fillFlags ?? 0,
         hasBakedLighting: displayParams.ignoreLighting === true,
-        textureMapping: texture && { texture, alwaysDisplayed: textureMapping.alwaysDisplayed === true },
+        textureMapping: texture && {
+          texture,
+          alwaysDisplayed: pictures !== undefined || textureMapping?.alwaysDisplayed === true,
+        },
         material: getMaterial(displayParams, context),
       },
       edges: edges && edgeParamsFromVxtl(edges),

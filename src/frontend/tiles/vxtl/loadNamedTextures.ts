@@ -15,11 +15,11 @@ export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<M
   const { json } = options.document;
   const entries = Object.entries(json.namedTextures ?? {});
   const materials = Object.values(json.materials ?? {});
-  const ids = materials.flatMap(({ material, textureMapping: mapping }) => [
-    material?.Map?.Pattern?.TextureId,
-    material?.Map?.Normal?.TextureId,
-    mapping?.gradient || json.namedTextures?.[mapping?.name ?? ""] ? undefined : mapping?.name,
-  ]);
+  const sources = materials.flatMap(({ textureMapping, pictures = [] }) => [textureMapping ?? [], pictures].flat());
+  const ids = [
+    ...materials.flatMap(({ material }) => [material?.Map?.Pattern?.TextureId, material?.Map?.Normal?.TextureId]),
+    ...sources.map(({ name, gradient }) => (gradient || json.namedTextures?.[name] ? undefined : name)),
+  ];
   const loaded = await Promise.all([
     ...Array.from(new Set(ids), async (id) => [id ?? "", id && (await loadTextureOfElement(id, options))] as const),
     ...entries.map(async ([name, props]) => {
@@ -28,9 +28,9 @@ export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<M
     }),
   ]);
   const textures = new Map(loaded.filter((entry): entry is [string, RenderTexture] => typeof entry[1] === "object"));
-  for (const { textureMapping: mapping } of materials) {
-    const texture = mapping?.gradient && createGradientTexture(mapping.gradient, options);
-    if (texture) textures.set(mapping.name, texture);
+  for (const { name, gradient } of sources) {
+    const texture = gradient && createGradientTexture(gradient, options);
+    if (texture) textures.set(name, texture);
   }
   return textures;
 }

@@ -28,22 +28,37 @@ export function splitPrimitive(
     const byNode = splitInstances(modifier, getNodeId);
     return new Map([...byNode].map(([nodeId, instances]) => [nodeId, { ...primitive, modifier: instances }]));
   }
-  const { vertices } = primitive;
-  if (vertices.featureIndexType !== FeatureIndexType.NonUniform) {
-    return new Map([[getNodeId(vertices.uniformFeatureId ?? 0), primitive]]);
+  const { data, featureIndexType, uniformFeatureId, numRgbaPerVertex, qParams } = primitive.vertices;
+  if (featureIndexType !== FeatureIndexType.NonUniform) {
+    return new Map([[getNodeId(uniformFeatureId ?? 0), primitive]]);
   }
-  const nodes = groupVertices(vertices, getNodeId);
-  if (nodes.size === 1) return new Map([...nodes.keys()].map((nodeId) => [nodeId, primitive]));
-  const result = new Map<number, VxtlGeometryPrimitive>();
-  for (const [nodeId, group] of nodes) {
+  const featureAt = qParams ? 8 : 12;
+  const findNode = (vertex: number) => getNodeId(readIndex(data, vertex * numRgbaPerVertex * 4 + featureAt));
+  return splitByVertices(primitive, findNode, maxTableSize);
+}
+
+/**
+ * Splits a primitive into one for each group of vertices.
+ * @param findGroup Returns the group of a vertex, given its index. All vertices of a triangle, a line or an edge have the same.
+ */
+export function splitByVertices<T extends VxtlGeometryPrimitive>(
+  primitive: T,
+  findGroup: (vertex: number) => number,
+  maxTableSize: number,
+): Map<number, T> {
+  const { vertices } = primitive;
+  const groups = groupVertices(vertices.numVertices, findGroup);
+  if (groups.size === 1) return new Map([...groups.keys()].map((id) => [id, primitive]));
+  const result = new Map<number, T>();
+  for (const [id, group] of groups) {
     const own = pickVertices(vertices, group, maxTableSize);
     const part = pickGeometry(primitive, group, maxTableSize);
-    if (part) result.set(nodeId, { ...part, vertices: own });
+    if (part) result.set(id, { ...primitive, ...part, vertices: own });
   }
   return result;
 }
 
-/** The vertices of one node. */
+/** The vertices of one group. */
 interface VertexGroup {
   /** The vertices of the primitive that is split. */
   readonly vertices: readonly number[];
@@ -51,22 +66,19 @@ interface VertexGroup {
   readonly newIndices: Int32Array;
 }
 
-function groupVertices(table: VxtlVertexTable, getNodeId: (featureIndex: number) => number): Map<number, VertexGroup> {
-  const { data, numVertices, numRgbaPerVertex, qParams } = table;
-  const featureAt = qParams ? 8 : 12;
+function groupVertices(numVertices: number, findGroup: (vertex: number) => number): Map<number, VertexGroup> {
   const lists = new Map<number, number[]>();
   for (let i = 0; i < numVertices; i++) {
-    const at = i * numRgbaPerVertex * 4 + featureAt;
-    const nodeId = getNodeId(data[at] | (data[at + 1] << 8) | (data[at + 2] << 16));
-    const list = lists.get(nodeId);
+    const id = findGroup(i);
+    const list = lists.get(id);
     if (list) list.push(i);
-    else lists.set(nodeId, [i]);
+    else lists.set(id, [i]);
   }
   const groups = new Map<number, VertexGroup>();
-  for (const [nodeId, vertices] of lists) {
+  for (const [id, vertices] of lists) {
     const newIndices = new Int32Array(numVertices).fill(-1);
     for (let i = 0; i < vertices.length; i++) newIndices[vertices[i]] = i;
-    groups.set(nodeId, { vertices, newIndices });
+    groups.set(id, { vertices, newIndices });
   }
   return groups;
 }

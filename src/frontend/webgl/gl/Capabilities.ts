@@ -130,13 +130,13 @@ export class Capabilities {
     return this.queryExtensionObject(extension) !== undefined;
   }
 
-  /** Sharpens the bound 2D texture where it is seen at a flat angle, up to the device's limit. */
-  setMaxAnisotropy(desiredMax: number | undefined, gl: WebGL2RenderingContext): void {
+  /** Sharpens the texture that is bound to a target where it is seen at a flat angle, up to the device's limit. */
+  setMaxAnisotropy(desiredMax: number | undefined, gl: WebGL2RenderingContext, target: number): void {
     const extension = this.queryExtensionObject<EXT_texture_filter_anisotropic>("EXT_texture_filter_anisotropic");
     if (!extension) return;
     this.maxAnisotropy ??= gl.getParameter(extension.MAX_TEXTURE_MAX_ANISOTROPY_EXT) as number;
     const value = Math.min(desiredMax ?? this.maxAnisotropy, this.maxAnisotropy);
-    gl.texParameterf(gl.TEXTURE_2D, extension.TEXTURE_MAX_ANISOTROPY_EXT, value);
+    gl.texParameterf(target, extension.TEXTURE_MAX_ANISOTROPY_EXT, value);
   }
 }
 

@@ -161,8 +161,8 @@ export type ImageTextureSource = HTMLImageElement | ImageBitmap | HTMLCanvasElem
 export class ImageTexture extends TextureHandle {
   readonly width: number;
   readonly height: number;
-  private readonly source: ImageTextureSource;
-  private readonly repeats: boolean;
+  readonly source: ImageTextureSource;
+  readonly repeats: boolean;
   private isSharpened = false;
 
   constructor(context: GlContext, source: ImageTextureSource, repeats: boolean) {
@@ -182,7 +182,7 @@ export class ImageTexture extends TextureHandle {
     super.bind(unit);
     const { gl, capabilities, sharpensImages } = this.context;
     if (this.isSharpened === sharpensImages) return;
-    capabilities.setMaxAnisotropy(sharpensImages ? undefined : 1, gl);
+    capabilities.setMaxAnisotropy(sharpensImages ? undefined : 1, gl, gl.TEXTURE_2D);
     this.isSharpened = sharpensImages;
   }
 
@@ -203,6 +203,95 @@ export class ImageTexture extends TextureHandle {
     this.isSharpened = false;
     return texture;
   }
+}
+
+/** Images of one size as the layers of one texture, each with smaller versions of itself. Keeps the images. */
+export class ImageArray extends TextureHandle {
+  readonly width: number;
+  readonly height: number;
+  private readonly repeats: boolean;
+  private readonly maxLayers: number;
+  private readonly images: ImageTextureSource[] = [];
+  private numSent = 0;
+  /** How many layers there is room for on the graphics card. */
+  private capacity = 0;
+  private isSharpened = false;
+
+  constructor(context: GlContext, width: number, height: number, repeats: boolean, maxLayers: number) {
+    super(context);
+    this.width = width;
+    this.height = height;
+    this.repeats = repeats;
+    this.maxLayers = maxLayers;
+  }
+
+  get numLayers(): number {
+    return this.images.length;
+  }
+
+  override get bytesUsed(): number {
+    return Math.round((this.width * this.height * this.capacity * 4 * 4) / 3);
+  }
+
+  /** Returns the layer that has the image from the next draw on. */
+  add(image: ImageTextureSource): number {
+    return this.images.push(image) - 1;
+  }
+
+  override bind(unit: number): void {
+    if (this.images.length > this.capacity) this.release();
+    const texture = this.get();
+    const { gl, capabilities, sharpensImages } = this.context;
+    gl.activeTexture(gl.TEXTURE0 + unit);
+    gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
+    if (this.numSent < this.images.length) this.sendImages(gl);
+    if (this.isSharpened === sharpensImages) return;
+    capabilities.setMaxAnisotropy(sharpensImages ? undefined : 1, gl, gl.TEXTURE_2D_ARRAY);
+    this.isSharpened = sharpensImages;
+  }
+
+  protected override create(gl: WebGL2RenderingContext): WebGLTexture {
+    const { width, height } = this;
+    const target = gl.TEXTURE_2D_ARRAY;
+    const texture = gl.createTexture();
+    this.capacity = Math.min(2 ** Math.ceil(Math.log2(this.images.length)), this.maxLayers);
+    const numSizes = Math.floor(Math.log2(Math.max(width, height))) + 1;
+    gl.activeTexture(gl.TEXTURE0 + scratchUnit);
+    gl.bindTexture(target, texture);
+    gl.texStorage3D(target, numSizes, gl.RGBA8, width, height, this.capacity);
+    setSampling(gl, gl.LINEAR, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE, target);
+    gl.texParameteri(target, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
+    this.numSent = 0;
+    this.isSharpened = false;
+    return texture;
+  }
+
+  /** Sends the images that aren't there yet to the texture that is bound. */
+  private sendImages(gl: WebGL2RenderingContext): void {
+    const { RGBA, UNSIGNED_BYTE, TEXTURE_2D_ARRAY: target } = gl;
+    const { width, height } = this;
+    for (; this.numSent < this.images.length; this.numSent++) {
+      const image = this.images[this.numSent];
+      const layer = this.numSent;
+      if ("data" in image) {
+        const data = premultiplyAlphas(image.data);
+        gl.texSubImage3D(target, 0, 0, 0, layer, width, height, 1, RGBA, UNSIGNED_BYTE, data);
+      } else {
+        gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true);
+        gl.texSubImage3D(target, 0, 0, 0, layer, width, height, 1, RGBA, UNSIGNED_BYTE, image);
+        gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
+      }
+    }
+    gl.generateMipmap(target);
+  }
+}
+
+/** What WebGL does by itself with the bytes of 2D textures only. */
+function premultiplyAlphas(data: Uint8Array): Uint8Array {
+  const result = data.slice();
+  for (let at = 0; at < result.length; at += 4)
+    for (let i = at; i < at + 3; i++) result[i] = (result[i] * result[at + 3]) / 255 + 0.5;
+  return result;
 }
 
 function getSize(source: ImageTextureSource): { readonly width: number; readonly height: number } {
@@ -268,9 +357,9 @@ export class CubeTexture extends GpuResource<WebGLTexture> {
   }
 }
 
-function setSampling(gl: WebGL2RenderingContext, filter: number, wrap: number): void {
-  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, filter);
-  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MAG_FILTER, filter);
-  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_S, wrap);
-  gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_WRAP_T, wrap);
+function setSampling(gl: WebGL2RenderingContext, filter: number, wrap: number, target: number = gl.TEXTURE_2D): void {
+  gl.texParameteri(target, gl.TEXTURE_MIN_FILTER, filter);
+  gl.texParameteri(target, gl.TEXTURE_MAG_FILTER, filter);
+  gl.texParameteri(target, gl.TEXTURE_WRAP_S, wrap);
+  gl.texParameteri(target, gl.TEXTURE_WRAP_T, wrap);
 }

@@ -13,6 +13,7 @@ export const vertexAttributes = [
   "a_color",
   "a_uv",
   "a_vertexFeature",
+  "a_layer",
 ] as const;
 export type VertexAttribute = (typeof vertexAttributes)[number];
 
@@ -23,6 +24,7 @@ export const integerAttributes: readonly VertexAttribute[] = [
   "a_instanceRgba",
   "a_corner",
   "a_vertexFeature",
+  "a_layer",
 ];
 
 export function findAttribute(name: VertexAttribute): number {

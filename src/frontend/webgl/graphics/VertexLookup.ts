@@ -80,7 +80,7 @@ export class VertexLookup {
 /** Returns the attributes of surfaces: the places of `VertexTable`, as the numbers that they are. */
 function getAttributes(
   gl: WebGL2RenderingContext,
-  { numRgbaPerVertex, qParams, uvParams, uniformColor }: VertexTable,
+  { numRgbaPerVertex, qParams, uvParams, hasLayers, uniformColor }: VertexTable,
   buffer: GpuBuffer,
 ): BufferAttribute[] {
   const shared = { buffer, stride: numRgbaPerVertex * 4 };
@@ -117,6 +117,11 @@ function getAttributes(
   if (uvParams) {
     const location = findAttribute("a_uv");
     attributes.push({ ...shared, location, components: 2, type: UNSIGNED_SHORT, offset: qParams ? 12 : 16 });
+  }
+  if (hasLayers) {
+    const location = findAttribute("a_layer");
+    const offset = shared.stride - 4;
+    attributes.push({ ...shared, location, components: 1, type: UNSIGNED_SHORT, isInteger: true, offset });
   }
   return attributes;
 }

@@ -71,10 +71,13 @@ const ProgramSwitch = {
   Projected: 32768,
   /** Surfaces with a picture that looks equally large at each distance. */
   ConstantLod: 65536,
+  /** Surfaces whose vertices say which picture they show. */
+  Pictures: 131072,
 } as const;
-const allSwitches = 131071;
+const allSwitches = 262143;
 /** Normal maps are read as textures are, and the others say how. */
-const picturedSwitches = ProgramSwitch.NormalMapped | ProgramSwitch.Projected | ProgramSwitch.ConstantLod;
+const picturedSwitches =
+  ProgramSwitch.NormalMapped | ProgramSwitch.Projected | ProgramSwitch.ConstantLod | ProgramSwitch.Pictures;
 
 export type DrawProgram = ShaderProgram<FrameParams, DrawParams>;
 type Variant = readonly [TechniqueId, ProgramOutput, switches: number];
@@ -89,7 +92,7 @@ const bodyVariant: Variant = ["surface", ProgramOutput.Color, ProgramSwitch.Cull
 
 /** What draws pictures on signs, and those of materials on walls. */
 const texturedVariants: readonly Variant[] = [
-  ["surface", ProgramOutput.Color, ProgramSwitch.Textured],
+  ["surface", ProgramOutput.Color, ProgramSwitch.Textured | ProgramSwitch.Pictures],
   ["surface", ProgramOutput.Color, ProgramSwitch.Textured | ProgramSwitch.Projected | ProgramSwitch.Plain],
 ];
 
@@ -134,6 +137,7 @@ export class Techniques implements IDisposable {
       (isTextured ? ProgramSwitch.Textured : 0) |
       (isTextured && surface?.isTextureProjected ? ProgramSwitch.Projected : 0) |
       (isTextured && surface?.hasConstantLod ? ProgramSwitch.ConstantLod : 0) |
+      (isTextured && surface?.texture?.hasLayers ? ProgramSwitch.Pictures : 0) |
       (thematic ? ProgramSwitch.Thematic : 0) |
       (lines ? ProgramSwitch.Contoured : 0) |
       (isNormalMapped ? ProgramSwitch.NormalMapped : 0) |
@@ -239,6 +243,7 @@ export class Techniques implements IDisposable {
         SHINY: isOn(ProgramSwitch.Shiny),
         PROJECTED: isOn(ProgramSwitch.Projected),
         CONSTANT_LOD: isOn(ProgramSwitch.ConstantLod),
+        PICTURES: isOn(ProgramSwitch.Pictures),
         SUBPIXELS: 2 ** this.context.capabilities.subpixelBits,
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
@@ -268,6 +273,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Shiny,
     Projected,
     ConstantLod,
+    Pictures,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
@@ -280,7 +286,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Clip |
     Animated |
     (technique === "surface" && output === ProgramOutput.Color ? Plain : 0) |
-    (technique === "surface" && isColor ? Textured | Projected | ConstantLod : 0) |
+    (technique === "surface" && isColor ? Textured | Projected | ConstantLod | Pictures : 0) |
     (technique === "surface" && isColor ? Culled | Thematic | Contoured | NormalMapped | Shiny : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |
     (technique === "surface" && mayBeClassified ? Classified : 0) |

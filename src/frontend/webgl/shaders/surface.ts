@@ -192,6 +192,14 @@ export const surface: DrawSnippet = {
         if (texture) uniform.setTexture(texture.handle);
       },
     ],
+    /** In place of `u_texture` where vertices say which picture they show. */
+    u_pictures: [
+      "highp sampler2DArray",
+      (uniform, draw) => {
+        const texture = getSurface(draw)?.texture;
+        if (texture) uniform.setTexture(texture.handle);
+      },
+    ],
     u_normalMap: [
       "sampler2D",
       (uniform, draw) => {
@@ -319,6 +327,10 @@ export const surface: DrawSnippet = {
       in vec2 a_uv;
       out vec2 v_uv;
     #endif
+    #if PICTURES
+      in uint a_layer;
+      flat out float v_layer;
+    #endif
     #if PROJECTED || CONSTANT_LOD
       out vec3 v_place;
     #endif
@@ -412,6 +424,9 @@ export const surface: DrawSnippet = {
       #endif
       #if TEXTURED || LAYERED
         v_uv = u_uvOrigin + a_uv * u_uvStep;
+      #endif
+      #if PICTURES
+        v_layer = float(a_layer);
       #endif
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
@@ -510,6 +525,9 @@ export const surface: DrawSnippet = {
     #endif
     #if TEXTURED || LAYERED
       in vec2 v_uv;
+    #endif
+    #if PICTURES
+      flat in float v_layer;
     #endif
     #if TEXTURED
       in vec4 v_ground;
@@ -616,7 +634,11 @@ export const surface: DrawSnippet = {
           if (!u_isOpaque) color.a *= theme.a;
         #endif
         #if TEXTURED
-          vec4 texel = u_textureWeight.x != 0.0 ? readPicture(u_texture, uv) : vec4(1.0);
+          #if PICTURES
+            vec4 texel = texture(u_pictures, vec3(uv.x, 1.0 - uv.y, v_layer));
+          #else
+            vec4 texel = u_textureWeight.x != 0.0 ? readPicture(u_texture, uv) : vec4(1.0);
+          #endif
           if (texel.a < 0.004) discard;
           /* Textures hold premultiplied colours. */
           vec3 rgb = applyMonochrome(texel.rgb / texel.a);

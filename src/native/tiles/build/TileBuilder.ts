@@ -6,6 +6,7 @@ import type {
   VxtlDisplayParamsProps,
   VxtlMaterialProps,
   VxtlMeshProps,
+  VxtlPictureSourceProps,
   VxtlPrimitiveProps,
 } from "#common/tile/VxtlDocumentProps.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -284,14 +285,20 @@ export class TileBuilder {
     if (cut.triangles.length === 0) return;
     this.triangleCount += cut.triangles.length / 3;
     const color = (0xffffff | (symbology.color & 0xff000000)) >>> 0;
-    const key = `${nameOf(picture)}:${color}:${symbology.fillFlags}:${this.keyOfPlace(symbology)}`;
+    const key = `${color}:${symbology.fillFlags}:${this.keyOfPlace(symbology)}`;
     let group = this.pictures.get(key);
     if (!group) {
-      const params = toPictureParams(picture, color, symbology.fillFlags);
-      group = { params, color, place: this.placeOf(symbology), mesh: new PictureMesh() };
+      group = { color, fillFlags: symbology.fillFlags, place: this.placeOf(symbology), meshes: [] };
       this.pictures.set(key, group);
     }
-    group.mesh.addShape(cut, this.toTile(placement), picture, feature);
+    let mesh = group.meshes.at(-1);
+    if (!mesh?.hasRoomFor(cut.points.length / 3)) {
+      mesh = new PictureMesh();
+      group.meshes.push(mesh);
+    }
+    // Among each other as all bodies, but before the board that a picture fills.
+    const rank = this.rank < 4 ? 0 : this.rank >> 1;
+    mesh.addShape(cut, this.toTile(placement), picture, (feature | (rank << 27)) >>> 0);
   }
 
   /**
@@ -338,11 +345,12 @@ export class TileBuilder {
       addMesh(toDisplayParams("mesh", symbology), place, (material) => [
         writeAnalyzedMesh(mesh, this.options.edges !== false, body, material),
       ]);
-    for (const { params, color, place, mesh } of this.pictures.values())
-      addMesh(params, place, (material) => {
-        const primitive = mesh.toProps(body, material, color);
-        return primitive ? [primitive] : [];
-      });
+    for (const { color, fillFlags, place, meshes } of this.pictures.values())
+      for (const mesh of meshes)
+        addMesh(toPictureParams(mesh.pictures, color, fillFlags), place, (material) => {
+          const primitive = mesh.toProps(body, material, color);
+          return primitive ? [primitive] : [];
+        });
     const isAnimated = this.nodeOfFeature.some((node) => node !== 0);
     const animationNodeIds = isAnimated
       ? body.add(new Uint8Array(Uint32Array.from(this.nodeOfFeature).buffer))
@@ -467,13 +475,13 @@ function toLittleBodies(edges: BodyEdges): LittleBodies | undefined {
   return typeof edges === "string" ? edges : undefined;
 }
 
-/** Surfaces that show the same picture. */
+/** Surfaces with pictures that can be drawn together. */
 interface PictureGroup {
-  readonly params: VxtlDisplayParamsProps;
   /** White, with the transparency of the surfaces. */
   readonly color: number;
+  readonly fillFlags: number;
   readonly place: MeshPlace;
-  readonly mesh: PictureMesh;
+  readonly meshes: PictureMesh[];
 }
 
 /** Where a picture lies, whatever has been cut off the surface. */
@@ -524,12 +532,11 @@ function toDisplayParams(
   } as const;
 }
 
-function nameOf({ textureId, gradient }: BodyPicture): string {
-  return textureId ?? JSON.stringify(gradient);
-}
-
-function toPictureParams(picture: BodyPicture, color: number, fillFlags: number): VxtlDisplayParamsProps {
-  const { gradient } = picture;
+function toPictureParams(
+  pictures: readonly VxtlPictureSourceProps[],
+  color: number,
+  fillFlags: number,
+): VxtlDisplayParamsProps {
   return {
     type: "mesh",
     lineColor: color,
@@ -537,7 +544,7 @@ function toPictureParams(picture: BodyPicture, color: number, fillFlags: number)
     // Drawings show their areas only with one of the flags.
     fillFlags: fillFlags || FillFlags.Always,
     ignoreLighting: true,
-    textureMapping: { name: nameOf(picture), alwaysDisplayed: true, ...(gradient && { gradient }) },
+    pictures,
   };
 }
 

@@ -347,7 +347,7 @@ describe("bodies of tiles", () => {
     const [picture, ...others] = shown.filter(({ vertices }) => vertices.uvRange);
     expect(others, "its halves are drawn together").toEqual([]);
     expect(picture.vertices.uvRange).toEqual([0, 0, 0.25, 1].map((value) => expect.closeTo(value, 3)));
-    expect(document.materials?.[picture.material].textureMapping?.name).toBe("0x40");
+    expect(document.materials?.[picture.material].pictures).toEqual([{ name: "0x40" }]);
     const sheet = expectDefined(elements.get("0x1"));
     expect([areaOf(sheet.triangles), sheet.lines.length]).toEqual([expect.closeTo(1, 3), 2]);
   });
@@ -432,7 +432,7 @@ describe("bodies of tiles", () => {
     const [{ primitives }] = Object.values(document.meshes);
     const [{ vertices, material }] = primitives as VxtlSurfacePrimitiveProps[];
     expect(vertices.uvRange).toEqual([0, 0, 0.25, 1].map((value) => expect.closeTo(value, 3)));
-    expect(document.materials?.[material].textureMapping?.gradient).toEqual(gradient);
+    expect(document.materials?.[material].pictures?.[0].gradient).toEqual(gradient);
   });
 
   test("geometry that is stored as bytes is shown as in a JSON stream", () => {
