@@ -80,6 +80,13 @@ export class ModelsTreeIdsCache {
     return ids;
   }
 
+  /** Whether a subject has a node: those without models have none. */
+  isShownSubject(id: Id64String): boolean {
+    return (
+      !this.subjects.get(id)?.hideInHierarchy && (id === Varnix.rootSubjectId || this.getParentSubjectIds().has(id))
+    );
+  }
+
   /** The subjects that are shown right below some others. */
   getChildSubjectIds(parents: readonly Id64String[]): Id64String[] {
     return this.getChildSubjects(parents).flatMap((id) =>

@@ -7,6 +7,7 @@ import {
   findInstancesByLabel,
   maxFilteringPaths,
 } from "#features/panels/tree/findInstancesByLabel.ts";
+import type { ContentCounts } from "#features/panels/visibility/ContentCounts.ts";
 import { type ModelsTreeHierarchyConfig, modelsTreeClasses } from "./ModelsTreeHierarchyConfig.ts";
 import type { ModelsTreeIdsCache } from "./ModelsTreeIdsCache.ts";
 
@@ -69,13 +70,32 @@ async function createModelsTreePaths(
   const { subject, model, category } = modelsTreeClasses;
   const byClass = Map.groupBy(keys, ({ className }) => className);
   const idsOf = (className: string) => (byClass.get(className) ?? []).map(({ id }) => id);
-  await counts.loadPlaces(idsOf(modelsTreeClasses.element));
   const getModels = (id: Id64String) =>
     [...counts.topCounts].filter(([, used]) => used.has(id)).map(([found]) => found);
+  await loadPlaces(counts, idsOf(modelsTreeClasses.element), [...idsOf(model), ...idsOf(category).flatMap(getModels)]);
   return [
-    ...idsOf(subject).map((id) => idsCache.createSubjectInstanceKeysPath(id)),
+    ...idsOf(subject)
+      .filter((id) => idsCache.isShownSubject(id))
+      .map((id) => idsCache.createSubjectInstanceKeysPath(id)),
     ...idsOf(model).flatMap((id) => idsCache.createModelInstanceKeyPaths(id)),
     ...idsOf(category).flatMap((id) => idsCache.createCategoryInstanceKeyPaths(id, getModels(id))),
     ...idsOf(modelsTreeClasses.element).flatMap((id) => idsCache.createElementInstanceKeyPaths(id)),
   ].filter((path) => path.length > 0);
+}
+
+/** Learns where elements are. Those that a model shows in more detail are on the way to what is in it. */
+async function loadPlaces(
+  counts: ContentCounts,
+  elements: readonly Id64String[],
+  models: readonly Id64String[],
+): Promise<void> {
+  await counts.loadPlaces(elements);
+  const above = new Set([...models, ...elements.flatMap((id) => counts.getPlace(id)?.model ?? [])]);
+  // The set grows while it is read.
+  for (const model of above) {
+    if (!counts.isModeled(model)) continue;
+    await counts.loadPlaces([model]);
+    const place = counts.getPlace(model);
+    if (place) above.add(place.model);
+  }
 }

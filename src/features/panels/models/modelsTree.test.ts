@@ -100,6 +100,31 @@ test("the tree has each element once, below its model and category", async () =>
   expect(found.sort()).toEqual(elements.map(({ id }) => id).sort());
 });
 
+test.each([
+  ["anchor", 1, "what shows a wall in more detail"],
+  ["wall 2.2", 1, "that wall"],
+  ["structure", 4, "a subject, its model, a category there, and that of the anchor"],
+  ["crane", 2, "below a subject that is left out"],
+  ["hidden", 0, "that subject"],
+  ["definitions", 0, "what has no models in space"],
+  ["draft", 0, "a private model"],
+])("a search for %s shows %i nodes of that name: %s", async (text, count) => {
+  const list = async (tree: HierarchyProvider, above: string, parentNode?: HierarchyNode): Promise<string[]> => {
+    const nodes = await collect(tree.getNodes({ parentNode }));
+    const below = nodes.map(async (node) => {
+      const path = `${above} > ${node.label}`;
+      const own = node.label.toLowerCase().includes(text) && node.key.type === "instances" ? [path] : [];
+      return [...own, ...(node.children ? await list(tree, path, node) : [])];
+    });
+    return (await Promise.all(below)).flat();
+  };
+  const paths = await findModelsTreePaths(content, text);
+  using found = createProvider({ paths });
+  const shown = paths.length > 0 ? await list(found, "") : [];
+  expect(shown).toEqual(await list(provider, ""));
+  expect([paths.length > 0, shown.length]).toEqual([count > 0, count]);
+});
+
 test("the number of a model is the sum of those below it: windows are parts of walls, and aren't counted again", async () => {
   const envelope = await find(provider, "Sample building", "Envelope");
   const categories = await collect(provider.getNodes({ parentNode: envelope }));
