@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, realpathSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join, win32 } from "node:path";
 import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
 import { appFiles, lumaroAppOutDir } from "#common/host/appFiles.ts";
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
@@ -47,8 +47,25 @@ export function readAppConfig(appPath: string): ApplicationConfig | undefined {
   return typeof config?.appId === "string" ? { ...config, appId: config.appId } : undefined;
 }
 
+/** Whether an id is the name of a single folder, which installing the app may replace. */
+export function isValidAppId(appId: unknown): appId is string {
+  return (
+    typeof appId === "string" &&
+    appId !== "" &&
+    appId === appId.trim() &&
+    // Windows drops the last dot, and what begins with one belongs to the installation itself.
+    !appId.endsWith(".") &&
+    !appId.startsWith(".") &&
+    basename(appId) === appId &&
+    win32.basename(appId) === appId &&
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: they would add lines to the app's shortcut.
+    !/[\x00-\x1f\x7f]/.test(appId)
+  );
+}
+
 /** The installation folder that holds an app. */
 export function resolveAppInstallationDirectory(appId: string): string | undefined {
+  if (!isValidAppId(appId)) return undefined;
   return [knownPaths.appInstallDir, knownPaths.oldAppInstallDir].find((folder) => existsSync(join(folder, appId)));
 }
 
@@ -56,6 +73,8 @@ export function resolveAppInstallationDirectory(appId: string): string | undefin
 export function resolveAppPath({ apps = [] }: AppOptions, appId: string, appInstallDir?: string): string | undefined {
   const running = apps.find(({ id }) => id === appId);
   if (running) return running.folder;
+  // Others would lead out of the installation folder.
+  if (!isValidAppId(appId)) return undefined;
   const installDir = appInstallDir ?? resolveAppInstallationDirectory(appId);
   const link = installDir && join(installDir, appId);
   // The link may lead elsewhere at any time.

@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempDisposableSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempDisposableSync, realpathSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { resolveAppPath } from "./appPaths.ts";
 import { createAppResources } from "./createAppResources.ts";
 import { encodePng } from "./icons/png.ts";
 
@@ -31,4 +32,16 @@ test("an app's icon is its icon file, else the image that its configuration name
     await findIcon("named", "logo.png", "light"),
     await findIcon("outside", "../logo.png"),
   ]).toEqual(["own/icon.png", "named/logo-dark.png", "named/logo.png", undefined]);
+});
+
+test("the id of an app leads nowhere else", () => {
+  using folder = mkdtempDisposableSync(join(tmpdir(), "apps-"));
+  for (const name of ["apps/own", "other"]) mkdirSync(join(folder.path, name), { recursive: true });
+  const find = (id: string) => resolveAppPath({}, id, join(folder.path, "apps"));
+  expect(["own", "../other", "own/../../other", "."].map(find)).toEqual([
+    realpathSync(join(folder.path, "apps/own")),
+    undefined,
+    undefined,
+    undefined,
+  ]);
 });

@@ -1,10 +1,11 @@
 import { readFile } from "node:fs/promises";
-import { basename, join, win32 } from "node:path";
+import { join } from "node:path";
 import { valid } from "semver";
 import type { ApplicationConfig } from "#common/host/ApplicationConfig.ts";
 import { appFiles } from "#common/host/appFiles.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { isRecord } from "#core/json/isRecord.ts";
+import { isValidAppId } from "#root/apps/appPaths.ts";
 import { fileExists } from "#root/files/FileHandlerIO.ts";
 import { readZip } from "./readZip.ts";
 
@@ -16,20 +17,9 @@ export type AppDetails = ApplicationConfig & {
   readonly minLumaroVersion?: string;
 };
 
-/** Throws unless an id is the name of a single folder, which installing the app may replace. */
+/** Throws unless an id is valid. */
 export function assertValidAppId(appId: unknown): asserts appId is string {
-  const isValid =
-    typeof appId === "string" &&
-    appId !== "" &&
-    appId === appId.trim() &&
-    // Windows drops the last dot, and what begins with one belongs to the installation itself.
-    !appId.endsWith(".") &&
-    !appId.startsWith(".") &&
-    basename(appId) === appId &&
-    win32.basename(appId) === appId &&
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: they would add lines to the app's shortcut.
-    !/[\x00-\x1f\x7f]/.test(appId);
-  if (isValid) return;
+  if (isValidAppId(appId)) return;
   throw new Error(
     `Invalid appId '${appId}' in app.config.json. An appId must be a single directory name: it cannot be empty, ` +
       "contain a path separator, have leading or trailing whitespace, or end with a dot.",
