@@ -1,5 +1,6 @@
 import { isRecord } from "#core/json/isRecord.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import { getHttpOrigin } from "#frontend/maps/imagery/httpOrigin.ts";
 import type {
   MapLayerAccessClient,
   MapLayerAccessToken,
@@ -37,6 +38,8 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
   readonly tokens = new ArcGisTokenManager();
   private readonly options: ArcGisAccessClientOptions;
   private enterpriseClientIds: ArcGisEnterpriseClientId[] | undefined;
+  /** The servers for which people have signed in, by the origin of the page where they did. */
+  private readonly signedInServers = new Map<string, Set<string>>();
 
   constructor(options: ArcGisAccessClientOptions = {}) {
     this.options = options;
@@ -58,10 +61,23 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
   async getOAuthTokenForMapLayerUrl(mapLayerUrl: URL): Promise<MapLayerAccessToken | undefined> {
     try {
       const endpoint = await this.getOAuth2Endpoint(mapLayerUrl, ArcGisOAuth2EndpointType.Authorize);
-      return endpoint && this.tokens.getOAuth2Token(new URL(endpoint.getUrl()).origin);
+      const origin = endpoint && new URL(endpoint.getUrl()).origin;
+      return origin && this.mayHaveToken(mapLayerUrl, origin) ? this.tokens.getOAuth2Token(origin) : undefined;
     } catch {
       return undefined;
     }
+  }
+
+  /**
+   * Whether the server of a layer may have the token of those who have signed in at an origin. That it names this origin isn't
+   * enough: any server can.
+   */
+  private mayHaveToken({ origin, hostname }: URL, signInOrigin: string): boolean {
+    if (origin === signInOrigin || onlineHost.test(hostname)) return true;
+    const isNamedByApp = this.enterpriseClientIds?.some(
+      ({ serviceBaseUrl }) => getHttpOrigin(serviceBaseUrl) === origin,
+    );
+    return isNamedByApp || this.signedInServers.get(signInOrigin)?.has(origin) === true;
   }
 
   getSignIn(mapLayerUrl: URL): (() => Promise<boolean>) | undefined {
@@ -138,7 +154,10 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
       // An answer to another question may come from anybody.
       if (!code || state !== login.searchParams.get("state")) return false;
       if (!popup) login.searchParams.set("redirect_uri", `${answer?.origin}${answer?.pathname}`);
-      return await this.exchangeCode(endpoint, login, code, verifier);
+      if (!(await this.exchangeCode(endpoint, login, code, verifier))) return false;
+      const { origin } = new URL(endpoint.getUrl());
+      this.signedInServers.set(origin, (this.signedInServers.get(origin) ?? new Set()).add(mapLayerUrl.origin));
+      return true;
     } finally {
       popup?.close();
     }
@@ -153,7 +172,10 @@ export class ArcGisAccessClient implements MapLayerAccessClient {
     const form = new URLSearchParams({ grant_type: "authorization_code", code, code_verifier: verifier, f: "json" });
     for (const name of ["client_id", "redirect_uri"]) form.set(name, login.searchParams.get(name) ?? "");
     const tokenUrl = endpoint.getUrl().replace(/authorize$/, ArcGisOAuth2EndpointType.Token);
-    const response = await AppServices.mapLayerFormatRegistry.servers.post(tokenUrl, form);
+    const { servers } = AppServices.mapLayerFormatRegistry;
+    // They have just been there.
+    servers.allow(tokenUrl);
+    const response = await servers.post(tokenUrl, form);
     const json: unknown = await response.json();
     if (!isRecord(json) || typeof json.access_token !== "string") return false;
     const expires = Date.now() + (Number(json.expires_in) || 1800) * 1000;
