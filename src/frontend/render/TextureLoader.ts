@@ -4,7 +4,7 @@ import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { getImageSourceMimeType, imageElementFromUrl } from "#frontend/services/images.ts";
+import { getImageSourceMimeType, imageElementFromBlob } from "#frontend/services/images.ts";
 import type { CreateTextureArgs, RenderSystem } from "./RenderSystem.ts";
 
 /** The picture of a texture element. */
@@ -68,13 +68,8 @@ function hasPngAlpha(bytes: Uint8Array): boolean {
 }
 
 /** Decodes a picture. */
-export async function imageElementFromImageSource({ data, format }: ImageSource): Promise<HTMLImageElement> {
-  const url = URL.createObjectURL(new Blob([data], { type: getImageSourceMimeType(format) }));
-  try {
-    return await imageElementFromUrl(url);
-  } finally {
-    URL.revokeObjectURL(url);
-  }
+export function imageElementFromImageSource({ data, format }: ImageSource): Promise<HTMLImageElement> {
+  return imageElementFromBlob(new Blob([data], { type: getImageSourceMimeType(format) }));
 }
 
 /** Makes a texture of an encoded picture; `undefined` when that fails in any way. A JPEG picture is always opaque. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { decodePicture, readPictureSize } from "./decodePicture.ts";
+import { decodePicture } from "./decodePicture.ts";
+import { readPictureSize } from "./readPictureSize.ts";
 
 const toBytes = (size: number) => [size >>> 24, (size >> 16) & 255, (size >> 8) & 255, size & 255];
 
@@ -26,4 +27,47 @@ test.each([
 ])("a %s that would take gigabytes isn't decoded", async (_, create) => {
   expect(readPictureSize(create(8192, 4096))).toEqual({ width: 8192, height: 4096 });
   await expect(decodePicture(create(16_000, 15_000))).rejects.toThrow("16000 x 15000 pixels is too large");
+});
+
+/** The beginnings of pictures of 300 x 200 pixels. */
+test.each([
+  ["GIF", "R0lGODdhLAHIAIEAAA=="],
+  ["BMP", "Qk1WvwIAAAAAADYAAAAoAAAALAEAAMgAAAA="],
+  ["WebP", "UklGRqwAAABXRUJQVlA4IKAAAABwEACdASosAcgA"],
+  ["WebP without loss", "UklGRi4AAABXRUJQVlA4TCEAAAAvK8ExAA=="],
+  ["WebP with transparency", "UklGRtgAAABXRUJQVlA4WAoAAAAQAAAAKwEAxwAA"],
+  ["AVIF", "AAAAIGZ0eXBhdmlmAAAAFGlzcGUAAAAAAAABLAAAAMg="],
+])("the size of a %s is known before it is decoded", (_, start) => {
+  const bytes = Uint8Array.from(atob(start), (text) => text.charCodeAt(0));
+  expect(readPictureSize(bytes)).toEqual({ width: 300, height: 200 });
+});
+
+test("a GIF whose frame is larger than its screen isn't decoded", async () => {
+  const size = [0x80, 0x3e];
+  const gif = [
+    ...Buffer.from("GIF89a"),
+    1,
+    0,
+    1,
+    0,
+    0,
+    0,
+    0,
+    0x21,
+    0xf9,
+    4,
+    0,
+    0,
+    0,
+    0,
+    0,
+    0x2c,
+    0,
+    0,
+    0,
+    0,
+    ...size,
+    ...size,
+  ];
+  await expect(decodePicture(Uint8Array.from(gif))).rejects.toThrow("16000 x 16000 pixels is too large");
 });

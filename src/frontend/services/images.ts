@@ -1,6 +1,7 @@
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import { type ImageBuffer, ImageBufferFormat } from "#common/symbology/ImageBuffer.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
+import { expectDecodable } from "./decodePicture.ts";
 import { ViewRect } from "./ViewRect.ts";
 
 const formatsByMimeType = new Map<string, ImageSourceFormat>([
@@ -63,17 +64,38 @@ export function imageBufferToCanvas(buffer: ImageBuffer, preserveAlpha = true): 
   return canvas;
 }
 
-/** Loads an image. Unless the check is skipped, its server must allow other pages to read it, as textures need. */
+/**
+ * Loads an image; rejects for one that is too large for a texture. Unless the check is skipped, its server must allow other
+ * pages to read it, as textures need.
+ */
 export function imageElementFromUrl(url: string, skipCrossOriginCheck = false): Promise<HTMLImageElement> {
   const { promise, resolve, reject } = Promise.withResolvers<HTMLImageElement>();
   const image = new Image();
   if (!skipCrossOriginCheck) image.crossOrigin = "anonymous";
-  image.addEventListener("load", () => resolve(image));
+  image.addEventListener("load", () => {
+    try {
+      // It is decoded only when it is drawn.
+      expectDecodable({ width: image.naturalWidth, height: image.naturalHeight });
+      resolve(image);
+    } catch (error) {
+      reject(error);
+    }
+  });
   image.addEventListener("error", (event) => {
     reject(new Error("Failed to create image from url", { cause: event }));
   });
   image.src = url;
   return promise;
+}
+
+/** Loads an image of an encoded picture. */
+export async function imageElementFromBlob(blob: Blob): Promise<HTMLImageElement> {
+  const url = URL.createObjectURL(blob);
+  try {
+    return await imageElementFromUrl(url);
+  } finally {
+    URL.revokeObjectURL(url);
+  }
 }
 
 /** Returns a canvas as the data URL of the best JPEG below a size in bytes; `undefined` when none is small enough. */

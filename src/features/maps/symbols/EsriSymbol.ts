@@ -1,5 +1,6 @@
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { isRecord } from "#core/json/isRecord.ts";
+import { imageElementFromUrl } from "#frontend/services/images.ts";
 
 type Json = Readonly<Record<string, unknown>>;
 
@@ -116,14 +117,11 @@ export class EsriPMS extends EsriSymbol {
   }
 
   private async decode(): Promise<void> {
-    const image = new Image();
-    image.src = this.imageUrl;
     try {
-      await image.decode();
+      this.loadedImage = await imageElementFromUrl(this.imageUrl);
     } catch (error) {
       throw new Error("Failed to load image", { cause: error });
     }
-    this.loadedImage = image;
   }
 }
 

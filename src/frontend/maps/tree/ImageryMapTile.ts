@@ -9,7 +9,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import { TileTreeLoadStatus } from "#frontend/connection/TileTreeRegistry.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
 import { imageElementFromImageSource } from "#frontend/render/TextureLoader.ts";
-import { decodePicture } from "#frontend/services/decodePicture.ts";
+import { decodePicture, largestMapTile } from "#frontend/services/decodePicture.ts";
 import { Tile, type TileContent, type TileResponse } from "#frontend/tiles/Tile.ts";
 import type { TileRequestChannel } from "#frontend/tiles/TileRequestChannel.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
@@ -159,5 +159,5 @@ export class ImageryMapTile extends Tile {
 function decode(image: ImageSource): Promise<Picture> {
   if (typeof image.data === "string" || image.format === ImageSourceFormat.Svg)
     return imageElementFromImageSource(image);
-  return decodePicture(image.data);
+  return decodePicture(image.data, undefined, largestMapTile);
 }

@@ -1,6 +1,6 @@
 import type { ImageSource } from "#common/render/ImageSource.ts";
 import type { TileExtent4326 } from "#frontend/maps/imagery/tileExtents.ts";
-import { decodePicture } from "#frontend/services/decodePicture.ts";
+import { decodePicture, largestMapTile } from "#frontend/services/decodePicture.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 
 /**
@@ -16,7 +16,7 @@ export async function toMercatorPicture(
   const bottom = toMercatorAngle(latitudeBottom);
   /** From the part of the tile above a row to that of the picture. */
   const toSource = (y: number) => (latitudeTop - toLatitude(top + (bottom - top) * y)) / (latitudeTop - latitudeBottom);
-  const bitmap = await decodePicture(source.data);
+  const bitmap = await decodePicture(source.data, undefined, largestMapTile);
   const { width, height } = bitmap;
   const canvas = new OffscreenCanvas(width, height);
   // Drawn by the processor: for so few pixels that is faster than a graphics card, and far faster than none.
