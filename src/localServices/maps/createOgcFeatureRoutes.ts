@@ -1,5 +1,6 @@
 import { WebMercator } from "#common/geo/WebMercator.ts";
 import { type PublicCall, type Routes, ServiceError } from "#localServices/createRequestListener.ts";
+import { buildingPlace } from "./madeUpPlace.ts";
 import { type FeatureLayer, featureLayers } from "./mapFeatures.ts";
 import { getExtent } from "./queryFeatures.ts";
 
@@ -18,12 +19,13 @@ export function createOgcFeatureRoutes(origin: string): Routes<PublicCall> {
     const { xmin, ymin, xmax, ymax } = getExtent(features);
     const [west, east] = [xmin, xmax].map(WebMercator.getEPSG4326Lon);
     const [south, north] = [ymin, ymax].map(WebMercator.getEPSG4326Lat);
+    const { height } = buildingPlace;
     const id = name.toLowerCase();
     return {
       id,
       title: name,
       itemType: "feature",
-      extent: { spatial: { bbox: [[west, south, east, north]] } },
+      extent: { spatial: { bbox: [[west, south, height, east, north, height]] } },
       links: [
         { rel: "items", type: "application/geo+json", href: `${address}/collections/${id}/items` },
         { rel: queryables, type: "application/schema+json", href: `${address}/collections/${id}/queryables` },

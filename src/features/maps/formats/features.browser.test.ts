@@ -148,6 +148,10 @@ test("collections of features are loaded page by page, whole or for each tile", 
   const stakes = new OgcApiFeaturesProvider(settings("stakes"));
   await stakes.initialize();
   expect(await ask(stakes)).toEqual([821]);
+  const { longitude, latitude } = Cartographic.fromDegrees(corner);
+  expect(stakes.cartoRange?.containsXY(longitude, latitude)).toBe(true);
+  // The stakes stand within 400 m.
+  expect(stakes.cartoRange?.xLength()).toBeLessThan(0.0002);
   const marks = new OgcApiFeaturesProvider(settings("marks"));
   await marks.initialize();
   // The mark is at the tip of its pin.

@@ -225,6 +225,33 @@ function moveOnSphere(latitude: number, longitude: number, bearing: number, dist
   return new Cartographic(Math.atan2(Math.sin(turned), Math.cos(turned)), Math.asin(sine));
 }
 
+test("a picture that its server couldn't give is asked for again after a while", async () => {
+  // Only pages have pictures.
+  for (const name of ["ImageBitmap", "HTMLImageElement"]) vi.stubGlobal(name, class {});
+  const { viewport } = await openMap();
+  let numRequests = 0;
+  const loadTile = async () => {
+    if (++numRequests === 1) throw new Error("The server is busy");
+    return undefined;
+  };
+  const source = { tileSize: 256, minimumZoomLevel: 0, maximumZoomLevel: 0, loadTile };
+  const tree = new ImageryMapTileTree({ varnix: viewport.varnix, id: "busy", source, channelName: "busy" });
+  const draw = () => {
+    const context = new SceneContext(viewport, AppServices.renderSystem, AppServices.tileAdmin);
+    tree.findPictures({ low: { x: 0, y: 0 }, high: { x: 1, y: 1 } }, context);
+    context.finish();
+    AppServices.tileAdmin.process();
+    return numRequests;
+  };
+  await vi.waitUntil(() => draw() === 1 && tree.rootTile.isReady);
+  expect(draw()).toBe(1);
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 60_000 });
+  await vi.waitUntil(() => draw() === 2);
+  vi.useRealTimers();
+  tree.dispose();
+  vi.unstubAllGlobals();
+});
+
 test("a layer across the date line has its pictures on both sides", () => {
   const source = {
     ...{ tileSize: 256, minimumZoomLevel: 0, maximumZoomLevel: 20, loadTile: async () => undefined },
