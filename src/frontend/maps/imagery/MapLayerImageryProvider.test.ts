@@ -1,3 +1,4 @@
+import { gzipSync } from "node:zlib";
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { AppServices } from "#frontend/AppServices.ts";
@@ -112,6 +113,13 @@ describe("servers", () => {
     const tile = createProvider().loadTile(0, 0, 0);
     const found = await tile.then((picture) => (picture ? "picture" : "nothing")).catch(() => "failure");
     expect(found).toBe(expected);
+  });
+
+  test("a picture that unpacks to more than any tile is no picture", async () => {
+    const packed = gzipSync(Buffer.concat([png, Buffer.alloc(2 ** 26)]));
+    const headers = { "content-type": "image/png", "content-encoding": "gzip" };
+    server.listener = (_request, response) => void response.writeHead(200, headers).end(packed);
+    expect(await createProvider().loadTile(0, 0, 0)).toBeUndefined();
   });
 
   test("one that never answers fails in time, and is asked again", async () => {

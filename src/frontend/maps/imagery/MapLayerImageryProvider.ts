@@ -8,14 +8,17 @@ import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
+import { AnswerTooLargeError } from "#frontend/services/limitAnswer.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { HttpResponseError } from "#frontend/services/request.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { appendQueryParams } from "./appendQueryParams.ts";
 import { headersIncludeAuthMethod, setBasicAuthorization, ssoMethods } from "./basicAuthorization.ts";
+import { cleanMarkup } from "./cleanMarkup.ts";
 import { getHttpOrigin } from "./httpOrigin.ts";
 import type { ImageryFeatureInfoOptions, ImagerySource } from "./ImagerySource.ts";
 import type { MapLayerFormatRegistry } from "./MapLayerFormatRegistry.ts";
+import type { MapRequestOptions } from "./MapServerAccess.ts";
 import { readHtml } from "./readText.ts";
 import { getTileExtent3857, getTileExtent4326, type TileExtent3857, type TileExtent4326 } from "./tileExtents.ts";
 
@@ -31,6 +34,9 @@ export type MapLayerImageryProviderStatus =
 
 /** Up to this level a server's picture for missing tiles is shown: a map full of it is better than an empty one. */
 const maxMissingTileLevel = 8;
+
+/** Many answers come at once. */
+const maxAnswerBytes = 2 ** 25;
 
 /**
  * Gets the pictures of a map layer from its server. Subclasses say at which address a tile is; those whose server has to
@@ -139,6 +145,10 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
 
   /** Returns that there is no picture, or throws what may be over when one asks again. */
   protected onTileFailed(error: unknown): undefined {
+    if (error instanceof AnswerTooLargeError) {
+      Logger.logWarning(logCategory, error.message);
+      return undefined;
+    }
     if (!(error instanceof HttpResponseError)) throw error;
     if (error.status === 401) this.onUnauthorized();
     else if (isTemporary(error.status)) throw error;
@@ -179,7 +189,7 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
     const headers = new Headers();
     if (authorization !== undefined) headers.set("Authorization", authorization);
     else if (this.isCredentialsSharingAllowed(url)) this.setRequestAuthorization(headers);
-    const options = { headers, ...(timeoutMs !== undefined && { timeoutMs }) };
+    const options = { headers, maxBytes: maxAnswerBytes, ...(timeoutMs !== undefined && { timeoutMs }) };
     if (this.includeUserCredentials(url)) return this.fetchWithUserCredentials(url, options);
     const response = await this.registry.servers.fetch(url, options);
     if (headers.has("Authorization")) this.logUntrustedOriginUse(url);
@@ -195,13 +205,13 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
     return second;
   }
 
-  /** Adds the text at an address to those of a tooltip. Markup of trusted servers stays, but for what could do harm. */
+  /** Adds the text at an address to those of a tooltip. That of trusted servers keeps its lists, tables and links. */
   async toolTipFromUrl(strings: string[], url: string): Promise<void> {
     try {
       const response = await this.makeRequest(url);
       const isTrusted = this.isCredentialsSharingAllowed(response.url || url);
       const html = await readHtml(response, isTrusted);
-      if (html !== "") strings.push(isTrusted ? (await import("dompurify")).default.sanitize(html) : html);
+      if (html !== "") strings.push(isTrusted ? await cleanToText(html) : html);
     } catch (error) {
       Logger.logTrace(logCategory, "No tooltip", { error: String(error) });
     }
@@ -240,7 +250,7 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
     return appendQueryParams(url, this._settings.collectQueryParams());
   }
 
-  private async fetchWithUserCredentials(url: string, options: { headers: Headers }): Promise<Response> {
+  private async fetchWithUserCredentials(url: string, options: MapRequestOptions): Promise<Response> {
     const redirect = this.credentialedRedirect;
     const response = await this.registry.servers.fetch(url, { ...options, credentials: "include", redirect });
     this.checkCredentialedRedirect(url, response);
@@ -326,6 +336,12 @@ export abstract class MapLayerImageryProvider implements ImagerySource {
 }
 
 const logCategory = "daxeljs-frontend.MapLayerImageryProvider";
+
+async function cleanToText(html: string): Promise<string> {
+  const element = document.createElement("div");
+  element.append(await cleanMarkup(html));
+  return element.innerHTML;
+}
 
 /** Goes by how the picture begins: servers that only store files often name no type of them, or a wrong one. */
 function findPictureFormat([first, second]: Uint8Array, type: string): ImageSourceFormat | undefined {

@@ -111,7 +111,7 @@ test.each([
   expect(range && [range.west, range.south].map((angle) => Math.round((angle * 180) / Math.PI))).toEqual([11, 48]);
 });
 
-test("people can hide a layer of a WMS whose groups are layers themselves", () => {
+test("people can hide a layer of a WMS whose groups are layers themselves", async () => {
   const group = { Title: "Sites", Layer: [{ Name: "bridges" }] };
   const { subLayers } = new ImageMapLayerSettings({
     ...{ formatId: "WMS", url: origin, name: "Marks" },
@@ -123,6 +123,10 @@ test("people can hide a layer of a WMS whose groups are layers themselves", () =
     ["bridges", true],
     ["roads", true],
   ]);
+  const withoutGroup = subLayers.map((layer) => ({ ...layer.toJSON(), visible: layer.visible && layer.name !== "" }));
+  const settings = new ImageMapLayerSettings({ formatId: "WMS", url: origin, subLayers: withoutGroup });
+  const address = await registry.createImageryProvider(settings)?.constructUrl(0, 0, 0);
+  expect(new URL(address ?? "").searchParams.get("LAYERS")).toBe("roads");
 });
 
 test("a WMS answers what is at a place, and no markup of it harms the page", async () => {

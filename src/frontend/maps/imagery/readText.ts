@@ -27,15 +27,18 @@ const emptyAnswer = /^(?:GetFeatureInfo results:\s+Search returned no results\.|
 
 const errorTypes = /^(?:text\/xml|application\/(?:xml|vnd\.ogc\.se_xml))/i;
 
+/** In characters. Nobody reads more, and the page would take long to lay it out. */
+const maxLength = 100_000;
+
 /**
- * Reads an answer for people as HTML; empty if it has nothing for them. Plain text keeps its lines. Markup is shown as text
+ * Reads the beginning of an answer for people as HTML; empty if it has nothing for them. Plain text keeps its lines. Markup is shown as text
  * unless the server is trusted, and else has to be sanitized.
  */
 export async function readHtml(response: Response, isTrusted: boolean): Promise<string> {
   const type = response.headers.get("content-type") ?? "";
   // Errors come as XML, with a status as if there were none.
   if (!response.ok || errorTypes.test(type)) return "";
-  const text = await readText(response);
+  const text = (await readText(response)).slice(0, maxLength);
   if (!/^text\/plain/i.test(type)) return isTrusted ? text : escapeHtml(text);
   return emptyAnswer.test(text.trim()) ? "" : escapeHtml(text.trim()).replace(/\r?\n/g, "<br>");
 }

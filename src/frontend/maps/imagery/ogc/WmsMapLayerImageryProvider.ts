@@ -2,6 +2,7 @@ import type { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts"
 import type { Cartographic } from "#common/geo/Cartographic.ts";
 import type { QuadId } from "#common/geo/QuadId.ts";
 import type { ImageSource } from "#common/render/ImageSource.ts";
+import { cleanMarkup } from "#frontend/maps/imagery/cleanMarkup.ts";
 import { getFailureStatus, reportFailure } from "#frontend/maps/imagery/failures.ts";
 import { createMapLayerFormat } from "#frontend/maps/imagery/ImageryMapLayerFormat.ts";
 import { MapLayerImageryProvider } from "#frontend/maps/imagery/MapLayerImageryProvider.ts";
@@ -97,10 +98,8 @@ export class WmsMapLayerImageryProvider extends MapLayerImageryProvider {
     const url = this.constructInfoUrl(quadId, carto);
     const response = url === undefined ? undefined : await this.makeRequest(url);
     if (!response?.ok || !/^text\/(html|plain)/i.test(response.headers.get("content-type") ?? "")) return;
-    const { default: DOMPurify } = await import("dompurify");
     const subLayerInfos = document.createElement("div");
-    const html = await readHtml(response, true);
-    subLayerInfos.append(DOMPurify.sanitize(html, { RETURN_DOM_FRAGMENT: true }) ?? "");
+    subLayerInfos.append(await cleanMarkup(await readHtml(response, true)));
     if (subLayerInfos.textContent?.trim()) found.push({ layerName: this._settings.name, subLayerInfos });
   }
 
