@@ -115,23 +115,42 @@ export class BrowserPage {
 
   /** Waits until the page has opened other windows and filled them, and closes them as their user would. */
   async closeOtherWindows(): Promise<void> {
+    for (const { targetId } of await this.findOtherWindows()) await this.send("Target.closeTarget", { targetId });
+  }
+
+  /** Waits until the host asks something in a window of its own, and clicks a button there. Returns what it has asked. */
+  async answerQuestion(button: string): Promise<string> {
+    const [{ targetId, sessionId, text }] = await this.findOtherWindows();
+    const expression = `[...document.querySelectorAll("button")].find((one) => one.innerText === "${button}").click()`;
+    // The window may be gone before it answers.
+    await this.send("Runtime.evaluate", { expression }, sessionId).catch(() => {});
+    await poll(async () => (await this.listOtherWindows()).every((other) => other.targetId !== targetId));
+    return text;
+  }
+
+  private async listOtherWindows(): Promise<TargetInfo[]> {
+    const { targetInfos } = await this.send<{ targetInfos: TargetInfo[] }>("Target.getTargets");
+    return targetInfos.filter(({ type, targetId }) => type === "page" && targetId !== this.target);
+  }
+
+  /** Waits until there are other windows, and something is in them. */
+  private async findOtherWindows(): Promise<{ targetId: string; sessionId: string; text: string }[]> {
     const others = await poll(async () => {
-      const { targetInfos } = await this.send<{ targetInfos: TargetInfo[] }>("Target.getTargets");
-      const windows = targetInfos.filter(({ type, targetId }) => type === "page" && targetId !== this.target);
+      const windows = await this.listOtherWindows();
       return windows.length > 0 ? windows : undefined;
     });
-    for (const { targetId } of others) {
-      const { sessionId } = await this.send<{ sessionId: string }>("Target.attachToTarget", {
-        targetId,
-        flatten: true,
-      });
-      const question = { expression: "document.body.innerText !== ''", returnByValue: true };
-      await poll(async () => {
-        const { result } = await this.send<{ result: { value?: unknown } }>("Runtime.evaluate", question, sessionId);
-        return result.value;
-      });
-      await this.send("Target.closeTarget", { targetId });
-    }
+    return Promise.all(
+      others.map(async ({ targetId }) => {
+        const target = { targetId, flatten: true };
+        const { sessionId } = await this.send<{ sessionId: string }>("Target.attachToTarget", target);
+        const question = { expression: "document.body.innerText", returnByValue: true };
+        const text = await poll(async () => {
+          const { result } = await this.send<{ result: { value?: unknown } }>("Runtime.evaluate", question, sessionId);
+          return result.value;
+        });
+        return { targetId, sessionId, text: String(text) };
+      }),
+    );
   }
 
   async getWindowState(): Promise<string> {

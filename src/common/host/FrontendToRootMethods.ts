@@ -104,10 +104,10 @@ export interface FrontendToRootMethods {
   /** The address of a cloud service. */
   getRovaUrl(key: string, region?: string): Promise<string>;
   /**
-   * Allows the page's server to fetch from a server of maps for the page, after people have agreed to it. Returns the
-   * path to ask: the address follows as `?url=`.
+   * Asks people whether the page may load from servers that a model names, unless they have agreed to it before. Returns the
+   * path at which the page's own server fetches from them: the address follows as `?url=`. `undefined` when people refuse.
    */
-  allowMapServer(origin: string): Promise<string>;
+  allowMapServers(origins: readonly string[]): Promise<string | undefined>;
   /**
    * Shows the sign-in page of a server of maps in the person's browser. Resolves to the address at which the browser
    * comes back.

@@ -3,7 +3,6 @@ import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { Localization } from "#localization/Localization.ts";
 import { ArcGisAccessClient, type ArcGisAccessClientOptions } from "./access/ArcGisAccessClient.ts";
 import { askForCredentials } from "./access/LayerSignInDialog.tsx";
-import { rememberMapServers } from "./access/rememberMapServers.ts";
 import { ArcGisFeatureMapLayerFormat } from "./formats/ArcGisFeatureProvider.ts";
 import { createGoogleMapsMapLayerFormat, type GoogleMapsOptions } from "./formats/google/GoogleMapsMapLayerFormat.ts";
 import { OgcApiFeaturesMapLayerFormat } from "./formats/OgcApiFeaturesProvider.ts";
@@ -33,7 +32,6 @@ export const MapLayersFormats = {
     const accessClient = new ArcGisAccessClient(arcGis);
     for (const formatId of ["ArcGIS", ArcGisFeatureMapLayerFormat.formatId])
       registry.setAccessClient(formatId, accessClient);
-    rememberMapServers(registry.servers);
     askForCredentials(registry);
     ToolServices.tools.register(MapFeatureInfoTool, mapLayersTexts.namespace);
     await mapLayersTexts.initialize(localization);

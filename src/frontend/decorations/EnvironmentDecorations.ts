@@ -8,6 +8,7 @@ import { GradientMode, GradientSymb } from "#common/symbology/Gradient.ts";
 import type { IDisposable } from "#core/disposal/dispose.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
@@ -15,7 +16,7 @@ import { RenderGraphicOwner } from "#frontend/render/RenderGraphicOwner.ts";
 import type { RenderSystem, SkyBoxArgs } from "#frontend/render/RenderSystem.ts";
 import { loadTextureImage } from "#frontend/render/TextureLoader.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
-import { imageElementFromUrl } from "#frontend/services/images.ts";
+import { imageElementFromBlob, imageElementFromUrl } from "#frontend/services/images.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { DecorateContext } from "./DecorateContext.ts";
@@ -26,6 +27,15 @@ export function getSurroundings({ projectExtents }: VarnixConnection, z: number)
   const { x, y } = projectExtents.center;
   const radius = 2 * Math.hypot(projectExtents.xLength(), projectExtents.yLength());
   return Range3d.create({ x: x - radius, y: y - radius, z }, { x: x + radius, y: y + radius, z });
+}
+
+/** Loads a picture of the sky, once people have allowed its server. */
+async function loadPicture(address: string): Promise<HTMLImageElement> {
+  const url = URL.parse(address, document.baseURI);
+  if (!url || !/^https?:$/.test(url.protocol)) return imageElementFromUrl(address);
+  const response = await AppServices.mapLayerFormatRegistry.servers.fetch(url.href);
+  if (!response.ok) throw new Error(`The server of a picture of the sky answers ${response.status}`);
+  return imageElementFromBlob(await response.blob());
 }
 
 /** Draws the sky and the ground of a 3D view. */
@@ -120,12 +130,12 @@ export class EnvironmentDecorations implements IDisposable {
     const ownership = { varnix: this.varnix, key: spec };
     return (
       renderSystem.findTexture(spec, this.varnix) ??
-      renderSystem.createTexture({ ownership, image: { source: await imageElementFromUrl(spec) } })
+      renderSystem.createTexture({ ownership, image: { source: await loadPicture(spec) } })
     );
   }
 
   private async loadImage(spec: TextureImageSpec): Promise<HTMLImageElement> {
-    if (!Id64.isValidId64(spec)) return imageElementFromUrl(spec);
+    if (!Id64.isValidId64(spec)) return loadPicture(spec);
     const loaded = await loadTextureImage(spec, this.varnix);
     if (loaded) return loaded.image;
     throw new Error(`The sky needs the texture ${spec}, which has no picture`);

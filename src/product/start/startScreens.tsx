@@ -28,6 +28,7 @@ import { openSample } from "#product/models/openSample.ts";
 import { hasPendingChanges } from "#product/models/pendingChanges.ts";
 import { followVisibilityPreferences } from "#product/settings/followVisibilityPreferences.ts";
 import { rememberFormats, shareFormats } from "#product/settings/rememberFormats.ts";
+import { startMapServerAccess } from "#product/start/startMapServerAccess.ts";
 import { startPage } from "#product/start/startPage.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { followColorTheme } from "#product/theme/followColorTheme.ts";
@@ -87,8 +88,7 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
   // Its texts may come after the screens.
   Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
   const { mapLayerFormatRegistry } = VarnixApp;
-  mapLayerFormatRegistry.servers.openRoute = LumaroIpcApp.callRoot.allowMapServer;
-  mapLayerFormatRegistry.servers.openSignInPage = LumaroIpcApp.callRoot.signInAtMapServer;
+  startMapServerAccess(mapLayerFormatRegistry.servers, services);
   LumaroIpcApp.rootProcessEvents.onLumaroApiKeysChanged(({ bingMapsKey = "" }) => {
     mapLayerFormatRegistry.setAccessKey("BingMaps", { key: "key", value: bingMapsKey });
   });

@@ -19,7 +19,6 @@ import { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import type { ConnectivityMonitor } from "#root/network/ConnectivityMonitor.ts";
-import { mapServerRoute } from "#root/pages/MapServerRoute.ts";
 import { UserPreferences } from "#root/preferences/UserPreferences.ts";
 import type { ProfileInvocation } from "#root/profiles/ProfileInvocation.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
@@ -32,6 +31,7 @@ import { postTelemetry, trackAnalyticsEvent, trackInternalAnalyticsEvent } from 
 import { hungPlugins } from "#root/windows/hungPlugins.ts";
 import { isThemePreference } from "#root/windows/windowSettings.ts";
 import { openWithSystem } from "#shell/openWithSystem.ts";
+import { allowMapServers } from "./allowMapServers.ts";
 import { expectLogRecord, expectText } from "./checkArguments.ts";
 import { createNetworkReport } from "./createNetworkReport.ts";
 import { getHostStatus } from "./getHostStatus.ts";
@@ -248,8 +248,9 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
     return hostServices.signIn.getRovaUrl(key, region);
   }
 
-  async allowMapServer(origin: string): Promise<string> {
-    return mapServerRoute.allow(expectText("origin", origin));
+  async allowMapServers(origins: readonly string[]): Promise<string | undefined> {
+    if (!Array.isArray(origins)) throw new TypeError("The servers must be a list of origins");
+    return allowMapServers(origins.map((origin) => expectText("origin", origin)));
   }
 
   signInAtMapServer(page: string): Promise<string> {

@@ -6,23 +6,21 @@ import type { PageServer } from "#shell/PageServer.ts";
 const path = "/map-server";
 const timeoutMs = 60_000;
 /** The only headers that go on, in either direction. */
-const sentHeaders = ["accept", "authorization", "content-type"];
-const returnedHeaders = ["content-type", "cache-control", "etag", "expires", "last-modified"];
+const sentHeaders = ["accept", "authorization", "content-type", "range"];
+const returnedHeaders = ["content-type", "cache-control", "content-range", "etag", "expires", "last-modified"];
 
 /**
- * Fetches maps for the page from servers that it can't read itself: those on plain `http:`, and those that don't allow
- * pages of others. It asks only servers that people have allowed.
+ * Fetches maps, reality models and pictures for the page from servers that it can't read itself: those on plain `http:`,
+ * and those that don't allow pages of others. It asks only servers that people have allowed.
  */
 export class MapServerRoute {
   private readonly origins = new Set<string>();
 
   /**
-   * Allows a server, and returns the path for it at the page's own server. The address asked for follows as `?url=`.
+   * Allows servers, and returns the path for them at the page's own server. The address asked for follows as `?url=`.
    */
-  allow(origin: string): string {
-    const url = URL.parse(origin);
-    if (!url || !/^https?:$/.test(url.protocol)) throw new TypeError(`"${origin}" is no web server`);
-    this.origins.add(url.origin);
+  allow(...addresses: string[]): string {
+    for (const origin of addresses.map(getWebOrigin)) this.origins.add(origin);
     return path;
   }
 
@@ -33,15 +31,18 @@ export class MapServerRoute {
   async answer(request: Request): Promise<Response> {
     const { method, url, headers } = request;
     const target = URL.parse(new URL(url).searchParams.get("url") ?? "");
-    if (!["GET", "POST"].includes(method) || !target || target.username !== "")
+    if (!["GET", "HEAD", "POST"].includes(method) || !target || target.username !== "")
       return new Response(null, { status: 400 });
     // What comes from elsewhere is data: it must never get into the page as a script, a style or a frame of its own.
     const isData = headers.get("sec-fetch-dest") === "empty";
     if (!isData || !this.origins.has(target.origin)) return new Response(null, { status: 403 });
+    // The size of what comes unpacked isn't that of what is sent.
+    const isSizeAsked = method === "HEAD";
+    const encoding = isSizeAsked ? { "accept-encoding": "identity" } : {};
     try {
       const answer = await fetch(target, {
         method,
-        headers: { ...pick(headers, sentHeaders), ...getReferer(headers) },
+        headers: { ...pick(headers, sentHeaders), ...getReferer(headers), ...encoding },
         body: method === "POST" ? await request.arrayBuffer() : null,
         // Another server may not be allowed.
         redirect: "manual",
@@ -51,7 +52,7 @@ export class MapServerRoute {
       return new Response(isRedirect ? null : answer.body, {
         status: isRedirect ? 502 : answer.status,
         headers: {
-          ...pick(answer.headers, returnedHeaders),
+          ...pick(answer.headers, isSizeAsked ? [...returnedHeaders, "content-length"] : returnedHeaders),
           "Content-Security-Policy": "sandbox; default-src 'none'",
           "X-Content-Type-Options": "nosniff",
         },
@@ -65,6 +66,13 @@ export class MapServerRoute {
 }
 
 export const mapServerRoute = new MapServerRoute();
+
+/** Throws for what is no address of the web. */
+export function getWebOrigin(address: string): string {
+  const url = URL.parse(address);
+  if (!url || !/^https?:$/.test(url.protocol)) throw new TypeError(`"${address}" is no web server`);
+  return url.origin;
+}
 
 /** Tokens may be bound to the page that has asked for them. As browsers do, this names only its origin. */
 function getReferer(headers: Headers): Record<string, string> {

@@ -1,7 +1,8 @@
+import { fetchRealityFile } from "#frontend/maps/reality/fetchRealityFile.ts";
 import type { StringMap } from "#pointcloud/base/StringMap.ts";
 import { Downloader } from "#pointcloud/file/Downloader.ts";
 
-/** Loads point clouds from the web as the page does. Rejects when a server answers with an error. */
+/** Loads point clouds from servers that people have allowed. Rejects when a server answers with an error. */
 export class FetchDownloader extends Downloader {
   override async downloadBytes(
     method: string,
@@ -36,7 +37,7 @@ export class FetchDownloader extends Downloader {
 
 async function send(method: string, url: string, headers: StringMap<string> | undefined, body?: BodyInit) {
   const entries = headers?.keysArray().map((name): [string, string] => [name, headers.get(name) ?? ""]);
-  const response = await fetch(url, { method, body, headers: entries });
+  const response = await fetchRealityFile(new URL(url), { method, body, headers: new Headers(entries) });
   // The query may hold a signature.
   if (!response.ok) throw new Error(`${url.replace(/\?.*$/, "")} answers ${response.status}`);
   return response;

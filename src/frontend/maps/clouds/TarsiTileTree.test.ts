@@ -5,6 +5,7 @@ import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import type { TileTreeOwner } from "#frontend/connection/TileTreeRegistry.ts";
+import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
 import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import type { PointCloudArgs } from "#frontend/render/RenderSystem.ts";
@@ -38,7 +39,11 @@ const crs = createKnownCRS(990_001, usFeet);
 let varnix: BlankConnection;
 
 beforeAll(() => {
-  AppServices.set({ tileAdmin: new TileAdmin(), renderSystem });
+  AppServices.set({
+    tileAdmin: new TileAdmin(),
+    renderSystem,
+    mapLayerFormatRegistry: new MapLayerFormatRegistry(),
+  });
   startRealityModels({});
   const origin = Cartographic.fromDegrees({ longitude: 11.58, latitude: 48.14, height: 520 });
   const ecefLocation = EcefLocation.createFromCartographicOrigin(origin).toJSON();
@@ -55,8 +60,8 @@ afterAll(async () => {
 /** Serves a file by ranges of bytes. */
 function serve(file: Uint8Array<ArrayBuffer>): string[] {
   const requests: string[] = [];
-  vi.stubGlobal("fetch", async (url: string, { method, headers }: { method: string; headers?: [string, string][] }) => {
-    const [, from, to] = /bytes=(\d+)-(\d+)/.exec(headers?.[0]?.[1] ?? "") ?? [];
+  vi.stubGlobal("fetch", async (url: string, { method, headers }: RequestInit) => {
+    const [, from, to] = /bytes=(\d+)-(\d+)/.exec(new Headers(headers).get("range") ?? "") ?? [];
     requests.push(`${method} ${url} ${from}`);
     if (method === "HEAD") return new Response(null, { headers: { "content-length": String(file.length) } });
     return new Response(file.slice(Number(from), Number(to) + 1), { status: 206 });

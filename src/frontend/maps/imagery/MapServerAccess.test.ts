@@ -28,7 +28,9 @@ test("a server that doesn't answer leaves connections to the others", async () =
 
 test("posts once, through the route to servers on plain http:", async () => {
   const sent: string[] = [];
-  vi.stubGlobal("fetch", (url: string, { method }: RequestInit) => {
+  vi.stubGlobal("fetch", (url: string, { method, redirect }: RequestInit) => {
+    // Another server must not get what was posted.
+    expect(redirect).toBe("error");
     sent.push(`${method} ${decodeURIComponent(url)}`);
     return Promise.reject(new TypeError("Failed to fetch"));
   });

@@ -4,6 +4,7 @@ import {
   type RealityDataSourceKey,
 } from "#common/display/RealityDataSourceKey.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { FetchedRealityData } from "./FetchedRealityData.ts";
 import { isValidSASToken } from "./isValidSASToken.ts";
@@ -89,7 +90,10 @@ export class RealityDataSourcePelloraImpl extends FetchedRealityData {
     this.rootUrl.catch(() => {
       this.rootUrl = undefined;
     });
-    return new TilesetFiles(await this.rootUrl);
+    const url = await this.rootUrl;
+    // The service says where it keeps them.
+    AppServices.mapLayerFormatRegistry.servers.allow(url.href);
+    return new TilesetFiles(url);
   }
 
   override async getSpatialLocationAndExtents(): Promise<SpatialLocationAndExtents | undefined> {

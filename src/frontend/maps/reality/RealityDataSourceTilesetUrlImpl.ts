@@ -1,4 +1,5 @@
 import type { RealityDataSourceKey } from "#common/display/RealityDataSourceKey.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import { FetchedRealityData } from "./FetchedRealityData.ts";
 import { getOrreryAccessTokenAndEndpointUrl, OrreryIonAssetProvider } from "./OrreryIonAssetProvider.ts";
 import type { RealityDataSource } from "./RealityDataSource.ts";
@@ -59,5 +60,7 @@ export class RealityDataSourceOrreryIonAssetImpl extends RealityDataSourceTilese
 async function createOrreryFiles(assetId: number | string, key?: string): Promise<TilesetFiles | undefined> {
   const { url, token } = await getOrreryAccessTokenAndEndpointUrl(assetId, key);
   if (!url || !URL.canParse(url)) return undefined;
+  // The service says where it keeps them.
+  AppServices.mapLayerFormatRegistry.servers.allow(url);
   return new TilesetFiles(new URL(url), token ? { authorization: `Bearer ${token}` } : {});
 }

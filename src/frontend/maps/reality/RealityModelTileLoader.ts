@@ -20,6 +20,7 @@ import type { Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { assembleUrl, expandSubTree } from "./expandSubTree.ts";
+import { fetchRealityFile } from "./fetchRealityFile.ts";
 import { RealityContentLoader } from "./RealityContentLoader.ts";
 import { createTileParams, type RealityModelTile } from "./RealityModelTile.ts";
 import type { RealityModelTileTreeOptions } from "./RealityModelTileTree.ts";
@@ -83,8 +84,9 @@ export class RealityModelTileLoader extends RealityContentLoader {
     const bytes = getBytes(stream);
     const { tree } = tile;
     const b3dm = parseB3dm(bytes);
-    const props = createGltfReaderProps(b3dm?.gltf ?? bytes, tree.yAxisUp, this.getBaseUrl(tile));
-    if (!props) return { geometry: { polyfaces: [] } };
+    const document = createGltfReaderProps(b3dm?.gltf ?? bytes, tree.yAxisUp, this.getBaseUrl(tile));
+    if (!document) return { geometry: { polyfaces: [] } };
+    const props = { ...document, fetchFile: fetchRealityFile };
     const toRoot = addTranslation(tile.contentToRoot, b3dm?.rtcCenter);
     const reader = new GltfReader({ props, varnix: tree.varnix, system });
     return { geometry: await reader.readGltfAndCreateGeometry(toRoot) };
@@ -122,8 +124,9 @@ export class RealityModelTileLoader extends RealityContentLoader {
     const model = i3dm
       ? await this.loadModel(tile, i3dm.gltf)
       : { gltf: b3dm?.gltf ?? bytes, url: this.getBaseUrl(tile) };
-    const props = createGltfReaderProps(model.gltf, yAxisUp, model.url);
-    if (!props) throw new Error("A tile of a tileset has an unknown format");
+    const document = createGltfReaderProps(model.gltf, yAxisUp, model.url);
+    if (!document) throw new Error("A tile of a tileset has an unknown format");
+    const props = { ...document, fetchFile: fetchRealityFile };
     const { copyright } = (props.glTF as { readonly asset?: { readonly copyright?: unknown } }).asset ?? {};
     if (typeof copyright === "string") tile.copyright = copyright;
     const { deduplicateVertices, batchTableProperties: idMap } = this;

@@ -1,10 +1,14 @@
 import proj4 from "proj4";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { AppServices } from "#frontend/AppServices.ts";
+import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
 import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
 import { writeTPC } from "#pointcloud/file/writeTPC.ts";
 import { TPCFormatInterpreter } from "./TPCFormatInterpreter.ts";
 
+beforeAll(() => AppServices.set({ mapLayerFormatRegistry: new MapLayerFormatRegistry() }));
 afterAll(() => {
+  AppServices.clear();
   vi.unstubAllGlobals();
   startRealityModels({});
 });
@@ -26,8 +30,8 @@ test.each(["EPSG:26710", text])("clouds in %.10s lie by the datum of their own r
   const open = async (latitude: number, shift: string) => {
     const [x, y] = proj4(`${projection} ${shift}`).forward([-122, latitude]);
     const file = writeTPC({ crs, positions: new Float64Array([x - 1, y - 1, 0, x + 1, y + 1, 0]), spacing: 1 });
-    vi.stubGlobal("fetch", async (_: string, { method, headers }: { method: string; headers?: [string, string][] }) => {
-      const [, from, to] = /bytes=(\d+)-(\d+)/.exec(String(new Headers(headers).get("range"))) ?? [];
+    vi.stubGlobal("fetch", async (_: string, { method, headers }: RequestInit) => {
+      const [, from, to] = /bytes=(\d+)-(\d+)/.exec(new Headers(headers).get("range") ?? "") ?? [];
       if (method === "HEAD") return new Response(null, { headers: { "content-length": String(file.length) } });
       return new Response(file.slice(Number(from), Number(to) + 1), { status: 206 });
     });

@@ -1,4 +1,5 @@
 import { resolveUrl } from "#frontend/tiles/gltf/resolveGltfResources.ts";
+import { fetchRealityFile } from "./fetchRealityFile.ts";
 
 /**
  * Fetches the files of a tileset. Addresses are relative to that of its root document, whose query, in which signatures
@@ -17,7 +18,7 @@ export class TilesetFiles {
     const url = resolveUrl(address, this.baseUrl);
     if (!url || !/^https?:$/.test(url.protocol)) throw new Error(`"${withoutQuery(address)}" is no address`);
     const isOwn = url.origin === this.baseUrl.origin;
-    const response = await fetch(url, isOwn ? { headers: this.headers } : {});
+    const response = await fetchRealityFile(url, isOwn ? { headers: new Headers(this.headers) } : {});
     if (!response.ok) throw new Error(`${withoutQuery(url.href)} answers ${response.status}`);
     return response;
   }

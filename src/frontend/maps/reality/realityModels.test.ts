@@ -2,6 +2,7 @@ import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { RealityDataFormat, RealityDataProvider } from "#common/display/RealityDataSourceKey.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
+import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
 import { startRealityModels } from "#frontend/maps/startRealityModels.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
@@ -22,7 +23,9 @@ let varnix: BlankConnection;
 let requests: { readonly url: string; readonly headers: unknown }[] = [];
 
 beforeAll(() => {
-  AppServices.set({ tileAdmin: new TileAdmin(), renderSystem: new TestRenderSystem() });
+  const mapLayerFormatRegistry = new MapLayerFormatRegistry();
+  mapLayerFormatRegistry.servers.confirm = async (origin) => origin !== "https://refused.test";
+  AppServices.set({ tileAdmin: new TileAdmin(), renderSystem: new TestRenderSystem(), mapLayerFormatRegistry });
   varnix = BlankConnection.create({ name: "test" });
   startRealityModels({});
 });
@@ -38,9 +41,9 @@ afterAll(async () => {
 });
 
 function serve(files: Readonly<Record<string, unknown>>): void {
-  vi.stubGlobal("fetch", async (url: URL, init?: RequestInit) => {
-    requests.push({ url: String(url), headers: init?.headers });
-    const file = files[url.pathname];
+  vi.stubGlobal("fetch", async (url: string, init?: RequestInit) => {
+    requests.push({ url, headers: Object.fromEntries(new Headers(init?.headers)) });
+    const file = files[new URL(url).pathname];
     if (file instanceof Uint8Array) return new Response(Uint8Array.from(file));
     return file ? Response.json(file) : new Response(null, { status: 404 });
   });
@@ -52,7 +55,8 @@ const moveBy = (x: number) => [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, x, 0, 0, 1];
 test("a nested tileset keeps the transforms of both documents; its files belong to its folder", async () => {
   const inner = { boundingVolume: box(1), transform: moveBy(10), content: { uri: "../a.b3dm" } };
   const far = { boundingVolume: box(0), content: { uri: "https://else.test/b.b3dm" } };
-  const nested = { ...inner, content: undefined, children: [{ ...inner, transform: undefined }, far] };
+  const refused = { boundingVolume: box(0), content: { uri: "https://refused.test/c.b3dm" } };
+  const nested = { ...inner, content: undefined, children: [{ ...inner, transform: undefined }, far, refused] };
   const root = {
     boundingVolume: { sphere: [0, 0, 0, 2000] },
     refine: "ADD",
@@ -66,8 +70,13 @@ test("a nested tileset keeps the transforms of both documents; its files belong 
   const [middle] = (await tree.loader.loadChildren(outer)) as RealityModelTile[];
   const leaves = (await tree.loader.loadChildren(middle)) as RealityModelTile[];
   expect(leaves[0].range.center.x).toBe(111);
-  expect(leaves.map(({ contentUrl }) => contentUrl)).toEqual(["sub/a.b3dm", "https://else.test/b.b3dm"]);
+  expect(leaves.map(({ contentUrl }) => contentUrl)).toEqual([
+    "sub/a.b3dm",
+    "https://else.test/b.b3dm",
+    "https://refused.test/c.b3dm",
+  ]);
   for (const leaf of leaves) await tree.loader.requestTileContent(leaf).catch(() => {});
+  // Nobody has allowed the last one.
   expect(requests.map(({ url }) => url)).toEqual([
     "https://own.test/t/tileset.json?sig=secret",
     "https://own.test/t/sub/x/tileset.json?sig=secret",

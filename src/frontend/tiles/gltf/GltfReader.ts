@@ -166,7 +166,8 @@ export class GltfReader {
 
   /** Fetches and decodes all that the document refers to. What fails is left out of the result. */
   async resolveResources(): Promise<void> {
-    await resolveGltfResources(this.glTF, this.args.props.baseUrl, () => this.isAborted);
+    const { baseUrl, fetchFile } = this.args.props;
+    await resolveGltfResources(this.glTF, baseUrl, () => this.isAborted, fetchFile);
     if (this.isAborted) return;
     const primitives = getGltfIds(this.glTF.meshes).flatMap(
       (id) => getGltfObject(this.glTF.meshes, id)?.primitives ?? [],

@@ -5,6 +5,7 @@ import { utf8ToString } from "#core/bytes/utf8ToString.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import type { Bytes } from "#frontend/tiles/vxtl/VxtlDocument.ts";
 import type { Gltf } from "./gltfSchema.ts";
+import type { FetchFile } from "./resolveGltfResources.ts";
 
 /** A glTF document with its binary chunk. */
 export interface GltfReaderProps {
@@ -15,6 +16,8 @@ export interface GltfReaderProps {
   /** What relative addresses are relative to. */
   readonly baseUrl?: URL;
   readonly binaryData?: Bytes;
+  /** Fetches a file of the document from the web. `fetch` unless given. */
+  readonly fetchFile?: FetchFile;
 }
 
 /** Reads the container of a glTF: binary, JSON text or parsed JSON. `undefined` if it is none, or of an unknown version. */

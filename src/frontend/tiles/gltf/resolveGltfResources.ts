@@ -1,4 +1,5 @@
 import { decodePicture } from "#frontend/services/decodePicture.ts";
+import { imageElementFromBlob } from "#frontend/services/images.ts";
 import type { Bytes } from "#frontend/tiles/vxtl/VxtlDocument.ts";
 import {
   type Gltf,
@@ -11,6 +12,8 @@ import {
   getGltfObject,
 } from "./gltfSchema.ts";
 
+export type FetchFile = (url: URL) => Promise<Response>;
+
 /**
  * Fetches the buffers of a document, then decodes its images, all of a kind at once. What fails stays unresolved.
  * `shouldAbort` is asked between the steps.
@@ -19,10 +22,13 @@ export async function resolveGltfResources(
   glTF: Gltf,
   baseUrl: URL | undefined,
   shouldAbort: () => boolean,
+  fetchFile: FetchFile = fetch,
 ): Promise<void> {
-  await Promise.all(getAll(glTF.buffers).map((buffer) => resolveBuffer(buffer, baseUrl, shouldAbort)));
+  // Data in the document itself have addresses too.
+  const fetchAny: FetchFile = (url) => (/^https?:$/.test(url.protocol) ? fetchFile(url) : fetch(url));
+  await Promise.all(getAll(glTF.buffers).map((buffer) => resolveBuffer(buffer, baseUrl, shouldAbort, fetchAny)));
   if (shouldAbort()) return;
-  await Promise.all(getAll(glTF.images).map((image) => resolveImage(glTF, image, baseUrl)));
+  await Promise.all(getAll(glTF.images).map((image) => resolveImage(glTF, image, baseUrl, fetchAny)));
 }
 
 function getAll<T>(objects: GltfDictionary<T> | undefined): T[] {
@@ -31,11 +37,16 @@ function getAll<T>(objects: GltfDictionary<T> | undefined): T[] {
     .filter((object) => object !== undefined);
 }
 
-async function resolveBuffer(buffer: GltfBuffer, baseUrl: URL | undefined, shouldAbort: () => boolean): Promise<void> {
+async function resolveBuffer(
+  buffer: GltfBuffer,
+  baseUrl: URL | undefined,
+  shouldAbort: () => boolean,
+  fetchFile: FetchFile,
+): Promise<void> {
   const url = buffer.resolvedBuffer ? undefined : resolveUrl(buffer.uri, baseUrl);
   if (!url) return;
   try {
-    const response = await fetch(url);
+    const response = await fetchFile(url);
     if (!response.ok || shouldAbort()) return;
     const data = await response.arrayBuffer();
     if (!shouldAbort()) buffer.resolvedBuffer = new Uint8Array(data);
@@ -46,7 +57,12 @@ async function resolveBuffer(buffer: GltfBuffer, baseUrl: URL | undefined, shoul
 
 const imageTypes = new Set(["image/jpeg", "image/jpg", "image/png", "image/svg+xml;charset=utf-8"]);
 
-async function resolveImage(glTF: Gltf, image: GltfImage, baseUrl: URL | undefined): Promise<void> {
+async function resolveImage(
+  glTF: Gltf,
+  image: GltfImage,
+  baseUrl: URL | undefined,
+  fetchFile: FetchFile,
+): Promise<void> {
   if (image.resolvedImage) return;
   const { bufferView, mimeType: type } = { ...image, ...image.extensions?.KHR_binary_glTF };
   try {
@@ -57,7 +73,7 @@ async function resolveImage(glTF: Gltf, image: GltfImage, baseUrl: URL | undefin
       return;
     }
     const url = resolveUrl(image.uri, baseUrl);
-    const response = url && (await fetch(url));
+    const response = url && (await fetchFile(url));
     if (!response?.ok) return;
     const contentType = response.headers.get("content-type")?.toLowerCase() ?? "";
     image.resolvedImage = await decodeImage(new Uint8Array(await response.arrayBuffer()), contentType);
@@ -69,14 +85,7 @@ async function resolveImage(glTF: Gltf, image: GltfImage, baseUrl: URL | undefin
 async function decodeImage(bytes: Bytes, type: string): Promise<ImageBitmap | HTMLImageElement> {
   if (!type.startsWith("image/svg")) return decodePicture(bytes, { premultiplyAlpha: "premultiply" });
   // Only elements can show these.
-  const element = new Image();
-  element.src = URL.createObjectURL(new Blob([bytes], { type }));
-  try {
-    await element.decode();
-    return element;
-  } finally {
-    URL.revokeObjectURL(element.src);
-  }
+  return imageElementFromBlob(new Blob([bytes], { type }));
 }
 
 /**
