@@ -59,7 +59,7 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   /** What exchanges changesets with the hub: one at a time, since the files have one folder. */
   readonly transfers = new Turns();
   /** Whether the pull that runs gives up what clashes with others' changes of the same element. */
-  private keepsTheirs = false;
+  keepsTheirs = false;
   /**
    * Whether the hub has just told the locks of this copy, and no copy of the copy has used them. What others have changed under
    * them is older then: the hub had lost it.

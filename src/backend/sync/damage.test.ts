@@ -296,6 +296,10 @@ test("whoever has lost a lock doesn't write over what others have done since", a
   const wall = findPart(ann, "Wall 1.1");
   await ann.locks.acquireLocks({ exclusive: wall });
   withEditTxn(ann, (txn) => txn.updateElement({ id: wall, userLabel: "Ann's" }));
+  withEditTxn(ann, (txn) => {
+    txn.updateElement({ id, userLabel: "Site" });
+    txn.insertAspect({ classFullName: "FundoCore:ChannelRootAspect", element: { id }, owner: "app" });
+  });
   // As after an older copy of the hub is put back.
   await shared.hub.abandonAllLocks(ann);
   const ben = await shared.openBriefcase("Ben");
@@ -304,13 +308,15 @@ test("whoever has lost a lock doesn't write over what others have done since", a
   withEditTxn(ben, (txn) => txn.updateElement({ id, userLabel: "Ben's" }));
   await ben.pushChanges({ description: "Work" });
   await expect(push()).rejects.toThrow("after its lock got lost");
-  expect([ann.elements.getElementProps(id).userLabel, ann.nativeDb.txns.hasPendingTxns]).toEqual(["First", true]);
+  expect([ann.elements.getElementProps(id).userLabel, ann.nativeDb.txns.hasPendingTxns]).toEqual(["Site", true]);
   const dropped: unknown[] = [];
   ann.txns.rebaser.onPullMergeEnd.addListener(({ unkeptChanges }) => dropped.push(...(unkeptChanges ?? [])));
   await ann.pullChanges({ keepsTheirs: true });
   const readLabel = (element: Id64String) => ann.elements.getElementProps(element).userLabel;
   expect([readLabel(id), readLabel(wall)]).toEqual(["Ben's", "Ann's"]);
-  expect(dropped, "which people are told").toEqual([expect.objectContaining({ id })]);
+  const aspects = ann.nativeDb.connection.readRows("SELECT Id FROM fundo_ElementAspect WHERE ElementId=1");
+  expect(aspects, "what is left of the change that was given up").toEqual([]);
+  expect(dropped, "which people are told").toEqual([1, 2].map(() => expect.objectContaining({ id })));
   await push();
 });
 
@@ -493,6 +499,46 @@ describe("a briefcase that was put back from an older copy", () => {
     await push();
     expect(countNew()).toBe(count + 2);
   });
+});
+
+test("a briefcase that was put back from an older copy replaces no aspect of the same element when it has no ids left to skip", async () => {
+  await shared.create({ usesLocks: false });
+  ann = await shared.openBriefcase("Ann");
+  const remarks = join(shared.folder, "Remarks.json");
+  writeFileSync(
+    remarks,
+    JSON.stringify({
+      $schema: "https://corvane.com/json_schemas/ento/32/entoschema",
+      name: "Remarks",
+      version: "1.0.0",
+      alias: "rem",
+      references: [{ name: "FundoCore", version: "1.0.0" }],
+      items: {
+        Remark: {
+          schemaItemType: "EntityClass",
+          baseClass: "FundoCore.ElementMultiAspect",
+          properties: [{ name: "Text", type: "PrimitiveProperty", typeName: "string" }],
+        },
+      },
+    }),
+  );
+  await ann.importSchemas([remarks]);
+  await push();
+  ann.nativeDb.saveLocalValue("lastInstanceId", Id64.fromLocalAndBriefcaseIds(2 ** 39, ann.briefcaseId));
+  const insert = (text: string) =>
+    withEditTxn(ann, (txn) => txn.insertAspect({ classFullName: "Remarks:Remark", element: { id }, text }));
+  const { pathName } = ann;
+  ann.close();
+  const copy = readFileSync(pathName);
+  ann = await shared.openBriefcase("Ann");
+  insert("first");
+  await push();
+  ann.close();
+  writeFileSync(pathName, copy);
+  ann = await shared.openBriefcase("Ann");
+  insert("second");
+  for (const keepsTheirs of [false, true])
+    await expect(ann.pullChanges({ keepsTheirs })).rejects.toThrow("The new aspect");
 });
 
 test("people need a lock for what a copy of their briefcase has made, but not for what they have made themselves", async () => {

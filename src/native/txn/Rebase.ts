@@ -46,6 +46,8 @@ export class Rebase {
   private readonly archive: TxnArchive | undefined;
   /** The instances whose changes by the current transaction are left out. */
   private leftOut = new Set<InstanceName>();
+  /** The elements of which the current transaction keeps nothing, since others have changed them too. */
+  private givenUp = new Set<bigint>();
   /** The instances that were reported because the schemas have no place for some of their values. */
   private readonly incomplete = new Set<InstanceName>();
   /** Whether a local transaction has changed the geometry of a model. */
@@ -146,6 +148,7 @@ export class Rebase {
     const { recorder, store } = this.txns;
     const answers = new Map<string, DbConflictResolution | undefined>();
     this.leftOut = new Set();
+    this.givenUp = new Set();
     this.imported = [];
     let wanted = this.readWanted(joined, joined);
     if (!isKept) wanted = { ...wanted, changes: new Uint8Array() };
@@ -229,7 +232,9 @@ export class Rebase {
           const id = findLockedElement(this.file, references, cursor);
           const isForeign = id !== undefined && references.foreignElements.has(id);
           const lockedElement = isForeign ? idFromInteger(id) : undefined;
-          answers.set(question, database?.onChangesetConflict?.({ ...conflict, txnId: txn.id, lockedElement }));
+          const answer = database?.onChangesetConflict?.({ ...conflict, txnId: txn.id, lockedElement });
+          if (isForeign && answer === DbConflictResolution.Skip && database?.keepsTheirs) this.givenUp.add(id);
+          answers.set(question, answer);
         }
         const answer = answers.get(question);
         if (answer !== undefined) return answer;
@@ -254,12 +259,12 @@ export class Rebase {
   }
 
   /** Throws when an instance has the id or the code of another one: nobody but the user can decide what to do. */
-  private refuseClash({ cause, tableName, newValues }: ChangesetConflict, cursor: ChangesetCursor): void {
-    const kind = kinds[tableName];
+  private refuseClash({ cause, newValues }: ChangesetConflict, cursor: ChangesetCursor): void {
+    const kind = kinds[this.references.nameOf(cursor).split(" ")[0]];
     if (!kind) return;
     const id = idFromInteger(cursor.keyValue(0) as bigint);
-    // Ids are given out once.
-    if (cause === DbConflictCause.Conflict)
+    // Ids are given out once. The row in the root table may be the same, as for two remarks about one element.
+    if (cause === DbConflictCause.Conflict && this.isNewInstance(cursor))
       throw new CorvaneError(
         VarnixStatus.InvalidId,
         `The new ${kind} ${id} has the id of one that is in the history of the model, as happens when an older copy of ${this.file.connection.path} is put back. Undo the local changes, pull, and make them again`,
@@ -269,6 +274,19 @@ export class Rebase {
         DbResult.QO_SQLITE_CONSTRAINT,
         `Somebody else has used the code "${newValues.CodeValue}" meanwhile: give the element ${id} another one, and pull again`,
       );
+  }
+
+  /** Whether the changes in which a row is inserted insert the whole instance. */
+  private isNewInstance({ bytes, start }: ChangesetCursor): boolean {
+    const { references } = this;
+    const cursor = new ChangesetCursor(bytes);
+    const inserted = new Set<InstanceName>();
+    let name: InstanceName | undefined;
+    while (cursor.next()) {
+      if (cursor.start === start) name = references.nameOf(cursor);
+      if (cursor.opcode === DbOpcode.Insert && references.isRootRow(cursor)) inserted.add(references.nameOf(cursor));
+    }
+    return name !== undefined && inserted.has(name);
   }
 
   private leaveOut(name: InstanceName, opcode: DbOpcode, cause: DbConflictCause, txn: TxnProps): void {
@@ -319,11 +337,23 @@ export class Rebase {
     }
   }
 
+  /** Leaves out what else a transaction does to elements that are given up, such as their aspects. */
+  private leaveOutGivenUp(changes: Uint8Array): void {
+    const { file, references, givenUp, leftOut } = this;
+    if (givenUp.size === 0) return;
+    const cursor = new ChangesetCursor(changes);
+    while (cursor.next()) {
+      const element = findLockedElement(file, references, cursor);
+      if (element !== undefined && givenUp.has(element)) leftOut.add(references.nameOf(cursor));
+    }
+  }
+
   /** Looks for faults in what has just been made, and leaves out their causes for the next time. */
   private hasFaults(txn: TxnProps, changes: Uint8Array, countBefore: number): boolean {
     const { references, leftOut, instances } = this;
     const { recorder } = this.txns;
     if (leftOut.size > countBefore) {
+      this.leaveOutGivenUp(changes);
       // Rows of these may have been changed in other tables before the conflict came up.
       const cursor = new ChangesetCursor(recorder.read());
       while (cursor.next()) if (leftOut.has(references.nameOf(cursor))) return true;

@@ -7,6 +7,8 @@ import type { TxnProps } from "./TxnStore.ts";
 export interface TxnDatabase {
   readonly onChangesetConflict?: ConflictHandler;
   readonly txns?: TxnListener;
+  /** Whether a merge drops all that a local transaction does to an element of which it skips a change. */
+  readonly keepsTheirs?: boolean;
 }
 
 /** A relationship by which one element drives another. */

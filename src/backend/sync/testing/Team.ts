@@ -38,7 +38,7 @@ type Action = (person: Person) => Promise<void> | void;
 
 /**
  * People who work on one model at random while accidents happen: processes are killed, answers get lost, profiles and the hub
- * are put back from older copies, files of the hub are damaged. They do what errors tell them to do, and know what they have
+ * are put back from older copies, profiles are used on two computers, files of the hub are damaged. They do what errors tell them to do, and know what they have
  * made.
  */
 export class Team {
@@ -55,6 +55,8 @@ export class Team {
   /** The labels that nobody can have changed since. */
   private readonly labels = new Map<Id64String, string>();
   private walls: Id64String[] = [];
+  /** What those are called who are the same person on another computer. */
+  private readonly doubles = ["Dan", "Eve"];
   private serial = 0;
   /** Happens before or after one of the next calls of the hub. */
   private accident: { calls: number; readonly isBefore: boolean; readonly happen: () => void } | undefined;
@@ -89,6 +91,7 @@ export class Team {
       [4, this.loseAnswer],
       [3, this.copyProfile],
       [2, this.putProfileBack],
+      [1, this.useTwoComputers],
       [2, this.copyHub],
       [1, this.putHubBack],
       [1, this.damageHub],
@@ -252,6 +255,14 @@ export class Team {
   private readonly putProfileBack: Action = async (person) => {
     const copy = this.folderOf(`${person.name}.copy`);
     if (existsSync(copy) && !this.isIncomplete) await this.replaceProfile(person, copy);
+  };
+
+  /** Somebody goes on with a copy of their profile elsewhere, and also here. */
+  private readonly useTwoComputers: Action = async ({ name }) => {
+    const double = this.doubles.pop();
+    if (double === undefined) return;
+    cpSync(this.folderOf(name), this.folderOf(double), { recursive: true });
+    this.people.push({ name: double, db: await this.shared.openBriefcase(double) });
   };
 
   private async replaceProfile(person: Person, copy: string): Promise<void> {
