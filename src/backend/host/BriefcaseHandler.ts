@@ -1,6 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { LocksToAcquire } from "#backend/db/access/LockControl.ts";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { saveSamplePicture } from "#backend/sample/saveSamplePicture.ts";
 import { runCancellable } from "#backend/state/cancellation.ts";
@@ -23,7 +24,9 @@ import type { SharedSettingsMethods } from "#common/host/SharedSettingsMethods.t
 import { sampleModelName } from "#common/host/sampleModelName.ts";
 import type { DownloadOptions, OpenBriefcaseProps } from "#common/ipc/IpcAppFunctions.ts";
 import { getDownloadBriefcaseIpcChannel } from "#common/ipc/ipcChannels.ts";
+import { VarnixError } from "#common/VarnixError.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -137,6 +140,24 @@ export class BriefcaseHandler implements BriefcaseMethods {
   }
 }
 
+/**
+ * Gets locks for people. The hub also wants a pull first when it has lost something, as when an older copy of it is put back.
+ * There is nothing newer then that people could get.
+ */
+async function acquireLocks(db: BriefcaseDb, wanted: LocksToAcquire): Promise<void> {
+  try {
+    await db.locks.acquireLocks(wanted);
+  } catch (error) {
+    if (!VarnixError.isError(error, VarnixHubStatus.PullIsRequired) || (await hasNewer(db))) throw error;
+    await db.pullChanges();
+    await db.locks.acquireLocks(wanted);
+  }
+}
+
+async function hasNewer(db: BriefcaseDb): Promise<boolean> {
+  return (await getHub().getLatestChangeset(db)).index > (db.changeset.index ?? 0);
+}
+
 async function updateElements(
   db: BriefcaseDb,
   changes: readonly ElementChange[],
@@ -148,7 +169,7 @@ async function updateElements(
   let hasLocks = false;
   try {
     await waitForEdit(db);
-    await locks.acquireLocks({ exclusive: changes.map(({ id }) => id), before });
+    await acquireLocks(db, { exclusive: changes.map(({ id }) => id), before });
     hasLocks = true;
     // One may have begun while the hub was asked.
     await waitForEdit(db);
