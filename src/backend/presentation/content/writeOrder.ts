@@ -4,7 +4,7 @@ import { entoSql, joinTexts, QueryText, writeName } from "#backend/presentation/
 import { findOwner } from "#backend/presentation/queries/findOwner.ts";
 import { findNavigationTarget } from "#backend/presentation/queries/followPath.ts";
 import { findRoot } from "#backend/presentation/queries/InstanceSet.ts";
-import { writeClass } from "#backend/presentation/queries/QueriedModel.ts";
+import { writeClass, writeExactClassTest } from "#backend/presentation/queries/QueriedModel.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import {
@@ -24,22 +24,37 @@ export function writeOrder({ context, sorting }: RequestedContent, source: Conte
     if (countInstances(source) > maxSortedByLabel) return undefined;
     return { joins: entoSql``, terms: entoSql`text_order(${writeLabel(root)}, ${context.locale ?? ""})` };
   }
-  const owners = new Map<number, { readonly owner: SchemaViewClass; readonly property: SchemaViewProperty }>();
-  for (const [className, property] of sorting.field.properties) {
-    const entoClass = context.model.schemas.findClass(className);
-    const owner = entoClass && findOwner(entoClass, property);
-    if (owner) owners.set(owner.idx, { owner, property });
+  const all = [...source.counts.keys()].flatMap((name) => context.model.schemas.findClass(name) ?? []);
+  const owners = new Map<number, PropertyOwner>();
+  for (const entoClass of all) {
+    const property = sorting.field.properties.get(entoClass.fullName);
+    const owner = property && findOwner(entoClass, property);
+    const known = owner && owners.get(owner.idx);
+    if (known) known.classes.push(entoClass);
+    else if (owner) owners.set(owner.idx, { owner, property, classes: [entoClass] });
   }
+  if (owners.size === 0) return undefined;
   let joins = entoSql``;
-  const values = Array.from(owners.values(), ({ owner, property }, index) => {
-    if (root.is(owner)) return writeSortValue(entoSql`this`, property, context.locale);
-    const alias = new QueryText(`sorted${index}`);
-    joins = entoSql`${joins} LEFT JOIN ${writeClass(owner)} ${alias} ON ${alias}.EntoInstanceId=this.EntoInstanceId`;
-    return writeSortValue(alias, property, context.locale);
+  const values = Array.from(owners.values(), ({ owner, property, classes }, index) => {
+    const isOwn = root.is(owner);
+    const alias = isOwn ? entoSql`this` : new QueryText(`sorted${index}`);
+    if (!isOwn)
+      joins = entoSql`${joins} LEFT JOIN ${writeClass(owner)} ${alias} ON ${alias}.EntoInstanceId=this.EntoInstanceId`;
+    const value = writeSortValue(alias, property, context.locale);
+    // A class that declares the property anew may have it in another field.
+    const isForAll = all.every((entoClass) => classes.includes(entoClass) || !entoClass.is(owner));
+    return isForAll ? value : entoSql`CASE WHEN ${writeExactClassTest(entoSql`this`, classes)} THEN ${value} END`;
   });
   const value = values.length === 1 ? values[0] : entoSql`COALESCE(${joinTexts(values, ", ")})`;
   const order = new QueryText(sorting.direction === "Descending" ? "DESC" : "ASC");
   return { joins, terms: entoSql`${value} COLLATE NOCASE ${order} NULLS LAST` };
+}
+
+/** Where some classes have a property from. */
+interface PropertyOwner {
+  readonly owner: SchemaViewClass;
+  readonly property: SchemaViewProperty;
+  readonly classes: SchemaViewClass[];
 }
 
 /** Points go by their first coordinate, and what leads to an instance by its label. */

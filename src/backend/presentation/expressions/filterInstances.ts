@@ -2,7 +2,7 @@ import { writeLabel } from "#backend/presentation/labels/readLabels.ts";
 import { entoSql, joinTexts, QueryText, writeName } from "#backend/presentation/queries/entoSql.ts";
 import { findLink, findNavigationTarget } from "#backend/presentation/queries/followPath.ts";
 import { countClasses, findRoot, type InstanceSet, narrow } from "#backend/presentation/queries/InstanceSet.ts";
-import { type QueriedModel, writeClass } from "#backend/presentation/queries/QueriedModel.ts";
+import { type QueriedModel, writeClass, writeExactClassTest } from "#backend/presentation/queries/QueriedModel.ts";
 import type { RelatedInstanceProps } from "#common/presentation/InstanceFilterDefinition.ts";
 import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
@@ -37,14 +37,44 @@ export async function filterInstances(
   names: FilterNames = {},
 ): Promise<InstanceSet> {
   if (expression === true) return set;
-  const conditions = new Map<string, QueryText>();
-  for (const className of (await countClasses(model, set)).keys()) {
-    const entoClass = model.schemas.findClass(className);
-    const condition = entoClass && new FilterWriter(model, set.root, entoClass, names).write(expression);
-    // Classes that inherit what is compared have the same condition.
-    if (condition) conditions.set(JSON.stringify(condition), condition);
+  const classes = [...(await countClasses(model, set)).keys()].flatMap((name) => model.schemas.findClass(name) ?? []);
+  const found = new Map<string, ClassCondition>();
+  let mistake: PresentationError | undefined;
+  for (const entoClass of classes) {
+    try {
+      const written = new FilterWriter(model, set.root, entoClass, names).write(expression);
+      if (!written) continue;
+      // Classes that inherit what is compared have the same condition.
+      const key = JSON.stringify(written.condition);
+      const same = found.get(key);
+      if (same) same.classes.push(entoClass);
+      else found.set(key, { ...written, classes: [entoClass] });
+    } catch (error) {
+      // Another class may have a property of the same name and another kind.
+      if (!(error instanceof PresentationError)) throw error;
+      mistake ??= error;
+    }
   }
-  return narrow(set, conditions.size > 0 ? writeGroup([...conditions.values()], "OR") : entoSql`FALSE`);
+  if (mistake && found.size === 0) throw mistake;
+  const conditions = Array.from(found.values(), (entry) => writeClassCondition(entry, classes));
+  return narrow(set, conditions.length > 0 ? writeGroup(conditions, "OR") : entoSql`FALSE`);
+}
+
+/** What an expression means for some classes. */
+interface ClassCondition {
+  readonly condition: QueryText;
+  /** The condition reads the instances of this class, and of all that derive from it. */
+  readonly source: SchemaViewClass;
+  readonly classes: SchemaViewClass[];
+}
+
+/** Leaves out the instances of other classes, for which the expression means something else. */
+function writeClassCondition(
+  { condition, source, classes }: ClassCondition,
+  all: readonly SchemaViewClass[],
+): QueryText {
+  const isForAll = all.every((entoClass) => classes.includes(entoClass) || !entoClass.is(source));
+  return isForAll ? condition : entoSql`(${condition} AND ${writeExactClassTest(entoSql`this`, classes)})`;
 }
 
 /** The same with the text of an expression, whose variables were replaced. */
@@ -87,18 +117,24 @@ class FilterWriter {
   }
 
   /** `undefined` when the expression holds for no instance of the class. */
-  write(expression: ExpressionNode): QueryText | undefined {
+  write(expression: ExpressionNode): Omit<ClassCondition, "classes"> | undefined {
     const condition = this.writeExpression(expression);
-    if (!condition || (this.source.idx === this.root.idx && this.joins.size === 0)) return condition;
+    if (!condition) return undefined;
+    const { source } = this;
+    if (source.idx === this.root.idx && this.joins.size === 0) return { condition, source };
     const joins = joinTexts([...this.joins.values()], "");
-    return entoSql`this.EntoInstanceId IN
-      (SELECT this.EntoInstanceId FROM ${writeClass(this.source)} this${joins} WHERE ${condition})`;
+    const isFound = entoSql`this.EntoInstanceId IN
+      (SELECT this.EntoInstanceId FROM ${writeClass(source)} this${joins} WHERE ${condition})`;
+    return { condition: isFound, source };
   }
 
   private writeExpression(expression: ExpressionNode): QueryText | undefined {
     if (typeof expression === "boolean") return expression ? entoSql`TRUE` : undefined;
     switch (expression.kind) {
       case "group": {
+        // Where a test rules the class out, the rest may not even fit it.
+        if (expression.operator === "AND" && expression.members.some((member) => this.isRuledOut(member)))
+          return undefined;
         const members = expression.members.map((member) => this.writeExpression(member));
         const possible = members.filter((member) => member !== undefined);
         const isPossible = expression.operator === "OR" ? possible.length > 0 : possible.length === members.length;
@@ -111,13 +147,23 @@ class FilterWriter {
     }
   }
 
-  private writeClassTest({ alias, classNames }: ClassTest): QueryText | undefined {
-    const classes = classNames.map((name) => {
+  private isRuledOut(expression: ExpressionNode): boolean {
+    if (typeof expression === "boolean" || expression.kind !== "classTest" || expression.alias !== "this") return false;
+    return !this.findClasses(expression).some((entoClass) => this.entoClass.is(entoClass));
+  }
+
+  private findClasses({ classNames }: ClassTest): SchemaViewClass[] {
+    return classNames.map((name) => {
       const found = this.model.schemas.findClass(name);
       if (!found) throw new PresentationError(PresentationStatus.Error, `Unknown class "${name}"`);
       return found;
     });
-    if (alias === "this" && !classes.some((entoClass) => this.entoClass.is(entoClass))) return undefined;
+  }
+
+  private writeClassTest(test: ClassTest): QueryText | undefined {
+    if (this.isRuledOut(test)) return undefined;
+    const { alias } = test;
+    const classes = this.findClasses(test);
     const instance = alias === "this" ? entoSql`this` : this.joinRelated(alias).alias;
     return entoSql`${instance}.EntoClassId IS (${joinTexts(classes.map(writeClass), ",")})`;
   }
@@ -179,18 +225,22 @@ class FilterWriter {
     const name = new QueryText(`related${index}`);
     if (this.joins.has(alias)) return { alias: name, entoClass };
 
+    // Inner joins first: what leads to instances of other classes is no missing instance.
     let joins = entoSql``;
-    let previous = entoSql`this.EntoInstanceId`;
+    let previous = entoSql`start.EntoInstanceId`;
     for (const [number, { relationshipName, isForwardRelationship }] of steps.entries()) {
       const relationship = this.model.schemas.findClass(relationshipName);
       if (!relationship)
         throw new PresentationError(PresentationStatus.Error, `Unknown relationship "${relationshipName}"`);
       const direction = isForwardRelationship ? "Forward" : "Backward";
-      const link = findLink(relationship, direction, new QueryText(`link${index}_${number}`), previous);
-      joins = entoSql`${joins} LEFT JOIN ${link.join}`;
+      const link = findLink(relationship, direction, new QueryText(`link${number}`), previous);
+      joins = entoSql`${joins} JOIN ${link.join}`;
       previous = link.to;
     }
-    joins = entoSql`${joins} LEFT JOIN ${writeClass(entoClass)} ${name} ON ${name}.EntoInstanceId=${previous}`;
+    const pair = new QueryText(`pair${index}`);
+    joins = entoSql` LEFT JOIN (SELECT start.EntoInstanceId origin, target.EntoInstanceId id
+      FROM ${writeClass(this.root)} start${joins} JOIN ${writeClass(entoClass)} target ON target.EntoInstanceId=${previous}) ${pair}
+      ON ${pair}.origin=this.EntoInstanceId LEFT JOIN ${writeClass(entoClass)} ${name} ON ${name}.EntoInstanceId=${pair}.id`;
     this.joins.set(alias, joins);
     return { alias: name, entoClass };
   }

@@ -49,6 +49,12 @@ export function writeClass({ schema, name }: SchemaViewClass): QueryText {
   return entoSql`${writeName(schema.name)}.${writeName(name)}`;
 }
 
+/** Writes the condition that an instance is of one of some classes, and not of one that derives from them. */
+export function writeExactClassTest(alias: QueryText, classes: readonly SchemaViewClass[]): QueryText {
+  const names = classes.map((entoClass) => entoSql`ONLY ${writeClass(entoClass)}`);
+  return entoSql`${alias}.EntoClassId IS (${joinTexts(names, ",")})`;
+}
+
 /** "Schema:Class" of a class as queries return it. */
 export function toFullName(queriedClass: string): string {
   return queriedClass.replace(".", ":");
