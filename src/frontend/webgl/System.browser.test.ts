@@ -1209,6 +1209,17 @@ describe("System", () => {
     expect(scene.getColor(55, 44)).toEqual(red);
   });
 
+  test("leaves glass as clear as it is where a clip doesn't reach it", () => {
+    using scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [1, 1, 1], [9, 9, 7], ColorDef.from(255, 0, 0, 128))]));
+    const plain = scene.getColor(50, 40);
+    expect(plain).not.toEqual(white);
+    scene.changePlan({ clip: createClip(9.5) });
+    expect(scene.getColor(50, 40)).toEqual(plain);
+    scene.changePlan({ clipStyle: { insideColor: { r: 0, g: 0, b: 255 } } });
+    expect(scene.getColor(50, 40)).not.toEqual(plain);
+  });
+
   test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {
     const scene = createScene();
     const front = scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]);
@@ -1404,6 +1415,22 @@ describe("System", () => {
     scene.changeFlags({ wiremesh: false });
     expect(findLines()).toEqual(plain);
     expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("shows the edges of triangles without gaps on a slanted surface", () => {
+    using scene = createScene();
+    const branch = new GraphicBranch(true);
+    branch.add(scene.createBoxes([box("0x21", [1, 4, 0], [9, 5, 8])]));
+    const turn = Matrix3d.createRotationAroundAxisIndex(2, Angle.createDegrees(40));
+    const transform = Transform.createFixedPointAndMatrix(Point3d.create(5, 4, 0), turn);
+    scene.show(scene.system.createGraphicBranch(branch, transform));
+    scene.changeFlags({ wiremesh: true });
+    const gaps = Array.from({ length: 60 }, (_, i) => 2 + 0.1 * i).filter((x) => {
+      const seen = transform.multiplyXYZ(x, 4, x - 1);
+      const [column, row] = [Math.floor(10 * seen.x), Math.floor(80 - 10 * seen.z)];
+      return [-1, 0, 1].every((near) => String(scene.getColor(column, row + near)) === String(red));
+    });
+    expect(gaps).toEqual([]);
   });
 
   test("changes the finished picture by effects, in their order", () => {

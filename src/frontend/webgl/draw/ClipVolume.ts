@@ -77,4 +77,15 @@ export class ClipVolume implements RenderClipVolume {
       ),
     );
   }
+
+  /** Returns whether the clip cuts away none of these points and nothing between them. */
+  areKept(points: readonly XYAndZ[]): boolean {
+    return this.unions.every((union) =>
+      union.some((planes) =>
+        planes.every(({ normal, distance }) =>
+          points.every((point) => normal.x * point.x + normal.y * point.y + normal.z * point.z > distance),
+        ),
+      ),
+    );
+  }
 }

@@ -32,6 +32,9 @@ export interface DrawOptions {
   readonly getClassifierBase?: (features: ClassifierFeatures) => number;
 }
 
+/** What clips cut away. */
+type ClippedPart = "none" | "some" | "all";
+
 /** Draws lists of commands for one target. */
 export class CommandDrawer implements IDisposable {
   private readonly context: GlContext;
@@ -41,7 +44,7 @@ export class CommandDrawer implements IDisposable {
   private isCulling = false;
   private readonly classifierMaps = new Map<PlanarClassifier, ClassifierMap>();
   private volumeMap: VolumeMap | undefined;
-  private readonly clippedCommands = new WeakMap<DrawCommand, boolean>();
+  private readonly clippedCommands = new WeakMap<DrawCommand, ClippedPart>();
   private readonly clipTextures = new Map<readonly ClipVolume[], ClipTexture>();
 
   constructor(context: GlContext, techniques: Techniques, target: object) {
@@ -56,7 +59,8 @@ export class CommandDrawer implements IDisposable {
     let program: DrawProgram | undefined;
     let isUsable = false;
     for (const command of commands) {
-      if (this.isClippedAway(command, frame)) continue;
+      const clippedPart = this.findClippedPart(command, frame);
+      if (clippedPart === "all") continue;
       const lookup = this.getLookup(command);
       const animation = getAnimation(command, frame);
       const classification = this.getClassification(command, frame);
@@ -67,7 +71,8 @@ export class CommandDrawer implements IDisposable {
         thematic: getThematicColors(command, frame, animation),
         contours: this.getContours(command, frame, lookup),
         lookup: lookup && (options.needsFeatures || lookup.anyOverridden) ? lookup : undefined,
-        clip: this.getClip(command, frame),
+        // What stays whole looks as it does without clips.
+        clip: clippedPart === "some" ? this.getClip(command, frame) : undefined,
         classification,
         classifierBase: classification ? (options.getClassifierBase?.(classification.features) ?? 0) : 0,
         alphaTest: options.alphaTest ?? 0,
@@ -90,19 +95,26 @@ export class CommandDrawer implements IDisposable {
     this.setCulling(false);
   }
 
-  /** Whether all of a command lies where clips cut everything away. */
-  private isClippedAway(command: DrawCommand, { plan }: FrameParams): boolean {
+  /** How much of a command clips cut away, as far as its box says it. */
+  private findClippedPart(command: DrawCommand, { plan }: FrameParams): ClippedPart {
     const { branch, batch } = command;
-    const hasOutside = plan.clipStyle.outsideColor !== undefined && !branch.isClipStyleDisabled;
+    if (branch.clips.length === 0) return "none";
     // Animations may move things out of their box.
-    if (!batch || branch.clips.length === 0 || batch.range.isNull || hasOutside || plan.analysisStyle) return false;
-    let isClipped = this.clippedCommands.get(command);
-    if (isClipped === undefined) {
+    if (!batch || batch.range.isNull || plan.analysisStyle) return "some";
+    let part = this.clippedCommands.get(command);
+    if (part === undefined) {
       const corners = branch.transform.multiplyPoint3dArray(batch.range.corners());
-      isClipped = branch.clips.some((clip) => clip.areClipped(corners));
-      this.clippedCommands.set(command, isClipped);
+      part = branch.clips.some((clip) => clip.areClipped(corners))
+        ? "all"
+        : branch.clips.every((clip) => clip.areKept(corners))
+          ? "none"
+          : "some";
+      this.clippedCommands.set(command, part);
     }
-    return isClipped;
+    // Both sides may be coloured.
+    const { insideColor, outsideColor } = plan.clipStyle;
+    const isColored = !branch.isClipStyleDisabled && (part === "all" ? outsideColor : insideColor) !== undefined;
+    return isColored ? "some" : part;
   }
 
   /** Draws what surfaces are classified by, for the draws that follow. Binds frame buffers of its own. */
@@ -210,9 +222,8 @@ export class CommandDrawer implements IDisposable {
     return groups === -1 ? undefined : { lines: contours, groups };
   }
 
-  private getClip({ branch }: DrawCommand, frame: FrameParams): ClipTexture | undefined {
+  private getClip({ branch }: DrawCommand, frame: FrameParams): ClipTexture {
     const { clips } = branch;
-    if (clips.length === 0) return undefined;
     let texture = this.clipTextures.get(clips);
     if (!texture) {
       texture = new ClipTexture(this.context, clips);

@@ -95,7 +95,11 @@ export function areLinesHeld({ capabilities }: GlContext, { plan }: Pick<FramePa
  * bit of the next one's side.
  */
 export function hasLinesOnSurfaces(context: GlContext, scene: RenderCommands, frame: FrameParams): boolean {
-  return !areLinesHeld(context, frame) || scene.getCommands(RenderPass.Linear).some(isEdge);
+  return !areLinesHeld(context, frame) || hasEdges(scene);
+}
+
+function hasEdges(scene: RenderCommands): boolean {
+  return scene.hasCommands(RenderPass.Wiremesh) || scene.getCommands(RenderPass.Linear).some(isEdge);
 }
 
 export interface LinesOfScene {
@@ -121,7 +125,7 @@ export function findLines(context: GlContext, scene: RenderCommands, frame: Fram
     lines: linear.filter((command) => !isEdge(command)),
     heldEdges: linear.filter(isHeldEdge),
     edges: linear.filter((command) => isEdge(command) && !isHeldEdge(command)),
-    surfaceOffset: linear.some(isEdge) ? [edgeSlope, countOffsetSteps(frame.camera) / 2 ** 24] : [0, 0],
+    surfaceOffset: hasEdges(scene) ? [edgeSlope, countOffsetSteps(frame.camera) / 2 ** 24] : [0, 0],
   };
 }
 
