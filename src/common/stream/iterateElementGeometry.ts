@@ -10,30 +10,42 @@ import { TextString } from "./TextString.ts";
 /**
  * Walks over geometry that is stored as entries, as `GeometryStreamIterator` does over a JSON stream. Bodies of solid
  * modellers are left out, and pictures that no texture element has.
+ * @param onDamaged called for entries that can't be read, which are left out then; without it, the first of them throws
  */
 export function* iterateElementGeometry(
   entries: readonly ElementGeometryDataEntry[],
   appearance: GeometryParams | Id64String,
   localToWorld?: Transform,
+  onDamaged?: (error: unknown) => void,
 ): Generator<IteratorEntry> {
   let params = typeof appearance === "string" ? new GeometryParams(appearance) : appearance;
   let localRange: Range3d | undefined;
-  for (const entry of entries) {
+  const readEntry = (entry: ElementGeometryDataEntry): IteratorEntry | undefined => {
     if (ElementGeometry.isAppearanceEntry(entry)) {
       // Pieces that were handed out keep how they look.
       params = params.clone();
       ElementGeometry.updateGeometryParams(entry, params);
-      continue;
+      return undefined;
     }
     const range = ElementGeometry.toSubGraphicRange(entry);
     if (range) {
       localRange = range;
-      continue;
+      return undefined;
     }
     const piece = new IteratorEntry(params, localToWorld);
     if (localRange) piece.localRange = localRange;
     localRange = undefined;
-    if (readPrimitive(entry, piece)) yield piece;
+    return readPrimitive(entry, piece) ? piece : undefined;
+  };
+  for (const entry of entries) {
+    let piece: IteratorEntry | undefined;
+    try {
+      piece = readEntry(entry);
+    } catch (error) {
+      if (!onDamaged) throw error;
+      onDamaged(error);
+    }
+    if (piece) yield piece;
   }
 }
 

@@ -1,7 +1,6 @@
 import type { ElementGroup, ElementsInAreaRequest } from "#common/rpc/model/ElementsInArea.ts";
 import type { GeometryStreamPrimitive } from "#common/stream/GeometryStreamIterator.ts";
 import { LRUMap } from "#core/collections/LRUCache.ts";
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { readIntegers } from "#core/ids/readIntegers.ts";
@@ -15,7 +14,14 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
 import { type BoxTest, searchBoxes } from "./searchBoxes.ts";
 import { ViewColumn } from "./ViewColumn.ts";
-import { listPrimitives, readPlacement, readStream, type StreamReader, walkElement } from "./walkElement.ts";
+import {
+  listPrimitives,
+  readPlacement,
+  readStream,
+  type StreamReader,
+  tryWithElement,
+  walkElement,
+} from "./walkElement.ts";
 
 /** The model and the category of so many elements are read one by one. For more, those of all elements are read at once. */
 const maxSingle = 20_000;
@@ -162,24 +168,23 @@ function isFound({ connection, column, clip, isOverlapping, read }: ElementSearc
   if (byBox === "outside" || (byBox === "crossing" && !isOverlapping)) return false;
   if (byBox !== undefined && !clip) return true;
   const placeBox = () => corners && column.placeBox(corners, clip);
-  let isTouched = false;
-  try {
+  const findByGeometry = () => {
+    let isTouched = false;
     for (const { primitive, toWorld } of walkElement(connection, id, read, placement)) {
       const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
-      // Texts, images and bodies that can't be read have a known box.
+      // Of texts, images and bodies that can't be read, the box is known.
       const place = geometry ? column.placeGeometry(geometry, clip, isOverlapping) : placeBox();
       if (!place) continue;
       if (isOverlapping && place.isTouched) return true;
       if (!isOverlapping && place.reachesOut) return false;
       isTouched ||= place.isTouched;
     }
-  } catch (error) {
-    // One damaged element mustn't keep people from selecting the others.
-    if (!(error instanceof CorvaneError)) throw error;
-    const box = placeBox();
-    return box?.isTouched === true && (isOverlapping || !box.reachesOut);
-  }
-  return isTouched;
+    return isTouched;
+  };
+  const isFoundByGeometry = tryWithElement(id, findByGeometry);
+  if (isFoundByGeometry !== undefined) return isFoundByGeometry;
+  const box = placeBox();
+  return box?.isTouched === true && (isOverlapping || !box.reachesOut);
 }
 
 /** Returns the corners of the box that an element stands in, in the world. */

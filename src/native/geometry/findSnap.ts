@@ -29,6 +29,7 @@ import {
   readPlacement,
   type StreamReader,
   toPlacement,
+  tryWithElement,
   walkElement,
   walkPart,
 } from "./walkElement.ts";
@@ -89,8 +90,10 @@ export function findSnap(
   const candidates: Candidate[] = [...content.points, ...curves.flatMap((curve) => listKeypoints(curve, request))];
   if (modes.includes(SnapMode.Intersection)) {
     candidates.push(...intersect(curves, curves, element, view));
-    for (const id of others)
-      candidates.push(...intersect(curves, findNearCurves(readContent(id).curves, view), id, view));
+    for (const id of others) {
+      const crossings = () => intersect(curves, findNearCurves(readContent(id).curves, view), id, view);
+      candidates.push(...(tryWithElement(id, crossings) ?? []));
+    }
   }
   // An edge or a corner belongs to several faces: the one under the cursor is meant.
   const respond = (candidate: Candidate, heat: SnapHeat): SnapResponseProps => {

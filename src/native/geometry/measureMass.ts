@@ -1,6 +1,7 @@
 import type { MassPropertiesRequestProps, MassPropertiesResponseProps } from "#common/rpc/model/MassProperties.ts";
 import { MassPropertiesOperation } from "#common/rpc/model/MassProperties.ts";
 import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import type { Id64String } from "#core/ids/Id64.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
@@ -25,7 +26,7 @@ import { findAreaPlane } from "./findAreaPlane.ts";
 import { measureRegion } from "./measureRegion.ts";
 import { sumBodies } from "./sumBodies.ts";
 import { type Mass, sumAreas, sumVolumes } from "./sumFacets.ts";
-import { walkElement } from "./walkElement.ts";
+import { tryWithElement, walkElement } from "./walkElement.ts";
 
 /** Adds up the lengths, areas or volumes of elements. What has none is skipped; `ERROR` when nothing is left. */
 export function measureMass(
@@ -36,15 +37,27 @@ export function measureMass(
   if (!measure) return { status: CorvaneStatus.ERROR };
   let amount = 0;
   const centroid = Point3d.createZero();
-  for (const id of candidates)
-    for (const { primitive, toWorld } of walkElement(connection, id)) {
-      const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
-      const mass = geometry && measure(geometry);
-      if (!mass || !(mass.amount > 0)) continue;
+  for (const id of candidates) {
+    for (const mass of tryWithElement(id, () => measureElement(connection, id, measure)) ?? []) {
       amount += mass.amount;
       centroid.plusScaled(mass.centroid, mass.amount, centroid);
     }
+  }
   return respond(operation, amount, centroid);
+}
+
+function measureElement(
+  connection: SqliteConnection,
+  id: Id64String,
+  measure: (geometry: GeometryQuery) => Mass | undefined,
+): Mass[] {
+  const masses: Mass[] = [];
+  for (const { primitive, toWorld } of walkElement(connection, id)) {
+    const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
+    const mass = geometry && measure(geometry);
+    if (mass && mass.amount > 0) masses.push(mass);
+  }
+  return masses;
 }
 
 /** Adds up what was measured of several groups of elements. */

@@ -1,5 +1,6 @@
 import { GeometryStreamFlags } from "#common/stream/GeometryStreamFlags.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { YawPitchRollAngles } from "#geometry/matrices/YawPitchRollAngles.ts";
@@ -29,6 +30,19 @@ export function* walkElement(
   placement = readPlacement(connection, id),
 ): Generator<PlacedPrimitive> {
   if (placement) yield* walkStream(read, idToInteger(id), placement, false);
+}
+
+/**
+ * Uses the geometry of one of several elements. Where that fails, the log names the element and the others go on without it:
+ * then it returns `undefined`.
+ */
+export function tryWithElement<T>(id: Id64String, use: () => T): T | undefined {
+  try {
+    return use();
+  } catch (error) {
+    Logger.logWarning("VarnixNative.Geometry", `The geometry of ${id} is left out`, { error: String(error) });
+    return undefined;
+  }
 }
 
 /** Streams that take more bytes are hardly labels: to read them for their flags would take too long. */

@@ -6,20 +6,30 @@ import {
 } from "#common/stream/GeometryStreamIterator.ts";
 import { iterateElementGeometry } from "#common/stream/iterateElementGeometry.ts";
 import type { AreaPatternParams } from "#common/symbology/AreaPattern.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { createPolyface } from "./createPolyface.ts";
 import { type DividedGeometry, divideGeometry, type StoredGeometry } from "./geometryStream.ts";
 
 /** A piece of a stream. An area has its pattern if people can snap to that. */
 export type StreamPiece = GeometryStreamPrimitive & { readonly snapPattern?: AreaPatternParams };
 
-/** The pieces of geometry that is stored in either form. */
-export function walkGeometry({ geom, elementGeometryBuilderParams }: StoredGeometry): Iterable<IteratorEntry> {
+/**
+ * The pieces of geometry that is stored in either form.
+ * @param onDamaged see `iterateElementGeometry`
+ */
+export function walkGeometry(
+  { geom, elementGeometryBuilderParams }: StoredGeometry,
+  onDamaged?: (error: unknown) => void,
+): Iterable<IteratorEntry> {
   if (geom) return new GeometryStreamIterator(geom);
-  return iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], "0");
+  return iterateElementGeometry(elementGeometryBuilderParams?.entryArray ?? [], "0", undefined, onDamaged);
 }
 
+/** The same for what is stored already: pieces that are damaged are left out. */
 export function* walkPieces(geometry: StoredGeometry): Generator<StreamPiece> {
-  for (const { primitive, geomParams } of walkGeometry(geometry)) {
+  const onDamaged = (error: unknown) =>
+    Logger.logWarning("VarnixNative.Geometry", "Some geometry of an element is left out", { error: String(error) });
+  for (const { primitive, geomParams } of walkGeometry(geometry, onDamaged)) {
     const { pattern } = geomParams;
     yield pattern?.snappable && primitive.type === "geometryQuery" ? { ...primitive, snapPattern: pattern } : primitive;
   }

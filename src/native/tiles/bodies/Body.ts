@@ -83,6 +83,8 @@ export interface Body {
   readonly exactTolerance?: number;
   /** Facets or lines that are off by at most the tolerance, in metres; `undefined` when there is nothing to show. */
   getShape(tolerance: number): Shape | LineShape | undefined;
+  /** Whether it has a shape at some tolerances only, or in some places. What else has none is reported as missing. */
+  readonly isOptional?: boolean;
   /** Whether it has its colour from all sides, as texts do. */
   readonly isUnlit?: boolean;
   /** In the body's own coordinates. */

@@ -56,7 +56,7 @@ export function addBody(body: Body, props: AreaPatternProps | undefined, bodies:
     const area = getArea(body, toStream, tolerance);
     return area && createHatchLines(area, families, toMatrix3x4(toStream), minSpacingPixels * tolerance);
   });
-  bodies.push({ look, breadth: body.breadth, matrix: identityMatrix, isCurved: true, getShape });
+  bodies.push({ look, breadth: body.breadth, matrix: identityMatrix, isCurved: true, isOptional: true, getShape });
   const closest = Math.min(...families.map(({ step }) => Math.abs(step[1])));
   bodies.push({
     look: { ...look, transparency: 1 - (1 - look.transparency) * tintOpacity },
@@ -64,6 +64,7 @@ export function addBody(body: Body, props: AreaPatternProps | undefined, bodies:
     matrix: body.matrix,
     isCurved: true,
     isUnlit: true,
+    isOptional: true,
     getShape: (tolerance) => (closest < minSpacingPixels * tolerance ? body.getShape(tolerance) : undefined),
   });
 }

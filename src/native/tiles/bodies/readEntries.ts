@@ -17,9 +17,11 @@ import { createTextBody } from "./textBodies.ts";
 export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts: TextFonts): StreamContent {
   const bodies: Body[] = [];
   const parts: PartReference[] = [];
+  const unreadable = entries.some(({ opcode }) => opcode === ElementGeometryOpcode.BRep) ? ["brep"] : [];
+  const onDamaged = (error: unknown) => unreadable.push(String(error));
   const initial = new GeometryParams(Id64.invalid, noSubCategory);
   const looks = new Map([[initial, plainLook]]);
-  for (const { geomParams, primitive } of iterateElementGeometry(entries, initial)) {
+  for (const { geomParams, primitive } of iterateElementGeometry(entries, initial, undefined, onDamaged)) {
     const look = looks.get(geomParams) ?? toLook(geomParams);
     looks.set(geomParams, look);
     if (primitive.type === "partReference") {
@@ -37,7 +39,6 @@ export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts:
         : primitive.type === "geometryQuery" && createGeometryBody(primitive.geometry, look);
     if (body) addBody(body, geomParams.pattern?.toJSON(), bodies, parts);
   }
-  const unreadable = entries.some(({ opcode }) => opcode === ElementGeometryOpcode.BRep) ? ["brep"] : [];
   return { bodies, parts, unreadable };
 }
 

@@ -21,6 +21,7 @@ import { createPictureBodies } from "./pictureBodies.ts";
 import { readPath, readPointString, readRegion, readSweep } from "./readFlatGeometry.ts";
 import { readPoint } from "./readPoint.ts";
 import { createConeBody, createSphereBody, createTorusBody } from "./roundBodies.ts";
+import { secureBody } from "./secureBody.ts";
 import { createBoxBody, createCylinderBody } from "./simpleBodies.ts";
 import { createTextBody } from "./textBodies.ts";
 
@@ -62,7 +63,7 @@ export function readGeometry(
   const unreadable = new Set<string>();
   let look = plainLook;
   let pattern: AreaPatternProps | undefined;
-  for (const entry of stream) {
+  const readEntry = (entry: GeometryStreamProps[number]) => {
     if (entry.appearance) {
       look = readAppearance(entry.appearance, look);
       pattern = undefined;
@@ -77,18 +78,41 @@ export function readGeometry(
     } else if (entry.image) bodies.push(...createPictureBodies(entry.image, look));
     else {
       const [kind, value] = Object.entries(entry)[0] ?? ["nothing", undefined];
-      if (silentKinds.has(kind)) continue;
+      if (silentKinds.has(kind)) return;
       if (kind === "largeMesh" && typeof value === "number" && value in largeMeshes) {
         bodies.push(largeMeshes[value].createBody(look));
-        continue;
+        return;
       }
-      const body = (Object.hasOwn(readers, kind) && readers[kind](value, look)) || readAnyGeometry(kind, value, look);
+      const body = readBody(kind, value, look);
       if (body) addBody(body, pattern, bodies, parts);
       else unreadable.add(kind);
+    }
+  };
+  for (const entry of stream) {
+    try {
+      readEntry(entry);
+    } catch (error) {
+      // The others are shown all the same.
+      unreadable.add(`${Object.keys(entry ?? {})[0]}: ${error}`);
     }
   }
   const facesViewer = ((stream[0]?.header?.flags ?? 0) & GeometryStreamFlags.ViewIndependent) !== 0;
   return { bodies, parts, unreadable: [...unreadable], ...(facesViewer && { facesViewer }) };
+}
+
+/** Takes the quick way if there is one. What that can't read or draw takes the general road. */
+function readBody(kind: string, value: unknown, look: Look): Body | undefined {
+  const readGeneral = () => readAnyGeometry(kind, value, look);
+  const quick = Object.hasOwn(readers, kind) ? readQuickly(readers[kind], value, look) : undefined;
+  return quick ? secureBody(quick, readGeneral) : readGeneral();
+}
+
+function readQuickly(read: BodyReader, value: unknown, look: Look): Body | undefined {
+  try {
+    return read(value, look);
+  } catch {
+    return undefined;
+  }
 }
 
 function readAppearance(appearance: NonNullable<GeometryStreamEntryProps["appearance"]>, before: Look): Look {

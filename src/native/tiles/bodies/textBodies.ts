@@ -30,6 +30,8 @@ export function createTextBody(props: TextStringProps, look: Look, fonts: TextFo
     breadth: 0,
     isCurved: true,
     isUnlit: true,
+    // Spaces have none, and small letters.
+    isOptional: true,
     getShape: keepByTolerance((tolerance) =>
       height < minHeight * tolerance ? undefined : createTextShape(props, fonts, tolerance),
     ),

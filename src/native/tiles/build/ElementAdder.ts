@@ -9,6 +9,7 @@ import { cloneOffset } from "#geometry/mesh/polyfacePartitions.ts";
 import { type Body, completeLook, type StreamContent } from "#native/tiles/bodies/Body.ts";
 import { flatCurveFineness } from "#native/tiles/bodies/flatBodies.ts";
 import { findSquare } from "#native/tiles/bodies/pictureBodies.ts";
+import { drawBody } from "#native/tiles/bodies/secureBody.ts";
 import { changeShape } from "#native/tiles/shapes/changeShape.ts";
 import { coverPost, isUpright } from "#native/tiles/shapes/coverPost.ts";
 import { tileSideSlack } from "#native/tiles/shapes/cutShape.ts";
@@ -247,7 +248,14 @@ export class ElementAdder {
         this.addBody({ ...own, look, isOnLine: true }, element, symbolToTree, element.range, cut);
       }
     }
-    const area = { ...body, isOnLine: true, isUnlit: true, getOutline: undefined, getFullShape: undefined };
+    const area = {
+      ...body,
+      isOnLine: true,
+      isOptional: true,
+      isUnlit: true,
+      getOutline: undefined,
+      getFullShape: undefined,
+    };
     if (areas) this.addBody({ ...area, getShape: () => areas }, element, toTree, element.range, cut);
     return dashes;
   }
@@ -266,7 +274,7 @@ export class ElementAdder {
     if (body.getOutline) {
       const fill = appearances.getFill(look, subCategory);
       const gradient = look.fill?.gradient?.mode && fill ? look.fill.gradient : undefined;
-      if (fill || !is2d) this.addPiece(source, body.getShape(tolerance), fill ?? symbology, cut, gradient);
+      if (fill || !is2d) this.addPiece(source, drawBody(body, tolerance), fill ?? symbology, cut, gradient);
       if (is2d) this.addPiece(source, body.getOutline(tolerance), symbology, cut);
       return;
     }
@@ -279,7 +287,7 @@ export class ElementAdder {
         this.addPiece(source, shape, symbology, isCut ? cut : undefined);
       return;
     }
-    const shape = isFull ? body.getFullShape?.() : body.getShape(this.findPostTolerance(body, toTree));
+    const shape = isFull ? body.getFullShape?.() : drawBody(body, this.findPostTolerance(body, toTree));
     if (shape && !isLineShape(shape)) this.noteDetail(shape);
     this.addPiece(source, shape, symbology, cut);
   }

@@ -192,6 +192,16 @@ describe("bodies of tiles", () => {
     }
   });
 
+  test("an area without any breadth is seen as a line, beside pieces that can't be read", () => {
+    const line = [0, 4, 1, 0].map((x) => [x, 0, 0]);
+    const damaged = { image: { corners: 5 } } as unknown as GeometryStreamProps[number];
+    const content = readGeometry([damaged, { loop: [{ lineString: line }] }], new ModelFonts());
+    expect(content.unreadable).toHaveLength(1);
+    const range = new Range3d(-8, -8, -8, 8, 8, 8);
+    const element = { id: { lower: 1, upper: 0 }, category, range, matrix: identityMatrix, content };
+    expect(decode([element], range).get("0x1")?.range.high.x).toBeCloseTo(4, 2);
+  });
+
   test("a door that reaches down to the edge of its wall has no sill", () => {
     const door = [1, 2, 2, 1, 1].map((x, i) => [x, 0, i === 2 || i === 3 ? 3 : 0]);
     const contour = { parityRegion: [square(0, 4), { loop: [{ lineString: door }] }] };

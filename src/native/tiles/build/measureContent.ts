@@ -1,5 +1,6 @@
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { Body, StreamContent } from "#native/tiles/bodies/Body.ts";
+import { tryToDraw } from "#native/tiles/bodies/secureBody.ts";
 import { type Matrix3x4, multiplyMatrices } from "#native/tiles/shapes/Shape.ts";
 import type { TileElement } from "./TileElement.ts";
 
@@ -19,7 +20,7 @@ export function measureContent(
 }
 
 function extendByBody(range: Range3d, body: Body, toTree: Matrix3x4, tolerance: number): void {
-  const points = body.getShape(tolerance)?.points ?? new Float64Array();
+  const points = tryToDraw(body, tolerance)?.points ?? new Float64Array();
   const m = multiplyMatrices(toTree, body.matrix);
   for (let i = 0; i < points.length; i += 3) {
     const [x, y, z] = [points[i], points[i + 1], points[i + 2]];

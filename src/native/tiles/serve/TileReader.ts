@@ -19,6 +19,7 @@ import type { StreamContent } from "#native/tiles/bodies/Body.ts";
 import type { MeshStore } from "#native/tiles/bodies/LargeMesh.ts";
 import { readEntries } from "#native/tiles/bodies/readEntries.ts";
 import { readGeometry } from "#native/tiles/bodies/readGeometry.ts";
+import { tryToDraw } from "#native/tiles/bodies/secureBody.ts";
 import { type Appearances, toIdPair } from "#native/tiles/build/Appearances.ts";
 import { makeTile, recordPieces } from "#native/tiles/build/makeTile.ts";
 import { growRange, measureContent } from "#native/tiles/build/measureContent.ts";
@@ -203,7 +204,7 @@ export class TileReader {
     // Large ones are meshes.
     if (typeof stream !== "string" && !(stream instanceof Uint8Array)) return typeof stream === "bigint";
     const { bodies, parts } = this.parseStream(stream);
-    return parts.length > 0 || bodies.some((body) => "triangles" in (body.getShape(1) ?? {}));
+    return parts.length > 0 || bodies.some((body) => "triangles" in (tryToDraw(body, 1) ?? {}));
   }
 
   /** Where the tree of a model has tiles. Large meshes count by their pieces: most of their boxes is empty. */
@@ -370,16 +371,14 @@ export class TileReader {
     }
   }
 
-  private readPart(id: string): StreamContent | undefined {
+  private readPart(id: string): StreamContent {
     const known = this.parts.get(id);
     if (known) return known;
     const row = this.connection.readRow(`SELECT ${streamColumn} FROM fundo_Geometry s WHERE Id=?`, idToInteger(id));
-    if (!row) return undefined;
-    const [stream] = row;
-    const part = this.readContent(
-      typeof stream === "bigint" ? Number(stream) : (stream as Uint8Array | string),
-      toIdPair(id),
-    );
+    const stream = row?.[0];
+    const part = row
+      ? this.readContent(typeof stream === "bigint" ? Number(stream) : (stream as Uint8Array | string), toIdPair(id))
+      : warnOfUnreadable({ bodies: [], parts: [], unreadable: ["geometry part that is missing"] }, toIdPair(id));
     if (this.parts.size > maxParts) this.parts.clear();
     this.parts.set(id, part);
     return part;
