@@ -178,6 +178,28 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
     4 / 3 + (2 * PI) / 3 + 16 / (3 * PI),
   ],
   [
+    "ruled from a square to a circle that begins elsewhere and runs the other way",
+    RuledSweep.create(
+      [
+        rectangle(-1, -1, 1, 1),
+        Loop.create(Arc3d.create(at(0, 0, 1), Vector3d.create(0, Math.SQRT2), Vector3d.create(Math.SQRT2, 0))),
+      ],
+      true,
+    ),
+    4 / 3 + (2 * PI) / 3 + 16 / (3 * PI),
+  ],
+  [
+    "ruled from a square with a hole to one without",
+    RuledSweep.create(
+      [
+        ParityRegion.createLoops([rectangle(-0.5, -0.5, 0.5, 0.5), rectangle(-1, -1, 1, 1)]),
+        Loop.createPolygon(squareCorners.map(({ x, y }) => at(x, y, 2))),
+      ],
+      true,
+    ),
+    8,
+  ],
+  [
     "ruled from a square to a point",
     RuledSweep.create(
       [rectangle(-1, -1, 1, 1), Loop.create(LineString3d.createPoints(Array(5).fill(at(0, 0, 3))))],

@@ -1,3 +1,4 @@
+import type { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
 import { Path } from "#geometry/curves/chains/Path.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
@@ -180,9 +181,8 @@ export function facetRuledSweep(writer: FacetWriter, sweep: RuledSweep, joinUnli
   const parts = contours.map(({ curves }) => listChains(curves));
   const partCount = Math.min(...parts.map(({ length }) => length));
   for (let part = 0; part < partCount; part++) {
-    const sections = parts.map((list) => list[part]);
-    const loopCount = sections[0].length;
-    if (sections.some(({ length }) => length !== loopCount)) continue;
+    const loopCount = Math.min(...parts.map((list) => list[part].length));
+    const sections = parts.map((list) => keepLargest(list[part], loopCount));
     const columns = sections[0].map((_, i) =>
       StrokedChain.createMatching(
         sections.map((chains) => chains[i]),
@@ -204,6 +204,14 @@ export function facetRuledSweep(writer: FacetWriter, sweep: RuledSweep, joinUnli
       writer.endFace();
     }
   }
+}
+
+/** Leaves out the smallest loops, such as a hole that another contour lacks. The others stay in their order. */
+function keepLargest(chains: readonly CurveChain[], count: number): readonly CurveChain[] {
+  if (chains.length === count) return chains;
+  const sizeOf = (chain: CurveChain) => chain.range().diagonal().magnitude();
+  const largest = new Set(chains.toSorted((a, b) => sizeOf(b) - sizeOf(a)).slice(0, count));
+  return chains.filter((chain) => largest.has(chain));
 }
 
 /** Fills the strip between two chains that differ in structure. */

@@ -10,6 +10,7 @@ import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { alignLoops } from "./alignLoops.ts";
 
 /**
  * A chain of curves as a polyline along which strips of facets can run.
@@ -67,8 +68,9 @@ export class StrokedChain {
     let curves = chains.map(listCurves);
     if (curves.some(({ length }) => length === 0)) return undefined;
     if (mustClose && !chains.every((chain) => chain.isPhysicallyClosedCurve())) curves = curves.map(closeGap);
-    if (!haveSameLength(curves)) curves = curves.map((list) => list.flatMap(listEdges));
-    if (!haveSameLength(curves) && mustClose) curves = cutAlike(curves);
+    const areMatching = mustClose ? areAlike : haveFewCommonStrokes;
+    if (!areMatching(curves)) curves = curves.map((list) => list.flatMap(listEdges));
+    if (!areMatching(curves) && mustClose) curves = cutAlike(alignLoops(curves));
     if (!haveSameLength(curves)) return undefined;
     const strokeCounts = curves[0].map((_, i) =>
       countMatchingStrokes(
@@ -246,6 +248,8 @@ function listEdges(curve: CurvePrimitive): CurvePrimitive[] {
   return points.slice(1).map((point, i) => LineSegment3d.create(points[i], point));
 }
 
+/** Line strings get up to so many times as many strokes as they have edges. */
+const maxMultiple = 8;
 /** Fractions of lengths that differ by less are the same. */
 const fractionTolerance = 1e-6;
 
@@ -287,6 +291,28 @@ function countMatchingStrokes(curves: readonly CurvePrimitive[], options?: Strok
     count = Math.max(count, curve.computeStrokeCountForOptions(options));
   }
   return unit * Math.ceil(count / unit);
+}
+
+/** Whether lists have as many curves, of which those that correspond are curved or have as many edges. */
+function areAlike(lists: readonly (readonly CurvePrimitive[])[]): boolean {
+  return (
+    haveSameLength(lists) &&
+    lists.every((list) => list.every((curve, i) => countEdges(curve) === countEdges(lists[0][i])))
+  );
+}
+
+/** Whether lists have as many curves, and line strings needn't be divided into many more strokes than they have edges. */
+function haveFewCommonStrokes(lists: readonly (readonly CurvePrimitive[])[]): boolean {
+  if (!haveSameLength(lists)) return false;
+  return lists[0].every((_, i) => {
+    const counts = lists.map((list) => countEdges(list[i]) || 1);
+    return counts.reduce(leastCommonMultiple) <= maxMultiple * Math.max(...counts);
+  });
+}
+
+/** 0 for what isn't straight. */
+function countEdges(curve: CurvePrimitive): number {
+  return curve instanceof LineString3d ? curve.numEdges() : curve instanceof LineSegment3d ? 1 : 0;
 }
 
 function leastCommonMultiple(a: number, b: number): number {
