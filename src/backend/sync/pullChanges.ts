@@ -19,8 +19,8 @@ export interface PullChangesArgs {
   /** The last changeset that is wanted; the latest unless given. */
   readonly toIndex?: number;
   /**
-   * Gives up local changes of elements that others have changed too, after their locks got lost here. Without it, the pull
-   * fails then.
+   * Gives up local changes of elements that others have changed too, after their locks got lost here, and codes that others have
+   * used, with the elements that were to have them. Without it, the pull fails then.
    */
   readonly keepsTheirs?: boolean;
   /** Reports the download, and can cancel it. */

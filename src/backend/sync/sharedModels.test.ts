@@ -543,6 +543,26 @@ describe("two people with a briefcase each", () => {
     for (const edit of edits) expect(() => withEditTxn(ben, edit), String(edit)).toThrow(/lock required to/);
   });
 
+  test("give one code to two elements: the second one gets another, or goes", async () => {
+    const insert = async (db: BriefcaseDb, name: string) => {
+      await db.locks.acquireLocks({ shared: BriefcaseDb.rootSubjectId });
+      return withEditTxn(db, (txn) => Subject.insert(txn, BriefcaseDb.rootSubjectId, name));
+    };
+    const names = ["Wing", "Yard"];
+    const [wing, yard] = [await insert(ben, names[0]), await insert(ben, names[1])];
+    for (const name of names) await insert(ann, name);
+    await push(ann);
+    await expect(push(ben)).rejects.toThrow(`the code "Wing" meanwhile: give the element ${wing} another one`);
+    const { code } = ben.elements.getElementProps(wing);
+    withEditTxn(ben, (txn) => txn.updateElement({ id: wing, code: { ...code, value: "New wing" } }));
+    await expect(push(ben)).rejects.toThrow('the code "Yard" meanwhile');
+    await ben.pullChanges({ keepsTheirs: true });
+    await push(ben);
+    await ann.pullChanges();
+    expect(content(ann)).toEqual(content(ben));
+    expect([wing, yard].map((id) => ann.elements.tryGetElementProps(id)?.code.value)).toEqual(["New wing", undefined]);
+  });
+
   test("go on with an older program while others have a newer one", async () => {
     const wall = findPart(ben, "Wall 0.1");
     const core = join(shared.folder, "FundoCore.json");

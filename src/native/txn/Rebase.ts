@@ -238,6 +238,7 @@ export class Rebase {
         }
         const answer = answers.get(question);
         if (answer !== undefined) return answer;
+        if (database?.keepsTheirs && isCodeClash(conflict)) return DbConflictResolution.Skip;
         this.refuseClash(conflict, cursor);
         if (conflict.cause === DbConflictCause.Conflict && isSharedDefinition(conflict))
           throw new CorvaneError(
@@ -259,20 +260,20 @@ export class Rebase {
   }
 
   /** Throws when an instance has the id or the code of another one: nobody but the user can decide what to do. */
-  private refuseClash({ cause, newValues }: ChangesetConflict, cursor: ChangesetCursor): void {
+  private refuseClash(conflict: ChangesetConflict, cursor: ChangesetCursor): void {
     const kind = kinds[this.references.nameOf(cursor).split(" ")[0]];
     if (!kind) return;
     const id = idFromInteger(cursor.keyValue(0) as bigint);
     // Ids are given out once. The row in the root table may be the same, as for two remarks about one element.
-    if (cause === DbConflictCause.Conflict && this.isNewInstance(cursor))
+    if (conflict.cause === DbConflictCause.Conflict && this.isNewInstance(cursor))
       throw new CorvaneError(
         VarnixStatus.InvalidId,
         `The new ${kind} ${id} has the id of one that is in the history of the model, as happens when an older copy of ${this.file.connection.path} is put back. Undo the local changes, pull, and make them again`,
       );
-    if (cause === DbConflictCause.Constraint && typeof newValues.CodeValue === "string")
+    if (isCodeClash(conflict))
       throw new CorvaneError(
         DbResult.QO_SQLITE_CONSTRAINT,
-        `Somebody else has used the code "${newValues.CodeValue}" meanwhile: give the element ${id} another one, and pull again`,
+        `Somebody else has used the code "${conflict.newValues.CodeValue}" meanwhile: give the element ${id} another one, and pull again`,
       );
   }
 
@@ -402,6 +403,11 @@ export class Rebase {
     const sql = `SELECT DISTINCT c.cid FROM pragma_index_list(?) i JOIN pragma_index_info(i.name) c WHERE i."unique"`;
     return this.file.connection.readRows(sql, table).map(([column]) => Number(column));
   }
+}
+
+/** Whether an element can't have its code, since others have given that to another one. */
+function isCodeClash({ cause, newValues }: ChangesetConflict): boolean {
+  return cause === DbConflictCause.Constraint && typeof newValues.CodeValue === "string";
 }
 
 /** What the messages call the instances whose ids are given out once, by their tables. */

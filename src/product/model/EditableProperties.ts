@@ -81,7 +81,7 @@ export class EditableProperties extends PresentationPropertyDataProvider {
     // What they stand in may be locked instead.
     const locked = ids.filter((id) => isLocked.has(id));
     const names = ids.length > 1 ? await this.readNames(locked) : "";
-    noteLockedElement(names || label, holders, conflictingLocks);
+    noteLockedElement(names || label, holders, conflictingLocks, error.areOwn);
     const key = names ? "properties.someLocked" : "properties.locked";
     return new Error(text(key, { holders, names }), { cause: error });
   }

@@ -8,15 +8,22 @@ export interface LockedElement {
   readonly holders: string;
   /** The copies of the model that hold the locks. */
   readonly briefcaseIds: readonly number[];
+  /** Whether these are other copies of the user. */
+  readonly areOwn: boolean;
 }
 
 /** What couldn't be changed in the open model, until newer versions come. */
 export const useLockedElements = create<{ readonly elements: readonly LockedElement[] }>(() => ({ elements: [] }));
 
-export function noteLockedElement(name: string, holders: string, locks: readonly ConflictingLock[] = []): void {
+export function noteLockedElement(
+  name: string,
+  holders: string,
+  locks: readonly ConflictingLock[] = [],
+  areOwn = false,
+): void {
   const briefcaseIds = [...new Set(locks.flatMap((lock) => lock.briefcaseIds))];
   forgetLockedElement(name);
-  useLockedElements.setState(({ elements }) => ({ elements: [...elements, { name, holders, briefcaseIds }] }));
+  useLockedElements.setState(({ elements }) => ({ elements: [...elements, { name, holders, briefcaseIds, areOwn }] }));
 }
 
 export function forgetLockedElement(name: string): void {

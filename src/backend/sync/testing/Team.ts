@@ -91,9 +91,9 @@ export class Team {
       [4, this.loseAnswer],
       [3, this.copyProfile],
       [2, this.putProfileBack],
-      [1, this.useTwoComputers],
-      [2, this.copyHub],
-      [1, this.putHubBack],
+      [2, this.useTwoComputers],
+      [3, this.copyHub],
+      [3, this.putHubBack],
       [1, this.damageHub],
     ];
     const all = actions.flatMap(([weight, action]) => Array.from({ length: weight }, () => action));

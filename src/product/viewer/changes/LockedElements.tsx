@@ -22,7 +22,7 @@ export function LockedElements({ connection }: { readonly connection: BriefcaseC
           <li key={element.name} className="locked">
             <SvgLock />
             <span className="name">{text("locked.by", { name: element.name, holders: element.holders })}</span>
-            {canRelease && element.briefcaseIds.length > 0 && (
+            {(canRelease || element.areOwn) && element.briefcaseIds.length > 0 && (
               <Button size="small" onClick={() => release(connection, element)}>
                 {text("locked.release")}
               </Button>

@@ -1,10 +1,12 @@
 import { createStore, type StoreApi } from "zustand/vanilla";
 import { take } from "#clients/models/EntityListIterator.ts";
 import type { ChangesetRecord } from "#clients/models/hubRecords.ts";
+import { ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import type { LocalChangeGroup, LocalElementChange } from "#common/host/LocalChanges.ts";
 import type { DownloadProgress } from "#common/ipc/IpcAppFunctions.ts";
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import { VarnixError } from "#common/VarnixError.ts";
+import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { VarnixHubStatus } from "#core/errors/VarnixHubStatus.ts";
 import { CompressedId64Set } from "#core/ids/CompressedId64Set.ts";
@@ -17,7 +19,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
-import { forgetLockedElements } from "#product/state/useLockedElements.ts";
+import { forgetLockedElements, noteLockedElement } from "#product/state/useLockedElements.ts";
 
 /** What others have sent, and this copy doesn't have yet. */
 export interface NewerVersion extends Pick<ChangesetRecord, "id" | "index" | "description" | "pushDateTime"> {
@@ -43,10 +45,11 @@ export interface ChangesState {
   readonly hasRecovered: boolean;
   /** Why the last sending or getting has ended early. */
   readonly failure?: string;
-  /** Whether that was because others have changed the same elements, after their locks got lost here. */
+  /** Whether that was because others have changed the same elements, after their locks got lost here, or used the same codes. */
   readonly hasClash?: boolean;
 }
 
+const clashes = [VarnixHubStatus.LockNotHeld, DbResult.QO_SQLITE_CONSTRAINT];
 const changeKinds = { inserted: "added", updated: "changed", deleted: "deleted" } as const;
 const maxNamed = 100;
 /** At most so many versions are listed. */
@@ -189,12 +192,23 @@ export class ModelChanges implements Disposable {
       if (!VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
         this.store.setState({
           failure: reportFailure(error),
-          hasClash: VarnixError.isError(error, VarnixHubStatus.LockNotHeld),
+          hasClash: clashes.some((status) => VarnixError.isError(error, status)),
         });
+      this.noteLocked(error);
       return false;
     } finally {
       await Promise.all([this.readLocal(), timeoutResolve(this.findNewer(), maxLookMs, undefined)]);
       this.store.setState({ activity: undefined });
+    }
+  }
+
+  /** Lists what others have locked, with a way to free what a lost computer holds. */
+  private noteLocked(error: unknown): void {
+    if (!ConflictingLocksError.isError(error)) return;
+    const { conflictingLocks = [], holders, areOwn } = error;
+    for (const lock of conflictingLocks) {
+      const name = this.store.getState().local.find(({ id }) => id === lock.objectId)?.name;
+      if (name && holders) noteLockedElement(name, holders, [lock], areOwn);
     }
   }
 
