@@ -105,6 +105,8 @@ export interface RealityModelReference extends TileTreeReference {
   readonly modelId: Id64String;
   /** Whether the model covers the earth. */
   readonly isGlobal?: boolean;
+  /** Whether some tiles are described in a way that can't be shown. */
+  readonly hasUnknownTiles?: boolean;
   /** Ends that layers which are laid over the model follow the display style. */
   detachLayerListeners?(): void;
 }

@@ -1716,9 +1716,10 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
-  test("shows a texture upright, and mixes it with light", () => {
+  test.each([false, true])("shows a texture upright, and mixes it with light; tinted: %s", (isTinted) => {
     using scene = createScene();
     const colors = new ColorIndex();
+    colors.initUniform(ColorDef.from(255, 255, 0));
     const [r, g, b, w] = [red, green, blue, white];
     const source = { width: 2, height: 2, data: Uint8Array.from([...r, ...g, ...b, ...w]) };
     const texture = scene.system.createTexture({ image: { source, transparency: 0 } });
@@ -1735,7 +1736,7 @@ describe("System", () => {
         vertIndices: [0, 1, 2, 0, 2, 3],
         colors,
         features: new FeatureIndex(),
-        textureMapping: { texture, uvParams: corners.map(([x, y]) => ({ x, y })) },
+        textureMapping: { texture, uvParams: corners.map(([x, y]) => ({ x, y })), isTinted },
       },
       scene.system.maxTextureSize,
     );
@@ -1751,7 +1752,7 @@ describe("System", () => {
       [30, 60],
       [70, 60],
     ].map(([x, y]) => scene.getColor(x, y).map((value) => Math.round(value / 25.5) * 25.5));
-    expect(shown).toEqual([r, g, b, w]);
+    expect(shown).toEqual(isTinted ? [r, g, [0, 0, 0, 255], [255, 255, 0, 255]] : [r, g, b, w]);
     mesh.dispose();
   });
 

@@ -25,6 +25,8 @@ export interface SurfaceTextureMapping {
   readonly texture: RenderTexture;
   /** Whether the texture is shown whatever the view's flags say. */
   readonly alwaysDisplayed: boolean;
+  /** Whether the surface's colour tints the texture; else the texture replaces it. */
+  readonly isTinted?: boolean;
 }
 
 export interface SurfaceParams {

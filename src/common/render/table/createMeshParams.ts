@@ -28,7 +28,12 @@ export interface MeshArgs extends Omit<VertexTableArgs, "uvs"> {
   /** Whether the triangles are the outsides of closed bodies. */
   readonly isClosed?: boolean;
   /** `uvParams` has a point for each vertex: x to the right, y upwards, 0 to 1 over the image. */
-  readonly textureMapping?: { readonly texture: RenderTexture; readonly uvParams: readonly XAndY[] };
+  readonly textureMapping?: {
+    readonly texture: RenderTexture;
+    readonly uvParams: readonly XAndY[];
+    /** See `SurfaceTextureMapping`. */
+    readonly isTinted?: boolean;
+  };
   readonly material?: RenderMaterial;
   readonly auxChannels?: AuxChannelTable;
   readonly edges?: MeshArgsEdges;
@@ -58,7 +63,11 @@ export function createMeshParams(args: MeshArgs, maxDimension: number): MeshPara
       fillFlags: args.fillFlags ?? FillFlags.ByView,
       hasBakedLighting: args.hasBakedLighting === true,
       isClosed: args.isClosed,
-      textureMapping: textureMapping && { texture: textureMapping.texture, alwaysDisplayed: false },
+      textureMapping: textureMapping && {
+        texture: textureMapping.texture,
+        alwaysDisplayed: false,
+        isTinted: textureMapping.isTinted,
+      },
       material: args.material,
     },
     edges: edges &&

@@ -162,13 +162,14 @@ function Layers({ viewport }: SectionProps) {
 
 const isMissing = ({ treeRef }: ContextRealityModelState) =>
   treeRef?.treeOwner.loadStatus === TileTreeLoadStatus.NotFound;
+const isPartial = ({ treeRef }: ContextRealityModelState) => treeRef?.hasUnknownTiles === true;
 const subscribeToTrees = (onChange: () => void) => TileTreeRegistry.onTreeLoad.addListener(onChange);
 
 function Scans({ viewport, onSignIn }: SectionProps & MapPanelProps) {
   const { translate } = usePackageTexts(mapLayersTexts);
   const models = viewport.displayStyle.contextRealityModelStates;
-  // Another number means that one has come, or turned out to be missing.
-  useSyncExternalStore(subscribeToTrees, () => models.filter(isMissing).length);
+  // Others mean that one has come, or turned out to be missing.
+  useSyncExternalStore(subscribeToTrees, () => `${models.filter(isMissing).length} ${models.filter(isPartial).length}`);
   const missing = models.filter(isMissing);
   const needsSignIn =
     !!onSignIn && missing.some(({ rdSourceKey }) => rdSourceKey?.provider === RealityDataProvider.Pellora);
@@ -221,6 +222,7 @@ function ScanRow({ model, isMissing }: ScanRowProps) {
           {name}
         </span>
       </div>
+      {isPartial(model) && <p className="map-panel-hint">{translate("MapPanel.unknownTiles")}</p>}
     </li>
   );
 }

@@ -25,7 +25,7 @@ import { RealityContentLoader } from "./RealityContentLoader.ts";
 import { createTileParams, type RealityModelTile } from "./RealityModelTile.ts";
 import type { RealityModelTileTreeOptions } from "./RealityModelTileTree.ts";
 import type { RealityModelTileTreeProps } from "./RealityModelTileTreeProps.ts";
-import { getContentUrl, type TilesetTileProps } from "./tilesetSchema.ts";
+import { getContentUrl, hasUnknownTiles, type TilesetTileProps } from "./tilesetSchema.ts";
 
 /** Fetches the tiles of a tileset, and of those nested in it. */
 export class RealityModelTileLoader extends RealityContentLoader {
@@ -34,6 +34,8 @@ export class RealityModelTileLoader extends RealityContentLoader {
   readonly props: RealityModelTileTreeProps;
   readonly batchTableProperties: BatchedTileIdMap;
   readonly ecefToRoot: Transform | undefined;
+  /** Whether some tiles are described in a way that can't be shown, as far as documents have been read. */
+  hasUnknownTiles: boolean;
   private readonly deduplicateVertices: boolean;
 
   constructor(
@@ -45,6 +47,7 @@ export class RealityModelTileLoader extends RealityContentLoader {
     this.props = props;
     this.batchTableProperties = batchTableProperties;
     this.ecefToRoot = props.tilesetToEcef?.inverse();
+    this.hasUnknownTiles = hasUnknownTiles(props.tilesetJson);
     this.deduplicateVertices = deduplicateVertices === true;
   }
 
@@ -61,6 +64,10 @@ export class RealityModelTileLoader extends RealityContentLoader {
     const children = isTileset
       ? [await expandSubTree({ ...json, transform: undefined }, this.props.dataSource)]
       : (json.children ?? []);
+    if (isTileset && !this.hasUnknownTiles && children.some(hasUnknownTiles)) {
+      this.hasUnknownTiles = true;
+      tile.tree.varnix.tiles.onIncompleteRealityModel.raiseEvent(tile.tree.modelId);
+    }
     return children.map((child, index) => {
       const options = { usesGeometricError: this.props.usesGeometricError, isTileset: this.isTileset(child) };
       const id = `${contentId}${contentId && "/"}${index}`;
@@ -131,8 +138,13 @@ export class RealityModelTileLoader extends RealityContentLoader {
     if (typeof copyright === "string") tile.copyright = copyright;
     const { deduplicateVertices, batchTableProperties: idMap } = this;
     const args = { varnix, modelId, system, isLeaf, transformToRoot, shouldAbort, idMap, deduplicateVertices };
-    if (i3dm) return new I3dmReader(props, i3dm, args).readContent(i3dm.rtcCenter);
-    return new B3dmReader(props, b3dm?.batches ?? { length: 0, table: undefined }, args).readContent(b3dm?.rtcCenter);
+    const reader = i3dm
+      ? new I3dmReader(props, i3dm, args)
+      : new B3dmReader(props, b3dm?.batches ?? { length: 0, table: undefined }, args);
+    const content = await reader.readContent((i3dm ?? b3dm)?.rtcCenter);
+    // What is drawn may lack its pictures.
+    if (reader.missingExtensions.length > 0) varnix.tiles.onIncompleteRealityModel.raiseEvent(modelId);
+    return content;
   }
 
   /** Returns the model of an i3dm tile, which may be a file of its own, and what its addresses are relative to. */

@@ -73,6 +73,10 @@ export class RealityTreeReference extends RealityReference {
     return this.treeOwner.tileTree?.isContentUnbounded === true;
   }
 
+  get hasUnknownTiles(): boolean {
+    return this.treeOwner.tileTree?.loader.hasUnknownTiles === true;
+  }
+
   override get planarClipMaskPriority(): number {
     return this.isGlobal ? PlanarClipMaskPriority.GlobalRealityModel : PlanarClipMaskPriority.RealityModel;
   }

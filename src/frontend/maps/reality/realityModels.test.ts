@@ -127,7 +127,7 @@ test("a model is reported whose tiles need an unknown extension", async () => {
     "/t/tileset.json": { root: { boundingVolume: box(0), content: { uri: "a.gltf" } } },
     "/t/a.gltf": {
       asset: { version: "2.0" },
-      extensionsRequired: ["KHR_mesh_quantization", "EXT_meshopt_compression"],
+      extensionsRequired: ["KHR_mesh_quantization", "EXT_other_compression"],
       nodes: [{ mesh: 0 }],
       meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
       accessors: [{ bufferView: 0, componentType: 5122, count: 3, type: "VEC3" }],
@@ -143,9 +143,41 @@ test("a model is reported whose tiles need an unknown extension", async () => {
   const tile = tree.rootTile as RealityModelTile;
   const data = await tree.loader.requestTileContent(tile);
   const content = tree.loader.loadTileContent(tile, data ?? "", AppServices.renderSystem);
-  await expect(content).rejects.toThrow("unknown extensions: EXT_meshopt_compression");
+  await expect(content).rejects.toThrow("unknown extensions: EXT_other_compression");
   expect(reported).toEqual(["0x1"]);
   tree.dispose();
+});
+
+test.each([
+  ["several contents in a tile", { contents: [{ uri: "a.b3dm" }] }, true],
+  ["tiles that follow a rule", { content: { uri: "{level}/{x}.glb" }, implicitTiling: {} }, true],
+  ["plain tiles", { content: { uri: "a.b3dm" } }, false],
+])("a tileset with %s says whether all of it can be shown", async (_, tile, expected) => {
+  const inner = { boundingVolume: box(0), children: [{ boundingVolume: box(0), ...tile }] };
+  serve({
+    "/t/tileset.json": {
+      root: { boundingVolume: box(0), children: [{ boundingVolume: box(0), content: { uri: "b.json" } }] },
+    },
+    "/t/b.json": { root: inner },
+    "/t/c.json": { root: inner },
+  });
+  const load = async (name: string) => {
+    const key = { provider: TilesetUrl, format: ThreeDTile, id: `https://own.test/t/${name}.json` };
+    const tree = await RealityModelTileTree.createRealityModelTileTree(key, varnix, "0x1", undefined);
+    if (!tree) throw new Error("There is no tree");
+    return tree;
+  };
+  const direct = await load("c");
+  expect(direct.loader.hasUnknownTiles).toBe(expected);
+  const [child] = (await direct.loader.loadChildren(direct.rootTile as RealityModelTile)) as RealityModelTile[];
+  expect(child.contentUrl).toBe(expected ? undefined : "a.b3dm");
+  const nested = await load("tileset");
+  expect(nested.loader.hasUnknownTiles).toBe(false);
+  const [outer] = (await nested.loader.loadChildren(nested.rootTile as RealityModelTile)) as RealityModelTile[];
+  await nested.loader.loadChildren(outer);
+  expect(nested.loader.hasUnknownTiles).toBe(expected);
+  direct.dispose();
+  nested.dispose();
 });
 
 test.each([

@@ -25,6 +25,10 @@ export interface TilesetTileProps {
   /** Column by column, to the coordinates of the parent. */
   readonly transform?: readonly number[];
   readonly content?: TileContentProps;
+  /** Several contents in one tile, and tiles that are described by a rule: neither can be shown. */
+  readonly contents?: readonly unknown[];
+  readonly implicitTiling?: object;
+  readonly extensions?: Readonly<Record<string, unknown>>;
   readonly children?: readonly TilesetTileProps[];
   readonly QXMasterHeader?: { readonly IsTextured?: unknown };
   readonly QXPublisherInfo?: Readonly<Record<string, unknown>>;
@@ -44,8 +48,24 @@ export function expectTileset(json: unknown): TilesetProps {
   throw new Error("A tileset has no root tile");
 }
 
-export function getContentUrl({ content }: TilesetTileProps): string | undefined {
-  return content?.url ?? content?.uri;
+export function getContentUrl(tile: TilesetTileProps): string | undefined {
+  // That of a rule is a pattern.
+  return isImplicit(tile) ? undefined : (tile.content?.url ?? tile.content?.uri);
+}
+
+/** Whether a tile or one below it is described in a way that can't be shown. */
+export function hasUnknownTiles(tile: TilesetTileProps): boolean {
+  const tiles = [tile];
+  for (let next = tiles.pop(); next; next = tiles.pop()) {
+    const { contents = [], extensions, children = [] } = next;
+    if (isImplicit(next) || contents.length > 0 || extensions?.["3DTILES_multiple_contents"]) return true;
+    for (const child of children) tiles.push(child);
+  }
+  return false;
+}
+
+function isImplicit({ implicitTiling, extensions }: TilesetTileProps): boolean {
+  return implicitTiling !== undefined || extensions?.["3DTILES_implicit_tiling"] !== undefined;
 }
 
 /** Reads the transform of a tile; `undefined` without one. */

@@ -1,3 +1,4 @@
+import { MeshoptEncoder } from "meshoptimizer";
 import { describe, expect, test } from "vitest";
 import { ColorMap } from "#common/render/mesh/ColorMap.ts";
 import { RenderTexture, RenderTextureType } from "#common/render/RenderTexture.ts";
@@ -11,7 +12,8 @@ import { B3dmReader, parseB3dm } from "./B3dmReader.ts";
 import { getMeshRange } from "./GltfMeshData.ts";
 import { GltfReader } from "./GltfReader.ts";
 import { createGltfReaderProps, type GltfReaderProps } from "./GltfReaderProps.ts";
-import { type Gltf, type GltfAccessor, type GltfNode, getGltfObject } from "./gltfSchema.ts";
+import { colorFromMaterial } from "./gltfMaterials.ts";
+import { type Gltf, type GltfAccessor, type GltfMaterial, type GltfNode, getGltfObject } from "./gltfSchema.ts";
 import { readPnts, readPntsColors } from "./readPnts.ts";
 import { resolveUrl } from "./resolveGltfResources.ts";
 
@@ -232,11 +234,40 @@ describe("GltfReader", () => {
     expect(textures.map((texture) => textures.indexOf(texture))).toEqual([0, 0, 2, 0]);
   });
 
-  test("reads the colours of vertices", async () => {
-    const reader = createReader([{ mesh: 0 }]);
-    const colors = new ColorMap();
-    expect(reader.readColors({ attributes: { COLOR_0: 1 } }, "COLOR_0", colors)).toEqual([0, 1, 1]);
-    expect(colors.hasColor(((191 << 24) | (127 << 8) | 255) >>> 0)).toBe(true);
+  test("shows the colours of vertices as bright as those of materials, which tint them", async () => {
+    const read = (material?: GltfMaterial) => {
+      const colors = new ColorMap();
+      const attributes = { COLOR_0: 1 };
+      const indices = createReader([{ mesh: 0 }]).readColors({ attributes }, "COLOR_0", colors, true, material);
+      expect(indices).toEqual([0, 1, 1]);
+      return colors;
+    };
+    const toWord = (red: number, green: number, transparency: number) =>
+      ((transparency << 24) | (green << 8) | red) >>> 0;
+    const half = colorFromMaterial({ pbrMetallicRoughness: { baseColorFactor: [1, 0.5, 0, 1] } }, false);
+    expect(half.tbgr).toBe(toWord(255, 188, 0));
+    expect(read().hasColor(toWord(255, 188, 191))).toBe(true);
+    const tint = { pbrMetallicRoughness: { baseColorFactor: [0.5, 1, 1, 0.5] } };
+    expect(read(tint).hasColor(toWord(188, 188, 223))).toBe(true);
+  });
+
+  test("shows what shines in the colour of its light", () => {
+    const lamp = { pbrMetallicRoughness: { baseColorFactor: [0, 0, 0, 1] }, emissiveFactor: [1, 0.5, 0] };
+    expect(colorFromMaterial(lamp, false).tbgr).toBe((188 << 8) | 255);
+  });
+
+  test("unpacks compressed buffers", async () => {
+    const positions = new Uint8Array(Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0).buffer);
+    await MeshoptEncoder.ready;
+    const packed = MeshoptEncoder.encodeGltfBuffer(positions, 3, 12, "ATTRIBUTES");
+    const extension = { buffer: 0, byteLength: packed.length, byteStride: 12, count: 3, mode: "ATTRIBUTES" };
+    const reader = createReader([{ mesh: 0 }], {
+      extensionsRequired: ["EXT_meshopt_compression"],
+      meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+      bufferViews: [{ buffer: 1, byteLength: 36, extensions: { EXT_meshopt_compression: extension } }],
+      buffers: [{ uri: `data:;base64,${Buffer.from(packed).toString("base64")}` }, { byteLength: 36 }],
+    });
+    expect(await readRanges(reader)).toEqual([[0, 0, 0, 1, 1, 0]]);
   });
 });
 
@@ -275,4 +306,6 @@ test("points of a cloud are read with their colours, and never past the end", ()
   expect(cloud?.params.unquantize(x, y, z).toJSON()).toEqual([101, 22, 3]);
   expect(readPntsColors(stream, 0, table)).toEqual(new Uint8Array([255, 0, 255]));
   expect(readPnts(stream, 4, table)).toBeUndefined();
+  const plain = { ...table, RGB565: undefined, CONSTANT_RGBA: [1, 2, 3, 255] };
+  expect(readPnts(stream, 0, plain)?.colors).toEqual(new Uint8Array([1, 2, 3]));
 });

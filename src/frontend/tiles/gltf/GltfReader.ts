@@ -42,11 +42,14 @@ import {
   colorFromMaterial,
   compareTextureKeys,
   extractTextureId,
+  getMaterialLight,
   getMaterialLineStyle,
+  getScreenColor,
   getTexCoordName,
   getTextureType,
   isMaterialTransparent,
   type TextureKey,
+  toScreenBrightness,
   transformTexCoords,
 } from "./gltfMaterials.ts";
 import { getMeshPrimitives, setTransform, TransformStack, traverseGltfNodes, trsMatrix } from "./gltfNodes.ts";
@@ -57,6 +60,7 @@ import {
   GltfDataType,
   type GltfDictionary,
   type GltfId,
+  type GltfMaterial,
   type GltfMesh,
   GltfMeshMode,
   type GltfMeshPrimitive,
@@ -95,6 +99,8 @@ const knownExtensions: ReadonlySet<unknown> = new Set([
   "CORVANE_materials_line_style",
   "EXT_mesh_gpu_instancing",
   "EXT_mesh_primitive_restart",
+  "EXT_meshopt_compression",
+  "EXT_texture_webp",
   "KHR_binary_glTF",
   "KHR_draco_mesh_compression",
   "KHR_materials_unlit",
@@ -111,6 +117,17 @@ const colorFactors: ReadonlyMap<GltfDataType, number> = new Map([
   [GltfDataType.SignedByte, 1],
   [GltfDataType.UnsignedShort, 255 / 65535],
 ]);
+
+const levelsPerByte = 64;
+let screenLevels: Uint8Array | undefined;
+
+/** The brightness on a screen of light from 0 to 255, in steps of a 64th. */
+function getScreenLevels(): Uint8Array {
+  screenLevels ??= Uint8Array.from({ length: 255 * levelsPerByte + 1 }, (_, i) =>
+    Math.round(255 * toScreenBrightness(i / (255 * levelsPerByte))),
+  );
+  return screenLevels;
+}
 
 /** Reads the meshes of a glTF document of version 1 or 2. Serves one document, once. */
 export class GltfReader {
@@ -143,12 +160,17 @@ export class GltfReader {
     return this.args.shouldAbort?.() === true;
   }
 
+  /** Extensions that the document needs, and the reader doesn't know. */
+  get missingExtensions(): readonly string[] {
+    const { extensionsRequired: required } = this.glTF;
+    return Array.isArray(required) ? required.filter((name) => !knownExtensions.has(name)) : [];
+  }
+
   /** Returns why a document without anything to draw has nothing, if that is because it needs unknown extensions. */
   protected explainEmptiness(): string | undefined {
-    const { extensionsRequired: required, meshes } = this.glTF;
-    const missing = Array.isArray(required) ? required.filter((name) => !knownExtensions.has(name)) : [];
-    if (missing.length === 0 || getGltfIds(meshes).length === 0) return undefined;
-    return `A glTF document needs unknown extensions: ${missing.join(", ")}`;
+    const { missingExtensions } = this;
+    if (missingExtensions.length === 0 || getGltfIds(this.glTF.meshes).length === 0) return undefined;
+    return `A glTF document needs unknown extensions: ${missingExtensions.join(", ")}`;
   }
 
   /** Returns the transform from the coordinates of what is read to the tree's; `undefined` for the identity. */
@@ -309,8 +331,7 @@ export class GltfReader {
       indices: isMesh ? toTriangles(indices, mode) : indices,
       lines,
       colorMap,
-      // A surface has colours of its own only without a texture.
-      colors: texture ? [] : (this.readColors(primitive, "COLOR_0", colorMap, isTransparent) ?? []),
+      colors: this.readColors(primitive, "COLOR_0", colorMap, isTransparent, material) ?? [],
       features: new FeatureIndex(),
       instances: instances && applyNodeTransform(instances, transform),
     };
@@ -412,23 +433,40 @@ export class GltfReader {
     return indices;
   }
 
-  /** Enters the colours of vertices in the map, and returns their indices there; `undefined` without colours. */
+  /**
+   * Enters the colours of vertices in the map, and returns their indices there; `undefined` without colours.
+   * @param material tints them, if given
+   */
   readColors(
     primitive: GltfMeshPrimitive,
     name: string,
     colorMap: ColorMap,
     isTransparent = true,
+    material: GltfMaterial = {},
   ): number[] | undefined {
     const view = this.getAttribute(primitive, name);
     const factor = view && colorFactors.get(view.type);
     const data = view?.toBufferData(view.type)?.buffer;
     if (!view || factor === undefined || !data) return undefined;
     const hasAlpha = isTransparent && view.accessor.type === "VEC4";
-    const toByte = (at: number) => Math.trunc(data[at] * factor) & 0xff;
+    // In version 2 they measure light, as those of materials do.
+    const screenColor = getScreenColor(material);
+    const levels = this.args.props.version === 2 && !screenColor ? getScreenLevels() : undefined;
+    const [red, green, blue, alpha = 1] = screenColor ?? getMaterialLight(material);
+    const toByte = (at: number, tint: number) => {
+      const value = Math.min(Math.max(data[at] * factor * tint, 0), 255);
+      return levels ? levels[Math.round(value * levelsPerByte)] : Math.trunc(value);
+    };
     const words = Array.from({ length: view.count }, (_, i) => {
       const at = i * view.stride;
-      const transparency = hasAlpha ? Math.trunc(255 - data[at + 3] * factor) & 0xff : 0;
-      return ColorDef.computeTbgrFromComponents(toByte(at), toByte(at + 1), toByte(at + 2), transparency);
+      const opacity = hasAlpha ? data[at + 3] * factor : 255;
+      const transparency = isTransparent ? Math.trunc(255 - opacity * alpha) & 0xff : 0;
+      return ColorDef.computeTbgrFromComponents(
+        toByte(at, red),
+        toByte(at + 1, green),
+        toByte(at + 2, blue),
+        transparency,
+      );
     });
     // Photographed surfaces can have more colours than a table holds. Five bits each make few enough.
     const isTooColourful = words.length > 65535 && new Set(words).size > 65535;
@@ -448,7 +486,8 @@ export class GltfReader {
 
   private createTexture({ id, isTransparent }: TextureKey): RenderTexture | undefined {
     const texture = getGltfObject(this.glTF.textures, id);
-    const source = getGltfObject(this.glTF.images, texture?.source)?.resolvedImage;
+    const imageId = texture?.extensions?.EXT_texture_webp?.source ?? texture?.source;
+    const source = getGltfObject(this.glTF.images, imageId)?.resolvedImage;
     if (!source) return undefined;
     const type = getTextureType(getGltfObject(this.glTF.samplers, texture?.sampler), GltfWrapMode.Repeat);
     const transparency = isTransparent ? TextureTransparency.Mixed : TextureTransparency.Opaque;
@@ -492,6 +531,7 @@ export class GltfReader {
       const params = createPolylineParams(args, system.maxTextureSize);
       return toList(params && system.createPolylineGeometry(params));
     }
+    const isTinted = !colors.isUniform || colors.uniform?.getRgb() !== ColorDef.white.getRgb();
     const args = {
       points,
       colors,
@@ -500,7 +540,7 @@ export class GltfReader {
       normals: mesh.normals,
       fillFlags: displayParams.fillFlags,
       hasBakedLighting: mesh.hasBakedLighting,
-      textureMapping: texture && uvs && { texture, uvParams: toUvPoints(uvs) },
+      textureMapping: texture && uvs && { texture, uvParams: toUvPoints(uvs), isTinted },
     };
     return divideMesh(args, system.maxTextureSize).flatMap((piece) => {
       const params = createMeshParams(piece, system.maxTextureSize);

@@ -29,18 +29,38 @@ export function isMaterialTransparent(glTF: Gltf, material: GltfMaterial): boole
 
 /** Returns the colour of a material, white if it has none. */
 export function colorFromMaterial(material: GltfMaterial, isTransparent: boolean): ColorDef {
-  const webglColor = material.extensions?.KHR_techniques_webgl?.values?.u_color;
-  const factor = material.pbrMetallicRoughness?.baseColorFactor;
-  const color =
-    [material.values?.color, webglColor].find(isColor) ?? (isColor(factor) ? toScreenColor(factor) : whiteColor);
+  const color = getScreenColor(material) ?? toScreenColor(getMaterialLight(material));
   const [red, green, blue, alpha = 1] = color.map((part) => Math.round(Math.min(1, Math.max(0, part)) * 255));
   return ColorDef.from(red, green, blue, isTransparent ? 255 - alpha : 0);
 }
 
-/** Factors of version 2 measure light. Half of it is three quarters of a screen's brightness, by IEC 61966-2-1 (sRGB). */
+/** The colour of a material that gives it as it looks on a screen. */
+export function getScreenColor({ values, extensions }: GltfMaterial): readonly number[] | undefined {
+  return [values?.color, extensions?.KHR_techniques_webgl?.values?.u_color].find(isColor);
+}
+
+/** Returns how much light a material of version 2 reflects or emits, as red, green, blue and alpha from 0 to 1. */
+export function getMaterialLight(material: GltfMaterial): readonly number[] {
+  const {
+    pbrMetallicRoughness: { baseColorFactor, baseColorTexture } = {},
+    emissiveFactor,
+    emissiveTexture,
+  } = material;
+  const [red, green, blue, alpha = 1] = isColor(baseColorFactor) ? baseColorFactor : whiteColor;
+  const emitted = isColor(emissiveFactor) ? emissiveFactor : [0, 0, 0];
+  if (baseColorTexture) return [red, green, blue, alpha];
+  // A picture that shines is shown in place of the colour.
+  if (emissiveTexture) return emitted.some((part) => part > 0) ? [...emitted.slice(0, 3), alpha] : whiteColor;
+  return [...[red, green, blue].map((part, i) => Math.min(1, part + emitted[i])), alpha];
+}
+
 function toScreenColor([red, green, blue, alpha = 1]: readonly number[]): readonly number[] {
-  const encode = (light: number) => (light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055);
-  return [encode(red), encode(green), encode(blue), alpha];
+  return [toScreenBrightness(red), toScreenBrightness(green), toScreenBrightness(blue), alpha];
+}
+
+/** Half of the light is three quarters of a screen's brightness, by IEC 61966-2-1 (sRGB). */
+export function toScreenBrightness(light: number): number {
+  return light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055;
 }
 
 const whiteColor: readonly number[] = [1, 1, 1, 1];

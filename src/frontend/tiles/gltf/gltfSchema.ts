@@ -64,6 +64,20 @@ export interface GltfBufferViewProps {
   readonly byteOffset?: number;
   readonly byteLength?: number;
   readonly byteStride?: number;
+  readonly extensions?: { readonly EXT_meshopt_compression?: MeshoptExtension };
+  /** The bytes of a compressed one, once they are unpacked. */
+  resolvedData?: Bytes;
+}
+
+/** Where the compressed bytes of a buffer view are, and what they hold. */
+export interface MeshoptExtension {
+  readonly buffer: GltfId;
+  readonly byteOffset?: number;
+  readonly byteLength: number;
+  readonly byteStride: number;
+  readonly count: number;
+  readonly mode: string;
+  readonly filter?: string;
 }
 
 export interface GltfBuffer {
@@ -90,6 +104,7 @@ export interface GltfSampler {
 export interface GltfTexture {
   readonly source?: GltfId;
   readonly sampler?: GltfId;
+  readonly extensions?: { readonly EXT_texture_webp?: { readonly source?: GltfId } };
 }
 
 export interface DracoExtension {
@@ -151,6 +166,7 @@ export interface GltfMaterial {
     readonly baseColorFactor?: readonly number[];
     readonly baseColorTexture?: GltfTextureInfo;
   };
+  readonly emissiveFactor?: readonly number[];
   readonly emissiveTexture?: GltfTextureInfo;
   readonly alphaMode?: string;
   // Version 1

@@ -105,7 +105,7 @@ test("bodies lie where their writer has them, also in turned groups and as insta
 test.each([
   ["two bytes", Uint16Array.of(65535, 32896, 0)],
   ["a byte", Uint8Array.of(255, 128, 0)],
-])("vertices keep their colours of %s a part", async (_, color) => {
+])("vertices have colours of %s a part, which measure light", async (_, color) => {
   const geometry = new BoxGeometry(1, 1, 1);
   const { count } = geometry.getAttribute("position");
   const colors = new BufferAttribute(new (color.constructor as Uint16ArrayConstructor)(3 * count), 3, true);
@@ -115,7 +115,7 @@ test.each([
   const reader = new GltfReader({ props, varnix, system });
   await reader.resolveResources();
   const [{ colorMap }] = reader.readMeshes();
-  expect([colorMap.length, colorMap.hasColor(0x0080ff)]).toEqual([1, true]);
+  expect([colorMap.length, colorMap.hasColor(0x00bcff)]).toEqual([1, true]);
 });
 
 test("surfaces without normals are lit as facets, also in mirrored groups", async () => {

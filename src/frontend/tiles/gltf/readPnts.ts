@@ -16,6 +16,8 @@ export interface PntsFeatureTable {
   readonly RGB?: ByteOffset;
   readonly RGBA?: ByteOffset;
   readonly RGB565?: ByteOffset;
+  /** For all points. */
+  readonly CONSTANT_RGBA?: readonly number[];
 }
 
 export interface PntsPoints {
@@ -34,7 +36,6 @@ export interface PntsPoints {
  */
 export function readPnts(stream: ByteStream, dataOffset: number, table: PntsFeatureTable): PntsPoints | undefined {
   const count = table.POINTS_LENGTH * 3;
-  const colors = readPntsColors(stream, dataOffset, table);
   const center = table.RTC_CENTER ?? [0, 0, 0];
   const { POSITION_QUANTIZED: quantized, POSITION: position } = table;
   if (quantized) {
@@ -43,11 +44,13 @@ export function readPnts(stream: ByteStream, dataOffset: number, table: PntsFeat
     const offset = table.QUANTIZED_VOLUME_OFFSET ?? [0, 0, 0];
     const scale = (table.QUANTIZED_VOLUME_SCALE ?? [0, 0, 0]).map((extent) => (extent === 0 ? 0 : 65535 / extent));
     const params = QParams3d.fromOriginAndScale(toPoint(offset.map((value, i) => value + center[i])), toPoint(scale));
+    const colors = readPntsColors(stream, dataOffset, table) ?? repeatColor(table);
     return { params, points: new Uint16Array(bytes.buffer, bytes.byteOffset, count), colors };
   }
   const bytes = position && readBytes(stream, dataOffset + position.byteOffset, count * 4, 4);
   if (!bytes) return undefined;
   const params = QParams3d.fromOriginAndScale(toPoint(center), toPoint([1, 1, 1]));
+  const colors = readPntsColors(stream, dataOffset, table) ?? repeatColor(table);
   return { params, points: new Float32Array(bytes.buffer, bytes.byteOffset, count), colors };
 }
 
@@ -75,6 +78,13 @@ export function readPntsColors(
     colors[i * 3 + 1] = Math.round((((word >> 5) & 63) * 255) / 63);
     colors[i * 3 + 2] = Math.round(((word & 31) * 255) / 31);
   }
+  return colors;
+}
+
+function repeatColor({ POINTS_LENGTH: count, CONSTANT_RGBA: color }: PntsFeatureTable): Uint8Array | undefined {
+  if (!color || color.length < 3) return undefined;
+  const colors = new Uint8Array(count * 3);
+  for (let i = 0; i < colors.length; i++) colors[i] = color[i % 3];
   return colors;
 }
 

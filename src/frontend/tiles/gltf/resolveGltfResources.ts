@@ -1,5 +1,6 @@
 import { decodePicture } from "#frontend/services/decodePicture.ts";
 import { imageElementFromBlob } from "#frontend/services/images.ts";
+import { MeshoptDecompressor } from "#frontend/tiles/vxtl/MeshoptDecompressor.ts";
 import type { Bytes } from "#frontend/tiles/vxtl/VxtlDocument.ts";
 import {
   type Gltf,
@@ -28,6 +29,7 @@ export async function resolveGltfResources(
   const fetchAny: FetchFile = (url) => (/^https?:$/.test(url.protocol) ? fetchFile(url) : fetch(url));
   await Promise.all(getAll(glTF.buffers).map((buffer) => resolveBuffer(buffer, baseUrl, shouldAbort, fetchAny)));
   if (shouldAbort()) return;
+  await unpackBufferViews(glTF);
   await Promise.all(getAll(glTF.images).map((image) => resolveImage(glTF, image, baseUrl, fetchAny)));
 }
 
@@ -55,7 +57,28 @@ async function resolveBuffer(
   }
 }
 
-const imageTypes = new Set(["image/jpeg", "image/jpg", "image/png", "image/svg+xml;charset=utf-8"]);
+/** More than any mesh has, in bytes: a document may claim any number. */
+const maxUnpackedLength = 2 ** 30;
+
+async function unpackBufferViews(glTF: Gltf): Promise<void> {
+  const compressed = getAll(glTF.bufferViews).filter((view) => view.extensions?.EXT_meshopt_compression);
+  if (compressed.length === 0) return;
+  const decompressor = await MeshoptDecompressor.load();
+  for (const view of compressed) {
+    const extension = view.extensions?.EXT_meshopt_compression;
+    const bytes = extension && findBytes(glTF, extension);
+    if (!bytes) continue;
+    const { count, byteStride, mode, filter } = extension;
+    if (!(count * byteStride <= maxUnpackedLength)) continue;
+    try {
+      view.resolvedData = decompressor?.decodeBufferView(count, byteStride, bytes, mode, filter);
+    } catch {
+      // Whatever needs the buffer view is left out.
+    }
+  }
+}
+
+const imageTypes = new Set(["image/jpeg", "image/jpg", "image/png", "image/webp", "image/svg+xml;charset=utf-8"]);
 
 async function resolveImage(
   glTF: Gltf,
@@ -105,11 +128,15 @@ export function findBufferView(
   id: GltfId | undefined,
 ): { readonly data: Bytes; readonly view: GltfBufferViewProps } | undefined {
   const view = getGltfObject(glTF.bufferViews, id);
-  const buffer = view && getGltfObject(glTF.buffers, view.buffer)?.resolvedBuffer;
-  const length = view?.byteLength ?? 0;
-  if (!buffer || length <= 0) return undefined;
-  const offset = view.byteOffset ?? 0;
-  return offset >= 0 && offset + length <= buffer.length
-    ? { data: buffer.subarray(offset, offset + length), view }
-    : undefined;
+  const data = view && (view.resolvedData ?? findBytes(glTF, view));
+  return data && { data, view };
+}
+
+function findBytes(
+  glTF: Gltf,
+  { buffer: id, byteOffset = 0, byteLength = 0 }: Pick<GltfBufferViewProps, "buffer" | "byteOffset" | "byteLength">,
+): Bytes | undefined {
+  const buffer = getGltfObject(glTF.buffers, id)?.resolvedBuffer;
+  const isSound = buffer && byteLength > 0 && byteOffset >= 0 && byteOffset + byteLength <= buffer.length;
+  return isSound ? buffer.subarray(byteOffset, byteOffset + byteLength) : undefined;
 }

@@ -29,6 +29,13 @@ export class MeshoptDecompressor {
     return texels;
   }
 
+  /** Unpacks a buffer view of a glTF document. `mode` and `filter` are named as there. Throws for damaged data. */
+  decodeBufferView(count: number, stride: number, bytes: Uint8Array, mode: string, filter?: string): Bytes {
+    const data = new Uint8Array(count * stride);
+    this.decoder.decodeGltfBuffer(data, count, stride, bytes, mode, filter);
+    return data;
+  }
+
   /** Unpacks so many vertices into the beginning of a table. Throws for damaged data. */
   decodeVerticesInto(table: Uint8Array, count: number, bytesPerVertex: number, bytes: Uint8Array): void {
     this.decoder.decodeVertexBuffer(table.subarray(0, count * bytesPerVertex), count, bytesPerVertex, bytes);

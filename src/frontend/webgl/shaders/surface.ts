@@ -281,7 +281,8 @@ export const surface: DrawSnippet = {
         const isShown = surface?.wantTextures(draw.command.branch.viewFlags);
         // Glyphs have the colour of their surface.
         const isGlyph = surface?.texture?.type === RenderTextureType.Glyph;
-        const weight = isGlyph ? -1 : (surface?.material?.textureMapping?.params.weight ?? 1);
+        const isTinted = isGlyph || surface?.surface.textureMapping?.isTinted === true;
+        const weight = isTinted ? -1 : (surface?.material?.textureMapping?.params.weight ?? 1);
         uniform.set2(isShown ? weight : 0, surface?.surface.textureMapping ? 0 : 1);
       },
     ],
