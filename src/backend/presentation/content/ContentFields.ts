@@ -102,7 +102,14 @@ function createRelatedField(
   const steps = relatedClass && describeSteps(model.schemas, path, relatedClass);
   if (!steps || relatedClass.isEffectivelyHidden) return undefined;
 
-  const names = [...path.map(({ relationship }) => relationship), relatedClass.fullName];
+  // Two ways along one relationship are two fields.
+  const names = [
+    ...path.map(
+      ({ relationship, direction, isRecursive }) =>
+        `${relationship}${direction === "Backward" ? ".Backward" : ""}${isRecursive ? ".Recursive" : ""}`,
+    ),
+    relatedClass.fullName,
+  ];
   const name = names.map((fullName) => fullName.replace(":", ".")).join(":");
   const relationships = new Set(steps.map(({ relationship }) => relationship.idx));
   const fields = createFields(parts, [relatedClass], {

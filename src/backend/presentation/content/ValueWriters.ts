@@ -18,6 +18,7 @@ import {
   SchemaViewStructProperty,
 } from "#schema/view/SchemaViewProperty.ts";
 import { getTargetId, type NavigationTargets } from "./NavigationTargets.ts";
+import { getShownMembers, type StructHolder } from "./shownProperties.ts";
 
 export interface WrittenValue {
   readonly value: ValueProps;
@@ -56,9 +57,9 @@ export class ValueWriters {
     if (property instanceof SchemaViewPrimitiveProperty) return this.createPrimitiveWriter(property);
     if (property instanceof SchemaViewPrimitiveArrayProperty)
       return createListWriter(await this.createPrimitiveWriter(property));
-    if (property instanceof SchemaViewStructProperty) return this.createStructWriter(property.structClass, targets);
+    if (property instanceof SchemaViewStructProperty) return this.createStructWriter(property, targets);
     if (property instanceof SchemaViewStructArrayProperty)
-      return createListWriter(await this.createStructWriter(property.structClass, targets));
+      return createListWriter(await this.createStructWriter(property, targets));
     return () => undefined;
   }
 
@@ -94,14 +95,9 @@ export class ValueWriters {
     }
   }
 
-  private async createStructWriter(
-    structClass: SchemaViewClass | undefined,
-    targets: NavigationTargets,
-  ): Promise<ValueWriter> {
+  private async createStructWriter(property: StructHolder, targets: NavigationTargets): Promise<ValueWriter> {
     const members = await Promise.all(
-      (structClass?.getProperties() ?? []).map(
-        async (member) => [member.name, await this.createWriter(member, targets)] as const,
-      ),
+      getShownMembers(property).map(async (member) => [member.name, await this.createWriter(member, targets)] as const),
     );
     return (stored) => {
       if (!isRecord(stored)) return undefined;

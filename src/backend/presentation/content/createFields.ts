@@ -23,6 +23,7 @@ import {
   SchemaViewStructArrayProperty,
   SchemaViewStructProperty,
 } from "#schema/view/SchemaViewProperty.ts";
+import { getShownMembers, isForPeople, type StructHolder } from "./shownProperties.ts";
 
 /** A field with what holds its values. */
 export interface PropertyField {
@@ -130,16 +131,6 @@ function describeLooks(property: SchemaViewProperty): string {
   return JSON.stringify(looks);
 }
 
-/** Geometry, JSON, and bytes that are no GUID mean nothing to people. */
-function isForPeople(property: SchemaViewProperty): boolean {
-  if (property.isHidden) return false;
-  if (!(property instanceof SchemaViewPrimitiveProperty || property instanceof SchemaViewPrimitiveArrayProperty))
-    return true;
-  const { primitiveType, extendedTypeName } = property;
-  if (primitiveType === PrimitiveType.Binary) return extendedTypeName === "Guid";
-  return primitiveType !== PrimitiveType.IGeometry && extendedTypeName !== "Json";
-}
-
 function createField(
   parts: DescriptorParts,
   properties: readonly SchemaViewProperty[],
@@ -181,13 +172,13 @@ function createMembers(
     properties: properties.map((entry) => ({ property: describeProperty(parts, entry) })),
   };
   if (property instanceof SchemaViewStructProperty) {
-    const members = property.structClass?.getProperties() ?? [];
+    const members = getShownMembers(property);
     return { ...field, memberFields: members.map((member) => createMembers(parts, [member], category)) };
   }
   if (field.type.valueFormat !== "Array") return field;
   const itemsField: PropertiesFieldProps = { ...field, name: "item", type: field.type.memberType };
   if (!(property instanceof SchemaViewStructArrayProperty)) return { ...field, itemsField };
-  const members = property.structClass?.getProperties() ?? [];
+  const members = getShownMembers(property);
   const memberFields = members.map((member) => createMembers(parts, [member], category));
   return { ...field, itemsField: { ...itemsField, memberFields } };
 }
@@ -204,8 +195,8 @@ const primitiveTypeNames: Readonly<Record<number, string>> = {
 
 function describeType(property: SchemaViewProperty): TypeDescription {
   if (property instanceof SchemaViewNavigationProperty) return { valueFormat: "Primitive", typeName: "navigation" };
-  if (property instanceof SchemaViewStructProperty) return describeStruct(property.structClass);
-  if (property instanceof SchemaViewStructArrayProperty) return describeArray(describeStruct(property.structClass));
+  if (property instanceof SchemaViewStructProperty) return describeStruct(property);
+  if (property instanceof SchemaViewStructArrayProperty) return describeArray(describeStruct(property));
   const type = { valueFormat: "Primitive", typeName: getPrimitiveTypeName(property) } as const;
   return property instanceof SchemaViewPrimitiveArrayProperty ? describeArray(type) : type;
 }
@@ -214,13 +205,13 @@ function describeArray(memberType: TypeDescription): TypeDescription {
   return { valueFormat: "Array", typeName: `${memberType.typeName}[]`, memberType };
 }
 
-function describeStruct(structClass: SchemaViewClass | undefined): TypeDescription {
-  const members = (structClass?.getProperties() ?? []).map((member) => ({
+function describeStruct(property: StructHolder): TypeDescription {
+  const members = getShownMembers(property).map((member) => ({
     name: member.name,
     label: member.label,
     type: describeType(member),
   }));
-  return { valueFormat: "Struct", typeName: structClass?.name ?? "struct", members };
+  return { valueFormat: "Struct", typeName: property.structClass?.name ?? "struct", members };
 }
 
 function getPrimitiveTypeName(property: SchemaViewProperty): string {

@@ -14,6 +14,7 @@ import {
 } from "#schema/view/SchemaViewProperty.ts";
 import type { PropertyField } from "./createFields.ts";
 import type { SetMembers } from "./readMembers.ts";
+import { getShownMembers } from "./shownProperties.ts";
 
 /** Instances under one root class that are compared. */
 export interface ComparedInstances {
@@ -200,7 +201,7 @@ function writeDifference(
 function writeParts(property: SchemaViewProperty, owner: QueryText): QueryText[] {
   const value = entoSql`${owner}.${writeName(property.name)}`;
   if (property instanceof SchemaViewStructProperty)
-    return property.structClass?.getProperties().flatMap((member) => writeParts(member, value)) ?? [];
+    return getShownMembers(property).flatMap((member) => writeParts(member, value));
   if (property instanceof SchemaViewNavigationProperty) return [entoSql`${value}.Id`];
   if (!(property instanceof SchemaViewPrimitiveProperty)) return [value];
   const { primitiveType } = property;

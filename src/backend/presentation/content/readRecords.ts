@@ -102,7 +102,7 @@ async function readRelatedRows(
   const entoClass = model.schemas.findClass(className);
   if (!end || !entoClass) return { columns, rows: [] };
   const query = entoSql`SELECT pair.origin, this.EntoInstanceId, ${writeColumns(columns)}
-    FROM (${end.pairs}) pair JOIN ONLY ${writeClass(entoClass)} this ON this.EntoInstanceId=pair.id ORDER BY pair.id`;
+    FROM (SELECT DISTINCT origin, id FROM (${end.pairs})) pair JOIN ONLY ${writeClass(entoClass)} this ON this.EntoInstanceId=pair.id ORDER BY pair.id`;
   return { columns, rows: await model.query(query) };
 }
 

@@ -1,7 +1,8 @@
-import { entoSql, joinTexts, type QueryText } from "#backend/presentation/queries/entoSql.ts";
+import { entoSql, joinTexts, QueryText } from "#backend/presentation/queries/entoSql.ts";
 import { createContainsPattern } from "#common/presentation/containsPattern.ts";
 import { PresentationError } from "#common/presentation/PresentationError.ts";
 import { PresentationStatus } from "#common/presentation/PresentationStatus.ts";
+import { writeGuidText } from "#common/presentation/writeGuidText.ts";
 import { Id64 } from "#core/ids/Id64.ts";
 import { isoFromJulianDay, julianDayFromIso } from "#native/entosql/julianDay.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
@@ -39,10 +40,7 @@ export function writeComparison(
   const bound = toQueryValue(constant, property);
   switch (operator) {
     case "~":
-      // GUIDs are stored as bytes.
-      return isGuid(property)
-        ? writeContains(entoSql`hex(${value})`, String(constant).replaceAll("-", ""))
-        : writeContains(value, String(constant));
+      return writeContains(isGuid(property) ? new QueryText(writeGuidText(value.text)) : value, String(constant));
     case "=":
       return entoSql`${value}=${bound}`;
     case "<>":

@@ -5,7 +5,7 @@ import { StrengthDirection } from "#schema/EntoObjects.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
 import type { SchemaViewClass, SchemaViewRelationshipClass } from "#schema/view/SchemaViewClass.ts";
 import { SchemaViewNavigationProperty } from "#schema/view/SchemaViewProperty.ts";
-import { entoSql, type QueryText, writeName } from "./entoSql.ts";
+import { entoSql, QueryText, writeName } from "./entoSql.ts";
 import { findRoot, type InstanceSet, writeFrom } from "./InstanceSet.ts";
 import { type QueriedModel, writeClass } from "./QueriedModel.ts";
 
@@ -24,7 +24,7 @@ export interface PathEnd {
 export function followPath(model: QueriedModel, start: InstanceSet, path: RelatedPath): PathEnd | undefined {
   let pairs = entoSql`SELECT this.EntoInstanceId origin, this.EntoInstanceId id ${writeFrom(start)}`;
   let targetClass = start.root;
-  for (const step of path) {
+  for (const [index, step] of path.entries()) {
     const relationship = model.schemas.findClass(step.relationship);
     if (!relationship) return undefined;
     if (!relationship.isRelationship())
@@ -32,7 +32,7 @@ export function followPath(model: QueriedModel, start: InstanceSet, path: Relate
     // A model has the id of an element: without this test, it would get what belongs to that.
     const isForward = step.direction === "Forward";
     if (findRoot(getRelationshipEnd(relationship, !isForward)).idx !== findRoot(targetClass).idx) return undefined;
-    pairs = takeStep(pairs, step, relationship);
+    pairs = takeStep(pairs, step, relationship, index);
     // Any number of steps may also be none.
     targetClass = step.isRecursive ? findRoot(targetClass) : getRelationshipEnd(relationship, isForward);
   }
@@ -75,12 +75,19 @@ export function findNavigationTarget({
   return getRelationshipEnd(relationshipClass, direction === StrengthDirection.Forward);
 }
 
-function takeStep(pairs: QueryText, step: RelatedStep, relationship: SchemaViewRelationshipClass): QueryText {
+function takeStep(
+  pairs: QueryText,
+  step: RelatedStep,
+  relationship: SchemaViewRelationshipClass,
+  index: number,
+): QueryText {
   const { join, to } = findLink(relationship, step.direction, entoSql`link`, entoSql`previous.id`);
   const rows = (previous: QueryText) => entoSql`SELECT previous.origin, ${to} id
     FROM ${previous} previous JOIN ${join} WHERE ${to} IS NOT NULL`;
   if (!step.isRecursive) return rows(entoSql`(${pairs})`);
-  return entoSql`WITH RECURSIVE reached(origin, id) AS (${pairs} UNION ${rows(entoSql`reached`)}) SELECT origin, id FROM reached`;
+  // The steps before are in `pairs`, with tables of their own.
+  const reached = new QueryText(`reached${index}`);
+  return entoSql`WITH RECURSIVE ${reached}(origin, id) AS (${pairs} UNION ${rows(reached)}) SELECT origin, id FROM ${reached}`;
 }
 
 /** The rows that hold a relationship. */

@@ -1,5 +1,6 @@
 import type { EntoClassHierarchyInspector } from "#features/presentation/access/EntoClassHierarchyInspector.ts";
 import type { EntoSchemaProvider } from "#features/presentation/access/EntoSchemaProvider.ts";
+import type { EntoSqlQueryExecutor } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import {
   type CreateInstanceLabelSelectClauseProps,
   createFundoInstanceLabelSelectClauseFactory,
@@ -54,7 +55,7 @@ export interface NodesQueryClauseFactory {
 }
 
 export interface NodesQueryClauseFactoryProps {
-  readonly varnixAccess: EntoSchemaProvider & EntoClassHierarchyInspector;
+  readonly varnixAccess: EntoSchemaProvider & EntoClassHierarchyInspector & Partial<EntoSqlQueryExecutor>;
   /** Labels instances: by their names unless this says otherwise. */
   readonly instanceLabelSelectClauseFactory?: InstanceLabelSelectClauseFactory;
 }

@@ -1,8 +1,12 @@
 import { createContainsPattern } from "#common/presentation/containsPattern.ts";
+import { writeGuidText } from "#common/presentation/writeGuidText.ts";
+import { collect } from "#features/presentation/access/collect.ts";
 import type { EntoClassHierarchyInspector } from "#features/presentation/access/EntoClassHierarchyInspector.ts";
 import type { EntoSchemaProvider } from "#features/presentation/access/EntoSchemaProvider.ts";
+import type { EntoSqlQueryExecutor } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import { getClass } from "#features/presentation/access/getClass.ts";
 import { PrimitiveValue } from "#features/presentation/access/PrimitiveValue.ts";
+import { EntoMixinImpl, type EntoPropertyImpl } from "#features/presentation/access/schemaMetadata.ts";
 import { createRawPrimitiveValueSelector, createTextLiteral } from "#features/presentation/access/valueSelectors.ts";
 import {
   GenericInstanceFilter,
@@ -15,7 +19,8 @@ import { quoteClassName, quoteName } from "./quoteClassName.ts";
 import { assignRelationshipPathAliases, createRelationshipPathJoinClause } from "./relationshipJoins.ts";
 import { specializeContentClass } from "./specializeContentClass.ts";
 
-type SchemaAccess = EntoSchemaProvider & EntoClassHierarchyInspector;
+/** Queries are for properties of mixins only: these don't know their classes. */
+type SchemaAccess = EntoSchemaProvider & EntoClassHierarchyInspector & Partial<EntoSqlQueryExecutor>;
 
 export interface InstanceFilterClauses {
   /** The class to read, for behind FROM. */
@@ -93,20 +98,39 @@ class RuleWriter {
 
   private async writeRule(rule: GenericInstanceFilterRule): Promise<string> {
     const { alias, fullName } = this.contentClass;
-    if (rule.sourceAlias !== "this") return writeComparison(quoteName(rule.sourceAlias), rule);
-    if (await this.hasProperty(fullName, rule.propertyName)) return writeComparison(`[${alias}]`, rule);
+    if (rule.sourceAlias !== "this") {
+      const related = this.filter.relatedInstances.find((instance) => instance.alias === rule.sourceAlias);
+      const target = related?.path.at(-1)?.targetClassName;
+      const property = target === undefined ? undefined : await this.findProperty(target, rule.propertyName);
+      return writeComparison(quoteName(rule.sourceAlias), rule, property);
+    }
+    const ofContent = await this.findProperty(fullName, rule.propertyName);
+    if (ofContent) return writeComparison(`[${alias}]`, rule, ofContent);
     // Only classes that derive from the content's have the property.
     const conditions: string[] = [];
-    for (const name of new Set(this.filter.propertyClassNames))
-      if (await this.hasProperty(name, rule.propertyName))
+    for (const name of new Set(this.filter.propertyClassNames)) {
+      const property = await this.findProperty(name, rule.propertyName);
+      if (!property) continue;
+      const comparison = writeComparison("[p]", rule, property);
+      for (const owner of await this.findQueriedClasses(name))
         conditions.push(`[${alias}].[EntoInstanceId] IN (
-          SELECT [p].[EntoInstanceId] FROM ${quoteClassName(name)} [p] WHERE ${writeComparison("[p]", rule)})`);
+          SELECT [p].[EntoInstanceId] FROM ${quoteClassName(owner)} [p] WHERE ${comparison})`);
+    }
     return conditions.length > 0 ? `(${conditions.join(" OR ")})` : "FALSE";
   }
 
-  private async hasProperty(className: string, propertyName: string): Promise<boolean> {
+  private async findProperty(className: string, propertyName: string): Promise<EntoPropertyImpl | undefined> {
     const properties = await (await getClass(this.access, className)).getProperties();
-    return properties.some(({ name }) => name.toLowerCase() === propertyName.toLowerCase());
+    return properties.find(({ name }) => name.toLowerCase() === propertyName.toLowerCase());
+  }
+
+  /** A mixin has no instances of its own: returns the classes of the content that have it. */
+  private async findQueriedClasses(className: string): Promise<string[]> {
+    if (!((await getClass(this.access, className)) instanceof EntoMixinImpl)) return [className];
+    const entosql = `SELECT DISTINCT ento_classname(this.EntoClassId, 's.c') FROM ${quoteClassName(this.contentClass.fullName)} this
+      WHERE this.EntoClassId IS (${quoteClassName(className)})`;
+    const rows = this.access.createQueryReader?.({ entosql }, { rowFormat: "Indexes" });
+    return rows ? (await collect(rows)).map((row) => String(row[0])) : [...(this.filter.filteredClassNames ?? [])];
   }
 }
 
@@ -130,14 +154,18 @@ function isComparison(operator: GenericInstanceFilterRuleOperator): operator is 
   return operator in operators;
 }
 
-function writeComparison(alias: string, rule: GenericInstanceFilterRule): string {
-  const comparison = writeValueComparison(alias, rule);
+function writeComparison(alias: string, rule: GenericInstanceFilterRule, entoProperty?: EntoPropertyImpl): string {
+  const comparison = writeValueComparison(alias, rule, isGuid(entoProperty));
   // A missing value counts as different. People exclude it by choosing "empty".
   if (rule.operator !== "is-not-equal" || !rule.value) return comparison;
   return `(${comparison} OR ${alias}.${quoteName(rule.propertyName)} IS NULL)`;
 }
 
-function writeValueComparison(alias: string, rule: GenericInstanceFilterRule): string {
+function isGuid(property: EntoPropertyImpl | undefined): boolean {
+  return property?.isPrimitive() === true && property.extendedTypeName?.toLowerCase() === "guid";
+}
+
+function writeValueComparison(alias: string, rule: GenericInstanceFilterRule, isOfGuid: boolean): string {
   const { propertyName, propertyTypeName, operator, value } = widenRule(rule);
   const property = `${alias}.${quoteName(propertyName)}`;
   if (operator === "is-true") return `${property} = TRUE`;
@@ -152,7 +180,7 @@ function writeValueComparison(alias: string, rule: GenericInstanceFilterRule): s
   const isDateText = /^datetime$/i.test(propertyTypeName) && typeof value.rawValue === "string";
   const rawValue = isDateText ? new Date(String(value.rawValue)) : value.rawValue;
   const sign = getEntoSqlComparisonOperator(operator);
-  if (operator === "like") return writeContains(property, String(rawValue));
+  if (operator === "like") return writeContains(isOfGuid ? writeGuidText(property) : property, String(rawValue));
   if (typeof rawValue === "number" && roundingError > 0 && /equal$/.test(operator) && /^is/.test(operator)) {
     const range = `BETWEEN ${rawValue - roundingError} AND ${rawValue + roundingError}`;
     return `${property} ${operator === "is-equal" ? "" : "NOT "}${range}`;
