@@ -8,7 +8,6 @@ import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { QuantityTexts } from "#schema/formats/QuantityTexts.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
-import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
 import {
   SchemaViewNavigationProperty,
   SchemaViewPrimitiveArrayProperty,
