@@ -148,8 +148,11 @@ test("a word of any length is laid out in pieces, above the properties and in th
     </ThemeProvider>,
   );
   const { container } = screen;
-  const find = () => ["h2", ".components-property-record-value"].map((selector) => container.querySelector(selector));
-  await vi.waitFor(() => expect(find().map((shown) => shown?.textContent)).toEqual([name, name]), { timeout: 60_000 });
+  const find = () =>
+    ["h2", ".components-property-record-value .content"].map((selector) => container.querySelector(selector));
+  await vi.waitFor(() => expect(find().map((shown) => shown?.textContent)).toEqual([`${name.slice(0, 500)} …`, name]), {
+    timeout: 60_000,
+  });
   const lengths = find().flatMap((shown) => (shown ? [shown, ...shown.querySelectorAll("*")].map(getOwnLength) : []));
   expect(Math.max(...lengths)).toBeLessThan(500);
 });

@@ -1,4 +1,6 @@
 import { Fragment, type ReactNode, useMemo, useState } from "react";
+import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
+import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
 import { useContainerWidth } from "#ui/kit/foundation/elementHooks.ts";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import {
@@ -46,6 +48,17 @@ export interface PropertyGridContentProps extends GridProps {
   readonly actionButtonRenderers?: readonly ((props: PropertyButtonProps) => ReactNode)[];
 }
 
+/** In characters. Below the header, people can read all of a label. */
+const maxTitleLength = 500;
+
+function renderLabel(label: PropertyRecord): ReactNode {
+  const text = isPrimitiveValue(label.value) ? (label.value.displayValue ?? "") : "";
+  const isLong = text.length > maxTitleLength;
+  return PropertyValueRendererManager.defaultManager.render(
+    isLong ? PropertyRecord.fromString(`${text.slice(0, maxTitleLength)} …`) : label,
+  );
+}
+
 /** Properties below a header that says whose they are, finds some of them, and hides those without a value. */
 export function PropertyGridContent({
   title,
@@ -78,7 +91,7 @@ export function PropertyGridContent({
       <Header
         title={
           <div>
-            <h2>{shownTitle ?? (data && PropertyValueRendererManager.defaultManager.render(data.label))}</h2>
+            <h2>{shownTitle ?? (data && renderLabel(data.label))}</h2>
             <p>{data?.description}</p>
           </div>
         }

@@ -9,14 +9,17 @@ import type { PropertyValueRenderer, PropertyValueRendererContext } from "./Prop
 import { withContextStyle } from "./withContextStyle.tsx";
 import "./MultilineTextPropertyValueRenderer.css";
 
+/** In characters: these take many lines, also without ends of lines. */
+const longText = 1000;
+
 /** Shows texts of several lines on one, until people want to see all of them. */
 export class MultilineTextPropertyValueRenderer implements PropertyValueRenderer {
   canRender({ value, property }: PropertyRecord, context?: PropertyValueRendererContext): boolean {
     // It needs somebody who keeps it open.
     if (!isPrimitiveValue(value) || !context?.onExpansionToggled) return false;
+    const text = value.displayValue ?? String(value.value ?? "");
     return (
-      property.editor?.name === StandardEditorNames.MultiLine ||
-      /\S\s*\n\s*\S/.test(value.displayValue ?? String(value.value ?? ""))
+      property.editor?.name === StandardEditorNames.MultiLine || text.length > longText || /\S\s*\n\s*\S/.test(text)
     );
   }
 
