@@ -40,7 +40,7 @@ function listAddresses(style: DisplayStyleState): string[] {
 }
 
 /** Returns the address of a scan; an empty text for one that the cloud keeps. */
-function getScanAddress({ tilesetUrl, rdSourceKey }: { tilesetUrl?: unknown; rdSourceKey?: unknown }): string {
+export function getScanAddress({ tilesetUrl, rdSourceKey }: { tilesetUrl?: unknown; rdSourceKey?: unknown }): string {
   const key = isRecord(rdSourceKey)
     ? rdSourceKey
     : RealityDataSource.createKeyFromUrl(typeof tilesetUrl === "string" ? tilesetUrl : "", RealityDataProvider.Pellora);

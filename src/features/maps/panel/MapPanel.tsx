@@ -1,10 +1,13 @@
 import { useCallback, useSyncExternalStore } from "react";
 import { RealityDataProvider } from "#common/display/RealityDataSourceKey.ts";
+import { getScanAddress } from "#features/maps/access/findServersInViews.ts";
+import { rememberOwnServer } from "#features/maps/access/rememberMapServers.ts";
 import { mapLayersTexts } from "#features/maps/mapLayersTexts.ts";
 import { EyeButton } from "#features/panels/visibility/EyeButton.tsx";
 import { AppServices } from "#frontend/AppServices.ts";
 import { TileTreeLoadStatus, TileTreeRegistry } from "#frontend/connection/TileTreeRegistry.ts";
 import { findGroundHeight } from "#frontend/maps/ground/findGroundHeight.ts";
+import { reloadMissingRealityModels } from "#frontend/maps/reloadMissingRealityModels.ts";
 import { reloadMissingTerrain } from "#frontend/maps/reloadMissingTerrain.ts";
 import { MapTileTree } from "#frontend/maps/tree/MapTileTree.ts";
 import type { ContextRealityModelState } from "#frontend/view/ContextRealityModelState.ts";
@@ -173,7 +176,19 @@ function Scans({ viewport, onSignIn }: SectionProps & MapPanelProps) {
   const missing = models.filter(isMissing);
   const needsSignIn =
     !!onSignIn && missing.some(({ rdSourceKey }) => rdSourceKey?.provider === RealityDataProvider.Pellora);
+  const { servers } = AppServices.mapLayerFormatRegistry;
+  const refused = missing
+    .map(({ url, rdSourceKey }) => getScanAddress({ tilesetUrl: url, rdSourceKey }))
+    .filter((address) => servers.isRefused(address));
+  const allow = () => {
+    for (const address of refused) {
+      rememberOwnServer(address);
+      servers.allow(address);
+    }
+    reloadMissingRealityModels();
+  };
   if (models.length === 0) return null;
+  const hint = needsSignIn ? "scansNeedSignIn" : refused.length > 0 ? "scansRefused" : "noScans";
   return (
     <section>
       <div className="map-panel-line">
@@ -186,10 +201,15 @@ function Scans({ viewport, onSignIn }: SectionProps & MapPanelProps) {
       </ul>
       {missing.length > 0 && (
         <div className="map-panel-line">
-          <p className="map-panel-hint">{translate(needsSignIn ? "MapPanel.scansNeedSignIn" : "MapPanel.noScans")}</p>
+          <p className="map-panel-hint">{translate(`MapPanel.${hint}`)}</p>
           {needsSignIn && (
             <Button size="small" onClick={onSignIn}>
               {translate("MapPanel.signIn")}
+            </Button>
+          )}
+          {hint === "scansRefused" && (
+            <Button size="small" onClick={allow}>
+              {translate("MapPanel.allowServers")}
             </Button>
           )}
         </div>
