@@ -39,6 +39,7 @@ type BriefcaseMethods = Omit<
   FrontendToBackendMethods,
   | keyof SharedSettingsMethods
   | "activateAppBackend"
+  | "confirmBriefcaseDeletion"
   | "deactivateAppBackend"
   | "getFrontendInitData"
   | "getSessionPlugins"

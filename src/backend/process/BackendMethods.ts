@@ -13,11 +13,14 @@ import { CoordinateSystem, findSystemDefinition } from "#native/qvf/CoordinateSy
 import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
 import { appBackends } from "./appBackends.ts";
 import { backendInitOpts } from "./backendInitOpts.ts";
+import { callRoot } from "./rootConnection.ts";
 
 /** The application interface of this process, for the page and the root. */
 export class BackendMethods extends BriefcaseHandler implements FrontendToBackendMethods, RootToBackendMethods {
   private readonly projectSettings = new SharedSettings();
   private readonly organizationSettings = new SharedSettings();
+  /** How many changes people agree to lose with the copy of a model; `undefined` for a damaged copy. */
+  private readonly expendableChanges = new Map<GuidString, number | undefined>();
 
   activateAppBackend(appId: string): Promise<void> {
     return appBackends.activate(appId);
@@ -29,6 +32,25 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
 
   async getFrontendInitData(appId = backendInitOpts?.applicationConfig?.appId): Promise<object | undefined> {
     return appId === undefined ? undefined : appBackends.getFrontendInitData(appId);
+  }
+
+  async confirmBriefcaseDeletion(varnixId: GuidString, name: string): Promise<boolean> {
+    const { isCached } = await this.getBriefcaseProps(varnixId);
+    const copy = (await this.getLocalCopies()).find((state) => state.varnixId === varnixId);
+    const count = copy?.changedElementCount;
+    if (!isCached || count === 0) return true;
+    if (this.expendableChanges.has(varnixId) && this.expendableChanges.get(varnixId) === count) return true;
+    // In the page, a script could answer the question.
+    const mayGo = await callRoot.confirmCopyRemoval(copy?.name ?? name, count);
+    if (mayGo) this.expendableChanges.set(varnixId, count);
+    return mayGo;
+  }
+
+  override async deleteBriefcase(varnixId: GuidString): Promise<void> {
+    if (!(await this.confirmBriefcaseDeletion(varnixId, varnixId)))
+      throw new Error(`People want to keep the copy of the model ${varnixId}`);
+    this.expendableChanges.delete(varnixId);
+    return super.deleteBriefcase(varnixId);
   }
 
   async setFormatSet(formatSet: FormatSet): Promise<void> {

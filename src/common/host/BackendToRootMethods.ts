@@ -10,6 +10,11 @@ export interface BackendToRootMethods {
   showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }>;
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void>;
   /**
+   * Asks people whether the local copy of a model may go with so many changes that were never sent. Without a number the copy
+   * is damaged, and would be downloaded again.
+   */
+  confirmCopyRemoval(name: string, changedElementCount?: number): Promise<boolean>;
+  /**
    * Returns the token with its type in front, as in "Bearer abc"; "" when no user is signed in. `refused` is a token that a
    * service doesn't take any more: then another one is got, or nobody is signed in any longer.
    */

@@ -57,7 +57,12 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
   /** Returns the local copy of a model, which is downloaded unless it is there. */
   downloadBriefcase(varnixId: GuidString, options?: DownloadOptions): Promise<LocalBriefcaseProps>;
   cancelDownloadBriefcase(varnixId: GuidString): Promise<void>;
-  /** Deletes the local copy with all changes that were never pushed. */
+  /**
+   * Has the root ask people whether the local copy of a model may be deleted, if changes would be lost that were never
+   * pushed. The name is shown where a damaged copy doesn't tell its own.
+   */
+  confirmBriefcaseDeletion(varnixId: GuidString, name: string): Promise<boolean>;
+  /** Deletes the local copy with all changes that were never pushed. People are asked unless they have agreed to it. */
   deleteBriefcase(varnixId: GuidString): Promise<void>;
   /** Brings the schemas of a local copy that isn't open in line with this program, where it can't be opened otherwise. */
   upgradeSchemas(props: OpenBriefcaseProps): Promise<SchemaState>;

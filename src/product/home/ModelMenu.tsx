@@ -8,7 +8,7 @@ import { IconButton } from "#ui/kit/input/Button.tsx";
 import { DropdownMenu } from "#ui/kit/overlay/DropdownMenu.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { openEditModelDialog } from "./EditModelDialog.tsx";
-import { removeLocalCopy } from "./removeLocalCopy.tsx";
+import { removeLocalCopy } from "./removeLocalCopy.ts";
 import { text } from "./texts.ts";
 
 /** What else people can do with a model, besides opening it. */

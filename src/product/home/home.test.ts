@@ -1,4 +1,4 @@
-import { globSync, writeFileSync } from "node:fs";
+import { existsSync, globSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { DatabaseSync } from "node:sqlite";
 import { expect, test, vi } from "vitest";
@@ -126,10 +126,15 @@ test("a local copy that is damaged is downloaded again when people say so", asyn
   await vi.waitUntil(async () => ![varnixId, undefined].includes(await ann.page.evaluate(getId)));
   const [copy] = globSync(join(folder.path, `**/profiles/ann/Models/${varnixId}/*.qvf`));
   writeFileSync(copy, "rubbish".repeat(10_000));
+  // A script in the page can't remove it by itself.
+  const remove = `_exposedForE2eTest.IpcApp.invoke("daxel-lumaro/backend", "deleteBriefcase", "${varnixId}")`;
+  const removal = ann.page.evaluate(remove);
+  expect(await ann.page.answerQuestion("Keep")).toContain("is damaged");
+  expect(JSON.stringify(await removal)).toContain("want to keep");
+  expect(existsSync(copy)).toBe(true);
   await click(ann, "Sample Project");
   await click(ann, "Sample Building");
-  await waitForText(ann, "is damaged");
-  await click(ann, "Yes");
+  await ann.page.answerQuestion("Download again");
   await vi.waitUntil(async () => (await ann.page.evaluate(getId)) === varnixId);
 }, 300_000);
 

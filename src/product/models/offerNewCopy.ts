@@ -1,9 +1,6 @@
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
-import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import { MessageBoxIconType, MessageBoxType, MessageBoxValue } from "#frontend/services/messageBoxes.ts";
-import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { deleteBriefcase } from "./deleteBriefcase.ts";
@@ -18,10 +15,7 @@ export async function offerNewCopy({ id, name }: VarnixRecord, error: unknown): 
   try {
     // It may be the hub's own file that is damaged.
     if (!(await LumaroIpcApp.ipcCall.getBriefcaseProps(id)).isCached) return false;
-    const question = DaxelLumaroLocalization.translate("Home:damagedCopy", { name });
-    const { notifications } = VarnixApp;
-    const answer = await notifications.openMessageBox(MessageBoxType.YesNo, question, MessageBoxIconType.Warning);
-    return answer === MessageBoxValue.Yes && (await deleteBriefcase(id));
+    return (await LumaroIpcApp.ipcCall.confirmBriefcaseDeletion(id, name)) && (await deleteBriefcase(id));
   } catch (failure) {
     reportFailure(failure);
     return false;

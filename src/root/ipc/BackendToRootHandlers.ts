@@ -4,6 +4,7 @@ import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { expectSignIn, hostServices } from "#root/HostServices.ts";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { getWindowTitle } from "#root/profiles/getWindowTitle.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
@@ -34,6 +35,21 @@ export class BackendToRootHandlers implements BackendToRootMethods {
 
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void> {
     return showErrorBox(errorTitle, errorMessage);
+  }
+
+  async confirmCopyRemoval(name: string, changedElementCount?: number): Promise<boolean> {
+    const translate = RootLocalization.safeTranslate;
+    const isDamaged = changedElementCount === undefined;
+    const { response } = await this.showMessageBox({
+      type: "warning",
+      message: translate(`copyRemovalDialog.${isDamaged ? "damaged" : "question"}`, { name }),
+      ...(!isDamaged && { detail: translate("copyRemovalDialog.detail", { count: changedElementCount }) }),
+      buttons: ["keep", isDamaged ? "downloadAgain" : "remove"].map((button) =>
+        translate(`copyRemovalDialog.${button}`),
+      ),
+      cancelId: 0,
+    });
+    return response === 1;
   }
 
   async getAccessToken(refused?: string): Promise<string> {
