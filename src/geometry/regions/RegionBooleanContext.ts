@@ -139,10 +139,32 @@ function strokeCurves(region: RegionMember): RegionMember {
   if (isStraight(region)) return region;
   const options = new StrokeOptions();
   options.chordTol = strokeTolerance;
-  if (region instanceof CurveCollection) return region.cloneStroked(options);
+  if (region instanceof CurveCollection) return divideLongCurves(region, options).cloneStroked(options);
   const strokes = LineString3d.create();
-  if (region instanceof CurvePrimitive) region.emitStrokes(strokes, options);
+  if (region instanceof CurvePrimitive)
+    for (const part of divideCurve(region, options)) part.emitStrokes(strokes, options);
   return strokes;
+}
+
+/** A curve, or a span of a spline, gets so many strokes at most, whatever the tolerance. */
+const maxStrokes = 101;
+/** A curve is halved so often at most. */
+const maxHalvings = 12;
+
+/** Returns a copy whose curves are short enough to be stroked within the tolerance. */
+function divideLongCurves(curves: CurveCollection, options: StrokeOptions): CurveCollection {
+  const copy = curves.cloneEmptyPeer();
+  for (const child of curves.children) {
+    const parts = child instanceof CurveCollection ? [divideLongCurves(child, options)] : divideCurve(child, options);
+    for (const part of parts) copy.tryAddChild(part);
+  }
+  return copy;
+}
+
+function divideCurve(curve: CurvePrimitive, options: StrokeOptions, halvings = maxHalvings): CurvePrimitive[] {
+  if (halvings === 0 || curve.computeStrokeCountForOptions(options) < maxStrokes) return [curve];
+  const [first, second] = [curve.clonePartialCurve(0, 0.5), curve.clonePartialCurve(0.5, 1)];
+  return first && second ? [first, second].flatMap((half) => divideCurve(half, options, halvings - 1)) : [curve];
 }
 
 /** The corners of all loops of straight curves. */

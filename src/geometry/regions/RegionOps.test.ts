@@ -303,7 +303,7 @@ describe("booleans of curved regions", () => {
     );
     const moved = expectDefined(disc.cloneTransformed(Transform.createTranslationXYZ(3e-6, 0, 0)));
     const union = areaOfRegion(RegionOps.polygonBooleanXYToLoops([disc], Union, [moved]));
-    expect(union / (pi * 62_500)).toBeCloseTo(1, 4);
+    expect(union / (pi * 62_500)).toBeCloseTo(1, 5);
   });
 
   test.each([
