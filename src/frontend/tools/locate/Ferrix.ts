@@ -9,6 +9,7 @@ import { InputSource, QoButtonEvent, type QoTouchEvent } from "#frontend/tools/i
 import { IntersectDetail, SnapDetail } from "#frontend/tools/input/SnapDetail.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { ElementLocateManager } from "./ElementLocateManager.ts";
 import type { ElementPicker } from "./ElementPicker.ts";
@@ -17,6 +18,11 @@ import { intersectXY } from "./intersectXY.ts";
 import { requestSnap } from "./requestSnap.ts";
 import { SpriteLocation } from "./SpriteLocation.ts";
 import { TouchCursor } from "./TouchCursor.ts";
+
+/** Elements that are as near to the cursor as this may be meant, too. In CSS pixels. */
+const besideReach = 5;
+/** So many of them are asked for exact points. */
+const maxBeside = 3;
 
 /** What the active tool wants. Kept while another one takes the input. */
 class FerrixToolState {
@@ -74,6 +80,8 @@ export class Ferrix {
   touchCursor: TouchCursor | undefined;
   private toolTipPromise: Promise<void> | undefined;
   private flashedView: ScreenViewport | undefined;
+  /** Where the last search was, in the world. */
+  private searchPoint: XYAndZ = Point3d.createZero();
 
   /** The kinds of points that are looked for. User interfaces override this. */
   getActiveSnapModes(): SnapMode[] {
@@ -198,6 +206,7 @@ export class Ferrix {
     if (!viewport) return undefined;
     const { locateManager } = ToolServices;
     const point = this.isLocateEnabled ? event.point : event.rawPoint;
+    this.searchPoint = point;
     const options = locateManager.options.clone();
     options.hitSource = this.isSnapEnabled ? HitSource.Ferrix : HitSource.MotionLocate;
     const distance = this.isSnapEnabled ? this.settings.searchDistance : 1;
@@ -230,7 +239,10 @@ export class Ferrix {
     const { tentativePoint, trivec } = ToolServices;
     const modes = tentativePoint.isActive ? [SnapMode.Nearest] : this.getActiveSnapModes();
     const { hotDistanceInches, keypointDivisor } = this.settings;
-    const snap = await requestSnap(hit, modes, hotDistanceInches, keypointDivisor, list, response);
+    const findSnap = (other: HitDetail, answer: LocateResponse) =>
+      requestSnap(other, modes, hotDistanceInches, keypointDivisor, list, answer);
+    let snap = await findSnap(hit, response);
+    if (!tentativePoint.isActive) snap = await this.findNearerSnap(list, hit, snap, findSnap);
     if (!snap) return undefined;
     if (tentativePoint.isActive) {
       const tentative = tentativePoint.getCurrSnap();
@@ -239,8 +251,39 @@ export class Ferrix {
       return crossing;
     }
     trivec.onSnap(snap);
-    list.setCurrentHit(hit);
+    list.setCurrentHit(snap);
     return snap;
+  }
+
+  /**
+   * Asks the elements right beside the cursor too: people mean the corner of a body also where the cursor just misses the body,
+   * and wherever it came from. Without an exact point, what lies under the cursor is meant.
+   */
+  private async findNearerSnap(
+    list: HitList,
+    hit: HitDetail,
+    snap: SnapDetail | undefined,
+    findSnap: (other: HitDetail, response: LocateResponse) => Promise<SnapDetail | undefined>,
+  ): Promise<SnapDetail | undefined> {
+    const cursor = hit.viewport.worldToView(this.searchPoint);
+    const measure = (found: SnapDetail | undefined) =>
+      found?.isHot ? found.viewport.worldToView(found.snapPoint).distanceXY(cursor) : Infinity;
+    let distance = measure(snap);
+    if (distance <= 1) return snap;
+    const others: HitDetail[] = [];
+    for (const other of list.hits.slice(list.currHit + 1)) {
+      if (!other || other.isMapHit || other.distXY > besideReach || others.length === maxBeside) continue;
+      if (!this.isLocateEnabled || (await this.isAccepted(other, new LocateResponse()))) others.push(other);
+    }
+    let best = snap;
+    for (const found of await Promise.all(others.map((other) => findSnap(other, new LocateResponse())))) {
+      const isNearer = measure(found) < distance - 1;
+      const isUnderCursor = distance === Infinity && found && best && found.distXY < best.distXY;
+      if (!found || !(isNearer || isUnderCursor)) continue;
+      best = found;
+      distance = measure(found);
+    }
+    return best;
   }
 
   /** Returns the best element that the active tool takes; without `newSearch` the next one of the last search. */
