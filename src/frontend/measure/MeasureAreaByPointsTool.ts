@@ -132,15 +132,18 @@ export class MeasureAreaByPointsTool extends PrimitiveTool {
     if (!view || !center) return;
     let perimeter = 0;
     for (let i = 1; i < inModel.length; i++) perimeter += inModel[i].distance(inModel[i - 1]);
-    const value = this.formatArea(area);
+    const writeValue = () => this.formatArea(area);
     const isChosenPlane = this.orientation !== ContextRotationId.Face && view.is3d();
-    const title = createMeasureToolTip([
-      ["Area", value],
-      ["Perimeter", this.formatLength(perimeter)],
-      ["Plane", isChosenPlane ? translateOrientation(this.orientation) : undefined],
-    ]);
-    const marker = new MeasureMarker(`${keptMeasurements.count + 1}`, title, center, undefined, value);
+    const plane = isChosenPlane ? translateOrientation(this.orientation) : undefined;
+    const createTitle = () =>
+      createMeasureToolTip([
+        ["Area", writeValue()],
+        ["Perimeter", this.formatLength(perimeter)],
+        ["Plane", plane],
+      ]);
+    const marker = new MeasureMarker(`${keptMeasurements.count + 1}`, createTitle, center, undefined, writeValue);
     this.measurement = { view, line: points.map((point) => point.clone()), isFilled: true, marker };
+    const value = writeValue();
     if (value !== undefined) reportMeasurement("Area", value);
   }
 

@@ -140,16 +140,23 @@ export class MeasureDistanceTool extends PrimitiveTool {
       if (!start || !view) continue;
       const delta = getDelta(start, end, view.is2d());
       const distance = delta.magnitude();
-      const value = this.formatLength(distance);
-      const title = createMeasureToolTip([
-        ["Distance", value],
-        ["Slope", this.formatAngle(Math.atan2(delta.z, delta.magnitudeXY()))],
-        ["DeltaX", this.formatLength(delta.x)],
-        ["DeltaY", this.formatLength(delta.y)],
-        ["DeltaZ", this.formatLength(delta.z)],
-      ]);
+      const writeValue = () => this.formatLength(distance);
+      const createTitle = () =>
+        createMeasureToolTip([
+          ["Distance", writeValue()],
+          ["Slope", this.formatAngle(Math.atan2(delta.z, delta.magnitudeXY()))],
+          ["DeltaX", this.formatLength(delta.x)],
+          ["DeltaY", this.formatLength(delta.y)],
+          ["DeltaZ", this.formatLength(delta.z)],
+        ]);
       const label = `${keptMeasurements.count + this.segments.length + 1}`;
-      const marker = new MeasureMarker(label, title, start.point.interpolate(0.5, end.point), undefined, value);
+      const marker = new MeasureMarker(
+        label,
+        createTitle,
+        start.point.interpolate(0.5, end.point),
+        undefined,
+        writeValue,
+      );
       this.segments.push({ view, line: [start.point, end.point], start, end, distance, marker });
     }
     this.chain.length = 0;
@@ -177,7 +184,10 @@ export class MeasureDistanceTool extends PrimitiveTool {
     const name = this.segments.length > 1 ? "CumulativeDistance" : "Distance";
     // A single line has its length beside its number.
     if (this.segments.length > 1)
-      this.totalLabel = new MeasureLabel(last.end.point, `${CoreTools.translate(`Measure.Labels.${name}`)}: ${text}`);
+      this.totalLabel = new MeasureLabel(
+        last.end.point,
+        () => `${CoreTools.translate(`Measure.Labels.${name}`)}: ${this.formatLength(total)}`,
+      );
     reportMeasurement(name, text);
   }
 

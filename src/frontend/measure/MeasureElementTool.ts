@@ -213,11 +213,13 @@ export abstract class MeasureElementTool extends PrimitiveTool {
     const value = this.format(amount);
     const label = `${keptMeasurements.count + this.measured.length + 1}`;
     const [name] = kinds[this.getOperation()];
-    const title = createMeasureToolTip([
-      [name, value],
-      ["ElementCount", ids.length.toLocaleString()],
-    ]);
-    const marker = new MeasureMarker(label, title, location, undefined, value);
+    const writeValue = () => this.format(amount);
+    const createTitle = () =>
+      createMeasureToolTip([
+        [name, writeValue()],
+        ["ElementCount", ids.length.toLocaleString()],
+      ]);
+    const marker = new MeasureMarker(label, createTitle, location, undefined, writeValue);
     const measured = { view: viewport.view, marker, ids, hilited, amount };
     // Another tool may have begun meanwhile. The result is welcome all the same.
     if (this.hasEnded) {
@@ -244,7 +246,7 @@ export abstract class MeasureElementTool extends PrimitiveTool {
     if (this.measured.length > 1)
       this.totalLabel = new MeasureLabel(
         last.marker.worldLocation,
-        `${CoreTools.translate("Measure.Labels.Total")}: ${text}`,
+        () => `${CoreTools.translate("Measure.Labels.Total")}: ${this.format(total)}`,
       );
     reportMeasurement(kinds[this.getOperation()][0], text);
   }

@@ -20,15 +20,22 @@ export class MeasureLabel implements CanvasDecoration {
   readonly worldLocation: Point3d;
   /** In view coordinates, as of the last frame. */
   readonly position = Point3d.createZero();
-  readonly label: string;
+  private readonly text: string | (() => string);
   private colors: MeasureColors | undefined;
   private readonly lift: number;
 
-  /** @param lift how far above the point, in inches */
-  constructor(worldLocation: XYAndZ, label: string, lift = 0.44) {
+  /**
+   * @param label a function is called whenever the label is drawn, as people may choose other units meanwhile
+   * @param lift how far above the point, in inches
+   */
+  constructor(worldLocation: XYAndZ, label: string | (() => string), lift = 0.44) {
     this.worldLocation = Point3d.createFrom(worldLocation);
-    this.label = label;
+    this.text = label;
     this.lift = lift;
+  }
+
+  get label(): string {
+    return typeof this.text === "function" ? this.text() : this.text;
   }
 
   private get width(): number {

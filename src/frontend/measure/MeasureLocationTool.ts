@@ -21,7 +21,7 @@ import { createMeasureFormatter } from "./measureFormats.ts";
 export class MeasureLocationTool extends PrimitiveTool {
   static override toolId = "Measure.Location";
   static override iconSpec = "icon-measure-location";
-  private readonly locations: (Measurement & { readonly marker: MeasureMarker })[] = [];
+  private readonly locations: (Measurement & { readonly createTitle: () => HTMLElement })[] = [];
   private readonly formatCoordinate = createMeasureFormatter("DefaultToolsUnits.LENGTH_COORDINATE", "Units.M");
 
   override async onPostInstall(): Promise<void> {
@@ -50,45 +50,47 @@ export class MeasureLocationTool extends PrimitiveTool {
     const { viewport } = event;
     if (!viewport) return EventHandled.No;
     const point = event.point.clone();
-    const title = await this.getMarkerToolTip(adjustPoint(event));
+    const createTitle = await this.prepareToolTip(adjustPoint(event));
     const label = `${keptMeasurements.count + this.locations.length + 1}`;
-    const marker = new MeasureMarker(label, title, point);
+    const marker = new MeasureMarker(label, createTitle, point);
     marker.rise = pillHeight;
-    this.locations.push({ view: viewport.view, line: [point], marker });
+    this.locations.push({ view: viewport.view, line: [point], marker, createTitle });
     this.reportMeasurements();
     this.setupAndPromptForNextAction();
     viewport.invalidateDecorations();
     return EventHandled.No;
   }
 
-  /** Returns the coordinates from the origin that people know, and the place on the earth. */
-  private async getMarkerToolTip(adjustedPoint: Point3d): Promise<HTMLElement> {
+  /** Returns what writes the coordinates from the origin that people know, and the place on the earth. */
+  private async prepareToolTip(adjustedPoint: Point3d): Promise<() => HTMLElement> {
     const { varnix, formatCoordinate } = this;
     // Drawings have coordinates of their own, and no height.
     const isInSpace = this.targetView?.view.isSpatialView() ?? false;
     const { x, y, z } = isInSpace ? adjustedPoint.minus(varnix.globalOrigin) : adjustedPoint;
     // Properties of elements count from the model's own origin: people compare them.
     const hasOwnOrigin = isInSpace && !varnix.globalOrigin.isAlmostZero;
-    const inModel = adjustedPoint.toArray().map((coordinate) => formatCoordinate(coordinate));
     const isOnEarth = isInSpace && varnix.isGeoLocated;
     const [place] = isOnEarth ? await varnix.wgs84CartographicFromSpatial([adjustedPoint]).catch(() => []) : [];
-    const { decimalSeparator = "." } = findSeparators(AppServices.quantityFormatter.getFormatSet()) ?? {};
-    // Six decimals are 0.1 m.
-    const writeDegrees = (degrees: number | undefined) =>
-      degrees === undefined ? undefined : `${degrees.toFixed(6).replace(".", decimalSeparator)}°`;
-    return createMeasureToolTip([
-      ["X", formatCoordinate(x)],
-      ["Y", formatCoordinate(y)],
-      ["Z", isInSpace ? formatCoordinate(z) : undefined],
-      ["InModel", hasOwnOrigin ? `(${inModel.join(decimalSeparator === "," ? "; " : ", ")})` : undefined],
-      ["Latitude", writeDegrees(place?.latitudeDegrees)],
-      ["Longitude", writeDegrees(place?.longitudeDegrees)],
-    ]);
+    return () => {
+      const { decimalSeparator = "." } = findSeparators(AppServices.quantityFormatter.getFormatSet()) ?? {};
+      const inModel = adjustedPoint.toArray().map((coordinate) => formatCoordinate(coordinate));
+      // Six decimals are 0.1 m.
+      const writeDegrees = (degrees: number | undefined) =>
+        degrees === undefined ? undefined : `${degrees.toFixed(6).replace(".", decimalSeparator)}°`;
+      return createMeasureToolTip([
+        ["X", formatCoordinate(x)],
+        ["Y", formatCoordinate(y)],
+        ["Z", isInSpace ? formatCoordinate(z) : undefined],
+        ["InModel", hasOwnOrigin ? `(${inModel.join(decimalSeparator === "," ? "; " : ", ")})` : undefined],
+        ["Latitude", writeDegrees(place?.latitudeDegrees)],
+        ["Longitude", writeDegrees(place?.longitudeDegrees)],
+      ]);
+    };
   }
 
   private reportMeasurements(): void {
-    const title = this.locations.at(-1)?.marker.title;
-    if (title instanceof HTMLElement) reportMeasurement("Location", title.cloneNode(true) as HTMLElement);
+    const last = this.locations.at(-1);
+    if (last) reportMeasurement("Location", last.createTitle());
   }
 
   protected override async onUndoPreviousStep(): Promise<boolean> {

@@ -22,17 +22,28 @@ export class MeasureMarker extends Marker {
   /** How many pixels above its place it stands, which people can then see and click. */
   rise = 0;
   private colors: MeasureColors | undefined;
+  private readonly createTitle: (() => HTMLElement | string) | undefined;
+  private readonly writeValue: () => string;
+  private readonly width: number;
+  /** What stands beside the number. */
+  private value = "";
 
-  /** `value` stands beside the number. */
+  /**
+   * A function for the title or the value is called whenever it is to be seen, as people may choose other units meanwhile.
+   * @param value stands beside the number
+   */
   constructor(
     label: string,
-    title: HTMLElement | string,
+    title: HTMLElement | string | (() => HTMLElement | string),
     worldLocation: XYAndZ,
     size: XAndY = { x: pillHeight, y: pillHeight },
-    value = "",
+    value: string | (() => string | undefined) = "",
   ) {
-    super(worldLocation, { x: size.x + (value === "" ? 0 : getTextWidth(value) + 16), y: size.y });
-    this.title = title;
+    super(worldLocation, size);
+    this.width = size.x;
+    this.createTitle = typeof title === "function" ? title : undefined;
+    this.title = typeof title === "function" ? title() : title;
+    this.writeValue = () => (typeof value === "function" ? (value() ?? "") : value);
     const radius = size.x / 2;
     this.drawFunc = (canvas) => {
       const { colors } = this;
@@ -50,8 +61,14 @@ export class MeasureMarker extends Marker {
       canvas.fillText(label, left + radius, 0.5, 1.4 * radius);
       canvas.textAlign = "left";
       canvas.fillStyle = colors.text.toHexString();
-      canvas.fillText(value, left + size.x + 4, 0.5);
+      canvas.fillText(this.value, left + size.x + 4, 0.5);
     };
+  }
+
+  override addDecoration(context: MarkerContext<MarkedViewport>): void {
+    this.value = this.writeValue();
+    this.size.x = this.width + (this.value === "" ? 0 : getTextWidth(this.value) + 16);
+    super.addDecoration(context);
   }
 
   override addMarker(context: MarkerContext<MarkedViewport>): void {
@@ -75,6 +92,7 @@ export class MeasureMarker extends Marker {
   }
 
   override onMouseEnter(event: MarkerEvent): void {
+    if (this.createTitle) this.title = this.createTitle();
     super.onMouseEnter(event);
     this.showToFinger(event);
   }

@@ -81,6 +81,7 @@ export function createMeasureToolTip(values: readonly (readonly [name: string, v
 class KeptMeasurements implements ViewDecorator {
   readonly onChanged = new QoEvent();
   private measurements: readonly Measurement[] = [];
+  private stopListening: (() => void) | undefined;
 
   get isEmpty(): boolean {
     return this.measurements.length === 0;
@@ -97,6 +98,10 @@ class KeptMeasurements implements ViewDecorator {
     if (measurements.length === 0) return;
     const { viewManager } = AppServices;
     if (!viewManager.decorators.includes(this)) viewManager.addDecorator(this);
+    // Texts follow the units that people choose.
+    this.stopListening ??= AppServices.quantityFormatter.onFormattingReady.addListener(() =>
+      AppServices.viewManager.invalidateDecorationsAllViews(),
+    );
     this.measurements = [...this.measurements, ...measurements];
     for (const varnix of new Set(measurements.map(({ view }) => view.varnix)))
       varnix.onClose.addOnce(() => this.keep(({ view }) => view.varnix !== varnix));
@@ -110,7 +115,11 @@ class KeptMeasurements implements ViewDecorator {
 
   private keep(isKept: (measurement: Measurement) => boolean): void {
     this.measurements = this.measurements.filter(isKept);
-    if (this.measurements.length === 0) AppServices.viewManager.dropDecorator(this);
+    if (this.measurements.length === 0) {
+      AppServices.viewManager.dropDecorator(this);
+      this.stopListening?.();
+      this.stopListening = undefined;
+    }
     AppServices.viewManager.invalidateDecorationsAllViews();
     this.onChanged.raiseEvent();
   }

@@ -74,6 +74,9 @@ test.each([
     expect(getNumber(lines, "Slope")).toBeCloseTo(-14, 0);
     expect(getNumber(lines, "DeltaZ")).toBeCloseTo(-5, 1);
   });
+  await VarnixApp.quantityFormatter.setActiveUnitSystem("usSurvey");
+  await vi.waitFor(async () => expect(getNumber(await readMarker(middle), "DeltaZ")).toBeCloseTo(-16.4, 1));
+  await VarnixApp.quantityFormatter.setActiveUnitSystem("metric");
   await VarnixApp.tools.run("Measure.Clear");
   await vi.waitFor(async () => expect(await readMarker(middle)).toEqual([]));
 });

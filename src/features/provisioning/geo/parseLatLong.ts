@@ -1,7 +1,7 @@
 const anglePattern = new RegExp(
   String.raw`^\s*(?<degrees>[-+−]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?)\s*(?:[°º:]|deg(?:rees?)?)?\s*` +
     String.raw`(?:(?<minutes>\d+(?:\.\d+)?)\s*['′’:]?\s*)?(?:(?<seconds>\d+(?:\.\d+)?)\s*(?:["″”]|'')?\s*)?` +
-    String.raw`(?:(?<side>north|south|east|west|[NSEW])(?![a-z]))?(?<rest>.*)$`,
+    "(?:(?<side>north|south|east|west|[NSEW])(?![a-z]))?(?<rest>.*)$",
   "is",
 );
 /** Text after an angle is ignored, except where it may belong to the angle. */
