@@ -52,6 +52,16 @@ test("places go by the model's surveyor's system, and beyond it by the model's p
   });
 });
 
+test("places are asked for again once the model lies elsewhere", async () => {
+  const point = [{ x: 1, y: 2, z: 3 }];
+  const request = vi.spyOn(model.read, "getGeoCoordinatesFromVarnixCoordinates");
+  request.mockClear();
+  await model.wgs84CartographicFromSpatial(point);
+  model.onEcefLocationChanged.raiseEvent(model.ecefLocation);
+  await model.wgs84CartographicFromSpatial(point);
+  expect(request).toHaveBeenCalledTimes(2);
+});
+
 test("what is drawn with each frame gets what is known, and the rest later", async () => {
   const converter = model.geoServices.getConverter();
   const places = [[11.6, 48.1, 0]];

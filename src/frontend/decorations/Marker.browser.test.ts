@@ -78,6 +78,11 @@ test("markers that lie over each other become one, which parts again when the vi
   const picked = viewport.target.pickOverlayDecoration(point);
   expect([...dots.markers].indexOf((picked as PlacedMarker).marker)).toBe(2);
 
+  const last = dots.add(20);
+  await expectReds([{ x: 20, y: 10, z: 0 }], [255]);
+  dots.markers.delete(last);
+  await expectReds([{ x: 20, y: 10, z: 0 }], [0]);
+
   viewport.zoom(first.worldLocation, 0.1);
   await expectReds([{ x: 10, y: 10, z: 0 }, between, { x: 11, y: 10, z: 0 }], [255, 0, 255]);
   VarnixApp.viewManager.dropDecorator(decorator);

@@ -155,6 +155,9 @@ describe("with a view that is marked up", () => {
       expect(getDrawing()).toEqual(state);
       await (index % 2 ? press("y", { ctrlKey: true }) : press("Z", { ctrlKey: true, shiftKey: true }));
     }
+    await press("z", { ctrlKey: true });
+    await draw("Markup.Line", [200, 40], [240, 80]);
+    expect(markup.undo.isRedoPossible, "a new step ends what could be done again").toBe(false);
   });
 
   test.each([

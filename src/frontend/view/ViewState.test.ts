@@ -77,6 +77,13 @@ test("a view turns about a point, which stays where it is on the screen", () => 
   expect(see()?.distance(before ?? Point3d.createZero())).toBeLessThan(1e-9);
 });
 
+test("a camera that rolls about its line of sight has its up turned along", () => {
+  const seen = view.clone();
+  seen.lookAt({ eyePoint: { x: 0, y: -50, z: 0 }, targetPoint: { x: 0, y: 0, z: 0 }, upVector: Vector3d.unitZ() });
+  seen.rotateCameraWorld(Angle.createDegrees(90), Vector3d.unitY());
+  expect(seen.getYVector().isAlmostEqual({ x: 1, y: 0, z: 0 })).toBe(true);
+});
+
 test("up is away from the earth only beside the project, on a globe", () => {
   const [inside, far] = [extents.center, Point3d.create(0, 6e6, 0)];
   view.displayStyle.changeBackgroundMapProps({ globeMode: GlobeMode.Plane });

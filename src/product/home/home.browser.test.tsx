@@ -246,8 +246,9 @@ test("once people have signed out, nothing is left of what only they may see", a
   const stopFollowing = lists.followUserOfLists();
   const screen = await show();
   await expect.element(screen.getByRole("option", { name: /Ring road/ })).toBeVisible();
+  await expect.poll(() => lists.varnixList.state.items.length).toBeGreaterThan(0);
   useAppState.setState({ user: undefined });
-  expect(lists.daxelList.state.items).toEqual([]);
+  expect([lists.daxelList.state.items, lists.varnixList.state.items]).toEqual([[], []]);
   stopFollowing();
 });
 

@@ -3,6 +3,8 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { THEME_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
+import { FileHandlerError } from "#root/files/FileHandlerError.ts";
+import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";
 import { UserPreferences } from "./UserPreferences.ts";
 
 const defaults = {
@@ -38,6 +40,21 @@ test.each([
   UserPreferences.initialize({ preferencesDir: folder.path });
   expect(UserPreferences.userPreferences).toEqual({ ...defaults, ...changes });
   expect(await readdir(folder.path)).toEqual(files);
+});
+
+test("a stored file that can't be read for a moment stays where it is", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  vi.stubEnv("VRNX_URL_PREFIX", undefined);
+  const path = join(folder.path, "userPreferences.json");
+  await writeFile(path, '{"General/theme": "dark"}');
+  UserPreferences.initialize({ preferencesDir: folder.path });
+  const read = vi.spyOn(JSONFileHandler.prototype, "readSync");
+  read.mockImplementationOnce(() => {
+    throw new FileHandlerError("file-access-error", { path });
+  });
+  expect(UserPreferences.userPreferences).toEqual(defaults);
+  expect(UserPreferences.userPreferences).toMatchObject({ "General/theme": "dark" });
+  expect(await readdir(folder.path)).toEqual(["userPreferences.json"]);
 });
 
 test("changes are stored beside what the file has, all of them or none", async () => {

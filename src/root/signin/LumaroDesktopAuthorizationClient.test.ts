@@ -71,6 +71,19 @@ test("offline, nobody is signed out and no browser opens; back online, all is as
   expect(await next.getAccessToken()).toMatch(/^Bearer ann-/);
 });
 
+test("offline, a token is used until its end", async () => {
+  const profile = startProfile();
+  await profile.trySigningIn();
+  await provider.stop();
+  vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 1000 * (provider.lifetime - 60) });
+  try {
+    expect(await profile.getAccessToken()).toMatch(/^Bearer ann-/);
+  } finally {
+    vi.useRealTimers();
+    await provider.start();
+  }
+});
+
 test.each([-1, 1])("people sign in although the clock of the provider is %i day ahead", async (days) => {
   provider.clockOffset = days * 86_400;
   const profile = startProfile();

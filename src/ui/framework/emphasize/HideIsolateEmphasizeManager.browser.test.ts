@@ -130,6 +130,8 @@ test("elements are hidden, isolated or emphasized; who listens hears of it befor
   await manager.processClearEmphasize();
   await manager.processEmphasizeSelected();
   expect([viewport.isFadeOutActive, EmphasizeElements.get(viewport)?.wantEmphasis]).toEqual([true, true]);
+  HideIsolateEmphasizeManager.clearEmphasize(viewport);
+  expect(viewport.isFadeOutActive).toBe(false);
   VarnixApp.viewManager.clearSelectedView();
   await manager.processClearEmphasize();
   await VarnixApp.viewManager.setSelectedView(viewport);

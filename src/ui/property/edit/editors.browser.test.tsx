@@ -3,7 +3,8 @@ import { createPortal } from "react-dom";
 import { afterEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import type { PropertyDescription } from "#frontend/property/PropertyDescription.ts";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { type PropertyDescription, PropertyEditorParamTypes } from "#frontend/property/PropertyDescription.ts";
 import { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { type PropertyValue, PropertyValueFormat, type RawValue } from "#frontend/property/PropertyValue.ts";
 import type { EditorSpec } from "./EditorSpec.ts";
@@ -147,6 +148,19 @@ function LengthInput() {
   const format = { parseValue: Number.parseFloat, formatValue: writeMetres };
   return <FormattedNumericInput {...format} value={value} onChange={setValue} />;
 }
+
+test("a field with a parser of its own isn't 0 when it is emptied", async () => {
+  await VarnixApp.startup({ noRender: true });
+  const params = {
+    type: PropertyEditorParamTypes.CustomFormattedNumber,
+    formatFunction: String,
+    parseFunction: (text: string) => ({ value: text && Number(text) }),
+  } as const;
+  const reports = await edit(createRecord("number", 7, { editor: { name: "number-custom", params: [params] } }), "new");
+  await userEvent.keyboard("{Control>}a{/Control}{Backspace}{Enter}");
+  await vi.waitFor(() => expect(reports).toEqual([{ valueFormat }]));
+  await VarnixApp.shutdown();
+});
 
 test("what is typed fast stays as it is", async () => {
   await render(<LengthInput />);

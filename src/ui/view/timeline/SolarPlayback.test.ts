@@ -50,6 +50,9 @@ test("a day plays from where it is to sunset, and then anew from sunrise", () =>
   playback.setSpeed(4);
   playback.step(1000);
   expect([getHour(), hours]).toEqual([8, [15, 18, 6, 8]]);
+  playback.setSpeed(2);
+  playback.step(1000);
+  expect(getHour(), "the sun goes on from where it is").toBe(9);
 });
 
 test("a time at night is shown as the nearest daylight, though the sun goes there", () => {

@@ -5,7 +5,7 @@ import type { QuadId } from "#common/geo/QuadId.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
 import { GoogleMapsImageryProvider } from "./GoogleMapsImageryProvider.ts";
-import { BaseGoogleMapsSession, GoogleMapsSessionManager } from "./GoogleMapsSession.ts";
+import { BaseGoogleMapsSession, GoogleMapsSessionManager, NativeGoogleMapsSession } from "./GoogleMapsSession.ts";
 
 beforeAll(() => VarnixApp.startup({ noRender: true }));
 afterAll(() => VarnixApp.shutdown());
@@ -47,6 +47,16 @@ test("tiles come from the session, with one question for the credits of each lev
   const text = cards.textContent ?? "";
   for (const part of ["Google Maps", "Made-up place", "Surveyors 12", "Surveyors 13"])
     expect(text.split(part)).toHaveLength(2);
+});
+
+test("the service is asked for the credits of a box in degrees", () => {
+  const session = new NativeGoogleMapsSession({ session: "1", tileWidth: 256, tileHeight: 256 }, "key");
+  const low = { x: -Math.PI / 2, y: 0 };
+  const high = { x: Math.PI, y: Math.PI / 4 };
+  const { url } = session.getViewportInfoRequest({ low, high } as MapCartoRectangle, 3);
+  expect(["north", "south", "east", "west"].map((name) => Number(url.searchParams.get(name)))).toEqual([
+    45, 0, 180, -90,
+  ]);
 });
 
 test("a layer without a key says so", async () => {
