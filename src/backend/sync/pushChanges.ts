@@ -33,7 +33,7 @@ export async function pushChanges(briefcase: BriefcaseDb, { description, onProgr
       const isNoted = await locks.duringPush(async () => {
         // People may have cancelled while there was no answer, or nothing to download.
         reportProgress(0, onProgress)(0);
-        while (store.hasRecovered) if (!(await pushTxns(briefcase))) return false;
+        while (store.hasAny && store.hasRecovered) if (!(await pushTxns(briefcase))) return false;
         isPushed = true;
         return pushTxns(briefcase, description);
       });

@@ -3,8 +3,8 @@ import type { BriefcaseArg } from "./HubAccess.ts";
 
 /** The copies of briefcases that have asked for locks, with the number under which each of them holds locks. */
 export const copyTables = `
-CREATE TABLE IF NOT EXISTS copies(id TEXT PRIMARY KEY, briefcaseId INT NOT NULL, holder INT NOT NULL, request INT NOT NULL) WITHOUT ROWID;
-CREATE INDEX IF NOT EXISTS ix_copies ON copies(briefcaseId)`;
+CREATE TABLE IF NOT EXISTS copies(briefcaseId INT NOT NULL, id TEXT NOT NULL, holder INT NOT NULL, request INT NOT NULL,
+  PRIMARY KEY(briefcaseId,id)) WITHOUT ROWID`;
 
 /** Briefcase ids have 24 bits. The first copy holds locks under the id itself, and others have the number of the copy above it. */
 const holdersPerCopy = 2 ** 24;
@@ -39,21 +39,24 @@ export class HubCopies {
   }
 
   /** Whether a copy has asked for something else since it sent this: the network may deliver requests late, or twice. */
-  isLate({ copy }: BriefcaseArg): boolean {
-    const request = copy && this.db.readRow("SELECT request FROM copies WHERE id=?", copy.id)?.[0];
-    return copy !== undefined && request !== undefined && Number(request) > copy.request;
+  isLate({ briefcaseId, copy }: BriefcaseArg): boolean {
+    return copy !== undefined && (this.find(briefcaseId, copy.id)?.request ?? 0) > copy.request;
+  }
+
+  private find(briefcaseId: number, id: string): { readonly holder: number; readonly request: number } | undefined {
+    const row = this.db.readRow("SELECT holder,request FROM copies WHERE briefcaseId=? AND id=?", briefcaseId, id);
+    return row && { holder: Number(row[0]), request: Number(row[1]) };
   }
 
   private findHolder(briefcaseId: number, { id, origin }: NonNullable<BriefcaseArg["copy"]>): number {
-    const find = (copyId: string) =>
-      this.db.readRow("SELECT holder,request FROM copies WHERE id=? AND briefcaseId=?", copyId, briefcaseId);
-    const known = find(id);
-    if (known) return Number(known[0]);
-    const replaced = origin && find(origin.id);
+    const known = this.find(briefcaseId, id);
+    if (known) return known.holder;
+    const replaced = origin && this.find(briefcaseId, origin.id);
     // Nobody has used that one since: the briefcase has moved.
-    if (replaced && Number(replaced[1]) <= origin.request) {
-      this.db.write("can't note a copy of a briefcase", "DELETE FROM copies WHERE id=?", origin.id);
-      return Number(replaced[0]);
+    if (replaced && replaced.request <= origin.request) {
+      const sql = "DELETE FROM copies WHERE briefcaseId=? AND id=?";
+      this.db.write("can't note a copy of a briefcase", sql, briefcaseId, origin.id);
+      return replaced.holder;
     }
     const last = this.db.readRow("SELECT max(holder) FROM copies WHERE briefcaseId=?", briefcaseId)?.[0] ?? null;
     return last === null ? briefcaseId : Number(last) + holdersPerCopy;

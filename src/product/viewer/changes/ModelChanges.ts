@@ -20,6 +20,7 @@ import { reportFailure } from "#product/logging/reportFailure.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { forgetLockedElements, noteLockedElement } from "#product/state/useLockedElements.ts";
+import { text } from "#product/texts.ts";
 
 /** What others have sent, and this copy doesn't have yet. */
 export interface NewerVersion extends Pick<ChangesetRecord, "id" | "index" | "description" | "pushDateTime"> {
@@ -204,12 +205,11 @@ export class ModelChanges implements Disposable {
 
   /** Lists what others have locked, with a way to free what a lost computer holds. */
   private noteLocked(error: unknown): void {
-    if (!ConflictingLocksError.isError(error)) return;
-    const { conflictingLocks = [], holders, areOwn } = error;
-    for (const lock of conflictingLocks) {
-      const name = this.store.getState().local.find(({ id }) => id === lock.objectId)?.name;
-      if (name && holders) noteLockedElement(name, holders, [lock], areOwn);
-    }
+    if (!ConflictingLocksError.isError(error) || !error.holders) return;
+    const { conflictingLocks = [], areOwn } = error;
+    const holders = areOwn ? text("properties.ownCopy", { name: error.holders }) : error.holders;
+    const names = new Map(this.store.getState().local.map(({ id, name }) => [id, name]));
+    for (const lock of conflictingLocks) noteLockedElement(names.get(lock.objectId) ?? "?", holders, [lock], areOwn);
   }
 
   private async readLocal(): Promise<void> {
