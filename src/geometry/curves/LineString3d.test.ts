@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { GrowableXYZArray } from "#geometry/arrays/GrowableXYZArray.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { pointsFromText, pointsToText } from "#geometry/testing/pointsFromText.ts";
 import { Arc3d } from "./Arc3d.ts";
@@ -138,4 +139,16 @@ test.each([
   ["a chord tolerance above the radius counts nothing", { chordTol: 5 }, 8],
 ])("a unit circle has strokes by %s", (_, tolerances, expected) => {
   expect(Object.assign(new StrokeOptions(), tolerances).applyTolerancesToArc(1)).toBe(expected);
+});
+
+test("points beyond the last one lie on the extension of the last segment", () => {
+  const points = new GrowableXYZArray();
+  const line = LineString3d.createPoints([0, 1, 3].map((x) => Point3d.create(x)));
+  for (const [index, fraction] of [
+    [0, 0.5],
+    [1, 0.5],
+    [2, 0.5],
+  ])
+    line.addResolvedPoint(index, fraction, points);
+  expect(points.getPoint3dArray().map(({ x }) => x)).toEqual([0.5, 2, 4]);
 });

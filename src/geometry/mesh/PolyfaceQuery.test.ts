@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { expectDefined } from "#core/expectDefined.ts";
 import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { Path } from "#geometry/curves/chains/Path.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
@@ -209,6 +210,16 @@ describe("offset", () => {
     expect(moved.facetCount).toBe(facetCount);
     expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(moved)).toBe(true);
     expect(PolyfaceQuery.sumTetrahedralVolumes(moved)).toBeCloseTo(volume);
+  });
+
+  test("moves the facets of a flat wedge by the same distance", () => {
+    const wedge = createSheet("0,0,0 0,4,0 10,0,0", "0,0,0 10,0,0 0,0,1", "10,0,0 0,4,0 0,0,1", "0,0,0 0,0,1 0,4,0");
+    const [before, after] = [wedge, PolyfaceQuery.cloneOffset(wedge, 0.1)].map((mesh) => mesh.createVisitor());
+    while (before.moveToNextFacet() && after.moveToNextFacet()) {
+      const normal = expectDefined(PolyfaceQuery.computeFacetUnitNormal(before, before.currentReadIndex()));
+      for (const point of after.point.getPoint3dArray())
+        expect(normal.dotProductStartEnd(before.point.getPoint3dAtUncheckedPointIndex(0), point)).toBeCloseTo(0.1);
+    }
   });
 
   test("keeps a notched body and a round one closed, and a sheet open", () => {

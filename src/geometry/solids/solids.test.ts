@@ -110,6 +110,19 @@ test("derivatives along u and v agree with differences", () => {
   }
 });
 
+test("a ring is closed without caps, a part of it isn't", () => {
+  const section = Loop.create(Arc3d.create(Point3d.create(5, 0, 0), Vector3d.unitX(), Vector3d.unitZ()));
+  const turn = (degrees: number) =>
+    RotationalSweep.create(section, Ray3d.createZAxis(), Angle.createDegrees(degrees), false)?.isClosedVolume;
+  expect([turn(360), turn(90)]).toEqual([true, false]);
+});
+
+test("the first vector of a cone scales both radii", () => {
+  const [x, y] = [Vector3d.create(2, 0, 0), Vector3d.create(0, 2, 0)];
+  const cone = Cone.createQvfCone(origin, Point3d.create(0, 0, 1), x, y, 1, 3, false);
+  expect([cone?.getRadiusA(), cone?.getRadiusB()]).toEqual([2, 6]);
+});
+
 test("degenerate input gives no solid", () => {
   const top = Point3d.create(0, 0, 1);
   expect(Cone.createAxisPoints(top, top, 1, 1)).toBeUndefined();

@@ -69,6 +69,14 @@ describe.each(spirals)("%s", (_, spiral) => {
     }
   });
 
+  test("its frames lie along it, also where it is a part that goes back", () => {
+    for (const f of [0, 0.35, 1]) {
+      const tangent = spiral.fractionToPointAndUnitTangent(f).direction;
+      const along = spiral.fractionToFrenetFrame(f)?.matrix.columnX().dotProduct(tangent) ?? 0;
+      expect(Math.abs(along)).toBeCloseTo(1, 6);
+    }
+  });
+
   test("no stroke is farther from the curve than the tolerance", () => {
     for (const chordTol of [0.1, 1e-3]) {
       const options = StrokeOptions.createForCurves();

@@ -96,6 +96,18 @@ const createSpline = (points: readonly (readonly [number, number])[]) =>
 const toProps = (geometry: GeometryQuery) => VarnixJson.Writer.toVarnixJson(geometry) as GeometryStreamProps[number];
 /** Straight, and slow at first. */
 const spline = toProps(createSpline([0, 1, 2, 3, 20].map((x) => [x, 0])));
+const path = {
+  path: [
+    [0, 0, 1, 0],
+    [1, 0, 1, 2],
+    [1, 2, 8, 2],
+  ].map(([x0, y0, x1, y1]) => ({
+    lineSegment: [
+      [x0, y0, 0],
+      [x1, y1, 0],
+    ],
+  })),
+};
 const triangle = {
   loop: [
     {
@@ -134,6 +146,7 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     ["a circle", [circle], [1.45, 1.45, 0], [Nearest], [Math.SQRT2, Math.SQRT2, 0], Nearest, true],
     ["where lines cross", cross, [2.03, 1.98, 0], [Nearest, Intersection], [2, 2, 0], Intersection, true],
     ["the middle of a polyline", [bent], [2.99, 0.01, 0], [Bisector], [3, 0, 0], Bisector, true],
+    ["the middle of three lines", [path], [2.99, 2.01, 0], [Bisector], [3, 2, 0], Bisector, true],
     ["the middle of a spline", [spline], [9.98, 0.01, 0], [MidPoint], [10, 0, 0], MidPoint, true],
     ["half of a spline", [spline], [9.98, 0.01, 0], [NearestKeypoint], [10, 0, 0], NearestKeypoint, true],
     ["the centre of an area", [triangle], [0.1, 1, 0], [Center], [2, 1, 0], Center, false],
