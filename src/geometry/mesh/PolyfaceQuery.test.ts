@@ -212,13 +212,14 @@ describe("offset", () => {
     expect(PolyfaceQuery.sumTetrahedralVolumes(moved)).toBeCloseTo(volume);
   });
 
-  test("moves the facets of a flat wedge by the same distance", () => {
-    const wedge = createSheet("0,0,0 0,4,0 10,0,0", "0,0,0 10,0,0 0,0,1", "10,0,0 0,4,0 0,0,1", "0,0,0 0,0,1 0,4,0");
-    const [before, after] = [wedge, PolyfaceQuery.cloneOffset(wedge, 0.1)].map((mesh) => mesh.createVisitor());
-    while (before.moveToNextFacet() && after.moveToNextFacet()) {
-      const normal = expectDefined(PolyfaceQuery.computeFacetUnitNormal(before, before.currentReadIndex()));
-      for (const point of after.point.getPoint3dArray())
-        expect(normal.dotProductStartEnd(before.point.getPoint3dAtUncheckedPointIndex(0), point)).toBeCloseTo(0.1);
+  test("moves the top of a roof away from all its sides, though one of them is nearly level", () => {
+    const roof = createSheet("0,-25,0 4,12.5,0 0,0,1", "4,12.5,0 -4,12.5,0 0,0,1", "-4,12.5,0 0,-25,0 0,0,1");
+    const points = PolyfaceQuery.cloneOffset(roof, 1).data.point.getPoint3dArray();
+    const [top] = points.sort((p, q) => q.z - p.z);
+    const visitor = roof.createVisitor();
+    while (visitor.moveToNextFacet()) {
+      const normal = expectDefined(PolyfaceQuery.computeFacetUnitNormal(visitor, visitor.currentReadIndex()));
+      expect(normal.dotProductStartEnd(Point3d.create(0, 0, 1), top)).toBeCloseTo(1, 4);
     }
   });
 
