@@ -119,7 +119,8 @@ describe("servers", () => {
     const packed = gzipSync(Buffer.concat([png, Buffer.alloc(2 ** 26)]));
     const headers = { "content-type": "image/png", "content-encoding": "gzip" };
     server.listener = (_request, response) => void response.writeHead(200, headers).end(packed);
-    expect(await createProvider().loadTile(0, 0, 0)).toBeUndefined();
+    // A message about the picture itself would have to list all its bytes.
+    expect((await createProvider().loadTile(0, 0, 0)) === undefined).toBe(true);
   });
 
   test("one that never answers fails in time, and is asked again", async () => {
