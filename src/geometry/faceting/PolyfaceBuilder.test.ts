@@ -290,6 +290,14 @@ test("faces, counts and options", () => {
   expect(PolyfaceQuery.isPolyfaceClosedByEdgePairing(triangles)).toBe(true);
 });
 
+test("a plate of a centimetre has an area, though one of its edges is as short as a tolerance", () => {
+  const corners = polygon([-8.7785, 0.87], [-7.3873, -1.9764], [-7.3877, -1.9775], [6.2129, -0.2558]);
+  const plate = corners.cloneTransformed(Transform.createScaleAboutPoint(origin, 1e-3)) as Loop;
+  const builder = PolyfaceBuilder.create();
+  builder.addGeometryQuery(plate);
+  expect(1e6 * PolyfaceQuery.sumFacetAreas(builder.claimPolyface())).toBeCloseTo(20.56, 1);
+});
+
 test("two straight lines span a ramp", () => {
   const edges = [0, 3].map((y) => Path.create(LineSegment3d.create(at(0, y, 0), at(4, y, 3))));
   const ramp = RuledSweep.create(edges, false);

@@ -50,16 +50,18 @@ function facetLoops(
   if (!worldToLocal) return undefined;
   const starts = listStarts(loops);
   const coordinates = transformCoordinates(loops, worldToLocal);
-  // Loops that touch in the world may cross a little here, by rounding.
-  const triangles = triangulateLoops(coordinates, starts, 3, Geometry.smallMetricDistance);
-  if (triangles?.length === 0) return undefined;
   const nextVertices = listNextVertices(starts, coordinates.length / 3);
-  const isRegionLeft = triangles && findSides(triangles, starts, nextVertices);
-  if (!isRegionLeft || !isSameArea(coordinates, triangles, starts, nextVertices, isRegionLeft)) {
+  // Loops that touch in the world may cross a little here, by rounding. Details of small ones are finer than that tolerance.
+  const filled =
+    fillLoops(coordinates, starts, nextVertices, Geometry.smallMetricDistance) ??
+    fillLoops(coordinates, starts, nextVertices, 0);
+  if (!filled) {
     if (!mayCross) return undefined;
     const uncrossed = uncross(coordinates, starts, localToWorld, loops[0].tangents !== undefined);
     return facetLoops(uncrossed, localToWorld, maximizeConvexFacets, false);
   }
+  const { triangles, isRegionLeft } = filled;
+  if (triangles.length === 0) return undefined;
   const convex = maximizeConvexFacets ? mergeTriangles(coordinates, triangles) : undefined;
   return {
     loops,
@@ -68,6 +70,19 @@ function facetLoops(
     vertices: convex?.vertices ?? triangles,
     facetStarts: convex?.facetStarts,
   };
+}
+
+/** Returns triangles that cover as much as the loops enclose, and on which side of each loop they lie. */
+function fillLoops(
+  coordinates: readonly number[],
+  starts: readonly number[],
+  next: readonly number[],
+  tolerance: number,
+): { readonly triangles: Uint32Array; readonly isRegionLeft: boolean[] } | undefined {
+  const triangles = triangulateLoops(coordinates, starts, 3, tolerance);
+  const isRegionLeft = triangles && findSides(triangles, starts, next);
+  const isFilled = isRegionLeft && isSameArea(coordinates, triangles, starts, next, isRegionLeft);
+  return isFilled ? { triangles, isRegionLeft } : undefined;
 }
 
 function listStarts(loops: readonly StrokedChain[]): number[] {
