@@ -9,6 +9,8 @@ const id = "uifw:cursor-prompt";
 /** In milliseconds. */
 const displayTime = 3000;
 const offset = { x: 18, y: 18 };
+/** What the words take at most, with their offset. */
+const room = { width: 340, height: 60 };
 
 /** Shows for a moment what a tool expects, where people look: at the pointer, while that is over a view. */
 export function useCursorPrompt(instruction: ToolAssistanceInstruction | undefined): void {
@@ -30,12 +32,26 @@ export function useCursorPrompt(instruction: ToolAssistanceInstruction | undefin
       const { viewPoint } = toolAdmin.currentInputState;
       return { x: left + viewPoint.x, y: top + viewPoint.y };
     };
+    const coversField = () => {
+      const { x, y } = getPointer();
+      return Array.from(viewport.vpDiv.querySelectorAll("input"), (field) => field.getBoundingClientRect()).some(
+        ({ width, left, right, top, bottom }) =>
+          width > 0 && right > x && left < x + room.width && bottom > y && top < y + room.height,
+      );
+    };
+    if (coversField()) return;
     const content = <CursorPrompt iconSpec={iconSpec} instruction={text} />;
     CursorPopupManager.open(id, content, getPointer(), offset, RelativePosition.BottomRight, 0, {}, ownerDocument);
-    const follow = () => CursorPopupManager.updatePosition(getPointer(), ownerDocument);
+    const follow = () => {
+      if (coversField()) close(false);
+      else CursorPopupManager.updatePosition(getPointer(), ownerDocument);
+    };
     viewport.vpDiv.addEventListener("pointermove", follow);
+    // Fields for exact values appear when somebody begins to type.
+    viewport.vpDiv.addEventListener("focusin", follow);
     const close = (fadeOut: boolean) => {
       viewport.vpDiv.removeEventListener("pointermove", follow);
+      viewport.vpDiv.removeEventListener("focusin", follow);
       if (CursorPopupManager.popups.some((popup) => popup.id === id)) CursorPopupManager.close(id, false, fadeOut);
     };
     const timer = setTimeout(close, displayTime, true);
