@@ -67,6 +67,8 @@ export class VarnixTile extends Tile {
   private missingDetail = 2;
   /** Whether it is loaded for the time until those below it are there, which may take long. */
   private isAwaited = false;
+  /** Whether its content lacks only pictures: those below it can be loaded meanwhile. */
+  private awaitsPictures = false;
   /** Its number in the tree's outline. */
   private readonly node: number;
   /** From how far away the crowd around it hides it, in metres. */
@@ -210,6 +212,11 @@ export class VarnixTile extends Tile {
       system,
       isCanceled,
       isReloaded: true,
+      onPicturesAwaited: () => {
+        this.awaitsPictures = true;
+        // Others below a first tile wait for it.
+        if (!this.parent) tileAdmin.sceneUpdates.notify(this.request?.users ?? [], false);
+      },
       tileData: {
         ecefTransform: varnix.ecefLocation?.getTransform() ?? Transform.createIdentity(),
         range: this.range,
@@ -235,6 +242,7 @@ export class VarnixTile extends Tile {
 
   override setContent(content: VxtlContent): void {
     super.setContent(content);
+    this.awaitsPictures = false;
     this._features = content.features;
     if (!this.parent) this.tree.samples = content.features;
     this.emptySubRangeMask = content.emptySubRangeMask;
@@ -326,7 +334,7 @@ export class VarnixTile extends Tile {
   private selectInstead(selected: Tile[], args: TileDrawArgs): boolean {
     if (this.mayBeSkipped(args)) {
       const isFirst = !this.parent && !this.hasLoadedChildren;
-      if (isFirst && !this.isNotFound && !this.isAbandoned) {
+      if (isFirst && !this.awaitsPictures && !this.isNotFound && !this.isAbandoned) {
         // Others would only delay the first picture.
         args.insertMissing(this);
         return false;

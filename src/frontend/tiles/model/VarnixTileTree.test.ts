@@ -58,6 +58,26 @@ const elements = [0, 1, 2, 3, 4, 5, 6, 7].map((octant): TestElement => {
   return { id: `0x${20 + octant}`, category: "0x10", placement, geom: geom as unknown as TestElement["geom"] };
 });
 
+/** Shows the picture 0x40. */
+const sign: TestElement = {
+  id: "0x30",
+  category: "0x10",
+  placement: { origin: [20, 20, 20], angles: {}, bbox: { low: [0, 0, 0], high: [4, 4, 0] } },
+  geom: [
+    {
+      image: {
+        textureId: "0x40",
+        corners: [
+          [0, 0, 0],
+          [4, 0, 0],
+          [0, 4, 0],
+          [4, 4, 0],
+        ],
+      },
+    },
+  ],
+};
+
 /** Serves a tree of two levels: below the first tile are leaves. Those below them can be asked for all the same. */
 class TestTiles extends VarnixTileRpcInterface {
   static requested: string[] = [];
@@ -65,6 +85,8 @@ class TestTiles extends VarnixTileRpcInterface {
   static isEmpty = (_contentId: string) => false;
   static hasElements = true;
   static outline: Uint8Array | undefined;
+  /** Whether the first tile also shows a picture. */
+  static hasPicture = false;
   /** The most tiles that were made at the same time. */
   static maxRunning = 0;
   private numRunning = 0;
@@ -106,6 +128,7 @@ class TestTiles extends VarnixTileRpcInterface {
     const inTile = elements.filter(
       ({ placement }) => !TestTiles.isEmpty(contentId) && range.containsPoint(Point3d.fromJSON(placement.origin)),
     );
+    if (depth === 0 && TestTiles.hasPicture) inTile.push(sign);
     const { bytes } = makeTestTile(inTile, {}, { range });
     const header = new DataView(bytes.buffer);
     header.setUint32(12, depth === 0 ? 0 : 1, true);
@@ -174,6 +197,7 @@ beforeEach(() => {
   TestTiles.isFailing = TestTiles.isEmpty = () => false;
   TestTiles.outline = undefined;
   TestTiles.hasElements = true;
+  TestTiles.hasPicture = false;
   varnix = BlankConnection.create({ name: "test" });
 });
 
@@ -280,6 +304,20 @@ describe("the tiles of a model", () => {
     expect(TestTiles.requested).toEqual(["-1-0-0-0-0-1"]);
     admin.sceneUpdates.choosePostponed(viewport);
     await vi.waitUntil(() => TestTiles.requested.includes("-1-1-0-0-0-1"));
+  });
+
+  test("are asked for while the pictures of the first one are on their way", async () => {
+    const writer = new TreeOutlineWriter();
+    writer.setKind(writer.add(modelRange, modelRange, 8), OutlineKind.Divided, 0xff);
+    TestTiles.outline = writer.finish();
+    TestTiles.hasPicture = true;
+    const picture = Promise.withResolvers<undefined>();
+    AppServices.renderSystem.loadTexture = () => picture.promise;
+    const reference = createReference();
+    const viewport = createViewport(...firstOctant);
+    await vi.waitUntil(() => drawFrame(viewport, reference).includes("-1-1-0-0-0-1"));
+    picture.resolve(undefined);
+    expect(await drawCompletely(viewport, reference)).toEqual(["-1-1-0-0-0-1"]);
   });
 
   test("are loaded without those above them when the backend has said where they are, even if the first one fails", async () => {

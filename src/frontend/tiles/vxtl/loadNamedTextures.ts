@@ -20,12 +20,14 @@ export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<M
     ...materials.flatMap(({ material }) => [material?.Map?.Pattern?.TextureId, material?.Map?.Normal?.TextureId]),
     ...sources.map(({ name, gradient }) => (gradient || json.namedTextures?.[name] ? undefined : name)),
   ];
+  const { system, varnix } = options;
+  if (ids.some((id) => id && !system.findTexture(id, varnix))) options.onPicturesAwaited?.();
   const loaded = await Promise.all([
     ...Array.from(new Set(ids), async (id) => [id ?? "", id && (await loadTextureOfElement(id, options))] as const),
-    ...entries.map(async ([name, props]) => {
-      const { system, varnix } = options;
-      return [name, system.findTexture(name, varnix) ?? (await loadTexture(name, props, options))] as const;
-    }),
+    ...entries.map(
+      async ([name, props]) =>
+        [name, system.findTexture(name, varnix) ?? (await loadTexture(name, props, options))] as const,
+    ),
   ]);
   const textures = new Map(loaded.filter((entry): entry is [string, RenderTexture] => typeof entry[1] === "object"));
   for (const { name, gradient } of sources) {

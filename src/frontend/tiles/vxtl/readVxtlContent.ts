@@ -25,7 +25,8 @@ export interface VxtlParseArgs {
   readonly parse: (options: VxtlParseOptions) => Promise<VxtlDocument | TileReadStatus>;
 }
 
-export interface VxtlReadArgs extends Pick<VxtlGraphicsOptions, "schedule" | "tileData" | "isReloaded"> {
+export interface VxtlReadArgs
+  extends Pick<VxtlGraphicsOptions, "schedule" | "tileData" | "isReloaded" | "onPicturesAwaited"> {
   readonly tile: ParsedVxtl;
   readonly options?: BatchOptions;
   readonly system: RenderSystem;
@@ -91,6 +92,7 @@ export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> 
     tileData: args.tileData,
     isReloaded: args.isReloaded,
     schedule: args.schedule,
+    onPicturesAwaited: args.onPicturesAwaited,
   });
   if (!graphic) return content;
   const features = convertFeatureTable(document.featureTable, modelId, type);

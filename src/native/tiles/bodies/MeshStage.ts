@@ -69,6 +69,9 @@ const draftShare = 32;
 /** How many square pixels each triangle of a draft has, about. */
 const pixelsPerTriangle = 6;
 
+/** How far drafts may be off, in pixels: hilly ground isn't seen to be coarser. */
+const maxDraftError = 1 / 4;
+
 /** What stands for a mesh until its levels are made. */
 export interface MeshDraft {
   readonly surface: Surface;
@@ -83,7 +86,7 @@ export interface MeshDraft {
 export function draftMesh(whole: Surface, tolerance: number): MeshDraft | undefined {
   const pixels = measureSize(whole.points) / tolerance;
   const count = Math.ceil(Math.min(whole.triangles.length / 3 / draftShare, pixels ** 2 / pixelsPerTriangle));
-  const clustered = clusterSurface(whole, count, findFinestError(pixels, tolerance) / 2);
+  const clustered = clusterSurface(whole, count, maxDraftError * tolerance);
   if (!clustered) return undefined;
   const draft = clustered.triangles.length > 6 * count ? simplifySurface(clustered, tolerance) : clustered;
   const surface = divideSurface(draft, false, whole.triangles.length);

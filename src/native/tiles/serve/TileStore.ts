@@ -16,7 +16,7 @@ import { findTileRange, findTreeRange, toRange } from "./tileRange.ts";
 const logCategory = "VarnixNative.Tiles";
 
 /** How long a thread waits for others that write, in milliseconds. */
-const lockTimeout = 1000;
+const lockTimeout = 10_000;
 
 /** After more changed elements, all tiles of a model are made anew. */
 const maxChanges = 2000;
