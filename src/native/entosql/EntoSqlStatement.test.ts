@@ -96,6 +96,7 @@ describe("parameters and literals mean what they stand beside", () => {
     ["a date", "LastMod=?", ["2023-02-25T00:00:00.000Z"], 2],
     ["a quoted date", "LastMod<'2023-02-25T00:00:01Z' AND LastMod>'2023-02-24'", [], 2],
     ["a point", "Origin=?", [Point3d.create(1, 2, 3)], 1],
+    ["another point with the same x", "Origin=?", [Point3d.create(1, 9, 9)], 0],
     ["a point that is missing", "Origin IS NULL", [], 1],
     ["an empty set", "InVirtualSet(?, EntoInstanceId)", [[]], 0],
     ["a set beyond exact numbers", "InVirtualSet(?, EntoInstanceId)", [[wall, "0x2"]], 1],

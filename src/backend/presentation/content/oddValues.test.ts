@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { PresentationRpcImpl } from "#backend/presentation/PresentationRpcImpl.ts";
@@ -50,6 +50,9 @@ const schema = {
 } as SchemaProps;
 
 test("reads, orders and lists structs, lists and properties that are called like words of queries", async () => {
+  // A day is the same day everywhere.
+  vi.stubEnv("TZ", "America/New_York");
+  onTestFinished(() => void vi.unstubAllEnvs());
   registerCoreClasses();
   const folder = mkdtempSync(join(tmpdir(), "odd-"));
   const db = StandaloneDb.createEmpty(join(folder, "odd.qvf"), { rootSubject: { name: "Odd" } });

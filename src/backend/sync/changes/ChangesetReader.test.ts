@@ -3,6 +3,7 @@ import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import type { GeometricElement3dProps } from "#common/element/ElementProps.ts";
 import { DbOpcode } from "#core/database/DbOpcode.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { ChangeUnifierCache } from "./ChangeCache.ts";
 import {
   type ChangedInstance,
@@ -21,11 +22,14 @@ test.each([
   const wall = findPart(db, "Wall 0.1");
   const before = db.elements.getElementProps<GeometricElement3dProps>(wall);
   const { id: __, federationGuid: ___, ...props } = before;
+  // Along x alone: the changeset doesn't have the other coordinates.
+  const { y, z } = Point3d.fromJSON(before.placement?.origin);
+  const origin = { x: 100, y, z };
   const inserted = withEditTxn(db, (txn) => {
     txn.updateElement({
       id: wall,
       userLabel: "Moved",
-      placement: { ...before.placement, origin: [100, 0, 0], angles: {} },
+      placement: { ...before.placement, origin, angles: {} },
     });
     return txn.insertElement({ ...props, userLabel: "New" });
   });
@@ -47,7 +51,7 @@ test.each([
   expect([...elements.keys()].sort()).toEqual([`${wall} New`, `${wall} Old`, `${inserted} New`].sort());
   expect(elements.get(`${wall} Old`)).toMatchObject({ userLabel: "Wall 0.1" });
   const moved = elements.get(`${wall} New`);
-  expect(moved).toMatchObject({ userLabel: "Moved", origin: { x: 100, y: 0, z: 0 } });
+  expect(moved).toMatchObject({ userLabel: "Moved", origin });
   expect(moved?.$meta).toMatchObject({ op: DbOpcode.Update, tables: ["fundo_Element", "fundo_GeometricElement3d"] });
   expect(elements.get(`${inserted} New`)).toMatchObject({
     userLabel: "New",

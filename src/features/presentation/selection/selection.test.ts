@@ -4,11 +4,14 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { collect } from "#features/presentation/access/collect.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
+import { createCachingEntoClassHierarchyInspector } from "#features/presentation/access/EntoClassHierarchyInspector.ts";
+import { createEntoSchemaProvider } from "#features/presentation/access/EntoSchemaProvider.ts";
 import { createEntoSqlQueryExecutor } from "#features/presentation/access/EntoSqlQueryExecutor.ts";
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { computeSelection } from "./computeSelection.ts";
+import { HiliteSetProviderImpl } from "./HiliteSetProvider.ts";
 import { Selectables } from "./Selectables.ts";
 import type { SelectionScopeProps } from "./SelectionScope.ts";
 import { createStorage, type SelectionStorage } from "./SelectionStorage.ts";
@@ -90,6 +93,17 @@ describe("the selection in the storage and in views", () => {
     storage.replaceSelection(change([{ className: "FundoCore.SpatialCategory", id: "0x5" }]));
     await handler.settle();
     expect([model.selectionSet.models.size, ...model.selectionSet.subcategories]).toEqual([0, "0x6"]);
+  });
+
+  test("a class is looked up again after that has failed", async () => {
+    const schemaProvider = createEntoSchemaProvider(model.schemaContext);
+    const inspector = createCachingEntoClassHierarchyInspector({ schemaProvider });
+    vi.spyOn(inspector, "classDerivesFrom").mockRejectedValueOnce(new Error("offline"));
+    const provider = new HiliteSetProviderImpl({
+      varnixAccess: { ...createEntoSqlQueryExecutor(model), ...inspector },
+    });
+    await expect(provider.getType(wallKey)).rejects.toThrow("offline");
+    expect(await provider.getType(wallKey)).toBe("geometricElement");
   });
 
   test("a pick in a view is selected everywhere, and can be taken back", async () => {
