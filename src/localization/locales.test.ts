@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 
 const languages = readdirSync("locales").filter((language) => language !== "en");
@@ -6,9 +6,27 @@ const languages = readdirSync("locales").filter((language) => language !== "en")
 /** The command line speaks English alone, and typed commands may. */
 const mayBeEnglish = (key: string) => key.startsWith("cli.") || key.endsWith(".keyin");
 
+/** Some languages have the texts of a few packages only. One that has the main screens has all. */
+const hasFile = (language: string, file: string) =>
+  ["Workspace.json", file].some((name) => existsSync(`locales/${language}/${name}`));
+
 test.each(readdirSync("locales/en"))("%s has the same texts in all languages", (file) => {
-  const english = listKeys(readTexts("en", file));
-  for (const language of languages) expect(listKeys(readTexts(language, file)), language).toEqual(english);
+  const english = listKeys("en", file);
+  for (const language of languages.filter((name) => hasFile(name, file)))
+    expect(listKeys(language, file), language).toEqual(english);
+});
+
+test("texts with numbers have all forms of their language", () => {
+  for (const language of languages)
+    for (const file of readdirSync(`locales/${language}`)) {
+      const names = listNames(readTexts(language, file));
+      const forms = new Intl.PluralRules(language).resolvedOptions().pluralCategories;
+      const counted = names.filter((name) => name.endsWith("_other")).map((name) => name.replace(/other$/, ""));
+      const missing = counted
+        .flatMap((start) => forms.map((form) => start + form))
+        .filter((name) => !names.includes(name));
+      expect(missing, `${language}/${file}`).toEqual([]);
+    }
 });
 
 function readTexts(language: string, file: string): object {
@@ -16,9 +34,13 @@ function readTexts(language: string, file: string): object {
 }
 
 /** Languages differ in how many forms a text has for numbers. */
-function listKeys(texts: object, start = ""): string[] {
-  const keys = Object.entries(texts).flatMap(([name, text]) =>
-    typeof text === "string" ? [start + name.replace(/_(zero|one|other)$/, "")] : listKeys(text, `${start}${name}.`),
-  );
+function listKeys(language: string, file: string): string[] {
+  const keys = listNames(readTexts(language, file)).map((name) => name.replace(/_(zero|one|few|many|other)$/, ""));
   return [...new Set(keys)].filter((key) => !mayBeEnglish(key)).sort();
+}
+
+function listNames(texts: object, start = ""): string[] {
+  return Object.entries(texts).flatMap(([name, text]) =>
+    typeof text === "string" ? [start + name] : listNames(text, `${start}${name}.`),
+  );
 }

@@ -1,5 +1,6 @@
 import english from "#locales/en/Provisioning.json" with { type: "json" };
 import { PackageTexts, type TextKey } from "#ui/kit/foundation/PackageTexts.ts";
+import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 
 /** The texts of new projects, their settings and their sites. */
 export const provisioningTexts = new PackageTexts("Provisioning", english);
@@ -8,3 +9,12 @@ export type ProvisioningTextKey = TextKey<typeof english>;
 
 /** Returns a text in the user's language. `count` chooses between singular and plural. */
 export const text = provisioningTexts.translate;
+
+/**
+ * Returns the language for dates, lists and names of countries among these texts. Some languages have these texts, but not
+ * those of the other screens.
+ */
+export function getProvisioningLocale(): string | undefined {
+  const own = document.documentElement.lang;
+  return own.startsWith(text("locale")) ? own : getTextLocale();
+}

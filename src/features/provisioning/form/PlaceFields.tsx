@@ -1,10 +1,9 @@
 import { useState } from "react";
 import type { CoordinateDto, PlaceRecord } from "#clients/site/siteRecords.ts";
 import { parseLatLong } from "#features/provisioning/geo/parseLatLong.ts";
-import { text } from "#features/provisioning/provisioningTexts.ts";
+import { getProvisioningLocale, text } from "#features/provisioning/provisioningTexts.ts";
 import { usePlaces, useProvisioning } from "#features/provisioning/queries/useQueries.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
-import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { useDebounced } from "#ui/kit/foundation/useDebounced.ts";
 import { ComboBox } from "#ui/kit/input/ComboBox.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
@@ -114,7 +113,7 @@ interface PlaceOption {
 
 function toOption(place: PlaceRecord): PlaceOption {
   const { name, region, country, location } = place;
-  const countryName = new Intl.DisplayNames(getTextLocale() ?? "en", { type: "region" }).of(country);
+  const countryName = new Intl.DisplayNames(getProvisioningLocale() ?? "en", { type: "region" }).of(country);
   return {
     // Many places share a name.
     value: `${name} ${location.latitude} ${location.longitude}`,

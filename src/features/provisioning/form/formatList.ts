@@ -1,6 +1,6 @@
-import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
+import { getProvisioningLocale } from "#features/provisioning/provisioningTexts.ts";
 
 /** Joins names as people do: "A, B and C". */
 export function formatList(items: readonly string[]): string {
-  return new Intl.ListFormat(getTextLocale()).format(items);
+  return new Intl.ListFormat(getProvisioningLocale()).format(items);
 }

@@ -5,8 +5,7 @@ import { ImageSelection } from "#features/provisioning/form/ImageSelection.tsx";
 import { LabeledComboBox } from "#features/provisioning/form/LabeledComboBox.tsx";
 import { TextField } from "#features/provisioning/form/TextField.tsx";
 import { getTimeZones } from "#features/provisioning/form/timeZones.ts";
-import { text } from "#features/provisioning/provisioningTexts.ts";
-import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
+import { getProvisioningLocale, text } from "#features/provisioning/provisioningTexts.ts";
 import { Checkbox } from "#ui/kit/input/Checkbox.tsx";
 import type { ProjectForm, ProjectFormErrors, ProvisioningFeatureFlags } from "./projectForm.ts";
 
@@ -27,7 +26,7 @@ export function ProjectFields({ form, errors, flags, isEdit = false, disabled, o
     [],
   );
   const countries = useMemo(
-    () => getCountries(getTextLocale() ?? "en").map(({ code, name }) => ({ value: code, label: name })),
+    () => getCountries(getProvisioningLocale() ?? "en").map(({ code, name }) => ({ value: code, label: name })),
     [],
   );
   const renderText = (field: "name" | "number") => (

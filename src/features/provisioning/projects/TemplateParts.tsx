@@ -5,9 +5,8 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { formatList } from "#features/provisioning/form/formatList.ts";
 import { getConfigurationName } from "#features/provisioning/form/getConfigurationName.ts";
-import { text } from "#features/provisioning/provisioningTexts.ts";
+import { getProvisioningLocale, text } from "#features/provisioning/provisioningTexts.ts";
 import { useLatestProvision, useProvisioning } from "#features/provisioning/queries/useQueries.ts";
-import { getTextLocale } from "#ui/kit/foundation/textLocale.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { type ProvisioningFeatureFlags, toReprovision } from "./projectForm.ts";
@@ -84,7 +83,7 @@ function describeLatest(latest: ProvisionStatus | null): string {
   const { state, endTime, copyStatuses } = latest ?? {};
   if (!copyStatuses || !endTime || (state !== "Succeeded" && state !== "Failed" && state !== "Terminated"))
     return text("settings.lastCopy.none");
-  const format = new Intl.DateTimeFormat(getTextLocale(), { dateStyle: "medium" });
+  const format = new Intl.DateTimeFormat(getProvisioningLocale(), { dateStyle: "medium" });
   const failed = copyStatuses.filter(({ status }) => status === "Failed");
   const parts = failed.map(({ copyConfigurationId: id }) => getConfigurationName({ id, name: id }));
   return text(`settings.lastCopy.${state}`, { time: format.format(new Date(endTime)), parts: formatList(parts) });
