@@ -315,3 +315,23 @@ test("items open that have no priority, and are due to nobody", async () => {
   await expect.element(page.getByRole("heading", { name: "A hole" })).toBeVisible();
   expect(page.getByText("-", { exact: true }).elements()).toHaveLength(4);
 });
+
+test("pins and layers have pictures of an app, by address or as SVG", async () => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="10" height="10"><rect width="10" height="10"/></svg>`;
+  const address = URL.createObjectURL(new Blob([svg], { type: "image/svg+xml" }));
+  const controller = new AbortController();
+  const siteMap = await createMap(controller.signal);
+  const pictures = { text: svg, data: `data:image/svg+xml;base64,${btoa(svg)}`, address };
+  const layers = Object.entries(pictures).map(([id, pinImage]) => ({
+    type: "symbol" as const,
+    id,
+    data: [],
+    pinImage,
+  }));
+  await siteMap.loadLayers(layers);
+  const { control } = siteMap.map;
+  expect(Object.entries(pictures).filter(([, picture]) => !control.hasImage(picture))).toEqual([]);
+  controller.abort();
+  await render(show({ layerProviders: [{ type: "symbol", id: "cranes", name: "Cranes", data: [], icon: svg }] }));
+  await vi.waitUntil(() => document.querySelector<HTMLImageElement>("img.mapls-api-icon")?.naturalWidth === 10);
+});

@@ -1,15 +1,17 @@
 import { useEffect, useState } from "react";
 import { useSiteMap } from "#features/provisioning/sitemap/SiteMapContext.ts";
+import { toPictureAddress } from "#features/provisioning/sitemap/store/SiteArchive.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 
 export interface PictureProps {
+  /** An id of the map service, an address, or the text of an SVG. */
   readonly imageId: string;
   readonly className?: string;
   /** Empty for a picture that only decorates. */
   readonly alt?: string;
 }
 
-/** A picture of the map service. Without a network it is the one that was last loaded. */
+/** A picture on the map or beside it. Without a network it is the one that was last loaded. */
 export function Picture({ imageId, className, alt = "" }: PictureProps) {
   const { archive } = useSiteMap();
   const [address, setAddress] = useState<string>();
@@ -22,8 +24,8 @@ export function Picture({ imageId, className, alt = "" }: PictureProps) {
         made = URL.createObjectURL(picture);
         setAddress(made);
       },
-      // The place stays empty.
-      () => {},
+      // Servers that keep scripts from reading their pictures still let them be shown. Else the place stays empty.
+      () => isWanted && setAddress(toPictureAddress(imageId)),
     );
     return () => {
       isWanted = false;

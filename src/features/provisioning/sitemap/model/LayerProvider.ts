@@ -25,9 +25,9 @@ export interface SymbolLayerProvider extends BaseProvider {
   readonly type: "symbol";
   /** Asked of the map service unless given. */
   readonly data?: readonly PinRecord[];
-  /** The address of the pins' picture. */
+  /** The pins' picture: an address, the text of an SVG, or an id of the map service. */
   readonly pinImage?: string;
-  /** The address of the layer's own icon. */
+  /** The layer's own icon, in the list and on the cards of its pins. Like `pinImage`. */
   readonly icon?: string;
 }
 

@@ -62,15 +62,15 @@ export class SiteArchive {
     return this.read(`${daxelId}/gis-options`, () => this.props.site.getGisLayerOptions(daxelId, signal));
   }
 
-  /** Pictures need no token, and get none. */
-  async getPicture(imageId: string): Promise<Blob> {
-    const address = this.props.getImageUrl(imageId);
+  /** The picture is an address, the text of an SVG, or an id of the map service. Pictures need no token, and get none. */
+  async getPicture(picture: string): Promise<Blob> {
+    const address = toPictureAddress(picture) ?? this.props.getImageUrl(picture);
     if (!this.props.isOnline()) {
       const kept = await this.find(address);
       if (kept) return kept.blob();
     }
     const answer = await fetch(address);
-    if (!answer.ok) throw new Error(`The picture "${imageId}" can't be loaded: ${answer.status}`);
+    if (!answer.ok) throw new Error(`The picture "${address}" can't be loaded: ${answer.status}`);
     void this.keep(address, answer.clone());
     return answer.blob();
   }
@@ -103,6 +103,12 @@ export class SiteArchive {
       await (await caches.open(this.props.name)).put(address, answer);
     } catch {}
   }
+}
+
+/** Returns `undefined` for an id of the map service. */
+export function toPictureAddress(picture: string): string | undefined {
+  if (/^(https?:|data:|blob:|\/)/i.test(picture)) return picture;
+  return picture.includes("<svg") ? `data:image/svg+xml,${encodeURIComponent(picture)}` : undefined;
 }
 
 /** The browser keeps answers by addresses. Nothing is ever asked there. */
