@@ -55,8 +55,8 @@ export class Team {
   /** The labels that nobody can have changed since. */
   private readonly labels = new Map<Id64String, string>();
   private walls: Id64String[] = [];
-  /** What those are called who are the same person on another computer. */
-  private readonly doubles = ["Dan", "Eve"];
+  /** The names of those who come later. */
+  private readonly others = ["Dan", "Eve", "Fay", "Gus", "Hal", "Ida"];
   private serial = 0;
   /** Happens before or after one of the next calls of the hub. */
   private accident: { calls: number; readonly isBefore: boolean; readonly happen: () => void } | undefined;
@@ -98,6 +98,19 @@ export class Team {
     ];
     const all = actions.flatMap(([weight, action]) => Array.from({ length: weight }, () => action));
     for (let step = 0; step < steps; step++) await this.run(this.pick(this.people), this.pick(all));
+  }
+
+  /** The hub loses what everybody has just sent. Before they send again, they lock what others have lost. */
+  async loseLastVersions(): Promise<void> {
+    const [first] = this.people;
+    await this.run(first, this.copyHub);
+    for (const action of [this.rename, this.push]) await this.runForAll(action);
+    await this.run(first, this.putHubBack);
+    for (const action of [this.pull, this.rename]) await this.runForAll(action);
+  }
+
+  private async runForAll(action: Action): Promise<void> {
+    for (const person of [...this.people]) await this.run(person, action);
   }
 
   /** Everybody sends all there is until nobody has anything new, and throws unless all is there and the same everywhere. */
@@ -259,11 +272,17 @@ export class Team {
 
   /** Somebody goes on with a copy of their profile elsewhere, and also here. */
   private readonly useTwoComputers: Action = async ({ name }) => {
-    const double = this.doubles.pop();
+    const double = this.others.pop();
     if (double === undefined) return;
     cpSync(this.folderOf(name), this.folderOf(double), { recursive: true });
-    this.people.push({ name: double, db: await this.shared.openBriefcase(double) });
+    await this.join(double);
   };
+
+  private async join(name: string): Promise<Person> {
+    const person = { name, db: await this.shared.openBriefcase(name) };
+    this.people.push(person);
+    return person;
+  }
 
   private async replaceProfile(person: Person, copy: string): Promise<void> {
     const labels = this.readLabels(person.db);
@@ -282,7 +301,7 @@ export class Team {
     this.inHubCopy = this.inHub;
   };
 
-  private readonly putHubBack: Action = () => {
+  private readonly putHubBack: Action = async () => {
     if (!existsSync(this.folderOf("hub.copy")) || this.isIncomplete) return;
     rmSync(this.folderOf("hub"), { recursive: true });
     renameSync(this.folderOf("hub.copy"), this.folderOf("hub"));
@@ -290,6 +309,11 @@ export class Team {
     this.forgetGone();
     // Locks are lost, and some that were given back are there again.
     this.labels.clear();
+    // Somebody new goes on without what it has lost.
+    const name = this.others.pop();
+    if (name === undefined) return;
+    const newcomer = await this.join(name);
+    for (const action of [this.insert, this.push]) await this.run(newcomer, action);
   };
 
   /** Damages a file with or without its copy. */
