@@ -18,7 +18,11 @@ export { CorvaneRequestError, extractCorvaneErrorBody } from "#clients/request/C
 export { HttpClientRetryPolicy, type RetryPolicy } from "#clients/request/RetryPolicy.ts";
 export { getErrorStrings, retryOnNetworkErrors } from "#clients/request/retryOnNetworkErrors.ts";
 export type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
-export type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
+export type {
+  CustomMapEvents,
+  PinLayerEventArgs,
+  PopupEventArgs,
+} from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
 export type {
   GeoJsonLayerProvider,
   LayerProvider,
@@ -29,7 +33,9 @@ export type {
   SymbolLayerProvider,
   ThumbnailLayerProvider,
   TileLayerProvider,
+  WeatherLayerProvider,
 } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+export { PinType } from "#features/provisioning/sitemap/pins/MapPin.ts";
 export { type CloudClients, getCloudClients } from "#product/account/cloudClients.ts";
 export { AppInitializationData } from "#product/apps/AppInitializationData.ts";
 export { fetchLumaroAppJson, LumaroAppProtocolError, resolveAppPaths } from "#product/apps/appPaths.ts";

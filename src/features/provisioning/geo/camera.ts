@@ -11,13 +11,14 @@ export interface CameraBounds {
   readonly padding: number;
 }
 
+export type Sides = Readonly<Record<"top" | "bottom" | "left" | "right", number>>;
+
+/** What a map shows first: a place at a zoom, or all of a box. */
+export type InitialView =
+  { readonly center: Position; readonly zoom: number } | { readonly bounds: Bounds; readonly padding?: number | Sides };
+
 /** The lengths of a box's edges, in metres. */
-export interface EdgeLengths {
-  readonly top: number;
-  readonly bottom: number;
-  readonly left: number;
-  readonly right: number;
-}
+export type EdgeLengths = Sides;
 
 const padding = 48;
 

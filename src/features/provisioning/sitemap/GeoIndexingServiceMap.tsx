@@ -1,7 +1,7 @@
 import type { MapWheelEvent } from "maplibre-gl";
 import { useEffect, useRef, useState } from "react";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
-import type { CameraBounds } from "#features/provisioning/geo/camera.ts";
+import type { InitialView } from "#features/provisioning/geo/camera.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
@@ -36,11 +36,11 @@ export interface SiteMapCommands extends CustomMapEvents {
   /** The map service is asked for the layers unless some are given. */
   readonly layerProviders?: readonly LayerProvider[];
   /** What the map shows first. The project's boundary unless given. */
-  readonly initialCameraView?: CameraBounds;
-  /** Opens the card of this pin whenever it changes, and closes it with `null`. */
-  readonly openedSymbolId?: string | null;
+  readonly initialCameraView?: InitialView;
+  /** Opens the card of the pin with the first of these ids whenever another list is given. An empty one closes it. */
+  readonly OpenPopups?: readonly string[];
   /** Brings a pin into the middle whenever another record is given. */
-  readonly centerSymbol?: { readonly symbolId: string };
+  readonly CenterSymbol?: { readonly symbolId: string };
   /** Whether pins have neither cards nor tool tips: their events say what people do. */
   readonly isPinTooltipDisabled?: boolean;
   /** Whether the map shows all pins as soon as they are there. */
@@ -227,7 +227,7 @@ function Controls({
 /** Does what the owner of the map asks for, as soon as the pins are there. */
 function useCommands(
   siteMap: SiteMap | undefined,
-  { layerProviders, openedSymbolId, centerSymbol, isPinTooltipDisabled = false, fitCameraOnSymbols }: SiteMapCommands,
+  { layerProviders, OpenPopups, CenterSymbol, isPinTooltipDisabled = false, fitCameraOnSymbols }: SiteMapCommands,
 ): void {
   const [areLayersLoaded, setLoaded] = useState(false);
   useEffect(
@@ -249,12 +249,12 @@ function useCommands(
   useEffect(() => {
     siteMap?.store.setState({ arePinTooltipsDisabled: isPinTooltipDisabled, tooltip: undefined });
     if (!siteMap || !areLayersLoaded) return;
-    if (isPinTooltipDisabled || openedSymbolId === null) siteMap.pins.close();
-    else if (openedSymbolId !== undefined) siteMap.pins.openById(openedSymbolId);
-  }, [siteMap, areLayersLoaded, openedSymbolId, isPinTooltipDisabled]);
+    if (isPinTooltipDisabled || OpenPopups?.length === 0) siteMap.pins.close();
+    else if (OpenPopups) siteMap.pins.openById(OpenPopups[0]);
+  }, [siteMap, areLayersLoaded, OpenPopups, isPinTooltipDisabled]);
   useEffect(() => {
-    if (siteMap && areLayersLoaded && centerSymbol) siteMap.pins.center(centerSymbol.symbolId);
-  }, [siteMap, areLayersLoaded, centerSymbol]);
+    if (siteMap && areLayersLoaded && CenterSymbol) siteMap.pins.center(CenterSymbol.symbolId);
+  }, [siteMap, areLayersLoaded, CenterSymbol]);
 }
 
 /** Zooms in steps about the pointer, in place of the map's own way. */

@@ -228,8 +228,8 @@ test("a photo leaves the number of a bubble above it in sight", async () => {
 });
 
 test("a pin says what it is under the pointer and when clicked, unless the owner of the map does that", async () => {
-  const onSymbolClick = vi.fn();
-  const { container, rerender } = await render(show({ onSymbolClick }));
+  const [onSymbolClick, onPopupShow] = [vi.fn(), vi.fn()];
+  const { container, rerender } = await render(show({ onSymbolClick, onPopupShow }));
   const pin = page.getByRole("button", { name: "Issues: Title of one-I2" });
   const act = async (...types: readonly string[]) => {
     await vi.waitUntil(() => pin.query());
@@ -243,10 +243,14 @@ test("a pin says what it is under the pointer and when clicked, unless the owner
   await expect.element(title).toHaveClass("mapls-tooltip");
   await act("mousedown", "mouseup", "click");
   await expect.element(page.getByRole("heading", { name: "Title of one-I2" })).toBeVisible();
-  await rerender(show({ onSymbolClick, isPinTooltipDisabled: true }));
+  await rerender(show({ onSymbolClick, onPopupShow, isPinTooltipDisabled: true }));
   await expect.element(title).not.toBeInTheDocument();
   await act("mouseout", "mousemove", "mousedown", "mouseup", "click");
   expect(onSymbolClick).toHaveBeenCalledTimes(2);
+  const symbolId = "one-I2";
+  const clicked = { event: "click", layerId: "issues", pinType: "symbol", selectedSymbolId: symbolId };
+  expect(onSymbolClick.mock.lastCall).toMatchObject([{ ...clicked, pin: { title: "Title of one-I2" } }]);
+  expect(onPopupShow.mock.calls).toEqual([[{ event: "PopupShow", symbolId }], [{ event: "PopupHide", symbolId }]]);
   expect(title.query()).toBeNull();
 });
 
@@ -254,8 +258,13 @@ test("the owner of the map says what people can do with a photo", async () => {
   const photo = { id: "p", title: "Roof", location: toPlace(0, 0), thumbnailId: "small", imageId: "large" };
   const [open, enlarge] = [vi.fn(), vi.fn()];
   const popupOptions = { buttons: [{ label: "Open", onClick: open }], onImageClick: enlarge };
-  await render(show({ layerProviders: [{ type: "thumbnail", id: "photos", data: [photo], popupOptions }] }));
+  const onSymbolClick = vi.fn();
+  const layerProviders = [{ type: "thumbnail", id: "photos", data: [photo], popupOptions }] as const;
+  const { rerender } = await render(show({ layerProviders, onSymbolClick }));
   await page.getByRole("button", { name: "Roof" }).click();
+  expect(onSymbolClick.mock.calls).toMatchObject([[{ pinType: "thumbnail", pin: photo }]]);
+  await userEvent.keyboard("{Escape}");
+  await rerender(show({ layerProviders, OpenPopups: [photo.id] }));
   const card = page.getByRole("region", { name: "Roof" });
   await card.getByRole("button", { name: "Open" }).click();
   await card.getByRole("heading").click();
@@ -282,9 +291,13 @@ test("each turn of the wheel zooms by half a level where the owner of the map wa
 });
 
 /** Makes a map without its controls. */
-async function createMap(signal: AbortSignal): Promise<SiteMap> {
+async function createMap(
+  signal: AbortSignal,
+  initialCameraView?: GeoIndexingServiceMapProps["initialCameraView"],
+): Promise<SiteMap> {
   const { container } = await render(<div style={{ height: 300 }} />);
-  const props = { ...defaults, place: toPlace(50, 0), isOnline: () => true, getEvents: () => ({}) };
+  const common = { ...defaults, place: toPlace(50, 0), initialCameraView };
+  const props = { ...common, isOnline: () => true, getEvents: () => ({}) };
   return SiteMap.create(container.firstElementChild as HTMLElement, props, signal);
 }
 
@@ -293,6 +306,22 @@ test("the map of a project without a boundary begins at its place", async () => 
   const controller = new AbortController();
   const { control } = (await createMap(controller.signal)).map;
   expect([control.getCenter().lng, control.getZoom()]).toEqual([expect.closeTo(toPlace(50, 0).longitude), 12]);
+  controller.abort();
+});
+
+const sides = { top: 0, bottom: 0, left: 0, right: 0 };
+test.each<[string, GeoIndexingServiceMapProps["initialCameraView"], [longitude: number, zoom: number]]>([
+  ["a place", { center: [20, 10], zoom: 7 }, [20, 7]],
+  ["a box beside a panel", { bounds: [0, 0, 1, 0], padding: { ...sides, left: 500 } }, [0.08, 8.7]],
+  [
+    "a box on a map without room for the panel",
+    { bounds: [0, 0, 1, 0], padding: { ...sides, left: 5000 } },
+    [0.5, 9.6],
+  ],
+])("the map begins with %s", async (_, view, expected) => {
+  const controller = new AbortController();
+  const { control } = (await createMap(controller.signal, view)).map;
+  expect([control.getCenter().lng, control.getZoom()]).toEqual(expected.map((value) => expect.closeTo(value, 1)));
   controller.abort();
 });
 
@@ -310,8 +339,9 @@ test("areas keep their own colour in every theme, also when their lines have non
 });
 
 test("items open that have no priority, and are due to nobody", async () => {
+  const openA = ["a"];
   const pin = { id: "a", formId: "A-1", title: "A hole", location: toPlace(0, 0), isSynced: true, isClosed: false };
-  await render(show({ layerProviders: [{ type: "symbol", id: "finds", data: [pin] }], openedSymbolId: "a" }));
+  await render(show({ layerProviders: [{ type: "symbol", id: "finds", data: [pin] }], OpenPopups: openA }));
   await expect.element(page.getByRole("heading", { name: "A hole" })).toBeVisible();
   expect(page.getByText("-", { exact: true }).elements()).toHaveLength(4);
 });

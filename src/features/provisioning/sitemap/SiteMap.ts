@@ -3,7 +3,7 @@ import type { SiteClient } from "#clients/site/SiteClient.ts";
 import type { CoordinateDto, PhotoRecord } from "#clients/site/siteRecords.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Coordinate } from "#features/provisioning/geo/Coordinate.ts";
-import type { CameraBounds } from "#features/provisioning/geo/camera.ts";
+import type { InitialView } from "#features/provisioning/geo/camera.ts";
 import { calculateCoordinateDistance } from "#features/provisioning/geo/distances.ts";
 import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
 import { fetchLayerProviders } from "./layers/fetchLayerProviders.ts";
@@ -41,7 +41,7 @@ export interface SiteMapProps {
   readonly userId: string;
   readonly isOnline: () => boolean;
   /** What the map shows first. The project's boundary unless given. */
-  readonly initialCameraView?: CameraBounds;
+  readonly initialCameraView?: InitialView;
   /** Where the project is: what the map shows first while that has no boundary. */
   readonly place?: CoordinateDto;
   readonly getEvents: () => CustomMapEvents;
@@ -60,6 +60,8 @@ const defaultPin = "default-pin";
 export const townZoom = 12;
 /** Pixels. On a smaller map the list of layers would hide most of it: it begins folded. */
 export const compactWidth = 700;
+/** Pixels that a margin has to leave of the map at least. */
+const minRoom = 100;
 /** Pixels that the open list takes from the right. */
 const layersWidth = 300;
 
@@ -126,7 +128,7 @@ export class SiteMap {
     signal.throwIfAborted();
     const { data } = store.getState().boundary;
     const view = props.initialCameraView ?? (data && ProjectBoundary.GetBoundingBox(data));
-    if (view) map.showBounds(view, { animate: false, ...getFreeArea(container) });
+    if (view) showView(map, view);
     else if (props.place) showPlace(map, store, props.place);
     const siteMap = new SiteMap(props, container, { map, store, archive, boundary, kept }, signal);
     siteMap.early = early;
@@ -230,14 +232,25 @@ export class SiteMap {
   }
 
   private async createThumbnailLayer({ id, data }: ThumbnailLayerProvider, zIndex: number): Promise<MapLayer> {
-    return new ThumbnailLayer(this.map, {
+    const layer = new ThumbnailLayer(this.map, {
       id,
       zIndex,
       photos: data,
       getThumbnail: async ({ thumbnailId }) => URL.createObjectURL(await this.archive.getPicture(thumbnailId)),
       getLabel: (photos: readonly PhotoRecord[]) => photos.map(({ title }) => title).join(", "),
-      onClick: (pins, place) => this.pins.show(pins, 0, place),
+      onClick: (pins, place, clusterId) => this.pins.openPhotos(pins, place, clusterId),
     });
+    this.pins.addPhotos(id, data);
+    return {
+      setVisible: (isVisible) => {
+        layer.setVisible(isVisible);
+        if (!isVisible) this.pins.closeLayer(id);
+      },
+      dispose: () => {
+        this.pins.removeLayer(id);
+        layer.dispose();
+      },
+    };
   }
 
   /** The colour of the theme counts for lines without one of their own. */
@@ -295,6 +308,23 @@ export class SiteMap {
       return false;
     }
   }
+}
+
+function showView(map: ExtendedMap, view: InitialView): void {
+  if ("center" in view) {
+    const [longitude, latitude] = view.center;
+    map.control.jumpTo({ center: [longitude, latitude], zoom: view.zoom });
+    return;
+  }
+  const { bounds, padding = 0 } = view;
+  const container = map.control.getContainer();
+  if (typeof padding === "number") {
+    map.showBounds({ bounds, padding }, { animate: false, ...getFreeArea(container) });
+    return;
+  }
+  const { top, bottom, left, right } = padding;
+  const isRoomy = container.clientWidth - left - right >= minRoom && container.clientHeight - top - bottom >= minRoom;
+  map.showBounds({ bounds, padding: 0 }, { animate: false, ...(isRoomy && { padding }) });
 }
 
 /** Keeps what a map shows first clear of the controls above it. */

@@ -1,4 +1,5 @@
 import type { MapGeoJSONFeature, PointLike } from "maplibre-gl";
+import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { Coordinate, type Position } from "#features/provisioning/geo/Coordinate.ts";
 import {
   calculateViewportBoundingBoxDistances,
@@ -10,7 +11,7 @@ import { type ExtendedMap, maxFitZoom } from "#features/provisioning/sitemap/mod
 import type { SiteMapStore } from "#features/provisioning/sitemap/store/SiteMapState.ts";
 import { addPinLayers, pinLayerId } from "./addPinLayers.ts";
 import { bubbleLayerId, bubbleRadius, ClusterLayer } from "./ClusterLayer.ts";
-import type { MapPin } from "./MapPin.ts";
+import { type MapPin, PinType } from "./MapPin.ts";
 import { PinDataSource } from "./PinDataSource.ts";
 import { PinMark } from "./PinMark.ts";
 
@@ -49,6 +50,8 @@ export class PinController {
   private readonly mark: PinMark;
   /** The layers with pins, with the ids of the pins' pictures. */
   private readonly images = new Map<string, string>();
+  /** Photos aren't in the source: their layers draw them. */
+  private photos: readonly MapPin[] = [];
   private hovered: DrawnPin | undefined;
 
   constructor(props: PinControllerProps) {
@@ -70,7 +73,7 @@ export class PinController {
       const { onSymbolDoubleClick } = props.getEvents();
       if (!found?.pin || !onSymbolDoubleClick) return;
       event.preventDefault();
-      onSymbolDoubleClick(toEventArgs(found, event.point));
+      onSymbolDoubleClick(toEventArgs("dblclick", found, event.point));
     });
     control.on("mousemove", ({ point }) => {
       if (!store.getState().drawing) this.hover(this.findAt(point), point);
@@ -92,7 +95,13 @@ export class PinController {
 
   removeLayer(layerId: string): void {
     this.images.delete(layerId);
+    this.photos = this.photos.filter((photo) => photo.layerId !== layerId);
     this.closeLayer(layerId);
+  }
+
+  /** Lets photos be found by their ids until their layer is removed. */
+  addPhotos(layerId: string, records: readonly PhotoRecord[]): void {
+    this.photos = [...this.photos, ...records.map((record) => ({ kind: PinType.Thumbnail, layerId, record }))];
   }
 
   /** Closes the card if it belongs to this layer: its pins are no longer there. */
@@ -104,17 +113,27 @@ export class PinController {
   open(drawn: DrawnPin, pixel?: { readonly x: number; readonly y: number }): void {
     const { onSymbolClick, onClusterMouseClick } = this.props.getEvents();
     if (drawn.pin) {
-      onSymbolClick?.(toEventArgs(drawn, pixel));
+      onSymbolClick?.(toEventArgs("click", drawn, pixel));
       this.show([drawn.pin]);
     } else if (drawn.clusterId !== undefined) {
-      onClusterMouseClick?.(toEventArgs(drawn, pixel));
+      onClusterMouseClick?.(toEventArgs("click", drawn, pixel));
       void this.openCluster(drawn.clusterId, drawn.count, drawn.place);
     }
   }
 
+  /** Does what a click on photos does. Those that share a marker have a cluster and its place. */
+  openPhotos(photos: readonly MapPin[], place: Position, clusterId?: number): void {
+    const { onSymbolClick, onClusterMouseClick } = this.props.getEvents();
+    const [{ layerId, record }] = photos;
+    const common = { layerId, pinType: PinType.Thumbnail };
+    if (clusterId === undefined) onSymbolClick?.({ ...common, pin: record, selectedSymbolId: record.id });
+    else onClusterMouseClick?.({ ...common, selectedClusterId: clusterId });
+    this.showTogether(photos, place);
+  }
+
   /** Opens a pin by its id, if it is on the map. */
   openById(pinId: string): void {
-    const pin = this.source.find(pinId);
+    const pin = this.find(pinId);
     if (pin) this.show([pin]);
     else this.close();
   }
@@ -122,7 +141,7 @@ export class PinController {
   /** Brings a pin into the middle of the map, which shows about as much as before. */
   center(pinId: string): void {
     const { map } = this.props;
-    const location = this.source.find(pinId)?.record.location;
+    const location = this.find(pinId)?.record.location;
     if (!location) return;
     const [[west, south], [east, north]] = map.control.getBounds().toArray();
     const edges = calculateViewportBoundingBoxDistances([west, south, east, north]);
@@ -133,6 +152,12 @@ export class PinController {
   show(pins: readonly MapPin[], index = 0, place?: Position): void {
     const pin = pins[index];
     if (!pin || this.props.store.getState().arePinTooltipsDisabled) return;
+    this.place(pins, index, place);
+    this.props.getEvents().onPopupShow?.({ event: "PopupShow", symbolId: pin.record.id });
+  }
+
+  private place(pins: readonly MapPin[], index: number, place: Position | undefined): void {
+    const pin = pins[index];
     const { longitude, latitude } = pin.record.location;
     const target = place ?? ([longitude, latitude] as const);
     let extent: readonly [number, number] = [photoHeight, 0];
@@ -142,7 +167,6 @@ export class PinController {
       extent = place ? [bubbleRadius + 6, bubbleRadius + 6] : [pinHeight * 1.3, 0];
     }
     this.props.store.setState({ opened: { pins, index, place: target, extent }, tooltip: undefined });
-    this.props.getEvents().onPopupShow?.(pin.record.id);
   }
 
   /** Goes on to another pin of the open ones. */
@@ -151,15 +175,16 @@ export class PinController {
     const { opened } = store.getState();
     if (!opened) return;
     store.setState({ opened: { ...opened, index } });
-    getEvents().onPopupShow?.(opened.pins[index].record.id);
+    getEvents().onPopupShow?.({ event: "PopupShow", symbolId: opened.pins[index].record.id });
   }
 
   close(): void {
     const { store, getEvents } = this.props;
-    if (!store.getState().opened) return;
+    const { opened } = store.getState();
+    if (!opened) return;
     this.mark.hide();
     store.setState({ opened: undefined });
-    getEvents().onPopupShow?.(undefined);
+    getEvents().onPopupShow?.({ event: "PopupHide", symbolId: opened.pins[opened.index].record.id });
   }
 
   /** Returns what can be seen of pins and bubbles, from top to bottom. */
@@ -183,7 +208,7 @@ export class PinController {
       .filter((other) => !other.pin)
       .map(({ place }) => ({ place, distance: own.dist(control.project([...place])) }));
     const nearest = distances.sort((a, b) => a.distance - b.distance)[0];
-    this.show(opened.pins, opened.index, isAlone ? undefined : nearest?.place);
+    this.place(opened.pins, opened.index, isAlone ? undefined : nearest?.place);
   }
 
   /** Brings all pins that are shown into sight. */
@@ -203,8 +228,13 @@ export class PinController {
     const isTold = arePinTooltipsDisabled || (opened && opened.pins[opened.index] === found?.pin);
     store.setState({ tooltip: title && !isTold ? { title, pixel: { x: pixel.x, y: pixel.y } } : undefined });
     const events = getEvents();
-    if (hovered) events[hovered.pin ? "onSymbolMouseOut" : "onClusterMouseOut"]?.(toEventArgs(hovered, pixel));
-    if (found) events[found.pin ? "onSymbolMouseOver" : "onClusterMouseOver"]?.(toEventArgs(found, pixel));
+    if (hovered)
+      events[hovered.pin ? "onSymbolMouseOut" : "onClusterMouseOut"]?.(toEventArgs("mouseout", hovered, pixel));
+    if (found) events[found.pin ? "onSymbolMouseOver" : "onClusterMouseOver"]?.(toEventArgs("mouseover", found, pixel));
+  }
+
+  private find(pinId: string): MapPin | undefined {
+    return this.source.find(pinId) ?? this.photos.find(({ record }) => record.id === pinId);
   }
 
   private findAt({ x, y }: { readonly x: number; readonly y: number }): DrawnPin | undefined {
@@ -232,10 +262,13 @@ export class PinController {
   private async openCluster(clusterId: number, count: number, place: Position): Promise<void> {
     // The cluster may be gone after a change of the data.
     const pins = await this.source.getClusteredPins(clusterId, count).catch(() => []);
-    if (pins.length === 0) return;
-    // Pins at one place never come apart.
+    if (pins.length > 0) this.showTogether(pins, place);
+  }
+
+  private showTogether(pins: readonly MapPin[], place: Position): void {
     const { map, store } = this.props;
-    const isPaged = count <= maxPaged && !store.getState().arePinTooltipsDisabled;
+    const isPaged = pins.length <= maxPaged && !store.getState().arePinTooltipsDisabled;
+    // Pins at one place never come apart.
     if (isPaged || map.control.getZoom() >= maxFitZoom) {
       this.show(pins, 0, place);
       return;
@@ -245,10 +278,16 @@ export class PinController {
   }
 }
 
-function toEventArgs({ pin, clusterId, place }: DrawnPin, pixel?: PinLayerEventArgs["pixel"]): PinLayerEventArgs {
+function toEventArgs(
+  event: PinLayerEventArgs["event"],
+  { pin, clusterId, place }: DrawnPin,
+  pixel?: PinLayerEventArgs["pixel"],
+): PinLayerEventArgs {
   return {
+    event,
     layerId: pin?.layerId,
-    pin,
+    pinType: PinType.Symbol,
+    pin: pin?.record,
     selectedSymbolId: pin?.record.id,
     selectedClusterId: clusterId,
     pixel: pixel && { x: pixel.x, y: pixel.y },

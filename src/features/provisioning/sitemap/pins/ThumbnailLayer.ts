@@ -20,7 +20,11 @@ export interface ThumbnailLayerOptions {
   readonly getThumbnail: (photo: PhotoRecord) => Promise<string>;
   /** Names a marker for screen readers. */
   readonly getLabel: (photos: readonly PhotoRecord[]) => string;
-  readonly onClick: (pins: readonly MapPin[], place: readonly [longitude: number, latitude: number]) => void;
+  readonly onClick: (
+    pins: readonly MapPin[],
+    place: readonly [longitude: number, latitude: number],
+    clusterId?: number,
+  ) => void;
 }
 
 /** Shows photos as small pictures. Those of one place share a picture, with their number on it. */
@@ -82,7 +86,7 @@ export class ThumbnailLayer implements MapLayer {
       // People may have gone on meanwhile.
       if (!this.isVisible) return;
       if (this.markers.get(key) !== marker || photos.length === 0) continue;
-      this.fill(element, photos, [longitude, latitude]);
+      this.fill(element, photos, [longitude, latitude], properties.cluster_id);
       marker.addTo(this.map.control);
     }
     this.clearBubbles();
@@ -119,7 +123,12 @@ export class ThumbnailLayer implements MapLayer {
     return leaves.flatMap((leaf) => photos[leaf.properties?.index] ?? []);
   }
 
-  private fill(element: HTMLButtonElement, photos: readonly PhotoRecord[], place: readonly [number, number]): void {
+  private fill(
+    element: HTMLButtonElement,
+    photos: readonly PhotoRecord[],
+    place: readonly [number, number],
+    clusterId: number | undefined,
+  ): void {
     const { id: layerId, getLabel, getThumbnail, onClick } = this.options;
     element.type = "button";
     // The marker has classes of its own, which place it.
@@ -142,6 +151,7 @@ export class ThumbnailLayer implements MapLayer {
       onClick(
         photos.map((record) => ({ kind: "thumbnail", layerId, record })),
         place,
+        clusterId,
       );
     });
   }

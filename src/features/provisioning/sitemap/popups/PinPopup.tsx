@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import type { CustomMapEvents } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
 import { useMapSelector, useSiteMap } from "#features/provisioning/sitemap/SiteMapContext.ts";
 import { useSiteMapTranslation } from "#features/provisioning/sitemap/siteMapTexts.ts";
 import type { OpenedPins } from "#features/provisioning/sitemap/store/SiteMapState.ts";
@@ -11,10 +12,7 @@ import "./PinPopup.css";
 /** Pixels between the card and what it points to, and between the card and the edge of the map. */
 const [gap, margin] = [12, 16];
 
-export interface PinPopupProps {
-  /** Called with the id of a form item that somebody wants to open. */
-  readonly onPopupClick?: (symbolId: string) => void;
-}
+export type PinPopupProps = Pick<CustomMapEvents, "onPopupClick">;
 
 /** Shows the card of the open pins. */
 export function PinPopup(props: PinPopupProps) {
@@ -51,7 +49,12 @@ function Card({ opened, onPopupClick }: PinPopupProps & { readonly opened: Opene
       }}
     >
       {pin.kind === "symbol" ? (
-        <SymbolPopupContent pin={pin.record} layerId={pin.layerId} onIdClick={onPopupClick} onClose={close} />
+        <SymbolPopupContent
+          pin={pin.record}
+          layerId={pin.layerId}
+          onIdClick={onPopupClick && ((symbolId) => onPopupClick({ event: "PopupClick", symbolId }))}
+          onClose={close}
+        />
       ) : (
         <ThumbnailPopupContent key={pin.record.id} {...photoOptions} photo={pin.record} onClose={close} />
       )}
