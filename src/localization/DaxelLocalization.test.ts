@@ -7,7 +7,7 @@ import { createNamespaceLoader } from "./NamespaceLoader.ts";
 import { TranslationLogger } from "./TranslationLogger.ts";
 
 const files: Record<string, object> = {
-  "en/A": { greeting: "Hello {{name}}", group: { length: "Length" } },
+  "en/A": { greeting: "Hello {{name}}", group: { length: "Length" }, app: { pick: "Pick" } },
   "de/A": { greeting: "Hallo {{name}}" },
   "en/B": { title: "Title of B" },
   "en/C": { title: "Title of C" },
@@ -35,6 +35,10 @@ describe("DaxelLocalization", () => {
     expect(localization.getLocalizedString(["A:none", "A:group.length"])).toBe("Length");
     expect(localization.getLocalizedString("A:none", { defaultValue: "instead" })).toBe("instead");
     expect(localization.getEnglishString("A", "greeting", { name: "Eva", lng: "de", ns: "B" })).toBe("Hello Eva");
+    expect([localization.getLocalizedString("A:app:pick"), localization.getEnglishString("A", "app:pick")]).toEqual([
+      "Pick",
+      "Pick",
+    ]);
     expect(localization.getLocalizedKeys("<%{A:group.length}>")).toBe("<Length>");
     await localization.changeLanguage("en");
     expect(localization.getLocalizedString("A:greeting", { name: "Eva" })).toBe("Hello Eva");

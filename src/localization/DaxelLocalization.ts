@@ -89,7 +89,9 @@ export class DaxelLocalization implements Localization {
 
   getEnglishString(namespace: string, key: string | string[], options?: TranslationOptions): string {
     checkAsksForText(options);
-    const text: unknown = this.engine.t(key, { ...options, ns: namespace, lng: "en" });
+    // The namespace goes before the key: what stands before a colon in the key would count as one.
+    const keys = [key].flat().map((name) => `${namespace}:${name}`);
+    const text: unknown = this.engine.t(keys, { ...options, lng: "en" });
     if (typeof text !== "string") throw new Error("Translation key(s) not found");
     return text;
   }
