@@ -85,8 +85,8 @@ export class IpcAppHandler extends IpcHandler implements IpcAppFunctions {
   }
 
   async getTxnState(key: string): Promise<TxnState> {
-    const { hasPendingTxns, store } = VarnixDb.findByKey(key).nativeDb.txns;
-    return { hasPendingTxns, isUndoPossible: hasPendingTxns, isRedoPossible: store.readAll(true).length > 0 };
+    const { hasPendingTxns, isUndoPossible, store } = VarnixDb.findByKey(key).nativeDb.txns;
+    return { hasPendingTxns, isUndoPossible, isRedoPossible: store.readAll(true).length > 0 };
   }
 
   async reverseTxns(key: string, count: number): Promise<void> {

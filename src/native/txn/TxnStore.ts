@@ -161,6 +161,14 @@ export class TxnStore {
     return row && toProps(row);
   }
 
+  /** Returns the latest transaction that is not reversed. */
+  readLast(): TxnProps | undefined {
+    const row = this.connection.readRow(
+      `SELECT ${propsColumns} FROM qvf_Txn WHERE Reversed=0 ORDER BY Id DESC LIMIT 1`,
+    );
+    return row && toProps(row);
+  }
+
   /** Returns the reversed transactions, or the others, in the order in which they were saved. */
   readAll(isReversed: boolean): TxnProps[] {
     const sql = `SELECT ${propsColumns} FROM qvf_Txn WHERE Reversed=? ORDER BY Id`;

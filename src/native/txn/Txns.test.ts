@@ -84,7 +84,9 @@ describe("transactions", () => {
     }
     expect(redo(db)).toBe(VarnixStatus.NotFound);
     // The button stops at the schemas.
+    expect(db.txns.isUndoPossible).toBe(true);
     expect(undo(db, 10)).toBe(VarnixStatus.Success);
+    expect([db.txns.isUndoPossible, db.txns.hasPendingTxns]).toEqual([false, true]);
     expect(readContent(db.connection)).toEqual(states[2]);
     expect(undo(db)).toBe(VarnixStatus.NotFound);
   });

@@ -169,9 +169,18 @@ export class Txns implements TransactionListener {
    */
   findLast(count: number): TxnProps[] {
     const txns = this.store.readAll(false);
-    const isEnd = ({ id, type }: TxnProps) => type === "Schema" || this.store.isRecovered(id);
-    const data = txns.slice(txns.findLastIndex(isEnd) + 1);
+    const data = txns.slice(txns.findLastIndex((txn) => this.endsUndo(txn)) + 1);
     return data.slice(Math.max(data.length - count, 0)).toReversed();
+  }
+
+  /** Whether `findLast` finds any. */
+  get isUndoPossible(): boolean {
+    const last = this.store.readLast();
+    return last !== undefined && !this.endsUndo(last);
+  }
+
+  private endsUndo({ id, type }: TxnProps): boolean {
+    return type === "Schema" || this.store.isRecovered(id);
   }
 
   /** A transaction and all that came after it, in the order in which they are undone. There may be schemas among them. */
