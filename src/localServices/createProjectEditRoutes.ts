@@ -79,6 +79,32 @@ export function createProjectEditRoutes(db: StateDb, projects: Projects, models:
         members: rows.map(([userId, displayName]) => ({ id: String(userId), displayName: String(displayName) })),
       };
     },
+    "GET /accesscontrol/daxels/{id}/members/users"({ user, params: { id }, query }) {
+      projects.expect(user, id);
+      const sql = `SELECT DISTINCT id,displayName FROM users JOIN rights ON userId=id
+        WHERE daxelId=? ORDER BY id LIMIT ? OFFSET ?`;
+      const rows = db.readRows(sql, id, query.getNumber("$take", 100, 1, 1000), query.getNumber("$skip", 0));
+      return {
+        members: rows.map(([userId, displayName]) => ({ id: String(userId), displayName: String(displayName) })),
+      };
+    },
+    /** Here people have rights of their own: there are neither roles nor groups. */
+    "GET /accesscontrol/daxels/{id}/roles"({ user, params: { id } }) {
+      projects.expect(user, id);
+      return { roles: [] };
+    },
+    "GET /accesscontrol/daxels/{id}/groups"({ user, params: { id } }) {
+      projects.expect(user, id);
+      return { groups: [] };
+    },
+    "GET /accesscontrol/daxels/{id}/members/groups"({ user, params: { id } }) {
+      projects.expect(user, id);
+      return { members: [] };
+    },
+    "GET /accesscontrol/daxels/{id}/jobs"({ user, params: { id } }) {
+      projects.expect(user, id);
+      return { jobs: [] };
+    },
     /** Nobody has to be invited here: all users of this machine's services are known. */
     "GET /accesscontrol/daxels/{id}/members/invitations"({ user, params: { id } }) {
       projects.expect(user, id);

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { AccessControlClient } from "#clients/projects/AccessControlClient.ts";
 import { ProjectsClient } from "#clients/provisioning/ProjectsClient.ts";
 import { ProvisioningClient } from "#clients/provisioning/ProvisioningClient.ts";
 import { type CreateDaxelRequest, isProvisionComplete } from "#clients/provisioning/provisioningRecords.ts";
@@ -15,7 +16,8 @@ const createClients = async (accountId?: string) => {
   const token = await services.signIn(accountId);
   const addresses = getLocalServiceAddresses(services.origin);
   const send = createSend({ addresses, getAccessToken: async () => token });
-  return { provisioning: new ProvisioningClient(send), projects: new ProjectsClient(send) };
+  const accessControl = new AccessControlClient(send);
+  return { token, accessControl, provisioning: new ProvisioningClient(send), projects: new ProjectsClient(send) };
 };
 beforeAll(async () => {
   services = await ServicesUnderTest.start();
@@ -73,6 +75,23 @@ test("refuses what is taken, and names the field", async () => {
   await expect(taken).rejects.toMatchObject({ status: 409, errorBody: { details } });
   const before = await projects.getDaxel(sampleDaxelId);
   expect(await projects.updateProject(sampleDaxelId, { displayName: before.displayName } as never)).toEqual(before);
+});
+
+test("a project tells who belongs to it, page by page", async () => {
+  const { token, accessControl: client } = await createClients();
+  const me = { data: [expect.objectContaining({ id: "local-user" })] };
+  const none = { data: [] };
+  expect(
+    await Promise.all([
+      client.userMembers.queryDaxelUserMembersAsync(token, sampleDaxelId),
+      client.ownerMembers.queryDaxelOwnerMembersAsync(token, sampleDaxelId),
+      client.ownerMembers.queryDaxelOwnerMembersAsync(token, sampleDaxelId, { $skip: "1" }),
+      client.groupMembers.queryDaxelGroupMembersAsync(token, sampleDaxelId),
+      client.groups.queryDaxelGroupsAsync(token, sampleDaxelId),
+      client.roles.queryDaxelRolesAsync(token, sampleDaxelId),
+      client.daxelJobs.queryDaxelJobsAsync(token, sampleDaxelId),
+    ]),
+  ).toEqual([me, me, none, none, none, none, none]);
 });
 
 test("a part that fails doesn't keep the others, and a stopped provision ends", async () => {
