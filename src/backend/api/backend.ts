@@ -197,6 +197,7 @@ export {
   type KCAuthorizationClientProps,
   type KCNativeApi,
 } from "#backend/process/KCAuthorizationClient.ts";
+export { callRoot } from "#backend/process/rootConnection.ts";
 export { EntoDb, EntoDbOpenMode } from "#backend/sqlite/entosql/EntoDb.ts";
 export type { EntoSqlStatement } from "#backend/sqlite/entosql/EntoSqlStatement.ts";
 export type { EntoSqlSyncReader } from "#backend/sqlite/entosql/EntoSqlSyncReader.ts";

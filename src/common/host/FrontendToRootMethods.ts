@@ -4,6 +4,7 @@ import type { ThemePreference } from "./FrontendInitOptions.ts";
 import type { HostStatus } from "./HostStatus.ts";
 import type { LogRecordProps } from "./LogRecordProps.ts";
 import type { NetworkReport } from "./NetworkReport.ts";
+import type { PreferenceGroup } from "./PreferenceGroup.ts";
 import type { AnalyticsEvent, TelemetryEvent } from "./telemetryRecords.ts";
 
 export interface RestartRequest {
@@ -46,6 +47,8 @@ export interface FrontendToRootMethods {
   getAllUserPreferences(): Promise<Readonly<Record<string, unknown>>>;
   /** Only those that the user has chosen, without any defaults. */
   getStoredUserPreferences(): Promise<Readonly<Record<string, unknown>>>;
+  /** What there is to prefer, for dialogs that edit it. */
+  getPreferenceGroups(): Promise<readonly PreferenceGroup[]>;
   /** Stores what has changed. `null` brings a preference back to its default. Fails, and stores nothing, when one is invalid. */
   saveUserPreferences(changes: Readonly<Record<string, unknown>>): Promise<void>;
 

@@ -42,6 +42,7 @@ export { fetchLumaroAppJson, LumaroAppProtocolError, resolveAppPaths } from "#pr
 export { extendBarrel } from "#product/apps/extendBarrel.ts";
 export { host } from "#product/apps/host.ts";
 export { SiteMapScreen as SiteMap } from "#product/home/SiteMapScreen.tsx";
+export { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 export { agentTools } from "#product/models/agentTools.ts";
 export { DaxelService } from "#product/models/DaxelService.ts";
 export { downloadAndOpenBriefcase } from "#product/models/downloadAndOpenBriefcase.ts";

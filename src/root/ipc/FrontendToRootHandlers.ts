@@ -6,6 +6,7 @@ import type { HostStatus } from "#common/host/HostStatus.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import type { NetworkReport } from "#common/host/NetworkReport.ts";
+import type { PreferenceGroup } from "#common/host/PreferenceGroup.ts";
 import type { AnalyticsEvent, TelemetryEvent } from "#common/host/telemetryRecords.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -102,6 +103,10 @@ export class FrontendToRootHandlers implements FrontendToRootMethods {
 
   async getStoredUserPreferences(): Promise<Readonly<Record<string, unknown>>> {
     return UserPreferences.storedUserPreferences;
+  }
+
+  async getPreferenceGroups(): Promise<readonly PreferenceGroup[]> {
+    return UserPreferences.preferenceGroups;
   }
 
   async saveUserPreferences(changes: Readonly<Record<string, unknown>>): Promise<void> {

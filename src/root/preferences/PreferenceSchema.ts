@@ -1,24 +1,10 @@
+import type { PreferenceDefinition } from "#common/host/PreferenceGroup.ts";
 import { isRecord } from "#core/json/isRecord.ts";
-
-/** What the schema of one preference says of its values; other members are for the dialog that edits it. */
-export interface PreferenceDefinition {
-  readonly type?: string;
-  readonly enum?: readonly unknown[];
-  readonly default?: unknown;
-  readonly [member: string]: unknown;
-}
 
 /** A schema file: one group of preferences. */
 export interface PreferenceSchema {
   /** Keyed by the preference's own name, without the group's. */
   readonly properties: Readonly<Record<string, PreferenceDefinition>>;
-  readonly [member: string]: unknown;
-}
-
-/** A group as dialogs show it: its preferences by full name, in order, and the schema's other members. */
-export interface PreferenceGroup {
-  readonly name: string;
-  readonly preferences: Readonly<Record<string, PreferenceDefinition>>;
   readonly [member: string]: unknown;
 }
 

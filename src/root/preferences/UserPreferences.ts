@@ -1,6 +1,7 @@
 import { readdirSync } from "node:fs";
 import { basename, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
+import type { PreferenceDefinition, PreferenceGroup } from "#common/host/PreferenceGroup.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -8,13 +9,7 @@ import { FileHandlerError } from "#root/files/FileHandlerError.ts";
 import { getProductFolder } from "#root/files/getProductFolder.ts";
 import { JSONFileHandler } from "#root/files/JSONFileHandler.ts";
 import { initializeLumaroDataDirs } from "#root/files/knownPaths.ts";
-import {
-  isPreferenceSchema,
-  isValidPreference,
-  type PreferenceDefinition,
-  type PreferenceGroup,
-  type PreferenceSchema,
-} from "./PreferenceSchema.ts";
+import { isPreferenceSchema, isValidPreference, type PreferenceSchema } from "./PreferenceSchema.ts";
 
 type PreferenceValues = Readonly<Record<string, unknown>>;
 
