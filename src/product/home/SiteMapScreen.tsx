@@ -1,7 +1,12 @@
 import { lazy, Suspense, useEffect, useMemo, useState } from "react";
 import { getSiteImageUrl, SiteClient } from "#clients/site/SiteClient.ts";
+import { BackgroundMapProvider, BackgroundMapType } from "#common/display/BackgroundMapProvider.ts";
+import { BaseMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { getHostBridge } from "#common/host/HostBridge.ts";
 import type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
+import { VarnixApp } from "#frontend/app/VarnixApp.ts";
+import { baseLayerProps } from "#frontend/maps/imagery/base/AzureMapsImageryProvider.ts";
+import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { describeFailure } from "#product/logging/reportFailure.ts";
 import { readWindowSettings } from "#product/settings/preferences.ts";
@@ -79,5 +84,16 @@ function createSite() {
   const { services } = getHostBridge()._rootProcess.initOptions;
   if (!clients || !services) return undefined;
   const getImageUrl = (imageId: string) => getSiteImageUrl(services.mapService, imageId);
-  return { site: new SiteClient(clients.send), getImageUrl };
+  return { site: new SiteClient(clients.send), getImageUrl, getSatelliteImagery };
+}
+
+/** The pictures that 3D views have below the model. */
+function getSatelliteImagery(): ImagerySource | undefined {
+  const { mapLayerFormatRegistry } = VarnixApp;
+  const types = [BackgroundMapType.Hybrid, BackgroundMapType.Aerial];
+  const layers = types.flatMap((type) => [
+    new BaseMapLayerSettings({ ...baseLayerProps(type) }),
+    BaseMapLayerSettings.fromProvider(new BackgroundMapProvider({ type })),
+  ]);
+  return layers.map((layer) => mapLayerFormatRegistry.createImageryProvider(layer)).find(Boolean);
 }

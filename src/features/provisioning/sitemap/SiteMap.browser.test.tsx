@@ -50,6 +50,7 @@ const send: Send = async (_service, path, { method = "GET", body = "" } = {}) =>
         { type: "symbol", layerId: "issues", name: "Issues" },
         { type: "symbol", layerId: "inspections", name: "Inspections" },
         { type: "unheard-of", layerId: "new" },
+        { type: "tile", layerId: "satellite", name: "Satellite" },
       ],
     });
   if (layerId === "issues")
@@ -114,6 +115,17 @@ test("bubbles count what is visible, and a hidden layer stays hidden", async () 
   await vi.waitUntil(() => listOnMap().length === 2);
   expect(listOnMap()).toContain("2 things here");
   await expect.element(page.getByRole("switch", { name: "Inspections" })).not.toBeChecked();
+});
+
+test("the layer of satellite pictures is there when the app has some", async () => {
+  const imagery = { tileSize: 256, minimumZoomLevel: 0, maximumZoomLevel: 9, loadTile: async () => undefined };
+  const satellite = page.getByRole("switch", { name: "Satellite" });
+  const { unmount } = await render(show({ getSatelliteImagery: () => imagery }));
+  await expect.element(satellite).not.toBeChecked();
+  await unmount();
+  await render(show());
+  await vi.waitUntil(() => listOnMap().length === 2);
+  await expect.element(satellite).not.toBeInTheDocument();
 });
 
 test("another project never shows what belongs to the former one", async () => {

@@ -6,9 +6,11 @@ import { Coordinate } from "#features/provisioning/geo/Coordinate.ts";
 import type { InitialView } from "#features/provisioning/geo/camera.ts";
 import { calculateCoordinateDistance } from "#features/provisioning/geo/distances.ts";
 import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
+import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 import { fetchLayerProviders } from "./layers/fetchLayerProviders.ts";
 import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
 import { createGroundStyle, Ground } from "./layers/Ground.ts";
+import { ImageryLayer } from "./layers/ImageryLayer.ts";
 import { LayerManager } from "./layers/LayerManager.ts";
 import { RasterLayer } from "./layers/RasterLayer.ts";
 import { type MapColors, readMapColors } from "./layers/readMapColors.ts";
@@ -45,6 +47,8 @@ export interface SiteMapProps {
   /** Where the project is: what the map shows first while that has no boundary. */
   readonly place?: CoordinateDto;
   readonly getEvents: () => CustomMapEvents;
+  /** Returns what the layer "satellite" shows; `undefined` when the app has no key for such pictures. */
+  readonly getSatelliteImagery?: () => ImagerySource | undefined;
   /** The map service is asked for the layers unless some are given. */
   readonly layerProviders?: readonly LayerProvider[];
 }
@@ -153,10 +157,15 @@ export class SiteMap {
       const providers = given ?? (await (early ?? fetchLayerProviders(this.archive, daxelId, this.signal)));
       if (this.signal.aborted) return;
       this.store.setState({ failure: undefined });
-      await this.layers.setProviders(providers);
+      await this.layers.setProviders(providers.filter((provider) => this.hasContent(provider)));
     } catch (error) {
       if (!this.signal.aborted) this.store.setState({ failure: CorvaneError.getErrorMessage(error) });
     }
+  }
+
+  /** Without pictures, the layer "satellite" isn't offered. */
+  private hasContent(provider: LayerProvider): boolean {
+    return !isSatellite(provider) || this.props.getSatelliteImagery?.() !== undefined;
   }
 
   private async createLayer(provider: LayerProvider, zIndex: number): Promise<MapLayer> {
@@ -175,8 +184,11 @@ export class SiteMap {
       }
       case "sheet":
         return this.createSheetLayer(provider, zIndex);
-      case "tile":
+      case "tile": {
+        const imagery = isSatellite(provider) ? this.props.getSatelliteImagery?.() : undefined;
+        if (imagery) return ImageryLayer.create(this.map, id, zIndex, imagery, this.signal);
         return new RasterLayer(this.map, id, zIndex, [{ type: "raster", tiles: [...provider.tiles], tileSize: 256 }]);
+      }
       case "weather":
         return this.createWeatherLayer(zIndex);
       case "gis": {
@@ -325,6 +337,11 @@ function showView(map: ExtendedMap, view: InitialView): void {
   const { top, bottom, left, right } = padding;
   const isRoomy = container.clientWidth - left - right >= minRoom && container.clientHeight - top - bottom >= minRoom;
   map.showBounds({ bounds, padding: 0 }, { animate: false, ...(isRoomy && { padding }) });
+}
+
+/** Whether a layer shows the earth from above, as the app has it: the map service names no tiles of its own. */
+function isSatellite(provider: LayerProvider): boolean {
+  return provider.type === "tile" && provider.id === "satellite" && provider.tiles.length === 0;
 }
 
 /** Keeps what a map shows first clear of the controls above it. */
