@@ -730,6 +730,22 @@ describe("System", () => {
     expect(findFlashed("0x23", 70)).toEqual(floor);
   });
 
+  test("outlines a hilited element on whatever hides it, also on what is flashed or emphasized", () => {
+    using scene = createScene();
+    scene.show(scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 10]), box("0x22", [3, 5, 3], [6, 6, 6])]));
+    const findOutline = () => {
+      scene.hilite();
+      const rows = Array.from({ length: 80 }, (_, y) => y);
+      const before = rows.map((y) => String(scene.getColor(45, y)));
+      scene.hilite("0x22");
+      return rows.filter((y) => String(scene.getColor(45, y)) !== before[y]);
+    };
+    const outline = findOutline();
+    expect(outline.length).toBeGreaterThan(0);
+    scene.target.setFlashed("0x21", 1);
+    expect(findOutline()).toEqual(outline);
+  });
+
   test("frees what only frames need after a pause, and goes on hiliting and picking", () => {
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     try {

@@ -170,15 +170,20 @@ export const emphasize: ScreenSnippet = {
       ivec2 pixel = ivec2(gl_FragCoord.xy);
       vec4 here = texelFetch(u_color, pixel, 0);
       fragColor = vec4(0.0);
-      if (here == vec4(0.0)) {
-        int width = int(max(u_outlines.y, u_outlines.w));
-        if (width == 0) discard;
+      /* Red marks hilited elements also where others hide them. Their outline shows on whatever hides them. */
+      int width = here.r == 0.0 ? int(max(u_outlines.y, u_outlines.w)) : 0;
+      if (width > 0) {
         vec4 around = getAround(pixel, width);
-        if (u_outlines.y > 0.0 && around.r > 0.0) put(u_hiliteColor.rgb, 1.0);
-        else if (u_outlines.w > 0.0 && around.a > 0.0) put(u_emphasisColor.rgb, 1.0);
-        else discard;
-        return;
+        if (u_outlines.y > 0.0 && around.r > 0.0) {
+          put(u_hiliteColor.rgb, 1.0);
+          return;
+        }
+        if (u_outlines.w > 0.0 && here.a == 0.0 && around.a > 0.0) {
+          put(u_emphasisColor.rgb, 1.0);
+          return;
+        }
       }
+      if (here == vec4(0.0)) discard;
       put(u_emphasisColor.rgb, here.a * u_emphasisColor.a);
       put(u_hiliteColor.rgb, max(here.g * u_hiliteColor.a, here.r * u_outlines.x));
       /* What has no light on it would hardly differ if it got brighter. */
