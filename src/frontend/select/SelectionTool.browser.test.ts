@@ -76,6 +76,19 @@ test("a line takes what it crosses, by two clicks or a drag with the right butto
   expect(getSelected()).toEqual(ids.slice(1));
 });
 
+test("a click with the right button asks for a menu of what is selected, or of what it selects", async () => {
+  const selected: string[][] = [];
+  const remove = SelectionTool.onMenuWanted.addListener(() => selected.push(getSelected()));
+  await click(15, 5, { button: 2 });
+  await click(5, 5, { button: 2 });
+  await click(25, 5, { ctrlKey: true });
+  await click(5, 5, { button: 2 });
+  await drag(at(25, 5), at(45, 5), 2);
+  await click(5, 5, { button: 2 });
+  remove();
+  expect(selected).toEqual([[ids[0]], ids.slice(0, 2), [ids[0]]]);
+});
+
 test("a box by two clicks, which the right button gives up", async () => {
   await choose(SelectionMethod.Box, SelectionMode.Replace);
   await click(-2, 12);

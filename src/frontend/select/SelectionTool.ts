@@ -1,3 +1,4 @@
+import { QoEvent } from "#core/events/QoEvent.ts";
 import type { Id64Arg } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { DialogItem, DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
@@ -49,6 +50,9 @@ export class SelectionTool extends PrimitiveTool {
   static override toolId = "Select";
   static override iconSpec = "icon-cursor";
 
+  /** Raised when people ask for a menu of what is selected, with the place in the viewport. */
+  static readonly onMenuWanted = new QoEvent<(viewport: ScreenViewport, viewPoint: XAndY) => void>();
+
   private readonly methodProperty = new DialogProperty<number>(describeMethods(), SelectionMethod.Pick);
   private readonly modeProperty = new DialogProperty<number>(
     describeModes(() => this.isSelectionActive),
@@ -68,8 +72,9 @@ export class SelectionTool extends PrimitiveTool {
   }
 
   private get isSelectionActive(): boolean {
-    const { primitiveTool } = ToolServices.toolAdmin;
-    return primitiveTool?.targetView?.varnix.selectionSet.isActive ?? false;
+    const viewport = ToolServices.toolAdmin.primitiveTool?.targetView;
+    // People may go to a viewport before its view is loaded.
+    return viewport?.hasView === true && viewport.varnix.selectionSet.isActive;
   }
 
   // What subclasses may change
@@ -296,8 +301,21 @@ export class SelectionTool extends PrimitiveTool {
   }
 
   override async onResetButtonUp(event: QoButtonEvent): Promise<EventHandled> {
-    if (!this.firstPoint) return this.selectDecoration(event);
+    if (!this.firstPoint) return this.askForMenu(event);
     this.initSelectTool();
+    return EventHandled.Yes;
+  }
+
+  /** The menu is about what is selected, and first selects what it is opened on. */
+  private async askForMenu(event: QoButtonEvent): Promise<EventHandled> {
+    const { viewport, viewPoint } = event;
+    if (!viewport) return EventHandled.No;
+    const hit = await this.locate(event);
+    if (hit && (await this.selectDecoration(event, hit)) === EventHandled.Yes) return EventHandled.Yes;
+    const { selectionSet } = viewport.varnix;
+    if (hit?.isElementHit && !hit.isModelHit && !selectionSet.has(hit.sourceId)) await this.processHit(event, hit);
+    if (!selectionSet.isActive || SelectionTool.onMenuWanted.numberOfListeners === 0) return EventHandled.No;
+    SelectionTool.onMenuWanted.raiseEvent(viewport, viewPoint);
     return EventHandled.Yes;
   }
 

@@ -4,6 +4,7 @@ import { ViewDisplayUiItemsProvider } from "#features/panels/display/ViewDisplay
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import { ProjectExtentsClipDecoration } from "#frontend/geolocation/ProjectExtentsClipDecoration.ts";
 import { SelectionMarks } from "#frontend/select/SelectionMarks.ts";
+import { SelectionTool } from "#frontend/select/SelectionTool.ts";
 import { ErrorBoundary } from "#product/errors/ErrorBoundary.tsx";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import type { ModelContents } from "#product/model/ModelContents.ts";
@@ -29,6 +30,7 @@ import { workspaceMenu } from "./menu.tsx";
 import { OpenModelContext } from "./OpenModelContext.ts";
 import { workspacePanels } from "./panels.tsx";
 import { screens } from "./screens.tsx";
+import { openSelectionMenu } from "./selectionMenu.tsx";
 import { followWorkspace, prepareWorkspace, resetWorkspace } from "./showWorkspace.ts";
 import { workspaceFields } from "./statusFields.tsx";
 import { tellOfIncompleteElements } from "./tellOfIncompleteElements.ts";
@@ -84,7 +86,11 @@ function useScreens(contents: ModelContents | undefined): void {
     for (const provider of providers) UiItemsManager.register(provider, { stageUsages: [StageUsage.General] });
     const withdrawSettings = offerSettings(settingsPages);
     const removeMarks = VarnixApp.viewManager.addDecorator(new SelectionMarks());
+    const removeMenu = SelectionTool.onMenuWanted.addListener(
+      ({ vpDiv }, place) => void openSelectionMenu(place, vpDiv).catch(reportFailure),
+    );
     return () => {
+      removeMenu();
       removeMarks();
       withdrawSettings();
       for (const { id } of providers) UiItemsManager.unregister(id);

@@ -1,3 +1,4 @@
+import type { MouseEvent } from "react";
 import { MapPanel } from "#features/maps/panel/MapPanel.tsx";
 import { defineCategoriesTree } from "#features/panels/categories/CategoriesTreeComponent.tsx";
 import { defineModelsTree } from "#features/panels/models/ModelsTreeComponent.tsx";
@@ -22,6 +23,7 @@ import { ElementsTable, elementsTableId, SvgTable } from "./ElementsTable.tsx";
 import { useOpenModel } from "./OpenModelContext.ts";
 import { PropertiesPanel } from "./PropertiesPanel.tsx";
 import { drawingsScreenId } from "./screens.tsx";
+import { modelPanelId, openSelectionMenu, revealInTree } from "./selectionMenu.tsx";
 import { zoomToSelected } from "./zoomToSelected.tsx";
 import "./panels.css";
 
@@ -30,10 +32,20 @@ const { Start, End } = StagePanelSection;
 const { Open, Hidden } = WidgetState;
 
 const selectionStorage = getUnifiedSelectionStorage();
+const openMenu = ({ clientX, clientY, currentTarget }: MouseEvent) => {
+  const { left, top } = currentTarget.getBoundingClientRect();
+  const place = { x: clientX - left, y: clientY - top };
+  openSelectionMenu(place, currentTarget as HTMLElement, true).catch(reportFailure);
+};
 const modelsTree = [
-  defineModelsTree({ selectionStorage, onNodeDoubleClick: () => void zoomToSelected().catch(reportFailure) }),
+  defineModelsTree({
+    selectionStorage,
+    revealRequest: revealInTree,
+    onNodeDoubleClick: () => void zoomToSelected().catch(reportFailure),
+    onMenuWanted: openMenu,
+  }),
 ];
-const categoriesTree = [defineCategoriesTree({ selectionStorage })];
+const categoriesTree = [defineCategoriesTree({ selectionStorage, onMenuWanted: openMenu })];
 
 /** Notes how long trees take to show their first nodes. */
 function recordTreeTime(featureName: string, durationMs: number): void {
@@ -56,7 +68,7 @@ export const workspacePanels: UiItemsProvider = {
   getWidgets: () => [
     {
       ...createTreeWidget({ trees: modelsTree, onPerformanceMeasured: recordTreeTime }),
-      id: "lumaro:model",
+      id: modelPanelId,
       label: text("panels.model"),
       defaultState: Open,
       canFloat,

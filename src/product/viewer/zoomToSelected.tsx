@@ -11,7 +11,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { text } from "#product/texts.ts";
 import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
-import { ToolItemDef } from "#ui/bars/tools/ItemDef.ts";
+import { type ItemDef, ToolItemDef } from "#ui/bars/tools/ItemDef.ts";
 import { constructToolbarItemArray } from "#ui/bars/tools/toToolbarItems.ts";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
 import { ConditionalBooleanValue } from "#ui/stage/items/ConditionalValue.ts";
@@ -83,32 +83,30 @@ function isPlaceUnknown(): boolean {
   return set.elements.values().every((id) => Id64.isTransient(id));
 }
 
+/** Returns the command that leads to what is selected. */
+export function createZoomToSelected(): ItemDef {
+  return ToolItemDef.createForTool(ZoomToSelectedTool, {
+    icon: <SvgZoomToSelected />,
+    execute: zoomToSelected,
+    isHidden: new ConditionalBooleanValue(
+      () => isNoSelectionActive() || isPlaceUnknown(),
+      [
+        SyncUiEventId.SelectionSetChanged,
+        SyncUiEventId.ActiveViewportChanged,
+        SessionStateActionId.SetNumItemsSelected,
+      ],
+    ),
+  });
+}
+
 /** Adds the button that leads to what is selected, beside those that hide and isolate it. */
 export const selectionTools: UiItemsProvider = {
   id: "lumaro:selectionTools",
   getToolbarItems: () =>
-    constructToolbarItemArray(
-      [
-        ToolItemDef.createForTool(ZoomToSelectedTool, {
-          icon: <SvgZoomToSelected />,
-          execute: zoomToSelected,
-          isHidden: new ConditionalBooleanValue(
-            () => isNoSelectionActive() || isPlaceUnknown(),
-            [
-              SyncUiEventId.SelectionSetChanged,
-              SyncUiEventId.ActiveViewportChanged,
-              SessionStateActionId.SetNumItemsSelected,
-            ],
-          ),
-        }),
-      ],
-      true,
-      5,
-      {
-        groupPriority: 15,
-        layouts: {
-          standard: { usage: ToolbarUsage.ContentManipulation, orientation: ToolbarOrientation.Horizontal },
-        },
+    constructToolbarItemArray([createZoomToSelected()], true, 5, {
+      groupPriority: 15,
+      layouts: {
+        standard: { usage: ToolbarUsage.ContentManipulation, orientation: ToolbarOrientation.Horizontal },
       },
-    ),
+    }),
 };

@@ -1,6 +1,7 @@
-import type { ReactNode } from "react";
+import { Fragment, type ReactNode } from "react";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { ContextMenuItem, ContextSubMenu, GlobalContextMenu } from "#ui/kit/overlay/ContextMenu.tsx";
+import { MenuDivider } from "#ui/kit/overlay/Menu.tsx";
 import { PortalProvider } from "#ui/kit/theme/PortalProvider.tsx";
 import { childWindows } from "#ui/layout/windows/ChildWindowManager.ts";
 import { usePopoutsStore } from "#ui/layout/windows/popouts.ts";
@@ -31,9 +32,20 @@ export function CursorMenu() {
 }
 
 function Items({ items }: { readonly items: readonly CursorMenuItem[] }): ReactNode {
-  return items
-    .toSorted((first, second) => first.itemPriority - second.itemPriority)
-    .map((item) => <Item key={item.id} item={item} />);
+  const groups = Map.groupBy(items, (item) => item.groupPriority ?? 0);
+  return [...groups.keys()]
+    .toSorted((first, second) => first - second)
+    .map((priority, index) => (
+      <Fragment key={priority}>
+        {index > 0 && <MenuDivider />}
+        {groups
+          .get(priority)
+          ?.toSorted((first, second) => first.itemPriority - second.itemPriority)
+          .map((item) => (
+            <Item key={item.id} item={item} />
+          ))}
+      </Fragment>
+    ));
 }
 
 function Item({ item }: { readonly item: CursorMenuItem }) {

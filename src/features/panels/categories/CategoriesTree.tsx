@@ -30,7 +30,7 @@ import { type CategoriesViewType, getCategoryClasses } from "./categoryClasses.t
 
 export interface CategoriesTreeProps
   extends CreateVarnixAccessProps,
-    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "menu" | "density"> {
+    Pick<VisibilityTreeProps, "selectionStorage" | "selectionMode" | "onMenuWanted" | "menu" | "density"> {
   readonly activeView: Viewport;
   readonly hierarchyConfig?: CategoriesTreeHierarchyConfig;
   /** Called with the categories that the tree is filtered to, or nothing when it shows all. */
@@ -77,6 +77,7 @@ export function CategoriesTree(props: CategoriesTreeProps) {
   useEffect(() => onCategoriesFiltered?.(filteredCategories), [filteredCategories, onCategoriesFiltered]);
   return (
     <VisibilityTree
+      onMenuWanted={props.onMenuWanted}
       label={translate("categoriesTree.label")}
       sourceName={sourceName}
       owner={varnix}

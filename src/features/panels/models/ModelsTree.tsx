@@ -21,12 +21,14 @@ import { createVarnixKey } from "#features/presentation/access/createVarnixKey.t
 import type { InstanceKey } from "#features/presentation/keys/Key.ts";
 import { Selectables } from "#features/presentation/selection/Selectables.ts";
 import type { Viewport } from "#frontend/viewport/Viewport.ts";
+import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
 import { createChildrenRuleset } from "./createChildrenRuleset.ts";
 import { createSelectionPaths, findModelsTreePaths, toFilteringPaths } from "./createModelsTreePaths.ts";
 import { getFilteredModels } from "./getFilteredModels.ts";
 import { defaultModelsTreeHierarchyConfig, type ModelsTreeHierarchyConfig } from "./ModelsTreeHierarchyConfig.ts";
 import { ModelsTreeVisibilityHandler } from "./ModelsTreeVisibilityHandler.ts";
+import type { RevealRequest } from "./RevealRequest.ts";
 import { type CreateInstanceKeyPaths, type UseModelsTreeProps, useModelsTree } from "./useModelsTree.ts";
 import { useModelsTreeButtons } from "./useModelsTreeButtons.tsx";
 
@@ -37,8 +39,16 @@ export interface ModelsTreeProps
   extends Omit<UseModelsTreeProps, "hierarchyConfig">,
     Pick<
       VisibilityTreeProps,
-      "selectionStorage" | "selectionMode" | "selectionPredicate" | "onNodeDoubleClick" | "menu" | "density"
+      | "selectionStorage"
+      | "selectionMode"
+      | "selectionPredicate"
+      | "onNodeDoubleClick"
+      | "onMenuWanted"
+      | "menu"
+      | "density"
     > {
+  /** Has the tree show what is selected. */
+  readonly revealRequest?: RevealRequest;
   /** The view that the eyes are about; without it there are none. */
   readonly activeView?: Viewport;
   readonly hierarchyConfig?: ModelsTreeHierarchyConfig;
@@ -116,6 +126,13 @@ export function ModelsTree(props: ModelsTreeProps) {
     const [id] = ids ?? [];
     if (className !== undefined && id !== undefined) reveal([{ className, id }]).catch(UnexpectedErrors.handle);
   };
+  const revealCurrent = () => revealSelected(selectionStorage.getSelection({ varnixKey }));
+  const latestReveal = useLatestRef(revealCurrent);
+  const { revealRequest } = props;
+  useEffect(
+    () => (content ? revealRequest?.answerWith(() => latestReveal.current()) : undefined),
+    [content, revealRequest, latestReveal],
+  );
   // The tree goes along with what people pick one by one.
   useForeignSelectionChange(foreignSelection, ({ changeType, selectables }) => {
     if (changeType !== "remove" && !isFocused && Selectables.size(selectables) === 1) revealSelected(selectables);
@@ -140,7 +157,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       label: translate("modelsTree.buttons.showInTree.tooltip"),
       icon: <SvgShowInTree />,
       isDisabled: !hasSelection,
-      onClick: () => revealSelected(selectionStorage.getSelection({ varnixKey })),
+      onClick: revealCurrent,
     },
     ...displayButtons,
     ...(props.menu ?? []),
@@ -158,6 +175,7 @@ export function ModelsTree(props: ModelsTreeProps) {
       selectionMode={props.selectionMode}
       selectionPredicate={props.selectionPredicate}
       onNodeDoubleClick={props.onNodeDoubleClick}
+      onMenuWanted={props.onMenuWanted}
       density={props.density}
       levelFilterSource={levelFilterSource}
       search={search}

@@ -29,6 +29,8 @@ export interface HeaderFilteringProps {
   readonly onFilterStart: (text: string) => void;
   readonly onFilterClear: () => void;
   readonly onSelectedChanged?: (index: number) => void;
+  /** Gives the keyboard to the result that people have reached. */
+  readonly onGoToResult?: () => void;
   /** `undefined` while nobody searches. */
   readonly resultCount?: number;
   /** Counted from 1. */
@@ -70,6 +72,7 @@ export function TreeHeader({ filteringProps, buttons = [], menu = [], density }:
             resultCount={filteringProps.resultCount}
             resultIndex={filteringProps.selectedIndex}
             onResultIndexChange={filteringProps.onSelectedChanged}
+            onGoToResult={filteringProps.onGoToResult}
             hidesResults
             onSearch={(text) => (text.trim() ? filteringProps.onFilterStart(text) : filteringProps.onFilterClear())}
           />

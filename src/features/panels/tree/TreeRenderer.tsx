@@ -25,6 +25,8 @@ export interface TreeRendererProps {
   /** Returns what asks for a filter of the level below a node; nothing when it can't be filtered. */
   readonly getFilterOpener?: (nodeId: string | undefined) => (() => void) | undefined;
   readonly onNodeDoubleClick?: ((node: TreeModelHierarchyNode) => void) | undefined;
+  /** Opens a menu of what can be done with the selected nodes. There is none without it. */
+  readonly onMenuWanted?: ((event: MouseEvent) => void) | undefined;
   /** Called when the space bar is pressed on a row, which selects it otherwise. */
   readonly onSpace?: (node: TreeModelHierarchyNode) => void;
   readonly ref?: Ref<TreeRowsHandle>;
@@ -46,6 +48,7 @@ export function TreeRenderer({
   renderActions,
   getFilterOpener,
   onNodeDoubleClick,
+  onMenuWanted,
   onSpace,
   ref,
   containerRef,
@@ -85,6 +88,16 @@ export function TreeRenderer({
         if (event.detail === 2 && onNodeDoubleClick && isTreeModelHierarchyNode(node)) onNodeDoubleClick(node);
         else select(index, event);
       }}
+      onRowContextMenu={
+        onMenuWanted &&
+        ((index, event) => {
+          const { node } = rows[index];
+          if (!isTreeModelHierarchyNode(node)) return;
+          event.preventDefault();
+          if (!selection.isNodeSelected(node)) selection.selectNodes([node], "replace");
+          onMenuWanted(event);
+        })
+      }
       onKeyDown={(event, focus) =>
         handleTreeKey(event, focus, source, {
           onToggle: toggle,

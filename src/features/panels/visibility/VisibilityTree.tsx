@@ -20,7 +20,7 @@ import {
 } from "#features/panels/tree/select/useUnifiedTreeSelection.ts";
 import { isTreeModelHierarchyNode, type TreeModelHierarchyNode } from "#features/panels/tree/state/TreeModel.ts";
 import { TreeHeader, type TreeHeaderButton } from "#features/panels/tree/TreeHeader.tsx";
-import { TreeRenderer } from "#features/panels/tree/TreeRenderer.tsx";
+import { TreeRenderer, type TreeRendererProps } from "#features/panels/tree/TreeRenderer.tsx";
 import { findLabelMatches, type TreeFiltering } from "#features/panels/tree/useFiltering.ts";
 import { type GetFilteredPaths, useHierarchyFilter } from "#features/panels/tree/useHierarchyFilter.ts";
 import { useScrollBack } from "#features/panels/tree/useScrollBack.ts";
@@ -60,6 +60,7 @@ export interface VisibilityTreeProps
   readonly selectionStorage: SelectionStorage;
   readonly selectionMode?: SelectionMode;
   readonly onNodeDoubleClick?: ((node: TreeModelHierarchyNode) => void) | undefined;
+  readonly onMenuWanted?: TreeRendererProps["onMenuWanted"];
   readonly search: TreeFiltering;
   /** Leaves only some nodes in the tree: those that people look for, or others. */
   readonly getFilteredPaths?: GetFilteredPaths;
@@ -183,6 +184,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
                 onSelectedChanged: (index) => search.setActiveMatchIndex(index - 1),
                 resultCount: isSearching ? matches.length : undefined,
                 selectedIndex: search.activeMatchIndex + 1,
+                onGoToResult: () => scroller.current?.focusRow(Math.max(activeRow, 0)),
                 isDisabled: props.isSearchDisabled,
               }
         }
@@ -201,6 +203,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
           selection={selection}
           selectionMode={selectionMode}
           onNodeDoubleClick={props.onNodeDoubleClick}
+          onMenuWanted={props.onMenuWanted}
           getIcon={({ nodeData }) => (props.getIcon ?? getIcon)(nodeData)}
           renderLabel={(node) => (
             <HighlightedText

@@ -1,5 +1,5 @@
 import { Focus, Highlighter, View } from "lucide-react";
-import { CommandItemDef, GroupItemDef } from "#ui/bars/tools/ItemDef.ts";
+import { CommandItemDef, GroupItemDef, type ItemDef } from "#ui/bars/tools/ItemDef.ts";
 import { constructToolbarItemArray } from "#ui/bars/tools/toToolbarItems.ts";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
 import { SvgVisibilityHide } from "#ui/kit/icons/icons.tsx";
@@ -37,13 +37,13 @@ export class EmphasizeToolsUiItemsProvider implements UiItemsProvider {
   getToolbarItems(): readonly ToolbarItem[] {
     const place = { usage: ToolbarUsage.ContentManipulation, orientation: ToolbarOrientation.Horizontal };
     const overrides = { groupPriority: 15, layouts: { standard: place } };
-    return constructToolbarItemArray(
-      [createHideGroup(), createIsolateGroup(), emphasize(), showAll()],
-      true,
-      10,
-      overrides,
-    );
+    return constructToolbarItemArray([...createSelectionCommands(), showAll()], true, 10, overrides);
   }
+}
+
+/** Returns what hides, isolates and emphasizes what is selected. */
+export function createSelectionCommands(): ItemDef[] {
+  return [createHideGroup(), createIsolateGroup(), emphasize()];
 }
 
 const createSelectionCondition = () => new ConditionalBooleanValue(isNoSelectionActive, selectionEvents);
@@ -71,7 +71,10 @@ function createIsolateGroup(): GroupItemDef {
     label: translate("emphasize.isolate"),
     isHidden: createSelectionCondition(),
     items: [
-      createCommand("IsolateSelectedElements", "emphasize.elements", (handler) => handler.processIsolateSelected()),
+      // What is left in view is what people go on with.
+      createCommand("IsolateSelectedElements", "emphasize.elements", (handler) =>
+        handler.processIsolateSelected(false),
+      ),
       createCommand("IsolateSelectedCategories", "emphasize.categories", (handler) =>
         handler.processIsolateSelectedElementsCategory(),
       ),

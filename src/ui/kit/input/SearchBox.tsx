@@ -50,6 +50,8 @@ export interface DebouncedSearchBoxProps {
   readonly resultCount?: number;
   readonly resultIndex?: number;
   readonly onResultIndexChange?: (index: number) => void;
+  /** Gives the keyboard to the result that is shown, for arrow down, and for Enter where there is no other one. */
+  readonly onGoToResult?: () => void;
   /** Leaves it to others to show the results. Enter still goes from one to the next. */
   readonly hidesResults?: boolean;
   readonly className?: string;
@@ -70,6 +72,7 @@ export function DebouncedSearchBox({
   resultCount,
   resultIndex = 1,
   onResultIndexChange,
+  onGoToResult,
   hidesResults,
   className,
 }: DebouncedSearchBoxProps) {
@@ -128,7 +131,11 @@ export function DebouncedSearchBox({
         value={value}
         onChange={({ target }) => search(target.value, delay)}
         onKeyDown={(event) => {
-          if (event.key === "Enter") step(event.shiftKey ? -1 : 1);
+          const isOnlyResult = resultCount === 1 && event.key === "Enter";
+          if (onGoToResult && (event.key === "ArrowDown" || isOnlyResult)) {
+            event.preventDefault();
+            onGoToResult();
+          } else if (event.key === "Enter") step(event.shiftKey ? -1 : 1);
           if (event.key !== "Escape" || (value === "" && !isOpened)) return;
           event.preventDefault();
           if (value === "") onClose?.();

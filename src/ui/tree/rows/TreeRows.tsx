@@ -12,6 +12,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { isHtmlElement } from "#ui/kit/foundation/documents.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import type { TreeRowFocus, TreeRowStructure } from "./handleTreeKey.ts";
@@ -35,6 +36,8 @@ export interface TreeRowSource extends TreeRowStructure {
 export type RowAlignment = "auto" | "smart" | "start" | "center" | "end";
 
 export interface TreeRowsHandle {
+  /** Gives the keyboard to a row. */
+  focusRow(index: number): void;
   scrollToRow(index: number, alignment?: RowAlignment): void;
 }
 
@@ -44,6 +47,7 @@ export interface TreeRowsProps {
   readonly renderRow: (index: number) => ReactNode;
   readonly isMultiselectable?: boolean;
   readonly onRowClick?: (index: number, event: MouseEvent) => void;
+  readonly onRowContextMenu?: (index: number, event: MouseEvent) => void;
   readonly onRowMouseDown?: (index: number, event: MouseEvent) => void;
   readonly onRowMouseMove?: (index: number, event: MouseEvent) => void;
   /** Pass these on to `handleTreeKey`. Keys in the controls of a row don't come here. */
@@ -66,6 +70,7 @@ export function TreeRows({
   renderRow,
   isMultiselectable,
   onRowClick,
+  onRowContextMenu,
   onRowMouseDown,
   onRowMouseMove,
   onKeyDown,
@@ -87,8 +92,15 @@ export function TreeRows({
     const element = scroller.current;
     if (element && index >= 0 && index < places.count) scrollTo(element, places, index, alignment);
   };
-  useImperativeHandle(ref, () => ({ scrollToRow }));
   const { tabStop, getFocus, keepFocus } = useRowFocus(scroller, rows, places, scrollToRow);
+  const focusRow = (index: number) => {
+    const active = scroller.current?.ownerDocument.activeElement;
+    if (index < 0 || index >= rows.count) return;
+    // The row takes the focus only from nobody.
+    if (isHtmlElement(active)) active.blur();
+    getFocus().moveTo(index);
+  };
+  useImperativeHandle(ref, () => ({ scrollToRow, focusRow }));
 
   const withRow = (callback: ((index: number, event: MouseEvent) => void) | undefined) => (event: MouseEvent) => {
     const row = findRow(event.target);
@@ -109,6 +121,7 @@ export function TreeRows({
       aria-multiselectable={isMultiselectable}
       className={joinClasses("dxu-tree", className)}
       onClick={withRow(onRowClick)}
+      onContextMenu={withRow(onRowContextMenu)}
       onMouseDown={withRow(onRowMouseDown)}
       onMouseMove={withRow(onRowMouseMove)}
       onKeyDown={withFocus(onKeyDown)}
