@@ -11,6 +11,7 @@ import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 import { ViewportComponent } from "#ui/view/ViewportComponent.tsx";
 import { copyMap } from "./lastView.ts";
+import { loadSpace } from "./loadSpace.ts";
 import { useMainView } from "./MainViewContext.tsx";
 import { isDrawing, loadSavedView } from "./savedViews.ts";
 
@@ -43,7 +44,7 @@ function fit(viewport: ScreenViewport | null): void {
 async function loadSecondView(varnix: VarnixConnection, first?: ViewState): Promise<ViewState | undefined> {
   const drawing = await loadSavedView(varnix, isDrawing);
   if (drawing) return drawing;
-  const view = await loadSavedView(varnix);
+  const view = await loadSpace(varnix);
   if (view instanceof ViewState3d) {
     view.setRotationAboutPoint(StandardView.getStandardRotation(StandardViewId.Top));
     view.lookAtVolume(view.computeFitRange());

@@ -1,11 +1,9 @@
 import { QueryBinder } from "#common/query/QueryBinder.ts";
 import type { Id64Arg, Id64String } from "#core/ids/Id64.ts";
-import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { createDefaultView } from "#frontend/sheets/createDefaultView.ts";
 import { ViewCreator2d } from "#frontend/sheets/ViewCreator2d.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
 import type { ViewState2d } from "#frontend/view/ViewState2d.ts";
-import { isDrawing, loadSavedView } from "./savedViews.ts";
+import { loadSpace } from "./loadSpace.ts";
 
 export type OtherPlace =
   | {
@@ -42,10 +40,6 @@ export async function findOtherPlace(
   return isFlat
     ? { kind: "drawing", loadView: () => new ViewCreator2d(varnix).getViewForModel(modelId) }
     : { kind: "space", loadView: () => loadSpace(varnix) };
-}
-
-async function loadSpace(varnix: VarnixConnection): Promise<ViewState> {
-  return (await loadSavedView(varnix, (spec) => !isDrawing(spec))) ?? createDefaultView(varnix);
 }
 
 const modelsQuery = `SELECT EntoInstanceId, EntoClassId IS (FundoCore.GeometricModel2d) FROM FundoCore.GeometricModel

@@ -4,6 +4,7 @@ import { createStandardBars } from "#ui/framework/frontstage/FrontstageUtilities
 import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import type { FrontstageConfig } from "#ui/stage/frontstage/FrontstageConfig.ts";
+import { loadSpace } from "./loadSpace.ts";
 import type { LoadFirstView } from "./MainView.ts";
 import { MainViewPlace } from "./MainViewContext.tsx";
 import { SecondView } from "./SecondView.tsx";
@@ -47,7 +48,7 @@ export const screens: readonly FrontstageConfig[] = [
       id: coordinateScreenId,
       layout: StandardContentLayouts.twoVerticalSplit,
       contents: [
-        { id: "view", classId: "", content: <MainViewPlace screenId={coordinateScreenId} loadFirst={loadSpace} /> },
+        { id: "view", classId: "", content: <MainViewPlace screenId={coordinateScreenId} loadFirst={leaveDrawing} /> },
         { id: "second", classId: "", content: <SecondView /> },
       ],
     }),
@@ -56,8 +57,10 @@ export const screens: readonly FrontstageConfig[] = [
 ];
 
 /** Looks into space, unless the view does already. */
-async function loadSpace({ view, varnix }: ScreenViewport): Promise<ViewState | undefined> {
-  return view.is2d() ? loadSavedView(varnix, (spec) => !isDrawing(spec)) : undefined;
+async function leaveDrawing({ view, varnix, viewRect }: ScreenViewport): Promise<ViewState | undefined> {
+  if (view.is3d()) return undefined;
+  const space = await loadSpace(varnix, { vpAspect: viewRect.aspect });
+  return space.is3d() ? space : undefined;
 }
 
 async function loadDrawing({ view, varnix }: ScreenViewport): Promise<ViewState | undefined> {

@@ -1,14 +1,12 @@
 import { useEffect, useState } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { createDefaultView } from "#frontend/sheets/createDefaultView.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
-import { ViewState3d } from "#frontend/view/ViewState3d.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
-import { getPaperSurroundings } from "#ui/view/getThemedSurroundings.ts";
 import { loadLastView, returnToLastPlace } from "./lastView.ts";
+import { createFirstView } from "./loadSpace.ts";
 import { loadSavedView } from "./savedViews.ts";
 import { seesModel } from "./seesModel.ts";
 
@@ -53,13 +51,10 @@ async function loadFirstView(varnix: VarnixConnection, { clientWidth, clientHeig
   const last = await loadLastView(varnix).catch(skip);
   if (last && seesModel(last)) return last;
   const saved = await loadSavedView(varnix).catch(skip);
-  if (saved && seesModel(saved)) return saved;
-  const view = await createDefaultView(varnix, { vpAspect: clientHeight ? clientWidth / clientHeight : undefined });
-  if (view instanceof ViewState3d) {
-    const style = view.getDisplayStyle3d();
-    // White walls are lost on a pale sky without their edges.
-    style.viewFlags = style.viewFlags.with("visibleEdges", true);
-    Object.assign(style, getPaperSurroundings(style.environment));
-  }
-  return view instanceof SpatialViewState ? returnToLastPlace(view) : view;
+  // Where nobody has chosen a drawing to begin with, the first one would keep people from what is in space.
+  const isFallback = saved?.is2d() && saved.id !== (await varnix.views.queryDefaultViewId().catch(skip));
+  if (saved && seesModel(saved) && !isFallback) return saved;
+  const drawing = isFallback ? saved : undefined;
+  const view = await createFirstView(varnix, { vpAspect: clientHeight ? clientWidth / clientHeight : undefined });
+  return view instanceof SpatialViewState ? returnToLastPlace(view) : (drawing ?? view);
 }

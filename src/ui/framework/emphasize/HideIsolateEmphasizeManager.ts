@@ -12,6 +12,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import type { FeatureOverrideProvider } from "#frontend/viewport/ViewportFeatures.ts";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
 import { uiEventDispatcher } from "#ui/stage/sync/UiEventDispatcher.ts";
+import { showOnPaper } from "#ui/view/showOnPaper.ts";
 import { HideIsolateEmphasizeAction, HideIsolateEmphasizeActionHandler } from "./HideIsolateEmphasizeActionHandler.ts";
 import { ModelOverrideProvider, SubCategoryOverrideProvider } from "./overrideProviders.ts";
 
@@ -297,6 +298,7 @@ async function showSelected(viewport: ScreenViewport): Promise<boolean> {
   }
   const space = await new ViewCreator3d(varnix).createDefaultView({ vpAspect: viewport.viewRect.aspect });
   if (viewport.isDisposed || viewport.view !== view) return false;
+  showOnPaper(space);
   viewport.changeView(space);
   viewport.zoomToPlacementProps(placements);
   return true;
