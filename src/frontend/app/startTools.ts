@@ -17,7 +17,7 @@ import { MeasureLocationTool } from "#frontend/measure/MeasureLocationTool.ts";
 import { SelectionTool } from "#frontend/select/SelectionTool.ts";
 import { FrontendLoggerCategory } from "#frontend/services/FrontendLoggerCategory.ts";
 import { NotificationManager } from "#frontend/services/NotificationManager.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
@@ -113,7 +113,7 @@ export function startTools(options: ToolOptions, localization: Localization, pub
   };
   ToolServices.set({ ...running, localization, publicPath });
   for (const [namespace, toolClasses] of [
-    [CoreTools.namespace, coreTools],
+    [coreToolTexts.namespace, coreTools],
     [editorNamespace, editorTools],
   ] as const) {
     localization

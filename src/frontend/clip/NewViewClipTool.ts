@@ -2,7 +2,7 @@ import { ClipStyle } from "#common/display/ClipStyle.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { DialogItem, DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { DialogProperty } from "#frontend/property/DialogItem.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import { describeOrientation } from "#frontend/tools/trivec/ShapeByPoints.ts";
@@ -31,7 +31,7 @@ export abstract class NewViewClipTool extends ViewClipTool {
 
   protected showPrompt(name: string): void {
     const [, ownName] = this.toolId.split(".");
-    CoreTools.outputPromptByKey(`ViewClip.${ownName}.Prompts.${name}`, undefined, this.iconSpec);
+    coreToolTexts.outputPromptByKey(`ViewClip.${ownName}.Prompts.${name}`, undefined, this.iconSpec);
   }
 
   /** Ends the tool after its cut, at which bodies are closed. */

@@ -1,4 +1,4 @@
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { ViewClipTool } from "./ViewClipTool.ts";
@@ -28,7 +28,7 @@ export class ViewClipClearTool extends ViewClipTool {
   }
 
   private showPrompt(): void {
-    CoreTools.outputPromptByKey("ViewClip.Clear.Prompts.FirstPoint", undefined, this.iconSpec);
+    coreToolTexts.outputPromptByKey("ViewClip.Clear.Prompts.FirstPoint", undefined, this.iconSpec);
   }
 
   override async onDataButtonDown(_event: QoButtonEvent): Promise<EventHandled> {

@@ -4,7 +4,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { getMeasureColors } from "#frontend/measure/measureColors.ts";
 import { EditManipulator } from "#frontend/tools/EditManipulator.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
 import { EventHandled, QoButton, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
@@ -153,7 +153,7 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
   private placeControls(): void {
     const { line, border } = getMeasureColors(this.clipView);
     const rays = this.sides?.anchors ?? [];
-    const name = CoreTools.translate("ViewClip.Handles.ToolTip");
+    const name = coreToolTexts.translate("ViewClip.Handles.ToolTip");
     this.controls = rays.map(({ origin, direction }, i) => {
       const control = new ViewClipControlArrow(origin, direction, 0.42, line, border, name);
       // While a side is moved, its arrow stays below the hand.
@@ -302,7 +302,7 @@ export class ViewClipDecoration extends EditManipulator.HandleProvider {
 
   async getDecorationToolTip({ sourceId }: { readonly sourceId: Id64String }): Promise<string> {
     const control = this.controls[this.controlIds.indexOf(sourceId)];
-    return control?.name ?? CoreTools.translate("ViewClip.Handles.Outline");
+    return control?.name ?? coreToolTexts.translate("ViewClip.Handles.Outline");
   }
 
   /** Returns where an arrow stands and points, in the world. */

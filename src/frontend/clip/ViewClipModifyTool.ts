@@ -1,6 +1,6 @@
 import type { Id64String } from "#core/ids/Id64.ts";
 import { EditManipulator } from "#frontend/tools/EditManipulator.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { CoordinateLockOverrides } from "#frontend/tools/input/InteractiveTool.ts";
 import type { QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { TrivecHintBuilder } from "#frontend/tools/trivec/TrivecHintBuilder.ts";
@@ -55,7 +55,7 @@ abstract class ViewClipModifyTool extends EditManipulator.HandleTool {
 
   protected init(): void {
     this.initLocateElements(false, false, "grabbing", CoordinateLockOverrides.All);
-    CoreTools.outputPromptByKey("ViewClip.Handles.Prompt");
+    coreToolTexts.outputPromptByKey("ViewClip.Handles.Prompt");
   }
 
   /** Returns how far along the arrow people point; `undefined` when they look along it. */

@@ -5,7 +5,7 @@ import { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#f
 import { createQuantityDescription } from "#frontend/property/QuantityDescription.ts";
 import { readDecimal } from "#frontend/quantity/readDecimal.ts";
 import { ToolAssistance } from "#frontend/services/ToolAssistance.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
@@ -36,7 +36,7 @@ export class ProjectGeolocationPointTool extends PrimitiveTool {
   private readonly properties = {
     latitude: createAngle("latitude", translate("ProjectGeolocation.Latitude")),
     longitude: createAngle("longitude", translate("ProjectGeolocation.Longitude")),
-    altitude: createQuantity("altitude", CoreTools.translate("Measure.Labels.Altitude"), "LENGTH", "Units.M"),
+    altitude: createQuantity("altitude", coreToolTexts.translate("Measure.Labels.Altitude"), "LENGTH", "Units.M"),
     north: createAngle("north", translate("ProjectGeolocation.North.Label")),
   };
   private haveToolSettings = false;

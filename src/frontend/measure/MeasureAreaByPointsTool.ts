@@ -1,6 +1,6 @@
 import { AppServices } from "#frontend/AppServices.ts";
 import { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent, QoModifierKeys } from "#frontend/tools/input/QoButtonEvent.ts";
@@ -79,7 +79,7 @@ export class MeasureAreaByPointsTool extends PrimitiveTool {
   private showPrompt(): void {
     const { points, isComplete } = this.shape;
     const name = isComplete || points.length === 0 ? "FirstPoint" : points.length === 1 ? "NextPoint" : "LastPoint";
-    CoreTools.outputPromptByKey(`Measure.AreaByPoints.Prompts.${name}`);
+    coreToolTexts.outputPromptByKey(`Measure.AreaByPoints.Prompts.${name}`);
   }
 
   // Points

@@ -1,6 +1,6 @@
 import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
@@ -84,7 +84,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
   }
 
   private showPrompt(): void {
-    CoreTools.outputPromptByKey(`Measure.Distance.Prompts.${this.chain.length === 0 ? "FirstPoint" : "NextPoint"}`);
+    coreToolTexts.outputPromptByKey(`Measure.Distance.Prompts.${this.chain.length === 0 ? "FirstPoint" : "NextPoint"}`);
   }
 
   private locate(event: QoButtonEvent): Location {
@@ -186,7 +186,7 @@ export class MeasureDistanceTool extends PrimitiveTool {
     if (this.segments.length > 1)
       this.totalLabel = new MeasureLabel(
         last.end.point,
-        () => `${CoreTools.translate(`Measure.Labels.${name}`)}: ${this.formatLength(total)}`,
+        () => `${coreToolTexts.translate(`Measure.Labels.${name}`)}: ${this.formatLength(total)}`,
       );
     reportMeasurement(name, text);
   }

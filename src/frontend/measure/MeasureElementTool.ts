@@ -3,7 +3,7 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { followGeometry } from "#frontend/connection/followGeometry.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { type HitDetail, HitSource } from "#frontend/tools/input/HitDetail.ts";
 import { LocateFilterStatus, LocateResponse } from "#frontend/tools/input/LocateResponse.ts";
@@ -101,7 +101,7 @@ export abstract class MeasureElementTool extends PrimitiveTool {
 
   private showPrompt(): void {
     const [name] = kinds[this.getOperation()];
-    CoreTools.outputPromptByKey(`Measure.Elements.Prompts.${name}`);
+    coreToolTexts.outputPromptByKey(`Measure.Elements.Prompts.${name}`);
   }
 
   // Which elements can be measured
@@ -129,7 +129,7 @@ export abstract class MeasureElementTool extends PrimitiveTool {
     if (!isElementHit) return Reject;
     if (this.refusedIds.has(id)) return this.refuse(response);
     if (this.measured.some(({ ids }) => ids.includes(id))) {
-      if (response) response.explanation = CoreTools.translate("Measure.Elements.AlreadyMeasured");
+      if (response) response.explanation = coreToolTexts.translate("Measure.Elements.AlreadyMeasured");
       return Reject;
     }
     if (hitSource === HitSource.MotionLocate) {
@@ -143,7 +143,7 @@ export abstract class MeasureElementTool extends PrimitiveTool {
   /** Says why an element can't be measured. */
   private refuse(response: LocateResponse | undefined): LocateFilterStatus {
     const [name] = kinds[this.getOperation()];
-    if (response) response.explanation = CoreTools.translate(`Measure.Elements.Without.${name}`);
+    if (response) response.explanation = coreToolTexts.translate(`Measure.Elements.Without.${name}`);
     return LocateFilterStatus.Reject;
   }
 
@@ -188,7 +188,7 @@ export abstract class MeasureElementTool extends PrimitiveTool {
       (id) => Id64.isValid(id) && !Id64.isTransientId64(id),
     );
     if (ids.length === 0) return;
-    CoreTools.outputPromptByKey("Measure.Elements.Prompts.Measuring");
+    coreToolTexts.outputPromptByKey("Measure.Elements.Prompts.Measuring");
     try {
       const request = { operation: this.getOperation(), candidates: ids };
       const response = await viewport.varnix.getMassProperties(request);
@@ -246,7 +246,7 @@ export abstract class MeasureElementTool extends PrimitiveTool {
     if (this.measured.length > 1)
       this.totalLabel = new MeasureLabel(
         last.marker.worldLocation,
-        () => `${CoreTools.translate("Measure.Labels.Total")}: ${this.format(total)}`,
+        () => `${coreToolTexts.translate("Measure.Labels.Total")}: ${this.format(total)}`,
       );
     reportMeasurement(kinds[this.getOperation()][0], text);
   }

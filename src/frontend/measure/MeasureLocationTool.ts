@@ -1,5 +1,5 @@
 import { AppServices } from "#frontend/AppServices.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
@@ -43,7 +43,7 @@ export class MeasureLocationTool extends PrimitiveTool {
   }
 
   private showPrompt(): void {
-    CoreTools.outputPromptByKey("Measure.Location.Prompts.FirstPoint");
+    coreToolTexts.outputPromptByKey("Measure.Location.Prompts.FirstPoint");
   }
 
   override async onDataButtonDown(event: QoButtonEvent): Promise<EventHandled> {

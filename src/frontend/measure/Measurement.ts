@@ -3,7 +3,7 @@ import type { Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ViewState } from "#frontend/view/ViewState.ts";
@@ -60,7 +60,7 @@ export function drawMeasureLine(
 
 /** Tells people a result. `name` is that of its text. */
 export function reportMeasurement(name: string, value: string | HTMLElement): void {
-  const message = typeof value === "string" ? `${CoreTools.translate(`Measure.Labels.${name}`)}: ${value}` : value;
+  const message = typeof value === "string" ? `${coreToolTexts.translate(`Measure.Labels.${name}`)}: ${value}` : value;
   // It needn't stay: the view shows it until people clear it.
   ToolServices.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Info, message));
 }
@@ -71,7 +71,7 @@ export function createMeasureToolTip(values: readonly (readonly [name: string, v
   for (const [name, value] of values) {
     if (value === undefined) continue;
     const line = document.createElement("div");
-    line.textContent = `${CoreTools.translate(`Measure.Labels.${name}`)}: ${value}`;
+    line.textContent = `${coreToolTexts.translate(`Measure.Labels.${name}`)}: ${value}`;
     element.append(line);
   }
   return element;

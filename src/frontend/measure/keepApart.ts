@@ -12,9 +12,9 @@ const placesOfFrames = new WeakMap<object, ViewRect[]>();
 export function keepApart(frame: object, { left, top, right, bottom }: ViewRect): number {
   const places = placesOfFrames.get(frame) ?? [];
   placesOfFrames.set(frame, places);
-  const moveBy = (way: number) => new ViewRect(left, top + way, right, bottom + way);
-  const ways = steps.map((step) => step * (bottom - top + gap));
-  const way = ways.find((way) => !places.some((place) => place.overlaps(moveBy(way)))) ?? 0;
-  places.push(moveBy(way));
-  return way;
+  const moveBy = (offset: number) => new ViewRect(left, top + offset, right, bottom + offset);
+  const offsets = steps.map((step) => step * (bottom - top + gap));
+  const free = offsets.find((offset) => !places.some((place) => place.overlaps(moveBy(offset)))) ?? 0;
+  places.push(moveBy(free));
+  return free;
 }

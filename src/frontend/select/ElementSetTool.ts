@@ -4,7 +4,7 @@ import { Id64, type Id64Arg, type Id64String } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { SelectionSet } from "#frontend/connection/SelectionSet.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
 import { LocateFilterStatus, LocateResponse } from "#frontend/tools/input/LocateResponse.ts";
@@ -148,7 +148,7 @@ export abstract class ElementSetTool extends PrimitiveTool {
         : this.isSelectionSetModify && !this.anchorPoint
           ? "Accept"
           : "NextPoint";
-    CoreTools.outputPromptByKey(`ElementSet.Prompts.${name}`, undefined, this.iconSpec);
+    coreToolTexts.outputPromptByKey(`ElementSet.Prompts.${name}`, undefined, this.iconSpec);
   }
 
   // State
@@ -291,7 +291,7 @@ export abstract class ElementSetTool extends PrimitiveTool {
     const { Accept, Reject } = LocateFilterStatus;
     if (this.elementAgenda?.has(hit.sourceId)) {
       if (isControlDown() || !this.controlKeyInvertsSelection) return Accept;
-      if (response) response.explanation = CoreTools.translate("ElementSet.Error.AlreadySelected");
+      if (response) response.explanation = coreToolTexts.translate("ElementSet.Error.AlreadySelected");
       return Reject;
     }
     return (await this.isElementValidForOperation(hit, response)) ? Accept : Reject;
@@ -489,6 +489,6 @@ function isControlDown(): boolean {
 }
 
 function tell(name: "ActiveSSWithoutElems" | "NoSSElems"): void {
-  const text = CoreTools.translate(`ElementSet.Error.${name}`);
+  const text = coreToolTexts.translate(`ElementSet.Error.${name}`);
   ToolServices.notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Info, text));
 }

@@ -3,7 +3,7 @@ import type { Id64Arg } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { DialogItem, DialogPropertySyncItem } from "#frontend/property/DialogItem.ts";
 import { DialogProperty } from "#frontend/property/DialogItem.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
 import { CoordinateLockOverrides } from "#frontend/tools/input/InteractiveTool.ts";
@@ -259,7 +259,7 @@ export class SelectionTool extends PrimitiveTool {
     const isSelected = this.varnix.selectionSet.has(sourceId);
     if (isSelected === (this.selectionMode === SelectionMode.Remove)) return LocateFilterStatus.Accept;
     const reason = isSelected ? "AlreadySelected" : "NotSelected";
-    if (response) response.explanation = CoreTools.translate(`ElementSet.Error.${reason}`);
+    if (response) response.explanation = coreToolTexts.translate(`ElementSet.Error.${reason}`);
     return LocateFilterStatus.Reject;
   }
 

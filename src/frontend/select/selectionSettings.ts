@@ -10,11 +10,11 @@ import {
   ToolAssistanceInputMethod,
   type ToolAssistanceInstructions,
 } from "#frontend/services/ToolAssistance.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 
 const modes = ["Replace", "Add", "Remove"] as const;
 const methods = ["Pick", "Line", "Box"] as const;
-const translate = (key: string) => CoreTools.translate(`tools.Select.${key}`);
+const translate = (key: string) => coreToolTexts.translate(`tools.Select.${key}`);
 
 export function describeMethods(): PropertyDescription {
   const icons = ["icon-select-single", "icon-select-line", "icon-select-box"];

@@ -481,7 +481,7 @@ export { drawLocateCursor } from "#frontend/tools/drawLocateCursor.ts";
 export { EditManipulator } from "#frontend/tools/EditManipulator.ts";
 export { EventController } from "#frontend/tools/EventController.ts";
 export { FuzzySearchResults } from "#frontend/tools/FuzzySearch.ts";
-export { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+export { coreToolTexts as CoreTools } from "#frontend/tools/input/coreToolTexts.ts";
 export type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 export {
   HitDetail,

@@ -1,5 +1,5 @@
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { openBriefcase } from "./openBriefcase.ts";
 import { forgetOpenModel, readOpenModelRecord } from "./openModelRecord.ts";
 import { runOpening } from "./useOpening.ts";
@@ -12,7 +12,7 @@ export function reopenModel(): void {
   forgetOpenModel();
   void runOpening(record.name, async () => {
     // Buttons keep the names that tools have when a model is first shown.
-    await VarnixApp.localization.getNamespacePromise(CoreTools.namespace);
+    await VarnixApp.localization.getNamespacePromise(coreToolTexts.namespace);
     await openBriefcase(record);
   });
 }

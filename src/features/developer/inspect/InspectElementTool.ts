@@ -1,7 +1,7 @@
 import { Id64, type Id64String } from "#core/ids/Id64.ts";
 import { parseArgs } from "#features/developer/keyin/arguments.ts";
 import { describeFailure, tellError, translate } from "#features/developer/keyin/developerTexts.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { LocateResponse } from "#frontend/tools/input/LocateResponse.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
@@ -47,7 +47,7 @@ export class InspectElementTool extends PrimitiveTool {
   override async onDataButtonDown({ viewport, rawPoint, inputSource }: QoButtonEvent): Promise<EventHandled> {
     if (this.useSelection && viewport) {
       const ids = [...viewport.varnix.selectionSet.elements].filter((id) => Id64.isValid(id) && !Id64.isTransient(id));
-      if (ids.length === 0) tellError(CoreTools.translate("ElementSet.Error.NotSupportedElmType"));
+      if (ids.length === 0) tellError(coreToolTexts.translate("ElementSet.Error.NotSupportedElmType"));
       else await this.process(ids);
       await this.onReinitialize();
       return EventHandled.Yes;

@@ -1,5 +1,5 @@
 import { addSvg, type MarkupElement } from "#frontend/markup/svgElements.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { MarkupTool } from "./MarkupTool.ts";
@@ -7,7 +7,7 @@ import { RedlineTool } from "./RedlineTool.ts";
 
 /** Smaller shapes are slips of the hand. In units of the view box. */
 const smallestSize = 1;
-const corePrompts = `${CoreTools.tools}ElementSet.Prompts.`;
+const corePrompts = `${coreToolTexts.tools}ElementSet.Prompts.`;
 
 /** Draws a shape between two points. */
 abstract class ShapeTool extends RedlineTool {

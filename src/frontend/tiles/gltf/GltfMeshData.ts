@@ -76,7 +76,7 @@ export function applyNodeTransform(
 }
 
 /** Gives each corner of a triangle a vertex of its own. */
-export function deduplicateVertices(
+export function unshareVertices(
   mesh: Pick<GltfMeshData, "points" | "normals" | "uvs" | "indices" | "colors" | "features">,
 ): void {
   const { points, normals, uvs, indices, colors, features } = mesh;

@@ -32,10 +32,10 @@ import {
   applyNodeTransform,
   computeFacetNormals,
   createInstances,
-  deduplicateVertices,
   type GltfMeshData,
   getInstanceTransforms,
   polyfaceFromQuantizedData,
+  unshareVertices,
 } from "./GltfMeshData.ts";
 import type { GltfReaderProps } from "./GltfReaderProps.ts";
 import {
@@ -338,7 +338,7 @@ export class GltfReader {
     if (mesh.colors.length === 0) colorMap.insert(color.toJSON());
     this.readBatchTable(mesh, primitive);
     const triangles = mesh.indices;
-    if (isFaceted || (this.args.deduplicateVertices && isMesh)) deduplicateVertices(mesh);
+    if (isFaceted || (this.args.deduplicateVertices && isMesh)) unshareVertices(mesh);
     if (isFaceted) mesh.normals = computeFacetNormals(positions, triangles, placement);
     return mesh;
   }

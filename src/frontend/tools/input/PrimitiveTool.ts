@@ -3,7 +3,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import { CoreTools } from "./CoreTools.ts";
+import { coreToolTexts } from "./coreToolTexts.ts";
 import { CoordinateLockOverrides, InteractiveTool } from "./InteractiveTool.ts";
 import { QoButton, type QoButtonEvent } from "./QoButtonEvent.ts";
 import { ToolServices } from "./ToolServices.ts";
@@ -72,7 +72,7 @@ export abstract class PrimitiveTool extends InteractiveTool {
     extents.expandInPlace(extentsTolerance);
     if (extents.containsPoint(event.point)) return true;
     if (isButtonEvent && event.isDown) {
-      const text = CoreTools.translate("ElementSet.Error.ProjectExtents");
+      const text = coreToolTexts.translate("ElementSet.Error.ProjectExtents");
       notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Error, text));
     }
     return false;

@@ -1,5 +1,5 @@
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
-import { CoreTools } from "./CoreTools.ts";
+import { coreToolTexts } from "./coreToolTexts.ts";
 import { InteractiveTool } from "./InteractiveTool.ts";
 import { EventHandled, type QoButtonEvent } from "./QoButtonEvent.ts";
 import { ToolServices } from "./ToolServices.ts";
@@ -17,11 +17,11 @@ export abstract class ViewTool extends InteractiveTool {
   }
 
   static override translate(key: string): string {
-    return CoreTools.translate(`View.${key}`);
+    return coreToolTexts.translate(`View.${key}`);
   }
 
   static showPrompt(key: string): void {
-    CoreTools.outputPromptByKey(`View.${key}`);
+    coreToolTexts.outputPromptByKey(`View.${key}`);
   }
 
   beginDynamicUpdate(): void {

@@ -3,7 +3,7 @@ import { type DialogItem, DialogProperty, type DialogPropertySyncItem } from "#f
 import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
 import { createQuantityDescription } from "#frontend/property/QuantityDescription.ts";
 import { GraphicType } from "#frontend/render/GraphicBuilder.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import { CoordinateLockOverrides } from "#frontend/tools/input/InteractiveTool.ts";
 import { PrimitiveTool } from "#frontend/tools/input/PrimitiveTool.ts";
@@ -54,7 +54,7 @@ export class SetupCameraTool extends PrimitiveTool {
 
   private showPrompt(): void {
     const name = this.haveEyePt ? "NextPoint" : "FirstPoint";
-    CoreTools.outputPromptByKey(`View.${this.promptPrefix}.Prompts.${name}`, undefined, this.iconSpec);
+    coreToolTexts.outputPromptByKey(`View.${this.promptPrefix}.Prompts.${name}`, undefined, this.iconSpec);
   }
 
   // Points

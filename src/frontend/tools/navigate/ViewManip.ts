@@ -1,6 +1,6 @@
 import type { Id64String } from "#core/ids/Id64.ts";
 import type { ToolAssistanceSection } from "#frontend/services/ToolAssistance.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import {
   EventHandled,
@@ -81,7 +81,7 @@ export abstract class ViewManip extends ViewTool {
   protected abstract provideInitialToolAssistance(): void;
 
   provideToolAssistance(mainInstructionKey: string, additional?: readonly ToolAssistanceSection[]): void {
-    CoreTools.outputPromptByKey(`View.${mainInstructionKey}`, additional, this.iconSpec);
+    coreToolTexts.outputPromptByKey(`View.${mainInstructionKey}`, additional, this.iconSpec);
   }
 
   // From start to end

@@ -1,5 +1,5 @@
 import { type PropertyDescription, StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { type QoButtonEvent, QoModifierKeys } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
@@ -12,14 +12,14 @@ import { ContextRotationId, TrivecHintBuilder } from "./TrivecHintBuilder.ts";
 /** Describes the setting that says in which plane a shape lies. Its value is a `ContextRotationId`. */
 export function describeOrientation(name: string): PropertyDescription {
   const choices = Object.values(ContextRotationId).map((value) => ({ label: translateOrientation(value), value }));
-  const displayLabel = CoreTools.translate("Settings.Orientation.Label");
+  const displayLabel = coreToolTexts.translate("Settings.Orientation.Label");
   return { name, displayLabel, typename: StandardTypeNames.Enum, enum: { choices } };
 }
 
 /** Returns what people know a plane by. */
 export function translateOrientation(orientation: ContextRotationId): string {
   const name = Object.entries(ContextRotationId).find(([, id]) => id === orientation)?.[0];
-  return CoreTools.translate(`Settings.Orientation.${name}`);
+  return coreToolTexts.translate(`Settings.Orientation.${name}`);
 }
 
 /**
@@ -67,7 +67,7 @@ export class ShapeByPoints {
       this.normal = this.matrix?.rowZ();
     }
     if (!this.normal) {
-      CoreTools.outputPromptByKey("Shape.NoFace");
+      coreToolTexts.outputPromptByKey("Shape.NoFace");
       return false;
     }
     const corner = this.projectPoint(point, viewport) ?? point.clone();
@@ -80,7 +80,7 @@ export class ShapeByPoints {
   private refuseCrossing(line: readonly Point3d[]): boolean {
     const flat = line.map((point) => this.matrix?.multiplyPoint(point) ?? point);
     if (!crossesItself(flat)) return false;
-    CoreTools.outputPromptByKey("Shape.EdgesCross");
+    coreToolTexts.outputPromptByKey("Shape.EdgesCross");
     return true;
   }
 

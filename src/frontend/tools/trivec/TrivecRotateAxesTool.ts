@@ -1,4 +1,4 @@
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
 import type { QoButtonEvent } from "#frontend/tools/input/QoButtonEvent.ts";
 import { ToolServices } from "#frontend/tools/input/ToolServices.ts";
@@ -19,7 +19,7 @@ class RotateAxes extends TrivecShortcutImplementation {
   }
 
   override onProvideToolAssistance(): void {
-    CoreTools.outputPromptByKey("Trivec.RotateAxes.Prompts.FirstPoint");
+    coreToolTexts.outputPromptByKey("Trivec.RotateAxes.Prompts.FirstPoint");
   }
 
   /** The tool that waits has its compass, which isn't drawn meanwhile. */

@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from "react";
 import type { ViewClipDecoration } from "#frontend/clip/ViewClipDecoration.ts";
 import { QuantityType } from "#frontend/quantity/QuantityType.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { Range1d } from "#geometry/foundation/Range1d.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
@@ -11,7 +11,7 @@ import type { NumericEditorValue } from "#ui/property/edit/EditorValue.ts";
 import { QuantityInput, useQuantityInfoOf } from "#ui/property/quantity/QuantityEditor.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 
-const translate = (key: string) => CoreTools.translate(`ViewClip.Heights.${key}`);
+const translate = (key: string) => coreToolTexts.translate(`ViewClip.Heights.${key}`);
 
 export interface ClipHeightsDialogProps {
   readonly decoration: ViewClipDecoration;

@@ -1,5 +1,5 @@
 import type { ViewClipDecoration } from "#frontend/clip/ViewClipDecoration.ts";
-import { CoreTools } from "#frontend/tools/input/CoreTools.ts";
+import { coreToolTexts } from "#frontend/tools/input/coreToolTexts.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import type { CursorMenuItem } from "#ui/stage/items/CursorMenuItem.ts";
 import { ClipHeightsDialog } from "./ClipHeightsDialog.tsx";
@@ -24,6 +24,6 @@ function openHeightsDialog(decoration: ViewClipDecoration): void {
 }
 
 function createItem(name: string, itemPriority: number, execute: () => void): CursorMenuItem {
-  const label = CoreTools.translate(`ViewClip.Handles.Menu.${name}`);
+  const label = coreToolTexts.translate(`ViewClip.Handles.Menu.${name}`);
   return { id: `ViewClip.${name}`, itemPriority, label, execute };
 }

@@ -2,7 +2,7 @@ import { ToolAssistance, type ToolAssistanceSection } from "#frontend/services/T
 import { ToolServices } from "./ToolServices.ts";
 
 /** The texts of the tools that come with the library. */
-export const CoreTools = {
+export const coreToolTexts = {
   namespace: "CoreTools",
   /** Before the keys of the core tools' prompts. */
   tools: "CoreTools:tools.",
@@ -11,7 +11,7 @@ export const CoreTools = {
 
   /** Shows what a tool expects, by the key of its text. */
   outputPromptByKey: (key: string, sections?: readonly ToolAssistanceSection[], icon = ""): void => {
-    const main = ToolAssistance.createInstruction(icon, CoreTools.translate(key));
+    const main = ToolAssistance.createInstruction(icon, coreToolTexts.translate(key));
     ToolServices.notifications.setToolAssistance(ToolAssistance.createInstructions(main, sections));
   },
 } as const;
