@@ -42,6 +42,7 @@ type BriefcaseMethods = Omit<
   | "confirmBriefcaseDeletion"
   | "deactivateAppBackend"
   | "getFrontendInitData"
+  | "getIsDaxelSelectionDisabled"
   | "getSessionPlugins"
   | "setFormatSet"
   | "getFileSizeFromUrl"

@@ -34,6 +34,10 @@ export class BackendMethods extends BriefcaseHandler implements FrontendToBacken
     return appId === undefined ? undefined : appBackends.getFrontendInitData(appId);
   }
 
+  async getIsDaxelSelectionDisabled(): Promise<boolean> {
+    return backendInitOpts?.applicationConfig?.daxelManagement?.isSelectionDisabled === true;
+  }
+
   async confirmBriefcaseDeletion(varnixId: GuidString, name: string): Promise<boolean> {
     const { isCached } = await this.getBriefcaseProps(varnixId);
     const copy = (await this.getLocalCopies()).find((state) => state.varnixId === varnixId);

@@ -19,5 +19,10 @@ export interface ApplicationConfig {
     readonly redirectUri?: string;
   };
   readonly connectivity?: { readonly offlineModeSupported?: boolean };
+  readonly daxelManagement?: {
+    /** The app itself chooses the project: people get no screen for it. */
+    readonly isSelectionDisabled?: boolean;
+    readonly [member: string]: unknown;
+  };
   readonly [member: string]: unknown;
 }

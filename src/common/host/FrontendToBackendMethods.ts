@@ -26,6 +26,8 @@ export interface FrontendToBackendMethods extends SharedSettingsMethods {
   deactivateAppBackend(appId: string): Promise<void>;
   /** What an app's backend has prepared for its page; `undefined` while there is none. It is the startup app unless named. */
   getFrontendInitData(appId?: string): Promise<object | undefined>;
+  /** Whether the startup app itself chooses the project. */
+  getIsDaxelSelectionDisabled(): Promise<boolean>;
   /** The apps of the profile besides the startup app. */
   getSessionPlugins(): Promise<readonly SessionPlugin[] | undefined>;
 

@@ -295,3 +295,19 @@ test("an app's announcement stands above the models until somebody dismisses it,
   await announce(news);
   await expect.element(message).not.toBeInTheDocument();
 });
+
+test("an app that chooses the project itself spares people the screen for it", async () => {
+  const { registerHomeScreens } = await import("./homeScreens.tsx");
+  const { useSidebarState } = await import("#product/state/useSidebarState.ts");
+  const { initOptions } = bridge._rootProcess;
+  const listButtons = (appConfig?: object) => {
+    Object.assign(initOptions, { appConfig });
+    useSidebarState.setState({ sidebarItems: [] });
+    registerHomeScreens()();
+    return useSidebarState.getState().sidebarItems.map(({ id }) => id);
+  };
+  expect(listButtons()).toContain("lumaro:projects");
+  const own = listButtons({ appId: "own", daxelManagement: { isSelectionDisabled: true } });
+  Object.assign(initOptions, { appConfig: undefined });
+  expect(own).toEqual(["lumaro:siteMap", "lumaro:samples"]);
+});

@@ -17,6 +17,7 @@ import { SiteMapScreen } from "./SiteMapScreen.tsx";
 
 import {
   daxelSelectionFrontstageId,
+  hasProjectsScreen,
   newModelFrontstageId,
   samplesFrontstageId,
   showHome,
@@ -72,7 +73,9 @@ export function registerHomeScreens(): () => void {
     </Suspense>,
   );
   // Without cloud services there are no projects.
-  const offered = getCloudClients() ? screens : screens.filter(({ id }) => id === samplesFrontstageId);
+  const isOffered = (id: string) =>
+    id === samplesFrontstageId || (id === daxelSelectionFrontstageId ? hasProjectsScreen() : getCloudClients());
+  const offered = screens.filter(({ id }) => isOffered(id));
   for (const { id, name, icon, layout } of offered) {
     add(id, layout);
     const open = () => frontstages.setActiveFrontstage(id);

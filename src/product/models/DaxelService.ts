@@ -1,6 +1,8 @@
 import type { Daxel } from "#clients/projects/DaxelRecord.ts";
 import { CorvaneRequestError, NoAccessTokenError } from "#clients/request/CorvaneRequestError.ts";
+import { getHostBridge } from "#common/host/HostBridge.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
+import type { SettingsContainer } from "#common/host/Setting.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
@@ -42,9 +44,16 @@ export const DaxelService = {
     return useAppState.getState().daxel;
   },
 
+  /** Whether the startup app itself chooses the project: then people get no screen for it. */
+  get isSelectionDisabled(): boolean {
+    return getHostBridge()._rootProcess.initOptions.appConfig?.daxelManagement?.isSelectionDisabled === true;
+  },
+
   /** Begins with what the last run has left. */
   async initialize(): Promise<void> {
-    const { daxel } = DaxelService;
+    const { daxel, isSelectionDisabled } = DaxelService;
+    const state = isSelectionDisabled ? "disabled" : "enabled";
+    Logger.logTrace(category, `Daxel selection is ${state} for the session.`);
     await Promise.all([
       DaxelService.fetchAccountDaxelPermissions(),
       daxel && DaxelService.tryFetchingDaxel(daxel.daxelId),
@@ -153,6 +162,20 @@ export const DaxelService = {
     } catch (error) {
       report(error, "Failed to open workspace for Daxel and/or organization");
     }
+  },
+
+  /** What the people of the chosen project share; nothing for somebody who may not read it. */
+  async getProjectSettings(): Promise<SettingsContainer> {
+    const state = useAppState.getState();
+    if (!state.daxel) throw new Error("No active project.");
+    return appStateSelectors.canReadProjectSettings(state) ? ipcCall.getProjectSettings() : {};
+  },
+
+  /** What the people of the project's organisation share; nothing for somebody who may not read it. */
+  async getOrganizationSettings(): Promise<SettingsContainer> {
+    const state = useAppState.getState();
+    if (!state.organization) throw new Error("No active organization.");
+    return appStateSelectors.canReadOrganizationSettings(state) ? ipcCall.getOrganizationSettings() : {};
   },
 
   /** Learns whether people may make projects. */
