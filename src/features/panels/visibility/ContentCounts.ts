@@ -170,6 +170,14 @@ export class ContentCounts {
     return this.nextPlaces.add(missing);
   }
 
+  /** Takes over where elements are from counts that were loaded earlier, without those that have changed since. */
+  adoptPlaces(earlier: ContentCounts, changed: ReadonlySet<Id64String>): void {
+    earlier.places.forEach((lower, upper, place) => {
+      this.places.set(lower, upper, place);
+    });
+    for (const id of changed) this.places.deleteId(id);
+  }
+
   private findMissing(elements: Iterable<Id64String>): ReadonlySet<Id64String> {
     const missing = new Set<Id64String>();
     for (const element of elements) {
