@@ -23,10 +23,11 @@ export type {
   PinLayerEventArgs,
   PopupEventArgs,
 } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
-export type {
+export {
   GeoJsonLayerProvider,
-  LayerProvider,
-  PhotoPopupOptions,
+  type LayerProvider,
+  LayerProviderType,
+  type PhotoPopupOptions,
   PolygonLayerProvider,
   ProjectBoundaryLayerProvider,
   SheetLayerProvider,

@@ -71,7 +71,9 @@ export interface GeoIndexingServiceMapProps extends Omit<SiteMapProps, "isOnline
  * former one can appear.
  */
 export function GeoIndexingServiceMap(props: GeoIndexingServiceMapProps) {
-  return <ProjectMap key={`${props.userId} ${props.daxelId}`} {...props} />;
+  const { userId, daxelId, layerProviders: given } = props;
+  const layerProviders = given?.length ? given : undefined;
+  return <ProjectMap key={`${userId} ${daxelId}`} {...props} layerProviders={layerProviders} />;
 }
 
 function ProjectMap(props: GeoIndexingServiceMapProps) {

@@ -1,4 +1,5 @@
 import axe from "axe-core";
+import type { GeoJSONSource } from "maplibre-gl";
 import { beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
@@ -7,6 +8,7 @@ import { SiteClient } from "#clients/site/SiteClient.ts";
 import type { PinRecord, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { GeoIndexingServiceMap, type GeoIndexingServiceMapProps } from "./GeoIndexingServiceMap.tsx";
+import { LayerProviderType, ProjectBoundaryLayerProvider, TileLayerProvider } from "./model/LayerProvider.ts";
 import { SiteMap } from "./SiteMap.ts";
 
 const toPlace = (east: number, north: number) => ({ longitude: 11.58 + east / 1000, latitude: 48.14 + north / 1000 });
@@ -111,7 +113,8 @@ test("bubbles count what is visible, and a hidden layer stays hidden", async () 
   await page.getByRole("switch", { name: "Inspections" }).click();
   await vi.waitUntil(() => listOnMap().includes("2 things here"));
   await first.unmount();
-  await render(show());
+  // An app without layers of its own means those of the project.
+  await render(show({ layerProviders: [] }));
   await vi.waitUntil(() => listOnMap().length === 2);
   expect(listOnMap()).toContain("2 things here");
   await expect.element(page.getByRole("switch", { name: "Inspections" })).not.toBeChecked();
@@ -334,6 +337,29 @@ test.each<[string, GeoIndexingServiceMapProps["initialCameraView"], [longitude: 
   const controller = new AbortController();
   const { control } = (await createMap(controller.signal, view)).map;
   expect([control.getCenter().lng, control.getZoom()]).toEqual(expected.map((value) => expect.closeTo(value, 1)));
+  controller.abort();
+});
+
+test("layers are as an app describes them", async () => {
+  service.boundaries.clear();
+  const controller = new AbortController();
+  const siteMap = await createMap(controller.signal);
+  const tiles = ["/missing/{z}/{x}/{y}"];
+  await siteMap.loadLayers([
+    new ProjectBoundaryLayerProvider("outline", { data: { coordinates: square }, parentName: "Site" }),
+    new TileLayerProvider("streets", { tiles }),
+    new TileLayerProvider("noise", { tiles, showOpacitySlider: true }),
+    new TileLayerProvider(LayerProviderType.Weather),
+  ]);
+  const { layers } = siteMap.store.getState();
+  expect(layers.map(({ type, groupName, showOpacitySlider }) => [type, groupName, showOpacitySlider])).toEqual([
+    ["boundary", "Site", false],
+    ["tile", undefined, false],
+    ["tile", undefined, true],
+    ["weather", undefined, false],
+  ]);
+  const outline = siteMap.map.control.getSource<GeoJSONSource>("layer:outline");
+  expect(await outline?.getData()).toMatchObject({ features: [{ geometry: { type: "Polygon" } }] });
   controller.abort();
 });
 

@@ -20,6 +20,7 @@ import { ExtendedMap, emptyFeatures } from "./model/ExtendedMap.ts";
 import type {
   AreaStyle,
   LayerProvider,
+  ProjectBoundaryLayerProvider,
   SheetLayerProvider,
   SymbolLayerProvider,
   ThumbnailLayerProvider,
@@ -176,7 +177,7 @@ export class SiteMap {
       case "thumbnail":
         return this.createThumbnailLayer(provider, zIndex);
       case "boundary":
-        return this.createBoundaryLayer(id, zIndex);
+        return this.createBoundaryLayer(provider, zIndex);
       case "polygon": {
         const layer = this.createAreaLayer(provider, zIndex, "accent");
         layer.setData(toPolygon(provider.data));
@@ -280,11 +281,11 @@ export class SiteMap {
     return layer;
   }
 
-  private createBoundaryLayer(id: string, zIndex: number): MapLayer {
+  private createBoundaryLayer({ id, data }: ProjectBoundaryLayerProvider, zIndex: number): MapLayer {
     const layer = this.createAreaLayer({ id }, zIndex, "accent");
     // While somebody draws a new one, the old one would only be in the way.
     const update = ({ boundary, drawing }: ReturnType<SiteMapStore["getState"]>) =>
-      layer.setData(drawing ? emptyFeatures : toPolygon(boundary.data?.coordinates ?? []));
+      layer.setData(drawing ? emptyFeatures : toPolygon((data ?? boundary.data)?.coordinates ?? []));
     update(this.store.getState());
     const stop = this.store.subscribe((state, before) => {
       if (state.boundary !== before.boundary || state.drawing !== before.drawing) update(state);

@@ -1,7 +1,10 @@
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import type { LayerProvider } from "#features/provisioning/sitemap/model/LayerProvider.ts";
-import { defaultLayerOrdering } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+import {
+  defaultLayerOrdering,
+  type LayerProvider,
+  LayerProviderType,
+} from "#features/provisioning/sitemap/model/LayerProvider.ts";
 import type { LayerChoice, LayerState } from "#features/provisioning/sitemap/model/LayerState.ts";
 import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
 import type { KeptValues } from "#features/provisioning/sitemap/store/KeptValues.ts";
@@ -36,7 +39,7 @@ export class LayerManager {
 
   /** Removes, adds and updates layers until they are those of the providers. */
   async setProviders(providers: readonly LayerProvider[]): Promise<void> {
-    const wanted = new Map(providers.map((provider) => [provider.id, provider]));
+    const wanted = new Map(providers.map((provider) => [provider.id, recognizeWeather(provider)]));
     for (const [id, entry] of this.entries) {
       const provider = wanted.get(id);
       if (provider && JSON.stringify(provider) === JSON.stringify(entry.provider) && !entry.failure) {
@@ -108,7 +111,7 @@ export class LayerManager {
   }
 
   private describe({ provider, layer, failure }: Entry): LayerState {
-    const { id, name, orderIndex = 0, groupName } = provider;
+    const { id, name, orderIndex = 0, groupName = provider.parentName } = provider;
     const choice = this.choices[id];
     return {
       id,
@@ -121,8 +124,14 @@ export class LayerManager {
       failure,
       isVisible: choice?.isVisible ?? provider.isVisible ?? true,
       opacity: choice?.opacity ?? 1,
-      showOpacitySlider: layer?.setOpacity !== undefined,
+      showOpacitySlider: "showOpacitySlider" in provider && provider.showOpacitySlider === true,
       groupName,
     };
   }
+}
+
+/** The weather consists of tiles, too: a provider of tiles may stand for it. */
+function recognizeWeather(provider: LayerProvider): LayerProvider {
+  const isWeather = provider.type === "tile" && provider.id === LayerProviderType.Weather;
+  return isWeather ? { ...provider, type: "weather" } : provider;
 }

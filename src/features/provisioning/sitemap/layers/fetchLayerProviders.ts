@@ -48,9 +48,11 @@ function toLayerProvider(
       };
       return { ...common, type, data, ...style };
     }
-    case "tile":
-      if (id === "weather") return { ...common, type: "weather", isVisible: false };
-      return /pdfgis/i.test(id) ? { ...common, type: "sheet", sheets } : { ...common, type, tiles, isVisible: false };
+    case "tile": {
+      const raster = { ...common, showOpacitySlider: true };
+      if (id === "weather") return { ...raster, type: "weather", isVisible: false };
+      return /pdfgis/i.test(id) ? { ...raster, type: "sheet", sheets } : { ...raster, type, tiles, isVisible: false };
+    }
     default:
       Logger.logWarning(siteMapLogCategory, `The layer "${id}" has the unknown type "${type}"`);
       return undefined;

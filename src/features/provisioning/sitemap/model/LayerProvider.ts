@@ -3,6 +3,7 @@ import type {
   FeatureCollection,
   PhotoRecord,
   PinRecord,
+  ProjectBoundaryDto,
   SheetRecord,
 } from "#clients/site/siteRecords.ts";
 
@@ -18,6 +19,8 @@ interface BaseProvider {
   readonly orderIndex?: number;
   /** Layers of one group stand together. */
   readonly groupName?: string;
+  /** The entry of the list that the layer belongs to. It is the group of layers without `groupName`. */
+  readonly parentName?: string;
 }
 
 /** Form items at their places, such as issues. */
@@ -47,6 +50,8 @@ export interface ThumbnailLayerProvider extends BaseProvider {
 
 export interface ProjectBoundaryLayerProvider extends BaseProvider {
   readonly type: "boundary";
+  /** The boundary that the map service has unless given. */
+  readonly data?: ProjectBoundaryDto;
 }
 
 /** CSS colours. Lines without one have that of the theme, and areas without one that of their lines. */
@@ -73,21 +78,26 @@ export interface GeoJsonLayerProvider extends BaseProvider, AreaStyle {
   readonly data?: FeatureCollection;
 }
 
+interface RasterProvider extends BaseProvider {
+  /** Whether people can make the layer more transparent. */
+  readonly showOpacitySlider?: boolean;
+}
+
 /** Drawings at their places, such as floor plans. */
-export interface SheetLayerProvider extends BaseProvider {
+export interface SheetLayerProvider extends RasterProvider {
   readonly type: "sheet";
   readonly sheets: readonly SheetRecord[];
 }
 
 /** Tiles of another map. */
-export interface TileLayerProvider extends BaseProvider {
+export interface TileLayerProvider extends RasterProvider {
   readonly type: "tile";
   /** Addresses with {z}, {x} and {y} in them. No token is sent there. */
   readonly tiles: readonly string[];
 }
 
 /** The weather, which moves. */
-export interface WeatherLayerProvider extends BaseProvider {
+export interface WeatherLayerProvider extends RasterProvider {
   readonly type: "weather";
 }
 
@@ -101,6 +111,49 @@ export type LayerProvider =
   | SheetLayerProvider
   | TileLayerProvider
   | WeatherLayerProvider;
+
+/** Makes the class for a type of providers. Plain records with the same members are as good. */
+function defineProvider<Provider extends LayerProvider>(
+  defaults: Omit<Provider, "id">,
+): new (
+  id: string,
+  options?: Partial<Omit<Provider, "id" | "type">>,
+) => Provider {
+  function create(id: string, options?: object) {
+    return { ...defaults, ...options, id };
+  }
+  return create as never;
+}
+
+export const SymbolLayerProvider = defineProvider<SymbolLayerProvider>({ type: "symbol" });
+export const ThumbnailLayerProvider = defineProvider<ThumbnailLayerProvider>({ type: "thumbnail", data: [] });
+export const ProjectBoundaryLayerProvider = defineProvider<ProjectBoundaryLayerProvider>({ type: "boundary" });
+export const PolygonLayerProvider = defineProvider<PolygonLayerProvider>({ type: "polygon", data: [] });
+export const GeoJsonLayerProvider = defineProvider<GeoJsonLayerProvider>({ type: "gis" });
+export const SheetLayerProvider = defineProvider<SheetLayerProvider>({ type: "sheet", sheets: [] });
+export const TileLayerProvider = defineProvider<TileLayerProvider>({ type: "tile", tiles: [] });
+export const WeatherLayerProvider = defineProvider<WeatherLayerProvider>({ type: "weather" });
+
+/** The ids of the layers that map services have. Given as the id of a provider without data, they stand for these layers. */
+export const LayerProviderType = {
+  Pin: "pin",
+  DailyLogs: "dailylogs",
+  Issues: "issues",
+  Observations: "observations",
+  Tile: "tile",
+  PdfSheet: "pdfgis_sheet",
+  PdfMarkup: "pdfgis_markup",
+  GeoJson: "gis",
+  ProjectBoundary: "projectboundary",
+  RFIs: "rfis",
+  Satellite: "satellite",
+  WorkPackages: "workpackages",
+  OtherForms: "otherforms",
+  MediaIndexing: "mediaindexing",
+  Inspections: "inspections",
+  Weather: "Weather",
+  Polygon: "polygon",
+} as const;
 
 /** The drawing order of the types of layers. */
 export const defaultLayerOrdering: Readonly<Record<LayerProvider["type"], number>> = {
