@@ -75,7 +75,11 @@ export function ViewSelector({
         if (text !== "") setExpanded(true);
       }}
       isExpanded={isExpanded}
-      onExpanded={setExpanded}
+      onExpanded={(willExpand) => {
+        setExpanded(willExpand);
+        // Its field is empty when the list opens again.
+        if (!willExpand) setSearch("");
+      }}
     />
   );
 }
