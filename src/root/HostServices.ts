@@ -21,6 +21,8 @@ export interface SignInService
 /** What the root shows of apps. Each operation fails for an app that isn't there. */
 export interface AppResources {
   resolveAppTitle(initOptions: BackendInitOptions, appId: string): Promise<string>;
+  /** What the window of a startup app is called. */
+  resolveInstanceTitle(initOptions: BackendInitOptions, appId: string): Promise<string>;
   /** As a data URL. */
   resolveAppIcon(initOptions: BackendInitOptions, appId: string, theme?: string): Promise<string | undefined>;
   /** The PNG file of the app's icon, if it has one. */

@@ -8,6 +8,8 @@ export interface ApplicationConfig {
   readonly displayNameEnglish?: string;
   /** "namespace:key" */
   readonly displayNameKey?: string;
+  /** What the window is called in place of the app's name: "namespace:key" */
+  readonly instanceTitleKey?: string;
   /** What the app may ask the user for, by permission name. */
   readonly requestedPermissions?: Readonly<Record<string, boolean>>;
   /** With what people sign in, instead of the product's own settings. */

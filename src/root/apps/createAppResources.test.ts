@@ -1,7 +1,8 @@
-import { mkdirSync, mkdtempDisposableSync, realpathSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempDisposableSync, mkdtempSync, realpathSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { resolveAppPath } from "./appPaths.ts";
 import { createAppResources } from "./createAppResources.ts";
 import { encodePng } from "./icons/png.ts";
@@ -32,6 +33,33 @@ test("an app's icon is its icon file, else the image that its configuration name
     await findIcon("named", "logo.png", "light"),
     await findIcon("outside", "../logo.png"),
   ]).toEqual(["own/icon.png", "named/logo-dark.png", "named/logo.png", undefined]);
+});
+
+test("the window of a startup app has the title that its configuration names, else the app's name", async () => {
+  using folder = mkdtempDisposableSync(join(tmpdir(), "titles-"));
+  mkdirSync(join(folder.path, "locales", "en"), { recursive: true });
+  writeFileSync(
+    join(folder.path, "locales", "en", "Own.json"),
+    JSON.stringify({ name: "Roads", site: "Roads, north" }),
+  );
+  await RootLocalization.initializeSingleton();
+  const readTitle = async (instanceTitleKey?: string) => {
+    // Configurations are read once.
+    const appFolder = mkdtempSync(join(folder.path, "app-"));
+    symlinkSync(join(folder.path, "locales"), join(appFolder, "locales"), "junction");
+    const config = { appId: "own", displayNameKey: "Own:name", instanceTitleKey };
+    writeFileSync(join(appFolder, "app.config.json"), JSON.stringify(config));
+    const options = {
+      versions: { lumaro: "1.0.0" },
+      apps: [{ id: "own", version: "1.0.0", offlineModeSupported: true, folder: appFolder }],
+    };
+    return createAppResources(options).resolveInstanceTitle(options, "own");
+  };
+  expect([await readTitle(), await readTitle("Own:site"), await readTitle("site")]).toEqual([
+    "Roads",
+    "Roads, north",
+    "Roads",
+  ]);
 });
 
 test("the id of an app leads nowhere else", () => {

@@ -19,6 +19,7 @@ import { getNativeImage } from "./icons/getNativeImage.ts";
 export function createAppResources(options: AppOptions): AppResources {
   return {
     resolveAppTitle,
+    resolveInstanceTitle,
     resolveAppIcon,
     resolveThemedIconPath: async (initOptions, appId, theme) => {
       const path = resolveThemedIconPath(resolvePaths(initOptions, appId).appPath, theme);
@@ -39,12 +40,31 @@ async function resolveAppTitle(initOptions: BackendInitOptions, appId: string): 
   const { appPath } = resolvePaths(initOptions, appId);
   const config = readAppConfig(appPath);
   const fallback = config?.displayNameEnglish?.trim() ?? "";
-  const { displayNameKey } = config ?? {};
-  const [namespace, key] = displayNameKey?.split(":", 2) ?? [];
-  if (!displayNameKey || !namespace || !key) return fallback;
+  return (await translateOfApp(appPath, config?.displayNameKey, fallback)) ?? fallback;
+}
+
+async function resolveInstanceTitle(initOptions: BackendInitOptions, appId: string): Promise<string> {
+  const appTitle = await resolveAppTitle(initOptions, appId);
+  const { appPath } = resolvePaths(initOptions, appId);
+  const titleKey = readAppConfig(appPath)?.instanceTitleKey;
+  if (!titleKey) return appTitle;
+  const title = await translateOfApp(appPath, titleKey, appTitle);
+  if (title === undefined)
+    Logger.logError(
+      LogCategory.Root,
+      "instanceTitleKey is invalid, namespace not found. Please make sure correct format is used (namespace:key)",
+      { titleKey },
+    );
+  return title ?? appTitle;
+}
+
+/** Returns a text that the app brings with it; `undefined` for a key that isn't "namespace:key". */
+async function translateOfApp(appPath: string, textKey = "", defaultValue: string): Promise<string | undefined> {
+  const [namespace, key] = textKey.split(":", 2);
+  if (!namespace || !key) return undefined;
   RootLocalization.addTextFolder(appPath);
   await RootLocalization.instance?.registerNamespace(namespace);
-  return RootLocalization.safeTranslate(displayNameKey, { defaultValue: fallback });
+  return RootLocalization.safeTranslate(textKey, { defaultValue });
 }
 
 /** The English title of an installed app, else its id. */

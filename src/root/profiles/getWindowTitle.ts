@@ -8,7 +8,7 @@ export async function getWindowTitle(invocation: ProfileInvocation | undefined):
   if (!invocation) throw new Error(RootLocalization.translate("errors.noProfileInvocation"));
   const { initOptions } = invocation;
   const appId = initOptions.applicationConfig?.appId;
-  const appTitle = appId && (await hostServices.apps?.resolveAppTitle(initOptions, appId));
+  const appTitle = appId && (await hostServices.apps?.resolveInstanceTitle(initOptions, appId));
   let title = appTitle || RootLocalization.translate("about.DaxelLumaro");
   if (!isPackaged()) title += ` ${RootLocalization.translate("devMode")}`;
   if (isLumaroInE2E()) title += ` (${RootLocalization.translate("header.title.e2e")})`;
