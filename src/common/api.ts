@@ -230,6 +230,7 @@ export { Frustum } from "#common/frustum/Frustum.ts";
 export { FrustumPlanes } from "#common/frustum/FrustumPlanes.ts";
 export { Npc } from "#common/frustum/Npc.ts";
 export { Cartographic, type CartographicProps } from "#common/geo/Cartographic.ts";
+export { CartographicRange } from "#common/geo/CartographicRange.ts";
 export type { CoordinateSystemDefinition } from "#common/geo/CoordinateSystemDefinition.ts";
 export type {
   GeoCoordinatesRequestProps,
