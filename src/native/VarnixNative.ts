@@ -113,6 +113,7 @@ export {
   type ThreadChange,
 } from "./txn/changeThreads.ts";
 export { findChangedElements } from "./txn/findNeededLocks.ts";
+export type { TouchedElements } from "./txn/findTouchedElements.ts";
 export type { InstancePatch, PatchValue } from "./txn/InstancePatch.ts";
 export type { PendingElementGroup } from "./txn/PendingElements.ts";
 export { type CopyState, readCopyState } from "./txn/readCopyState.ts";

@@ -7,6 +7,7 @@ import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import type { CancelToken } from "#native/threads/CancelToken.ts";
 import { ThreadPool } from "#native/threads/ThreadPool.ts";
 import type { NewChangesetProps } from "./Changesets.ts";
+import type { TouchedElements } from "./findTouchedElements.ts";
 import type { PendingElementGroup } from "./PendingElements.ts";
 import type { TxnProps } from "./TxnStore.ts";
 import type { UnkeptChange } from "./UnkeptChange.ts";
@@ -130,7 +131,7 @@ export function listPendingInThread(connection: SqliteConnection): Promise<Pendi
 }
 
 /** Does what `runHubTask` does. */
-export function runHubTaskInThread(path: string, hubTask: HubTask): Promise<void> {
+export function runHubTaskInThread(path: string, hubTask: HubTask): Promise<TouchedElements | undefined> {
   return changeThreads.run(path, { hubTask } satisfies ThreadTask);
 }
 

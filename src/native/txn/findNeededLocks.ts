@@ -47,8 +47,17 @@ export function findLockedElement(
   references: MergeReferences,
   cursor: ChangesetCursor,
 ): bigint | undefined {
+  return cursor.isIndirect ? undefined : findChangedElement(file, references, cursor);
+}
+
+/** The same also for what follows other changes. */
+export function findChangedElement(
+  file: EntoFile,
+  references: MergeReferences,
+  cursor: ChangesetCursor,
+): bigint | undefined {
   const [rootTable] = references.nameOf(cursor).split(" ");
-  if (cursor.isIndirect || !lockedTables.has(rootTable)) return undefined;
+  if (!lockedTables.has(rootTable)) return undefined;
   const id = cursor.keyValue(0) as bigint;
   if (rootTable === "fundo_ElementAspect") return findAspectOwner(file, cursor, id);
   return cursor.opcode === DbOpcode.Update && onlyFollows(cursor) ? undefined : id;

@@ -2,21 +2,22 @@ import { ChangesetType } from "#common/element/ChangesetProps.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
-import { readChangesetFile } from "#native/changeset/changesetFile.ts";
+import { type ChangesetContent, readChangesetFile } from "#native/changeset/changesetFile.ts";
 import { addLaterTables, renewTriggers } from "#native/qvf/coreTables.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
 import { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import { checkProfile } from "#native/qvf/profile.ts";
 import { Changesets } from "./Changesets.ts";
 import type { ChangesetTrial } from "./changeThreads.ts";
+import { findTouchedElements, type TouchedElements } from "./findTouchedElements.ts";
 import { withTxns } from "./withTxns.ts";
 
 /**
  * Throws unless a changeset can be applied to a copy of the model that nobody uses, and the model be opened afterwards. The copy
- * keeps the earlier changesets only.
+ * keeps the earlier changesets only. Returns the elements that others must not have locked.
  */
-export function tryChangeset(path: string, { changeset, earlier, isNew }: ChangesetTrial): void {
-  withTxns(path, 2000, (file, txns) => {
+export function tryChangeset(path: string, { changeset, earlier, isNew }: ChangesetTrial): TouchedElements {
+  return withTxns(path, 2000, (file, txns) => {
     const { connection } = file;
     // After a power failure, the copy is made anew.
     connection.execute("PRAGMA synchronous=OFF");
@@ -31,18 +32,17 @@ export function tryChangeset(path: string, { changeset, earlier, isNew }: Change
     changesets.endMerge();
 
     changesets.beginMerge();
-    if (changeset.changesType === ChangesetType.Regular) checkRegular(changeset.pathname);
+    const content = readChangesetFile(changeset.pathname);
+    const isRegular = changeset.changesType === ChangesetType.Regular;
+    if (isRegular) checkRegular(changeset.pathname, content);
     changesets.applyChangeset(changeset);
-    if (changeset.changesType === ChangesetType.Regular) return;
-    checkProfile(connection);
-    // Reads all of them.
-    void file.schemas;
+    if (!isRegular) checkProfile(connection);
+    return findTouchedElements(file, content.changes);
   });
 }
 
 /** Whoever applies a regular changeset goes on with the schemas that are known. */
-function checkRegular(path: string): void {
-  const { tableChanges, changes } = readChangesetFile(path);
+function checkRegular(path: string, { tableChanges, changes }: ChangesetContent): void {
   let isRegular = tableChanges.length === 0;
   for (const cursor = new ChangesetCursor(changes); isRegular && cursor.next(); )
     isRegular = !/^ento_/i.test(cursor.table.name);

@@ -60,7 +60,7 @@ export function isDriven(file: EntoFile, element: bigint): boolean {
   return file.connection.readRow(sql, element, JSON.stringify([...findLinkClasses(file)])) !== undefined;
 }
 
-function findLinkClasses({ schemas }: EntoFile): ReadonlySet<number> {
+export function findLinkClasses({ schemas }: EntoFile): ReadonlySet<number> {
   return schemas.findClass("FundoCore", "ElementDrivesElement")?.descendants ?? new Set();
 }
 

@@ -23,8 +23,9 @@ import { QvfDb } from "#native/QvfDb.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
 import type { TableChange } from "#native/schema/tableChanges.ts";
 import { buildings } from "#native/schema/testing/buildings.ts";
+import { idFromInteger } from "#native/sqlite/ids.ts";
 import { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
-import { insertModel, insertPart } from "#native/txn/testing/modelContent.ts";
+import { insertModel, insertPart, renamePart } from "#native/txn/testing/modelContent.ts";
 import { VarnixNative } from "#native/VarnixNative.ts";
 import { LocalHub } from "./LocalHub.ts";
 
@@ -218,6 +219,12 @@ describe("LocalHub", () => {
       return { ...header, ...written, uncompressedSize: changes.length, pathname, pushDate: "", userCreated: "" };
     }
 
+    function renameIndirectly(db: QvfDb, id: number): void {
+      db.setTxnMode("indirect");
+      renamePart(db, id, "New");
+      db.setTxnMode("direct");
+    }
+
     /** Applies the whole history to a copy, which is then opened like any model. */
     function applyAll(changesets: readonly ChangesetFileProps[]): void {
       const path = createVersion({ id: "", index: 0 });
@@ -234,6 +241,48 @@ describe("LocalHub", () => {
         db.closeFile();
       }
     }
+
+    test.each<[string, number, boolean, (db: QvfDb) => void]>([
+      [
+        "a property of another schema",
+        0x100,
+        false,
+        (db) => db.connection.write("UPDATE b_Part SET Height=3 WHERE Id=256"),
+      ],
+      ["what is below a locked model", 0x10, false, (db) => renamePart(db, 0x100, "x")],
+      ["what only claims to follow other changes", 0x100, false, (db) => renameIndirectly(db, 0x100)],
+      [
+        "what follows other changes",
+        0x100,
+        true,
+        (db) => {
+          const classId = db.schemas.findClass("FundoCore", "ElementDrivesElement")?.id ?? 0;
+          db.connection.write("INSERT INTO fundo_ElementLink VALUES(1,?,257,256,NULL)", classId);
+          renameIndirectly(db, 0x100);
+        },
+      ],
+    ])("and that change nothing which others have locked: %s", async (_, locked, isTaken, change) => {
+      hub.acquireNewBriefcaseId("Ann");
+      hub.acquireNewBriefcaseId("Ben");
+      const first = write(createReal());
+      await hub.addChangeset(first);
+      const db = new QvfDb();
+      db.openVarnix(createVersion({ id: "", index: 0 }), OpenMode.ReadWrite);
+      db.applyChangeset({ ...first, index: 1 });
+      db.resetBriefcaseId(2);
+      change(db);
+      db.saveChanges();
+      const pathname = join(folder, "change");
+      db.changesets.createChangeset(pathname, "Change");
+      db.closeFile();
+      hub.locks.acquireLocks(new Map([[idFromInteger(BigInt(locked)), LockState.Exclusive]]), {
+        briefcaseId: 3,
+        changesetIndex: 1,
+      });
+      const push = hub.addChangeset(write(readChangesetFile(pathname)));
+      if (isTaken) expect(await push).toBe(2);
+      else await expect(push).rejects.toThrow("Locked by Ben (3)");
+    });
 
     test.each<[string, Partial<ChangesetContent>]>([
       ["a new column of a local table", { tableChanges: [{ table: "qvf_GoneTxn", isNew: false, columns: [column] }] }],

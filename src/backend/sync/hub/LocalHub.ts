@@ -17,6 +17,7 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import type { TouchedElements } from "#native/VarnixNative.ts";
 import { ChangesetFiles } from "./ChangesetFiles.ts";
 import { deleteLeftovers } from "./deleteLeftovers.ts";
 import type { ChangesetRange, HubVarnix, NewVarnixProps } from "./HubAccess.ts";
@@ -323,8 +324,8 @@ export class LocalHub {
   /** See `HubAccess.pushChangeset`. */
   addChangeset(changeset: Omit<ChangesetFileProps, "index">): Promise<number> {
     this.getBriefcase(changeset.briefcaseId);
-    return this.takeChangeset(this.sign(changeset), (changed) =>
-      this.locks.checkChanges(changed, changeset.briefcaseId),
+    return this.takeChangeset(this.sign(changeset), ({ changed, above }) =>
+      this.locks.checkChanges(changed.union(above), changeset.briefcaseId),
     );
   }
 
@@ -352,7 +353,7 @@ export class LocalHub {
   /** `isTried` is for changesets that a hub has taken already. */
   private async takeChangeset(
     changeset: Omit<ChangesetFileProps, "index">,
-    checkLocks: (changed: ReadonlySet<Id64String>) => void,
+    checkLocks: (touched: TouchedElements) => void,
     isTried = false,
   ): Promise<number> {
     const { id, parentId } = changeset;
@@ -365,8 +366,11 @@ export class LocalHub {
       return { index: latestChangesetIndex + 1, isThere: false };
     };
     const { isThere, index } = findPlace();
-    const changed = isThere ? new Set<Id64String>() : await this.files.receive(changeset);
-    if (!isTried && !isThere && !this.isLost(index)) await this.tryChangeset({ ...changeset, index });
+    const none = new Set<Id64String>();
+    // As far as the changeset says it without the model.
+    let touched: TouchedElements = { changed: isThere ? none : await this.files.receive(changeset), above: none };
+    if (!isTried && !isThere && !this.isLost(index))
+      touched = (await this.tryChangeset({ ...changeset, index })) ?? touched;
     try {
       return this.db.transact(() => {
         const { index, isThere } = findPlace();
@@ -377,10 +381,10 @@ export class LocalHub {
           this.db.write("can't note changeset", "DELETE FROM lostChangesets WHERE csIndex=?", index);
           return index;
         }
-        checkLocks(changed);
+        checkLocks(touched);
         this.insertChangeset(index, changeset);
         this.locks.noteChangeset(changeset.briefcaseId, index);
-        if (this.varnix.usesLocks) this.locks.noteChanges(changed, index);
+        if (this.varnix.usesLocks) this.locks.noteChanges(touched.changed, index);
         return index;
       });
     } catch (error) {
@@ -390,10 +394,10 @@ export class LocalHub {
     }
   }
 
-  private async tryChangeset(changeset: ChangesetFileProps): Promise<void> {
+  private async tryChangeset(changeset: ChangesetFileProps): Promise<TouchedElements | undefined> {
     const { id } = changeset;
     try {
-      await this.trialCopy.try({ ...changeset, pathname: this.files.pathOf(id) });
+      return await this.trialCopy.try({ ...changeset, pathname: this.files.pathOf(id) });
     } catch (error) {
       if (VarnixError.isError(error, VarnixStatus.ValidationFailed)) this.files.delete(id);
       throw error;

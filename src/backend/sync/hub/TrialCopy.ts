@@ -7,7 +7,7 @@ import { DbResult } from "#core/database/DbResult.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { readCopyState } from "#native/VarnixNative.ts";
+import { readCopyState, type TouchedElements } from "#native/VarnixNative.ts";
 import type { LocalHub } from "./LocalHub.ts";
 import { runHubTask } from "./runHubTask.ts";
 
@@ -23,7 +23,7 @@ const outerFailures = new Set<number>([
 ]);
 
 /** The last trial of each copy. Each person has a hub object of their own. */
-const trials = new Map<string, Promise<void>>();
+const trials = new Map<string, Promise<unknown>>();
 
 /**
  * A copy of the model on which the hub tries each changeset before anybody gets it: one that can't be applied would keep everybody
@@ -38,19 +38,22 @@ export class TrialCopy {
     this.path = join(hub.rootDir, "trial.qvf");
   }
 
-  /** Throws unless a changeset that follows the latest one can be applied. */
-  async try(changeset: ChangesetFileProps): Promise<void> {
+  /**
+   * Throws unless a changeset that follows the latest one can be applied. Returns what it touches; `undefined` when it can't be
+   * tried.
+   */
+  async try(changeset: ChangesetFileProps): Promise<TouchedElements | undefined> {
     const trial = (trials.get(this.path) ?? Promise.resolve()).then(() => this.run(changeset));
     const ended = trial.catch(() => {});
     trials.set(this.path, ended);
     try {
-      await trial;
+      return await trial;
     } finally {
       if (trials.get(this.path) === ended) trials.delete(this.path);
     }
   }
 
-  private async run(changeset: ChangesetFileProps): Promise<void> {
+  private async run(changeset: ChangesetFileProps): Promise<TouchedElements | undefined> {
     const index = this.findIndex();
     try {
       if (index !== undefined) return await this.apply(changeset, index, false);
@@ -60,7 +63,7 @@ export class TrialCopy {
     }
     const start = await this.renew();
     try {
-      if (start !== undefined) await this.apply(changeset, start, true);
+      return start === undefined ? undefined : await this.apply(changeset, start, true);
     } catch (error) {
       if (!isRefusal(error)) throw error;
       const reason = CorvaneError.getErrorMessage(error);
@@ -93,12 +96,16 @@ export class TrialCopy {
     }
   }
 
-  private async apply(changeset: ChangesetFileProps, index: number, isNew: boolean): Promise<void> {
+  private async apply(
+    changeset: ChangesetFileProps,
+    index: number,
+    isNew: boolean,
+  ): Promise<TouchedElements | undefined> {
     const earlier = await this.hub.queryChangesetFiles({ first: index + 1 });
     // Another one came first. The hub notices that when it takes this one.
-    if (earlier.length > 0 && earlier.at(-1)?.id !== changeset.parentId) return;
+    if (earlier.length > 0 && earlier.at(-1)?.id !== changeset.parentId) return undefined;
     const bytes = [...earlier, changeset].reduce((sum, { uncompressedSize = 0 }) => sum + uncompressedSize, 0);
-    await runHubTask(this.path, { trial: { changeset, earlier, isNew } }, bytes);
+    return runHubTask(this.path, { trial: { changeset, earlier, isNew } }, bytes);
   }
 }
 

@@ -1,10 +1,9 @@
-import { type HubTask, runHubTask as runHere, runHubTaskInThread } from "#native/VarnixNative.ts";
+import { type HubTask, runHubTask as runHere, runHubTaskInThread, type TouchedElements } from "#native/VarnixNative.ts";
 
 /** From so many bytes on, a task would keep everybody else waiting. For less, starting a thread takes longer. */
 const worthThread = 2 ** 23;
 
 /** Does something with a model file; in a thread when it has to go through `bytes` that are many. */
-export async function runHubTask(path: string, task: HubTask, bytes: number): Promise<void> {
-  if (bytes >= worthThread) await runHubTaskInThread(path, task);
-  else runHere(path, task);
+export async function runHubTask(path: string, task: HubTask, bytes: number): Promise<TouchedElements | undefined> {
+  return bytes >= worthThread ? runHubTaskInThread(path, task) : runHere(path, task);
 }
