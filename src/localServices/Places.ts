@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import type { CoordinateDto, PlaceRecord } from "#clients/site/siteRecords.ts";
 
 interface Place extends PlaceRecord {
+  readonly id: string;
   readonly population: number;
   /** All its names in all languages, as `fold` writes them, with a tab before and after each. */
   readonly names: string;
@@ -14,13 +15,32 @@ export class Places {
   private places: Promise<readonly Place[]> | undefined;
 
   /** Finds places with a name that begins with a text: first those called just so, and larger ones before smaller ones. */
-  async search(text: string, limit = 20): Promise<readonly PlaceRecord[]> {
+  async search(text: string, limit = 20): Promise<readonly (PlaceRecord & { readonly id: string })[]> {
     const wanted = fold(text).trim();
     if (!wanted) return [];
     const found = (await this.load()).filter(({ names }) => names.includes(`\t${wanted}`));
     const isCalledSo = ({ names }: Place) => Number(names.includes(`\t${wanted}\t`));
     found.sort((a, b) => isCalledSo(b) - isCalledSo(a) || b.population - a.population);
     return found.slice(0, limit).map(({ population, names, ...place }) => place);
+  }
+
+  /** Finds addresses: as `search`, with those in the rectangle first. It has west, south, east and north, in degrees. */
+  async searchAddresses(text: string, [west, south, east, north]: readonly number[]) {
+    const isInside = ({ location: { longitude, latitude } }: PlaceRecord) =>
+      Number(longitude >= west && longitude <= east && latitude >= south && latitude <= north);
+    const found = await this.search(text, 100);
+    const countries = new Intl.DisplayNames("en", { type: "region" });
+    return found
+      .toSorted((a, b) => isInside(b) - isInside(a))
+      .slice(0, 10)
+      .map(({ name, region, country, id }) => ({
+        formattedAddress: [name, region, countries.of(country)].filter(Boolean).join(", "),
+        placeId: id,
+      }));
+  }
+
+  async find(wanted: string): Promise<PlaceRecord | undefined> {
+    return (await this.load()).find(({ id }) => id === wanted);
   }
 
   /** The place nearest to a point, if there is one within 50 km. */
@@ -61,8 +81,9 @@ async function readPlaces(): Promise<readonly Place[]> {
     .split("\n")
     .map((line) => {
       const columns = line.split("\t");
-      const [, name, plainName, otherNames, latitude, longitude, , , country, , region] = columns;
+      const [id, name, plainName, otherNames, latitude, longitude, , , country, , region] = columns;
       return {
+        id,
         name,
         country,
         region: regionNames.get(`${country}.${region}`),

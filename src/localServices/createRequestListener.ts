@@ -181,7 +181,7 @@ function allowPage(response: ServerResponse, origin: string): void {
   response.setHeader("access-control-expose-headers", "x-correlation-id, x-total-count");
   response.setHeader("access-control-allow-methods", "GET, HEAD, POST, PUT, PATCH, DELETE");
   const headers =
-    "authorization, accept, content-type, prefer, x-correlation-id, x-max-return, cache-control, traceparent";
+    "authorization, accept, content-type, prefer, x-correlation-id, x-max-return, cache-control, traceparent, x-goog-fieldmask";
   response.setHeader("access-control-allow-headers", headers);
   response.setHeader("access-control-max-age", "3600");
 }

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createSend } from "#clients/request/createSend.ts";
 import { getSiteImageUrl, SiteClient } from "#clients/site/SiteClient.ts";
+import type { BoundingBoxDto, CoordinateDto } from "#clients/site/siteRecords.ts";
 import { getLocalServiceAddresses } from "#common/host/ServiceAddresses.ts";
 import { addDaxel, sampleDaxelId } from "./addSampleData.ts";
 import { Rights } from "./Rights.ts";
@@ -9,10 +10,11 @@ import { ServicesUnderTest } from "./testing/ServicesUnderTest.ts";
 const otherId = "11111111-5a3e-4c2d-8a55-0d1d5ba0f001";
 let services: ServicesUnderTest;
 let site: SiteClient;
+let token: string;
 
 beforeAll(async () => {
   services = await ServicesUnderTest.start();
-  const token = await services.signIn();
+  token = await services.signIn();
   const addresses = getLocalServiceAddresses(services.origin);
   site = new SiteClient(createSend({ addresses, getAccessToken: async () => token }));
   addDaxel(services.db, { id: otherId, displayName: "Road", subClass: "Project" });
@@ -69,4 +71,20 @@ test("finds places by name, and names by place", async () => {
   // Ships have no address.
   expect(await site.getAddress({ longitude: -30, latitude: 45 })).toBe("");
   expect(await site.getAddress({ longitude: -179.95, latitude: 63.06 })).not.toBe("");
+});
+
+test("suggests addresses on the map first, and says where they are", async () => {
+  const ask = async <T>(path: string) => {
+    const url = `${services.origin}/curated-content/google/places${path}`;
+    return (await (await fetch(url, { headers: { authorization: token } })).json()) as T;
+  };
+  type Addresses = { places: { formattedAddress: string; placeId: string }[] };
+  const { places: everywhere } = await ask<Addresses>("?query=paris&west=-180&south=-90&east=180&north=90");
+  const { places } = await ask<Addresses>("?query=paris&west=-96&south=33&east=-95&north=34");
+  expect(places[0].formattedAddress).toBe("Paris, Texas, United States");
+  expect(everywhere[0].formattedAddress).toMatch(/France$/);
+  type Place = { location: CoordinateDto; viewport: BoundingBoxDto };
+  const { location, viewport } = await ask<Place>(`/${places[0].placeId}`);
+  expect(location.latitude).toBeCloseTo(33.66, 1);
+  expect(viewport.low.longitude).toBeLessThan(location.longitude);
 });

@@ -42,6 +42,15 @@ export function createSiteRoutes(sites: Sites, rights: Rights): Routes {
       return { localName: (await places.findNearest({ longitude, latitude }))?.name ?? "" };
     },
     "GET /map/places": async ({ query }) => ({ places: await places.search(query.get("$search") ?? "") }),
+    "GET /curated-content/google/places": async ({ query }) => {
+      const sides = ["west", "south", "east", "north"].map((name) => Number(query.get(name)));
+      return { places: await places.searchAddresses(query.get("query") ?? "", sides) };
+    },
+    "GET /curated-content/google/places/{placeId}": async ({ params }) => {
+      const place = await places.find(params.placeId);
+      if (!place) throw new ServiceError(404, "PlaceNotFound", "There is no such place");
+      return { location: place.location, viewport: getSurroundings(place.location) };
+    },
 
     "GET /crs/{id}": (call) => read(call, "crs"),
     "PUT /crs/{id}": async (call) => save(call, "crs", await readJson(call.request)),
@@ -58,6 +67,16 @@ export function createSitePictureRoutes(): Routes<PublicCall> {
       const headers = { "content-type": "image/svg+xml; charset=utf-8", "cache-control": "max-age=300" };
       response.writeHead(200, headers).end(picture);
     },
+  };
+}
+
+/** What a map shows of a town: some ten kilometres. */
+function getSurroundings({ longitude, latitude }: CoordinateDto) {
+  const north = 0.05;
+  const east = north / Math.max(Math.cos((latitude * Math.PI) / 180), 0.1);
+  return {
+    low: { longitude: longitude - east, latitude: latitude - north },
+    high: { longitude: longitude + east, latitude: latitude + north },
   };
 }
 

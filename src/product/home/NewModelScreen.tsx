@@ -4,7 +4,6 @@ import type { VarnixRecord } from "#clients/models/hubRecords.ts";
 import type { Daxel } from "#clients/projects/DaxelRecord.ts";
 import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 import { CoordinateSystemField } from "#features/provisioning/form/CoordinateSystemField.tsx";
-import { PlaceSearch } from "#features/provisioning/form/PlaceFields.tsx";
 import { ProvisioningContext, useDaxel, useProjectBoundary } from "#features/provisioning/queries/useQueries.ts";
 import { ExtentMap } from "#features/provisioning/sitemap/ExtentMap.tsx";
 import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
@@ -17,6 +16,7 @@ import {
   computeErrors,
   createVarnixStore,
 } from "#product/models/create/createVarnixStore.ts";
+import type { AddressLocation } from "#product/models/create/places/addressSearch.ts";
 import { ValidationError } from "#product/models/updateVarnix.ts";
 import { VARNIX_DESCRIPTION_MAX_LENGTH } from "#product/models/VARNIX_DESCRIPTION_MAX_LENGTH.ts";
 import { useAppState } from "#product/state/useAppState.ts";
@@ -25,6 +25,7 @@ import { Button } from "#ui/kit/input/Button.tsx";
 import { Textarea, TextInput } from "#ui/kit/input/Input.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
 import { StatusMessage } from "#ui/kit/input/StatusMessage.tsx";
+import { AddressSearch } from "./AddressSearch.tsx";
 import { getProvisioningServices } from "./provisioningServices.ts";
 import { text } from "./texts.ts";
 import "./NewModelScreen.css";
@@ -63,10 +64,10 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
   const [isChecked, setChecked] = useState(false);
   const [issues, setIssues] = useState<CreateVarnixErrors>({});
   const [failure, setFailure] = useState<string>();
-  const [found, setFound] = useState<{ readonly name: string; readonly location?: CoordinateDto }>();
+  const [found, setFound] = useState<AddressLocation>();
   const site = useProjectSite(daxel.daxelId);
   const places = useMemo(
-    () => (found?.location ? [found.location] : (chosenPlaces ?? site?.places ?? [])),
+    () => (found ? getPlaces(found) : (chosenPlaces ?? site?.places ?? [])),
     [found, chosenPlaces, site],
   );
   const isSaving = state.status === "SAVING";
@@ -179,11 +180,12 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
           label={text("createVarnix.labels.map")}
           places={places}
           boundary={site.boundary}
+          loadImagery={loadImagery}
           onExtentChange={(range) => state.setRange(range, toExtent(range))}
         >
           <div className="mapls-top-left">
             <div className="mapls-float place-search">
-              <PlaceSearch value={{ name: found?.name ?? "" }} onChange={setFound} disabled={isSaving} />
+              <AddressSearch name={found?.label ?? ""} range={state.range} onChange={setFound} disabled={isSaving} />
             </div>
           </div>
           {/* The map below stays within reach of the pointer. */}
@@ -236,6 +238,21 @@ function useProjectSite(daxelId: string) {
 function getCorners({ range, errors }: CreateVarnixState): readonly CoordinateDto[] | undefined {
   if (!range || errors?.range) return undefined;
   return [range.low, range.high].map(({ x: longitude, y: latitude }) => ({ latitude, longitude }));
+}
+
+/** Returns what the map is to show of an address. */
+function getPlaces({ latitude, longitude, viewport }: AddressLocation): readonly CoordinateDto[] {
+  if (!viewport) return [{ latitude, longitude }];
+  const { south, west, north, east } = viewport;
+  return [
+    { latitude: south, longitude: west },
+    { latitude: north, longitude: east },
+  ];
+}
+
+async function loadImagery() {
+  const { createCuratedImagery } = await import("#product/models/create/places/createCuratedImagery.ts");
+  return createCuratedImagery();
 }
 
 function toExtent({ low, high }: LowAndHighXY) {

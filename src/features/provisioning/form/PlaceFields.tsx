@@ -7,6 +7,7 @@ import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useDebounced } from "#ui/kit/foundation/useDebounced.ts";
 import { ComboBox } from "#ui/kit/input/ComboBox.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
+import type { SelectOption } from "#ui/kit/input/OptionList.tsx";
 import { selectText } from "./selectText.ts";
 import { TextField } from "./TextField.tsx";
 
@@ -82,22 +83,49 @@ export function PlaceSearch({ value, onChange, disabled }: PlaceSearchProps) {
   const settled = useDebounced(searched.trim(), 200);
   const { data: places = [], isPending, error } = usePlaces(settled);
   const isSearching = searched.trim() !== settled || isPending;
-  const emptyText = !searched ? "type" : error ? "failed" : isSearching ? "searching" : "notFound";
-  const known: PlaceOption[] = value.name && !searched ? [{ value: value.name, label: value.name }] : [];
-  const options = [...known, ...places.map(toOption)];
+  const options = places.map(toOption);
+  return (
+    <PlaceComboBox
+      name={value.name}
+      options={options}
+      searched={searched}
+      state={error ? "failed" : isSearching ? "searching" : "notFound"}
+      onSearch={setSearched}
+      onChoose={(chosen) => {
+        const place = options.find((option) => option.value === chosen)?.place;
+        if (place) onChange({ name: place.name, location: place.location });
+      }}
+      disabled={disabled}
+    />
+  );
+}
+
+export interface PlaceComboBoxProps {
+  /** That of the chosen place; "" without one. */
+  readonly name: string;
+  /** What was found for the typed text. */
+  readonly options: readonly SelectOption<string>[];
+  readonly searched: string;
+  /** Shown while there are no options. */
+  readonly state: "failed" | "searching" | "notFound";
+  readonly onSearch: (text: string) => void;
+  readonly onChoose: (value: string) => void;
+  readonly disabled?: boolean;
+}
+
+/** A field for a place, with those that a service has found. */
+export function PlaceComboBox({ name, searched, state, disabled, onSearch, onChoose, ...found }: PlaceComboBoxProps) {
+  const known = name && !searched ? [{ value: name, label: name }] : [];
   return (
     <InputGrid>
       <Label disabled={disabled}>{text("daxelForm.location")}</Label>
       <ComboBox
-        options={options}
-        value={value.name}
+        options={[...known, ...found.options]}
+        value={name}
         filterFunction={keep}
-        onSearch={setSearched}
-        emptyStateMessage={text(`place.${emptyText}`)}
-        onChange={(chosen) => {
-          const place = options.find((option) => option.value === chosen)?.place;
-          if (place) onChange({ name: place.name, location: place.location });
-        }}
+        onSearch={onSearch}
+        emptyStateMessage={text(`place.${searched ? state : "type"}`)}
+        onChange={onChoose}
         inputProps={{ name: "location", disabled, placeholder: text("place.type"), onFocus: selectText }}
       />
     </InputGrid>

@@ -1,15 +1,19 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { CoordinateDto, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 import type { LowAndHighXY } from "#geometry/foundation/XYZProps.ts";
 import { ZoomControl } from "./controls/ZoomControl.tsx";
 import { drawCornerBrackets } from "./drawCornerBrackets.ts";
 import { followTheme } from "./followTheme.ts";
 import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
 import { createGroundStyle, Ground } from "./layers/Ground.ts";
+import { ImageryLayer } from "./layers/ImageryLayer.ts";
 import { type MapColors, readMapColors } from "./layers/readMapColors.ts";
 import { toPolygon } from "./layers/toPolygon.ts";
 import { ExtendedMap } from "./model/ExtendedMap.ts";
+import { siteMapLogCategory } from "./store/siteMapLogCategory.ts";
 import "./GeoIndexingServiceMap.css";
 import "./ExtentMap.css";
 
@@ -25,6 +29,8 @@ export interface ExtentMapProps {
   readonly places: readonly CoordinateDto[];
   /** The outline of the project's site, to find one's way. The map keeps the first one. */
   readonly boundary?: ProjectBoundaryDto;
+  /** Loads what photos of the ground come from. Without them the map is drawn. */
+  readonly loadImagery?: () => Promise<ImagerySource>;
   /** Called with what lies in the frame, in degrees, whenever the map has moved. */
   readonly onExtentChange: (range: LowAndHighXY) => void;
   /** Lies over the map. */
@@ -32,19 +38,26 @@ export interface ExtentMapProps {
 }
 
 /** Lets people choose a rectangle on the earth: they move the map below a frame that stays. */
-export function ExtentMap({ label, places, boundary, onExtentChange, children }: ExtentMapProps) {
+export function ExtentMap({ label, places, boundary, loadImagery, onExtentChange, children }: ExtentMapProps) {
   const container = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLCanvasElement>(null);
   const [{ map, setColors }, setDrawn] = useState<Partial<DrawnMap>>({});
-  const latest = useRef({ boundary, onExtentChange });
-  latest.current = { boundary, onExtentChange };
+  const latest = useRef({ boundary, loadImagery, onExtentChange });
+  latest.current = { boundary, loadImagery, onExtentChange };
   useEffect(() => {
     const { current: element } = container;
     if (!element) return;
     const ending = new AbortController();
-    createMap(element, ending.signal, latest.current.boundary).then(setDrawn, (error: unknown) => {
-      if (!ending.signal.aborted) UnexpectedErrors.handle(error);
-    });
+    const { signal } = ending;
+    createMap(element, signal, latest.current.boundary).then(
+      (drawn) => {
+        setDrawn(drawn);
+        if (latest.current.loadImagery) void addImagery(drawn.map, latest.current.loadImagery, signal);
+      },
+      (error: unknown) => {
+        if (!signal.aborted) UnexpectedErrors.handle(error);
+      },
+    );
     return () => ending.abort();
   }, []);
   useEffect(() => {
@@ -110,6 +123,14 @@ async function createMap(
     outline?.setStrokeColor(changed.accent);
   };
   return { map, setColors };
+}
+
+async function addImagery(map: ExtendedMap, load: () => Promise<ImagerySource>, signal: AbortSignal): Promise<void> {
+  try {
+    await ImageryLayer.create(map, "imagery", 0, await load(), signal);
+  } catch (error) {
+    if (!signal.aborted) Logger.logWarning(siteMapLogCategory, `There are no photos of the ground: ${error}`);
+  }
 }
 
 function readExtent({ control }: ExtendedMap): LowAndHighXY {
