@@ -14,8 +14,10 @@ export class DaxelLumaroLocalization extends DaxelLocalization {
   static instance: DaxelLumaroLocalization | undefined;
 
   constructor(readNamespace: ReadNamespace, initOptions?: InitOptions) {
+    // There is one English. Its regions have no files.
+    const load = /^en\b/.test(initOptions?.lng ?? "") ? "languageOnly" : "all";
     super({
-      initOptions: { defaultNS: productNamespace, ...initOptions },
+      initOptions: { defaultNS: productNamespace, load, ...initOptions },
       backendPlugin: createNamespaceLoader(readNamespace),
     });
   }

@@ -59,8 +59,11 @@ function MapsPanel() {
   return <MapPanel onSignIn={isSignedOut && getCloudClients() ? signIn : undefined} />;
 }
 
+/** Beside the tools of the view, in a window of the usual size. */
+const defaultPosition = { x: 440, y: 60 };
 /** Lists as long as the model have no size of their own. */
-const canFloat = { defaultSize: { width: 340, height: 480 } };
+const canFloat = { defaultSize: { width: 340, height: 480 }, defaultPosition };
+const canFloatWide = { defaultSize: { width: 640, height: 320 }, defaultPosition };
 
 /** The panels of the workspace. */
 export const workspacePanels: UiItemsProvider = {
@@ -96,6 +99,7 @@ export const workspacePanels: UiItemsProvider = {
       iconNode: <SvgCamera />,
       content: <ViewsPanel />,
       preferredPanelSize: "fit-content",
+      canFloat: { defaultPosition },
       defaultState: Open,
       layouts: { standard: { location: Left, section: End } },
     },
@@ -122,6 +126,7 @@ export const workspacePanels: UiItemsProvider = {
       label: text("panels.table"),
       iconNode: <SvgTable />,
       content: <ElementsTable />,
+      canFloat: canFloatWide,
       defaultState: Hidden,
       layouts: { standard: { location: Bottom, section: Start } },
     },
@@ -130,7 +135,7 @@ export const workspacePanels: UiItemsProvider = {
       label: text("status.log"),
       iconNode: <SvgList />,
       content: <HostLog />,
-      canFloat: { defaultSize: { width: 640, height: 320 } },
+      canFloat: canFloatWide,
       defaultState: Hidden,
       layouts: { standard: { location: Bottom, section: Start } },
     },

@@ -206,12 +206,22 @@ export function isInCorePopup(element: Element): boolean {
   return element.closest("div.core-popup") !== null;
 }
 
+/** Where the focus goes back to from each box, the nearest place first. */
+const returnPlaces = new WeakMap<Element, readonly Element[]>();
+
 /** Moves the focus into a box that opens, to its first control by default, and back when the box closes. */
 export function useFocusInside(box: HTMLElement | null, isWanted = true, initialFocus?: InitialFocus): void {
+  const placesBefore = useRef<readonly Element[]>([]);
+  // Once the box is drawn, one of its fields may have the focus. The menu that it was opened from may be gone even before.
+  const { activeElement: focused } = document;
+  if ((!box || !isWanted) && focused !== document.body) placesBefore.current = listReturnPlaces(focused);
   useLayoutEffect(() => {
     if (!box || !isWanted) return;
-    const before = box.ownerDocument.activeElement;
-    if (!box.contains(before))
+    const { activeElement, body } = box.ownerDocument;
+    const isKnown = activeElement !== body && !box.contains(activeElement);
+    const places = isKnown ? listReturnPlaces(activeElement) : placesBefore.current;
+    returnPlaces.set(box, places);
+    if (!box.contains(activeElement))
       ((getInitialFocusElement(box, initialFocus) as HTMLElement | undefined) ?? box).focus({ preventScroll: true });
     return () => {
       // Once the box is removed, along with all that was opened from it.
@@ -219,8 +229,26 @@ export function useFocusInside(box: HTMLElement | null, isWanted = true, initial
         const { activeElement, body } = box.ownerDocument;
         // A box that is only hidden still has it.
         const isLost = activeElement === null || activeElement === body || box.contains(activeElement);
-        if (isLost && isHtmlElement(before)) before.focus({ preventScroll: true });
+        if (isLost) focusFirstOf(places, box.ownerDocument);
       });
     };
   }, [box, isWanted, initialFocus]);
+}
+
+/** Returns an element and, should it be gone by then, where the focus goes back to from the boxes around it. */
+function listReturnPlaces(element: Element | null): readonly Element[] {
+  if (!element) return [];
+  for (let outer: Element | null = element; outer; outer = outer.parentElement) {
+    const places = returnPlaces.get(outer);
+    if (places) return [element, ...places];
+  }
+  return [element];
+}
+
+function focusFirstOf(places: readonly Element[], document: Document): void {
+  for (const place of places) {
+    if (!isHtmlElement(place) || place.ownerDocument !== document) continue;
+    place.focus({ preventScroll: true });
+    if (document.activeElement === place) return;
+  }
 }

@@ -1,5 +1,6 @@
-import { type CSSProperties, useEffect, useRef } from "react";
+import { type CSSProperties, useEffect, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
+import { useOverlay } from "#ui/kit/overlay/useOverlay.tsx";
 import { PanelTarget } from "#ui/layout/drag/targets.tsx";
 import { PanelSideContext, useLayout, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
 import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
@@ -72,13 +73,21 @@ interface OpenPanelProps {
 
 function OpenPanel({ side, isOverContent, isSmall, onFold }: OpenPanelProps) {
   const panel = useLayout(({ panels }) => panels[side]);
-  const element = useRef<HTMLElement>(null);
+  const [element, setElement] = useState<HTMLElement | null>(null);
   const { translate } = useTranslation();
   const isMaximized = useMaximizedWidgetStore(({ id }) => id !== undefined && panel.widgets.includes(id));
   useFoldByContent(element, isOverContent, onFold);
+  // What is selected stays when people only put away what lies over the content.
+  useOverlay(isOverContent ? element : null, {
+    zIndex: 0,
+    onKeyDown: ({ key }) => {
+      if (key === "Escape") onFold();
+      return key === "Escape";
+    },
+  });
   return (
     <section
-      ref={element}
+      ref={setElement}
       aria-label={translate(`widget.panels.${side}`)}
       className={joinClasses(
         "nz-panel",
@@ -109,14 +118,14 @@ function getPanelStyle({ size, minSize, maxSize }: PanelState) {
 
 /** Folds a panel that lies over the content when people press there. */
 function useFoldByContent(
-  element: React.RefObject<HTMLElement | null>,
+  element: HTMLElement | null,
   isOverContent: boolean,
   fold: () => void,
 ): void {
   const latest = useRef(fold);
   latest.current = fold;
   useEffect(() => {
-    const content = element.current?.closest(".nz-standardLayout")?.querySelector(":scope > .nz-appContent");
+    const content = element?.closest(".nz-standardLayout")?.querySelector(":scope > .nz-appContent");
     if (!isOverContent || !content) return;
     const onPress = () => latest.current();
     content.addEventListener("pointerdown", onPress);

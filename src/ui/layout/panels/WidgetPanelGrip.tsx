@@ -1,4 +1,4 @@
-import { type RefObject, useRef } from "react";
+import { useRef } from "react";
 import { useLayout, useLayoutDispatch } from "#ui/layout/LayoutContext.ts";
 import { ResizeBorder } from "#ui/layout/ResizeBorder.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
@@ -7,7 +7,7 @@ import { isHorizontalPanelSide } from "#ui/stage/nineZone/panels.ts";
 
 export interface WidgetPanelGripProps {
   readonly side: PanelSide;
-  readonly panel: RefObject<HTMLElement | null>;
+  readonly panel: HTMLElement | null;
 }
 
 /** The border of a panel towards the content. While it moves, the panel lies over the content, which keeps its size. */
@@ -19,10 +19,10 @@ export function WidgetPanelGrip({ side, panel }: WidgetPanelGripProps) {
   const size = useLayout(({ panels }) => panels[side].size ?? 0);
   /** To the content's side. */
   const direction = side === "left" || side === "top" ? 1 : -1;
-  const getSize = () => (isHorizontal ? panel.current?.offsetHeight : panel.current?.offsetWidth) ?? 0;
+  const getSize = () => (isHorizontal ? panel?.offsetHeight : panel?.offsetWidth) ?? 0;
   const sizeBefore = useRef<number>(undefined);
   const preview = (offset: number | undefined) => {
-    const style = panel.current?.style;
+    const style = panel?.style;
     if (offset === undefined) {
       sizeBefore.current = undefined;
       style?.removeProperty("--nz-live-size");

@@ -16,6 +16,7 @@ import { getDockIcon } from "#ui/layout/floating/getDockIcon.tsx";
 import { useLayout, useLayoutDispatch, usePanelSide, useWidgetId, useWidgetRecord } from "#ui/layout/LayoutContext.ts";
 import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
+import { getActiveFrontstageDef } from "#ui/stage/frontstage/activeFrontstage.ts";
 import { panelSides } from "#ui/stage/nineZone/NineZoneState.ts";
 import { focusTab } from "./focusTab.ts";
 import { useUserControlledHiddenTabs } from "./useWidgetActions.ts";
@@ -79,7 +80,8 @@ export function FloatButton() {
       icon={<SvgWindowArea />}
       onClick={() => {
         if (!id) return;
-        dispatch({ type: "WIDGET_TAB_FLOAT", id });
+        const position = getActiveFrontstageDef()?.findWidgetDef(id)?.defaultFloatingPosition;
+        dispatch({ type: "WIDGET_TAB_FLOAT", id, position });
         focusTab(id);
       }}
     />
