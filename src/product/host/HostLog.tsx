@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from "react";
 import { memberName } from "#core/errors/memberName.ts";
 import { LogLevel } from "#core/logging/LogLevel.ts";
 import { text } from "#product/texts.ts";
@@ -6,7 +7,14 @@ import "./HostLog.css";
 
 /** What the running host knows of itself, and what it has logged. */
 export function HostLog() {
-  const { root, backend, apps, logRecords, rootFailure, backendFailure } = useHostState().host;
+  const { host, toggleLog } = useHostState();
+  const { root, backend, apps, logRecords, rootFailure, backendFailure } = host;
+  const closeByEscape = (event: KeyboardEvent) => {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    document.querySelector<HTMLElement>("[aria-controls=host-log]")?.focus();
+    toggleLog();
+  };
   const facts = {
     root: rootFailure ?? (root && text("log.connected")),
     backend: backendFailure ?? (backend && text("log.connectedTo", { version: backend.nodeVersion })),
@@ -17,7 +25,8 @@ export function HostLog() {
     level: root?.logLevel,
   };
   return (
-    <div id="host-log" className="log">
+    // biome-ignore lint/a11y/noStaticElementInteractions: its button closes it, too
+    <div id="host-log" className="log" onKeyDown={closeByEscape}>
       <dl>
         {(Object.keys(facts) as (keyof typeof facts)[]).map((name) => (
           <div key={name}>

@@ -38,7 +38,16 @@ export const workspaceFields: UiItemsProvider = {
 function LogField() {
   const { isLogOpen, toggleLog } = useHostState();
   return (
-    <StatusBarField aria-expanded={isLogOpen} aria-controls={isLogOpen ? "host-log" : undefined} onClick={toggleLog}>
+    <StatusBarField
+      aria-expanded={isLogOpen}
+      aria-controls={isLogOpen ? "host-log" : undefined}
+      onClick={toggleLog}
+      onKeyDown={(event) => {
+        if (event.key !== "Escape" || !isLogOpen) return;
+        event.preventDefault();
+        toggleLog();
+      }}
+    >
       {text("status.log")}
     </StatusBarField>
   );

@@ -137,20 +137,21 @@ test("a dialog keeps the focus, stands below its own popup, and gives the focus 
   expect(document.activeElement).toBe(ask.element());
 });
 
+function Renaming() {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <ThemeProvider>
+      <DropdownMenu menuItems={<MenuItem onClick={() => setOpen(true)}>Rename</MenuItem>}>
+        <Button>More</Button>
+      </DropdownMenu>
+      <Modal isOpen={isOpen} title="Rename" onClose={() => setOpen(false)}>
+        <input aria-label="Name" ref={(field) => field?.focus()} />
+      </Modal>
+    </ThemeProvider>
+  );
+}
+
 test("a dialog from a menu, whose field takes the focus at once, gives it back to what has opened the menu", async () => {
-  function Renaming() {
-    const [isOpen, setOpen] = useState(false);
-    return (
-      <ThemeProvider>
-        <DropdownMenu menuItems={<MenuItem onClick={() => setOpen(true)}>Rename</MenuItem>}>
-          <Button>More</Button>
-        </DropdownMenu>
-        <Modal isOpen={isOpen} title="Rename" onClose={() => setOpen(false)}>
-          <input aria-label="Name" ref={(field) => field?.focus()} />
-        </Modal>
-      </ThemeProvider>
-    );
-  }
   const screen = await render(<Renaming />);
   const more = screen.getByRole("button", { name: "More" });
   await more.click();

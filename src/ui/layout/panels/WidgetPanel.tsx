@@ -117,11 +117,7 @@ function getPanelStyle({ size, minSize, maxSize }: PanelState) {
 }
 
 /** Folds a panel that lies over the content when people press there. */
-function useFoldByContent(
-  element: HTMLElement | null,
-  isOverContent: boolean,
-  fold: () => void,
-): void {
+function useFoldByContent(element: HTMLElement | null, isOverContent: boolean, fold: () => void): void {
   const latest = useRef(fold);
   latest.current = fold;
   useEffect(() => {
