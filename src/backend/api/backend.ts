@@ -203,6 +203,7 @@ export type { EntoSqlStatement } from "#backend/sqlite/entosql/EntoSqlStatement.
 export type { EntoSqlSyncReader } from "#backend/sqlite/entosql/EntoSqlSyncReader.ts";
 export { EntoSqlTypeHelper } from "#backend/sqlite/entosql/EntoSqlTypeHelper.ts";
 export type { EntoWriteStatement } from "#backend/sqlite/entosql/EntoWriteStatement.ts";
+export type { CSVImport } from "#backend/sqlite/entosql/importCSV.ts";
 export { type CSVColumnMapping, validateCSVMapping } from "#backend/sqlite/entosql/validateCSVMapping.ts";
 export { type CreateTableArgs, type OpenSQLiteDbArgs, SQLiteDb } from "#backend/sqlite/SQLiteDb.ts";
 export { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";

@@ -12,11 +12,13 @@ import { bindParameters } from "./bindParameters.ts";
 import { type QueriedFile, schemaFinderOf } from "./QueriedFile.ts";
 import { Scope } from "./Scope.ts";
 import { SelectTranslator } from "./SelectTranslator.ts";
-import { joinSql, type Sql, writeSql } from "./Sql.ts";
+import { joinSql, type ParameterUse, type Sql, writeSql } from "./Sql.ts";
 import { computedType, type Value } from "./Value.ts";
 
 /** Inserts one instance with each run, and returns its id. */
 export interface PreparedInsert {
+  /** Where parameters stand, and what is expected there. */
+  readonly parameters: readonly ParameterUse[];
   /** Throws when the parameters don't fit. */
   check(args: SerializedQueryArgs): void;
   run(args?: SerializedQueryArgs): bigint;
@@ -54,6 +56,7 @@ export function prepareInsert(file: QueriedFile, text: string): PreparedInsert {
   });
   const known = parts.flatMap(({ parameters }) => parameters);
   return {
+    parameters: known,
     check: (args) => void bindParameters(known, args),
     run(args) {
       const values = bindParameters(known, args);

@@ -22,6 +22,10 @@ const schema = {
       properties: [
         { type: "PrimitiveProperty", typeName: "string", name: "Text" },
         { type: "PrimitiveProperty", typeName: "dateTime", name: "Written" },
+        { type: "PrimitiveProperty", typeName: "double", name: "Length" },
+        { type: "PrimitiveProperty", typeName: "int", name: "Count" },
+        { type: "PrimitiveProperty", typeName: "boolean", name: "Done" },
+        { type: "PrimitiveProperty", typeName: "point3d", name: "Place" },
       ],
     },
   },
@@ -110,6 +114,39 @@ describe("EntoDb", () => {
     expect(db.withQueryReader("SELECT count(*) FROM temporary.notes.Note", (reader) => [...reader])).toEqual([[0]]);
     db.detachDb("temporary");
     expect(() => db.openDb(join(folder, "missing"), EntoDbOpenMode.FileUpgrade)).toThrow("Failed to open EntoDb");
+  });
+});
+
+describe("importCSV", () => {
+  const importText = (text: string | Uint8Array, ...names: string[]) => {
+    const source = join(folder, "notes.csv");
+    writeFileSync(source, text);
+    const mapping = names.map((propertyName, columnIndex) => ({ columnIndex, propertyName }));
+    return db.importCSV({ path: source, className: "Notes.Note", mapping, hasHeader: true });
+  };
+
+  test("makes an instance of each record", () => {
+    const text = `\uFEFFtext,written,length,count,done,x\r\n"a ""b"",\nc",2024-05-06T07:08:09.000Z, 1.5e1,-3,TRUE,7\r\n\r\nlast,,,,,`;
+    expect(importText(text, "Text", "Written", "Length", "Count", "Done", "Place.X")).toBe(2);
+    const read = "SELECT Text,Written,Length,Count,Done,Place.X FROM notes.Note";
+    expect(db.withQueryReader(read, (reader) => [...reader])).toEqual([
+      ['a "b",\nc', "2024-05-06T07:08:09.000Z", 15, -3, true, 7],
+      ["last", null, null, null, null, null],
+    ]);
+  });
+
+  test.each([
+    ["a wrong number", "x\n1\n\n1.5", ["Count"], 'Line 4 of .*"1.5" is no integer for Count'],
+    ["a missing column", "x,y\n1,2\n1", ["Text", "Count"], "Line 3 of .*no column 2 for Count"],
+    ["no date", 'x\n"2024\n"\nsoon', ["Written"], "Line 2 of"],
+    ["an open quote", 'x\na\n"b', ["Text"], "Line 3 has a quote"],
+    ["a point", "x\n1", ["Place"], "Place can't be set from a text"],
+    ["an unknown property", "x\n1", ['Text") VALUES(1);--'], "Unknown property"],
+    ["another encoding", Buffer.from("x\n\xe4", "latin1"), ["Text"], "no text in UTF-8"],
+  ])("leaves all as it was for %s", (_, text, names, message) => {
+    db.withWriteStatement("INSERT INTO notes.Note(Text) VALUES('before')", (statement) => statement.stepForInsert());
+    expect(() => importText(text, ...names)).toThrow(new RegExp(message));
+    expect(readTexts()).toEqual(["before"]);
   });
 });
 

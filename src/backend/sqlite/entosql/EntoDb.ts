@@ -15,6 +15,7 @@ import { checkAttachAlias } from "./checkAttachAlias.ts";
 import { EntoSqlStatements } from "./EntoSqlStatements.ts";
 import type { EntoSqlSyncReader } from "./EntoSqlSyncReader.ts";
 import { EntoWriteStatement } from "./EntoWriteStatement.ts";
+import { type CSVImport, importCSV } from "./importCSV.ts";
 import { readSchemaFiles } from "./readSchemaFiles.ts";
 
 export const EntoDbOpenMode = {
@@ -108,6 +109,11 @@ export class EntoDb {
     } finally {
       this.clearCaches();
     }
+  }
+
+  /** Inserts an instance for each record of a CSV file, or none when one of them has a fault. Returns how many. */
+  importCSV(source: CSVImport): number {
+    return importCSV(this.nativeDb, source);
   }
 
   saveChanges(): void {
