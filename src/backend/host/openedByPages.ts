@@ -8,8 +8,8 @@ import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 /** Returns the path of a file that a page names. It can open what the host lets it, not just any file of the user. */
 export function resolveFileName(fileName: string): string {
   const path = hostState.snapshotFileNameResolver?.tryResolveFileName(fileName);
-  if (path === undefined) throw new VarnixNotFoundResponse(`There is no model "${fileName}" to open`);
-  return path;
+  if (path !== undefined) return path;
+  throw new VarnixNotFoundResponse(`There is no model "${fileName}" in ${hostState.modelDir}, where pages open models`);
 }
 
 /** The open briefcase with a key. Throws for other models. */

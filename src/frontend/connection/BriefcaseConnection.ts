@@ -42,6 +42,8 @@ const drawnDefinitions = ["SubCategory", "GeometryPart", "RenderMaterial", "Text
 /** A local copy of a model, which can be changed. Its `txns` tell of every change. */
 export class BriefcaseConnection extends VarnixConnection {
   readonly briefcaseId: number;
+  /** The name by which the file was opened. Catalogs have none. */
+  readonly fileName: string | undefined;
   readonly txns: BriefcaseTxns;
   /** The scope in which the backend reports each element whose geometry changes. */
   editingScope: GraphicalEditingScope | undefined;
@@ -54,9 +56,10 @@ export class BriefcaseConnection extends VarnixConnection {
   /** Whether something has changed since then that models are drawn with. */
   private areDefinitionsChanged = false;
 
-  protected constructor(props: OpenedBriefcaseProps, openMode: OpenMode) {
+  protected constructor(props: OpenedBriefcaseProps, openMode: OpenMode, fileName?: string) {
     super(props);
     this.briefcaseId = props.briefcaseId;
+    this.fileName = fileName;
     this.openMode = openMode;
     retainOpenModel(this);
     this.txns = new BriefcaseTxns(this, props.txnState);
@@ -70,7 +73,8 @@ export class BriefcaseConnection extends VarnixConnection {
   ): Promise<BriefcaseConnection> {
     VarnixConnection.onBeforeOpen.raiseEvent();
     const opened = await IpcApp.appFunctionIpc.openBriefcase(props);
-    const connection = new BriefcaseConnection(opened, props.readonly ? OpenMode.Readonly : OpenMode.ReadWrite);
+    const openMode = props.readonly ? OpenMode.Readonly : OpenMode.ReadWrite;
+    const connection = new BriefcaseConnection(opened, openMode, props.fileName);
     try {
       connection.lockService = await lockServiceFactory?.(connection);
     } catch (error) {

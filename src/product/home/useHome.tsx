@@ -4,6 +4,7 @@ import { getCloudClients } from "#product/account/cloudClients.ts";
 import type { HomeParts } from "#product/MainScreen.tsx";
 import type { ModelView } from "#product/model/useModel.ts";
 import { isShared } from "#product/models/openBriefcase.ts";
+import { isSample } from "#product/models/openSample.ts";
 import { isAtHome } from "#product/state/isAtHome.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { HelpMenu } from "#product/support/HelpMenu.tsx";
@@ -35,15 +36,18 @@ export function useHome({ contents, isOpening }: ModelView): HomeParts {
     if (!isModelThere && !isShown) showHome();
   }, [isModelThere, isShown]);
   const isMap = active?.id === siteMapFrontstageId && daxel !== undefined;
-  const isSample = !isMap && contents?.connection !== undefined && !isShared(contents.connection);
+  const connection = isMap ? undefined : contents?.connection;
+  const isInSamples = isSample(connection);
+  // Apps open models that belong to no project.
+  const projectName = connection && !isShared(connection) ? undefined : daxel?.name;
   return {
     isShown,
     screen: isMap ? text("siteMap.title") : undefined,
-    place: isSample ? text("samples.title") : (daxel?.name ?? text("home")),
+    place: isInSamples ? text("samples.title") : (projectName ?? text("home")),
     onOpen: () => {
       noteHomecoming();
-      noteLeftModel(isSample ? sampleName : contents?.connection?.varnixId);
-      showHome(isSample ? samplesFrontstageId : undefined);
+      noteLeftModel(isInSamples ? sampleName : contents?.connection?.varnixId);
+      showHome(isInSamples ? samplesFrontstageId : undefined);
     },
     // People who are asked to sign in see nothing else, not even at first.
     sidebar: isUserKnown && !isWelcome && <HomeSidebar />,

@@ -15,7 +15,7 @@ import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnaly
 import { useAppState } from "#product/state/useAppState.ts";
 import { text } from "#product/texts.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
-import { readOpenModelRecord, rememberOpenModel } from "./openModelRecord.ts";
+import { forgetOpenModel, readOpenModelRecord, rememberOpenModel } from "./openModelRecord.ts";
 
 export interface OpenModelProps extends OpenBriefcaseProps {
   /** As people know it. By default the file says how it is called. */
@@ -28,16 +28,26 @@ export async function openBriefcase(
   upgradeSchemas = false,
 ): Promise<BriefcaseConnection> {
   const { ipcCall } = LumaroIpcApp;
-  const { fileName } = props;
   const connection = await openFile(props, upgradeSchemas);
   UiFramework.setVarnixConnection(connection);
-  const { name: ownName, varnixId: id } = connection;
-  const name = knownName ?? ownName;
-  useAppState.setState({ varnix: id && isShared(connection) ? { id, name } : undefined });
-  rememberOpenModel({ name, fileName });
+  noteOpenModel(connection, knownName);
+  const { varnixId: id } = connection;
   await ipcCall.setBriefcase(connection.key);
   trackInternalAnalyticsEvent({ event_name: "Varnix opened", varnix_id: id, daxel_id: connection.daxelId });
   return connection;
+}
+
+/** Also notes which models apps open and close. */
+export function followOpenModel(): void {
+  UiFramework.onVarnixConnectionChanged.addListener((connection) => noteOpenModel(connection));
+}
+
+function noteOpenModel(connection: VarnixConnection | undefined, name = connection?.name ?? ""): void {
+  const id = connection?.varnixId;
+  useAppState.setState({ varnix: id && isShared(connection) ? { id, name } : undefined });
+  const fileName = connection instanceof BriefcaseConnection ? connection.fileName : undefined;
+  if (fileName !== undefined) rememberOpenModel({ name, fileName });
+  else forgetOpenModel();
 }
 
 /** Why a file can be read only, by the results of opening it for writing. */

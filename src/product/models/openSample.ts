@@ -1,8 +1,14 @@
 import { sampleModelName } from "#common/host/sampleModelName.ts";
+import { BriefcaseConnection } from "#frontend/connection/BriefcaseConnection.ts";
+import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { closeConnection } from "./closeConnection.ts";
 import { openBriefcase } from "./openBriefcase.ts";
-import { readOpenModelRecord } from "./openModelRecord.ts";
+
+/** Whether a model is the building that comes with the host. Apps open others that belong to no project, either. */
+export function isSample(connection: VarnixConnection | undefined): boolean {
+  return connection instanceof BriefcaseConnection && connection.fileName === sampleModelName;
+}
 
 /**
  * Opens the building that comes with the host, unless it is open. One that could only be viewed is opened anew: people may be
@@ -10,6 +16,6 @@ import { readOpenModelRecord } from "./openModelRecord.ts";
  */
 export async function openSample(): Promise<void> {
   const connection = UiFramework.getVarnixConnection();
-  const isOpen = connection?.isOpen && !connection.isReadonly && readOpenModelRecord()?.fileName === sampleModelName;
+  const isOpen = isSample(connection) && connection?.isOpen && !connection.isReadonly;
   if (!isOpen && (await closeConnection("changingVarnix"))) await openBriefcase({ fileName: sampleModelName });
 }

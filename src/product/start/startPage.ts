@@ -5,6 +5,7 @@ import { offerReloadWhenOutdated } from "#product/errors/offerReload.tsx";
 import { followWantedDaxel, openWantedDaxel } from "#product/home/openWantedDaxel.ts";
 import { DaxelService } from "#product/models/DaxelService.ts";
 import { leaveModelOfOthers } from "#product/models/leaveModelOfOthers.ts";
+import { followOpenModel } from "#product/models/openBriefcase.ts";
 import { forgetOpenModel } from "#product/models/openModelRecord.ts";
 import { reopenModel } from "#product/models/reopenModel.ts";
 import { followSharedUnits } from "#product/settings/sharedUnits.ts";
@@ -23,6 +24,7 @@ export function startPage(): void {
   });
   followSharedUnits();
   followWantedDaxel();
+  followOpenModel();
   reopenModel();
   // People who have left a model don't want it back when the page is loaded anew.
   addEventListener("pagehide", () => {

@@ -1,6 +1,6 @@
 import { text } from "#product/home/texts.ts";
 import { useCopySample } from "#product/home/useCopySample.ts";
-import { isShared } from "#product/models/openBriefcase.ts";
+import { isSample } from "#product/models/openSample.ts";
 import { StatusBarField } from "#ui/bars/statusBar/StatusBarField.tsx";
 import { SvgCopy } from "#ui/kit/icons/icons.tsx";
 import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
@@ -9,7 +9,7 @@ import { useActiveVarnixConnection } from "#ui/stage/state/activeModel.ts";
 export function CopySampleField() {
   const connection = useActiveVarnixConnection();
   const copySample = useCopySample();
-  if (!copySample || !connection || isShared(connection)) return null;
+  if (!copySample || !isSample(connection)) return null;
   return (
     <StatusBarField onClick={copySample}>
       <SvgCopy />
