@@ -1,3 +1,4 @@
+import type { ElementProps } from "#common/element/ElementProps.ts";
 import { ImageSource, isValidImageSourceFormat } from "#common/render/ImageSource.ts";
 import { ImageSourceFormat } from "#common/render/ImageSourceFormat.ts";
 import type { RenderTexture } from "#common/render/RenderTexture.ts";
@@ -43,14 +44,43 @@ const pendingImages = new WeakMap<VarnixConnection, Map<Id64String, Promise<Text
 
 /** Returns the picture of a texture element; `undefined` when there is none. Rejects for data that are no picture. */
 export async function loadTextureImage(id: Id64String, varnix: VarnixConnection): Promise<TextureImage | undefined> {
-  const elements = await varnix.elements.getProps(id);
-  if (elements.length !== 1) return undefined;
-  const { data, format } = elements[0] as { data?: unknown; format?: unknown };
+  const element = await readElement(id, varnix);
+  if (!element) return undefined;
+  const { data, format } = element as { data?: unknown; format?: unknown };
   if (!isValidImageSourceFormat(format)) return undefined;
   const bytes = typeof data === "string" ? Uint8Array.from(atob(data), (text) => text.charCodeAt(0)) : data;
   if (!(bytes instanceof Uint8Array)) return undefined;
   const image = await imageElementFromImageSource(new ImageSource(new Uint8Array(bytes), format));
   return { image, format, hasAlpha: format === ImageSourceFormat.Png ? hasPngAlpha(bytes) : false };
+}
+
+/** How many texture elements are read together: all at once might be more than an answer can hold. */
+const maxBatch = 16;
+
+interface ElementBatch {
+  readonly ids: Set<Id64String>;
+  readonly elements: Promise<readonly ElementProps[]>;
+}
+
+/** Those that will be read at the end of the turn. */
+const openBatches = new WeakMap<VarnixConnection, ElementBatch>();
+
+/** Reads an element together with others that are asked for in the same turn: a first tile may show a hundred pictures. */
+async function readElement(id: Id64String, varnix: VarnixConnection): Promise<ElementProps | undefined> {
+  let batch = openBatches.get(varnix);
+  if (!batch || batch.ids.size === maxBatch) {
+    const ids = new Set<Id64String>();
+    const read = () => {
+      if (openBatches.get(varnix)?.ids === ids) openBatches.delete(varnix);
+      return varnix.elements.getProps(ids);
+    };
+    batch = { ids, elements: Promise.resolve().then(read) };
+    openBatches.set(varnix, batch);
+  }
+  batch.ids.add(id);
+  // Large pictures may only come one by one.
+  const elements = await batch.elements.catch(() => varnix.elements.getProps(id));
+  return elements.find((element) => element.id === id);
 }
 
 /** Returns whether a PNG picture has transparency. Opaque surfaces are drawn faster, and hide what is behind them. */
