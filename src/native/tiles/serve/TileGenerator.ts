@@ -57,6 +57,8 @@ const firstTilePriority = -2;
 /** Threads end the tile that they make together before they begin others. */
 const piecesPriority = -0.5;
 
+/** Of tiles that nobody has asked for yet. */
+const aheadPriority = 1;
 /** Comes after all that somebody waits for, and after tiles that are made ahead. */
 const restPriority = 2;
 /** How many large meshes are prepared at once while nobody waits for them. */
@@ -75,6 +77,9 @@ type ContentRequest = TileTaskRequest & { readonly kind: "content" };
 
 interface RunningTile {
   readonly token: CancelToken;
+  readonly treeId: string;
+  /** Whether it is made ahead, and nobody has asked for it yet. */
+  isAhead: boolean;
   tile: Promise<GeneratedTile | undefined> | undefined;
   /** The GUID of the state of the model that it shows; `undefined` until a thread has been asked for it. */
   guid: string | undefined;
@@ -178,7 +183,19 @@ export class TileGenerator {
    */
   requestTileContent(treeId: string, contentId: string, guid = ""): Promise<GeneratedTile | undefined> {
     notePageFlags(contentFlagsFromId(contentId));
-    return this.findTile(treeId, contentId, guid, 0);
+    const tile = this.findTile(treeId, contentId, guid, 0);
+    // Others that are asked for at the same time come first.
+    if (parseContentId(contentId).depth > 1) setImmediate(() => this.endAhead(treeId));
+    return tile;
+  }
+
+  /**
+   * Ends the making of tiles that nobody has asked for. Pages ask for coarse tiles first: one that wants finer ones looks from
+   * within the model, and needs the threads for those.
+   */
+  private endAhead(treeId: string): void {
+    for (const running of this.running.values())
+      if (running.isAhead && running.treeId === treeId) running.token.cancel();
   }
 
   private async findTile(
@@ -196,9 +213,13 @@ export class TileGenerator {
     const running = this.running.get(key);
     // One that was begun before an edit shows what was there then.
     const isCurrent = guid === "" || running?.guid === undefined || running.guid === guid;
-    if (running && !running.token.isCanceled && isCurrent) return running.tile;
+    const isAhead = priority >= aheadPriority;
+    if (running && !running.token.isCanceled && isCurrent) {
+      running.isAhead &&= isAhead;
+      return running.tile;
+    }
     const token = new CancelToken();
-    const started: RunningTile = { token, tile: undefined, guid: undefined };
+    const started: RunningTile = { token, treeId, isAhead, tile: undefined, guid: undefined };
     started.tile = this.makeTile(treeId, contentId, started, priority)
       .catch((error: unknown) => {
         // One that was still waiting for a thread.
@@ -449,7 +470,7 @@ export class TileGenerator {
     const provider = ContentIdProvider.create(allowInstancing, defaultTileOptions);
     // What fails does so again, and is reported, when the tile is asked for.
     for (const childId of findChildren(contentId, provider, is2d, header))
-      this.findTile(treeId, childId, `${state.geometryGuid}_${state.qualifier}`, 1).catch(() => {});
+      this.findTile(treeId, childId, `${state.geometryGuid}_${state.qualifier}`, aheadPriority).catch(() => {});
   }
 
   /** @param isChecked whether it has to be as the file is now */
