@@ -16,8 +16,11 @@ export function createProjectRoutes(db: StateDb, projects: Projects, models: Mod
   const marks = new Marks(db, "daxels");
   const list = async (call: Call, daxels: readonly DaxelRecord[]) => {
     const subClass = call.query.get("subClass")?.toLowerCase();
-    const wanted = daxels.filter((daxel) =>
-      subClass ? daxel.subClass?.toLowerCase() === subClass : !hidden.includes(daxel.subClass ?? ""),
+    const parentId = call.query.get("parentId");
+    const wanted = daxels.filter(
+      (daxel) =>
+        (subClass ? daxel.subClass?.toLowerCase() === subClass : !hidden.includes(daxel.subClass ?? "")) &&
+        (!parentId || daxel.parentId === parentId),
     );
     const { page, count, links } = listRecords(wanted, call.query, call.url, ["displayName", "number"], ["subClass"]);
     call.response.setHeader("x-total-count", count);

@@ -46,7 +46,8 @@ const createRequest = async (displayName: string, number: string): Promise<Creat
 };
 
 test("a project is made from a template, changed and deleted", async () => {
-  const started = await provisioning.startProvision(await createRequest(" Quay ", "Q-1"));
+  const request = await createRequest(" Quay ", "Q-1");
+  const started = await provisioning.startProvision({ ...request, targetDaxelParentId: sampleDaxelId });
   const status = await vi.waitUntil(
     async () => {
       const current = await provisioning.provisionStatus(started);
@@ -64,6 +65,9 @@ test("a project is made from a template, changed and deleted", async () => {
   expect([picture.headers.get("content-type"), (await picture.bytes()).length]).toEqual(["image/png", 3]);
   await projects.updateProject(id, { latitude: 0, longitude: 8.5, billingCountry: "CH" } as never);
   expect(await projects.getDaxel(id)).toMatchObject({ displayName: "Quay", latitude: 0, billingCountry: "CH", image });
+
+  const children = await Promise.all([sampleDaxelId, id].map((parentId) => projects.getChildDaxels(parentId)));
+  expect(children.map((list) => list.map((child) => child.id))).toEqual([[id], []]);
 
   await projects.deleteDaxel(id);
   await expect(projects.getDaxel(id)).rejects.toMatchObject({ errorBody: { code: "DaxelNotFound" } });

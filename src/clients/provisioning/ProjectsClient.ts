@@ -19,13 +19,25 @@ export class ProjectsClient {
   }
 
   /** All projects of a subclass that the person may see. */
-  async getDaxels(
+  getDaxels(
     subClass: string | undefined,
     { top, skip }: { readonly top: number; readonly skip: number },
     signal?: AbortSignal,
   ): Promise<readonly ProjectRecord[]> {
+    return this.listDaxels({ subClass, $top: top, $skip: skip }, signal);
+  }
+
+  /** Those of them that belong to an organisation or to another project. */
+  getChildDaxels(parentId: string, subClass?: string, signal?: AbortSignal): Promise<readonly ProjectRecord[]> {
+    return this.listDaxels({ parentId, subClass, $top: 100 }, signal);
+  }
+
+  private async listDaxels(
+    query: Readonly<Record<string, string | number | undefined>>,
+    signal?: AbortSignal,
+  ): Promise<readonly ProjectRecord[]> {
     const daxels: ProjectRecord[] = [];
-    let path: string | undefined = `/daxels${createQuery({ subClass, $top: top, $skip: skip })}`;
+    let path: string | undefined = `/daxels${createQuery(query)}`;
     while (path) {
       const options = { headers: { "X-Max-Return": "10000" }, signal };
       const page: DaxelPage = await requestJson(this.send, "api", path, options);

@@ -17,31 +17,13 @@ export { buildHeaders } from "#clients/request/buildHeaders.ts";
 export { CorvaneRequestError, extractCorvaneErrorBody } from "#clients/request/CorvaneRequestError.ts";
 export { HttpClientRetryPolicy, type RetryPolicy } from "#clients/request/RetryPolicy.ts";
 export { getErrorStrings, retryOnNetworkErrors } from "#clients/request/retryOnNetworkErrors.ts";
-export type { SiteMapCommands } from "#features/provisioning/sitemap/GeoIndexingServiceMap.tsx";
-export type {
-  CustomMapEvents,
-  PinLayerEventArgs,
-  PopupEventArgs,
-} from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
-export {
-  GeoJsonLayerProvider,
-  type LayerProvider,
-  LayerProviderType,
-  type PhotoPopupOptions,
-  PolygonLayerProvider,
-  ProjectBoundaryLayerProvider,
-  SheetLayerProvider,
-  SymbolLayerProvider,
-  ThumbnailLayerProvider,
-  TileLayerProvider,
-  WeatherLayerProvider,
-} from "#features/provisioning/sitemap/model/LayerProvider.ts";
-export { PinType } from "#features/provisioning/sitemap/pins/MapPin.ts";
+export * from "#features/provisioning/api.ts";
 export { type CloudClients, getCloudClients } from "#product/account/cloudClients.ts";
 export { AppInitializationData } from "#product/apps/AppInitializationData.ts";
 export { fetchLumaroAppJson, LumaroAppProtocolError, resolveAppPaths } from "#product/apps/appPaths.ts";
 export { extendBarrel } from "#product/apps/extendBarrel.ts";
 export { host } from "#product/apps/host.ts";
+export { DaxelRegistrationComponent, Modify, ProvisioningProvider } from "#product/home/ProjectViews.tsx";
 export { SiteMapScreen as SiteMap } from "#product/home/SiteMapScreen.tsx";
 export { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 export { agentTools } from "#product/models/agentTools.ts";

@@ -5,7 +5,7 @@ import { expectDefined } from "#core/expectDefined.ts";
 import { fetchDaxelPage } from "#features/provisioning/browser/daxelPages.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { MakingDialog } from "#features/provisioning/projects/MakingDialog.tsx";
-import { NewProjectDialog } from "#features/provisioning/projects/NewProjectDialog.tsx";
+import { NewProjectDialog, type NewProjectOptions } from "#features/provisioning/projects/NewProjectDialog.tsx";
 import { ProjectDeleteDialog } from "#features/provisioning/projects/ProjectDeleteDialog.tsx";
 import { ProjectSettingsDialog } from "#features/provisioning/projects/ProjectSettingsDialog.tsx";
 import { type ProjectRun, removeRun } from "#features/provisioning/projects/projectRuns.ts";
@@ -39,18 +39,27 @@ async function open(id: string, render: (close: () => void) => ReactNode): Promi
 }
 
 export async function openNewProject(): Promise<void> {
-  await open("lumaro:newProject", (close) => (
+  await open("lumaro:newProject", (close) => <NewProject onClose={close} />);
+}
+
+export interface NewProjectProps extends NewProjectOptions {
+  readonly onClose: () => void;
+}
+
+/** Asks about a new project, and shows how far it is. */
+export function NewProject(props: NewProjectProps) {
+  return (
     <NewProjectDialog
+      {...props}
       flags={getDaxelProvisioningFeatureFlags()}
       projectTypes={getDaxelProvisioningProjectTypes()}
-      onClose={close}
       onStarted={(projectId) => {
-        close();
+        props.onClose();
         void openMaking(projectId);
       }}
       onEnd={endRun}
     />
-  ));
+  );
 }
 
 /** Shows how far a project is. */
@@ -66,12 +75,12 @@ export async function openProjectSettings(daxel: Daxel): Promise<void> {
   await open(settingsId, (close) => <Settings daxel={daxel} onClose={close} />);
 }
 
-interface SettingsProps {
+export interface SettingsProps {
   readonly daxel: Daxel;
   readonly onClose: () => void;
 }
 
-function Settings({ daxel, onClose }: SettingsProps) {
+export function Settings({ daxel, onClose }: SettingsProps) {
   const { daxelId } = daxel;
   // Rights may become known only now.
   const canModify = useAppState((state) => state.canModifyDaxel);

@@ -6,7 +6,7 @@ const earthRadius = 6_371_008.8;
 const degree = Angle.radiansPerDegree;
 
 /** Returns the angle between two positions as seen from the earth's centre, in degrees (haversine formula). */
-function calculateCoordinateAngle(first: Position, second: Position): number {
+export function calculateCoordinateAngle(first: Position, second: Position): number {
   const half = (i: 0 | 1) => Math.sin(((second[i] - first[i]) * degree) / 2) ** 2;
   const a = Math.min(half(1) + Math.cos(first[1] * degree) * Math.cos(second[1] * degree) * half(0), 1);
   return (2 * Math.atan2(Math.sqrt(a), Math.sqrt(1 - a))) / degree;

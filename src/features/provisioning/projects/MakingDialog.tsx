@@ -57,7 +57,7 @@ export function MakingDialog({ projectId, onClose }: MakingDialogProps) {
         value={(100 * (ready + failed)) / total}
       />
       <ul className="zpv-steps">
-        {steps.map(({ id, name: stepName, status, reason }) => (
+        {steps.map(({ id, name: stepName, status, reason, isOnce }) => (
           <li key={id} data-status={status}>
             <StepIcon status={status} />
             <span>{stepName}</span>
@@ -65,7 +65,7 @@ export function MakingDialog({ projectId, onClose }: MakingDialogProps) {
             {(isRunning || status !== "Queued") && <small>{text(`run.${status}`)}</small>}
             {reason !== undefined && (
               <p>
-                {reason} {text("run.laterHint")}
+                {reason} {!isOnce && text("run.laterHint")}
               </p>
             )}
           </li>

@@ -14,17 +14,37 @@ import { describeRefusal } from "./describeRefusal.ts";
 import { ProjectFields } from "./ProjectFields.tsx";
 import {
   createProjectForm,
+  type ProjectDefaults,
   type ProjectFormErrors,
   type ProvisioningFeatureFlags,
   toCreateDaxel,
   validateForm,
 } from "./projectForm.ts";
 import type { ProjectRun } from "./projectRuns.ts";
-import { startRun } from "./startRun.ts";
+import { type OwnStep, startRun } from "./startRun.ts";
 import { TemplateChoice, type TemplateSelection, useTemplates } from "./TemplateChoice.tsx";
 import { useFocusOnError } from "./useFocusOnError.ts";
 
-export interface NewProjectDialogProps {
+/** Something that a screen does once the service is done with a project. */
+export interface AdditionalStep {
+  /** Names it among the steps that people see. No two have the same name. */
+  readonly displayName: string;
+  /** What it throws is shown to people. The project stays. */
+  readonly step: (projectId: string, provisionId: string, signal: AbortSignal) => Promise<void>;
+}
+
+/** What the screen that people come from may want of the new project. */
+export interface NewProjectOptions extends ProjectDefaults {
+  /** The template that is chosen at first. */
+  readonly templateId?: string;
+  readonly stepsAfterSuccess?: readonly AdditionalStep[];
+  /** Run when the service could not make all of the project, or was stopped. */
+  readonly stepsAfterFailure?: readonly AdditionalStep[];
+  /** Called with the project's name once it is made. */
+  readonly onSuccess?: (name: string) => void;
+}
+
+export interface NewProjectDialogProps extends NewProjectOptions {
   readonly flags: ProvisioningFeatureFlags;
   /** The project types to choose from; those of the templates unless given. */
   readonly projectTypes?: readonly ProjectType[];
@@ -35,11 +55,12 @@ export interface NewProjectDialogProps {
 }
 
 /** Lets people describe a new project and choose a template for it. */
-export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEnd }: NewProjectDialogProps) {
+export function NewProjectDialog(props: NewProjectDialogProps) {
+  const { flags, projectTypes, templateId, onClose, onStarted, onEnd, onSuccess } = props;
   const services = useProvisioning();
-  const [empty] = useState(() => createProjectForm(flags));
+  const [empty] = useState(() => createProjectForm(flags, props));
   const [form, setForm] = useState(empty);
-  const [selection, setSelection] = useState<TemplateSelection>({});
+  const [selection, setSelection] = useState<TemplateSelection>({ templateId });
   const templates = useTemplates(selection, flags, projectTypes);
   const [errors, setErrors] = useState<ProjectFormErrors>({});
   const [failure, setFailure] = useState<unknown>();
@@ -65,9 +86,16 @@ export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEn
       const started = await services.provisioning.startProvision(toCreateDaxel(form, template, graph));
       const daxelId = started.projectId;
       const image = form.image?.file;
+      const name = form.name.trim();
+      const toOwnStep = ({ displayName, step }: AdditionalStep): OwnStep => ({
+        id: `additional:${displayName}`,
+        name: displayName,
+        isOnce: true,
+        run: (signal) => step(daxelId, started.provisionId, signal),
+      });
       startRun(services, {
         ...started,
-        name: form.name.trim(),
+        name,
         configurations: graph.getSorted().filter(({ id }) => graph.isEnabled(id)),
         ownSteps: image
           ? [
@@ -78,8 +106,8 @@ export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEn
               },
             ]
           : [],
-        stepsAfterSuccess:
-          flags.showEnableMediaIndexing && form.enableMediaIndexing
+        stepsAfterSuccess: [
+          ...(flags.showEnableMediaIndexing && form.enableMediaIndexing
             ? [
                 {
                   id: "set-media-indexing",
@@ -87,8 +115,14 @@ export function NewProjectDialog({ flags, projectTypes, onClose, onStarted, onEn
                   run: () => setMediaIndexing(services, { daxelId, isEnabled: true }),
                 },
               ]
-            : [],
-        onEnd,
+            : []),
+          ...(props.stepsAfterSuccess ?? []).map(toOwnStep),
+        ],
+        stepsAfterFailure: props.stepsAfterFailure?.map(toOwnStep),
+        onEnd: async (run, isProvisioned) => {
+          await onEnd(run);
+          if (isProvisioned) onSuccess?.(name);
+        },
       });
       onStarted(daxelId);
     } catch (error) {

@@ -63,7 +63,8 @@ export function useTemplates(
   ];
   const types = [...new Set(all.map(({ projectType }) => projectType))];
   const projectTypes = configuredTypes.length > 0 ? configuredTypes : types.map(describeType);
-  const projectType = wantedType ?? projectTypes[0]?.id ?? "";
+  const wanted = all.find(({ id }) => id === templateId);
+  const projectType = wantedType ?? wanted?.projectType ?? projectTypes[0]?.id ?? "";
   const offered = all.filter((template) => template.projectType === projectType);
   const template = offered.find(({ id }) => id === templateId) ?? offered[0];
   const owners = useDaxelOwners(template?.id ?? "", template?.templateType ?? "project-template");

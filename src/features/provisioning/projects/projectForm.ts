@@ -1,6 +1,7 @@
 import {
   CopyMode,
   type CreateDaxelRequest,
+  type DaxelSubClass,
   daxelSubClass,
   type ProjectRecord,
   type ProjectUpdate,
@@ -10,7 +11,7 @@ import {
 } from "#clients/provisioning/provisioningRecords.ts";
 import type { CopyConfigurationGraph } from "#features/provisioning/form/CopyConfigurationGraph.ts";
 import { getCountryShortName } from "#features/provisioning/form/countries.ts";
-import { getDefaultDataCenter } from "#features/provisioning/form/dataCenters.ts";
+import { type DataCenterId, getDefaultDataCenter } from "#features/provisioning/form/dataCenters.ts";
 import { getBrowserTimeZone } from "#features/provisioning/form/timeZones.ts";
 import type { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
@@ -41,6 +42,7 @@ export interface ProjectForm {
   readonly enableMediaIndexing: boolean;
   readonly payForExternalUsers?: boolean;
   readonly isTemplate: boolean;
+  readonly subClass?: DaxelSubClass;
   /** The organisation that a project belongs to. */
   readonly parentId?: string;
   readonly image?: ProjectImage;
@@ -54,17 +56,32 @@ export interface ProjectForm {
 
 export type ProjectFormErrors = { readonly [Field in keyof ProjectForm]?: string };
 
-export function createProjectForm({ showPayForExternalUser }: ProvisioningFeatureFlags): ProjectForm {
+/** What a screen may say of a new project before people do. */
+export interface ProjectDefaults {
+  /** `daxelSubClass.PROJECT` unless given. */
+  readonly subClass?: DaxelSubClass;
+  /** What it will belong to. */
+  readonly parentId?: string;
+  /** The one nearest to people unless given. */
+  readonly dataCenter?: DataCenterId;
+}
+
+export function createProjectForm(
+  { showPayForExternalUser }: ProvisioningFeatureFlags,
+  { subClass, parentId, dataCenter }: ProjectDefaults = {},
+): ProjectForm {
   const timezone = getBrowserTimeZone();
   return {
     name: "",
     number: "",
     timezone,
-    dataCenter: getDefaultDataCenter(timezone),
+    dataCenter: dataCenter ?? getDefaultDataCenter(timezone),
     billingCountry: "",
     enableMediaIndexing: true,
     payForExternalUsers: showPayForExternalUser ? false : undefined,
     isTemplate: false,
+    subClass,
+    parentId,
     location: "",
   };
 }
@@ -135,13 +152,16 @@ export function toCreateDaxel(
 ): CreateDaxelRequest {
   return {
     sourceProjectId: template.id,
+    targetDaxelParentId: form.parentId,
     modeEnum: CopyMode.Merge,
     configurationExclusions: getExclusions(graph),
     projectType: template.projectType,
     newProjectProperties: {
       displayName: form.name.trim(),
       number: form.number.trim(),
-      subClass: daxelSubClass.PROJECT,
+      // Facilities are kept as assets.
+      subClass:
+        form.subClass === daxelSubClass.FACILITY ? daxelSubClass.ASSET : (form.subClass ?? daxelSubClass.PROJECT),
       dataCenterId: form.dataCenter,
       billingCountry: form.billingCountry,
       ianaTimeZone: form.timezone,

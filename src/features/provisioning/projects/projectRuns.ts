@@ -6,6 +6,8 @@ export type StepStatus = "Queued" | "InProgress" | "Succeeded" | "Failed";
 export interface ProvisioningStep {
   readonly id: string;
   readonly name: string;
+  /** Whether people can't do it later, in the project's settings. */
+  readonly isOnce?: boolean;
   readonly status: StepStatus;
   /** Why it has failed. */
   readonly reason?: string;

@@ -42,7 +42,7 @@ export async function saveProject(
     changes.push(
       boundary
         ? saveProjectBoundary(services, { daxelId, projectBoundary: boundary })
-        : deleteProjectBoundary(services, daxelId),
+        : deleteProjectBoundary(services, { daxelId }),
     );
   if (before.selectedCrs?.id !== selectedCrs?.id)
     changes.push(saveSelectedCrs(services, { daxelId, selectedCrs: selectedCrs ?? null }));

@@ -6,13 +6,13 @@ import {
 } from "#clients/provisioning/provisioningRecords.ts";
 import { CorvaneRequestError } from "#clients/request/CorvaneRequestError.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
-import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getConfigurationName } from "#features/provisioning/form/getConfigurationName.ts";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import { refreshLists, terminateProvision } from "#features/provisioning/queries/changeProject.ts";
 import type { ProvisioningServices } from "#features/provisioning/queries/ProvisioningServices.ts";
 import { followProvision } from "#features/provisioning/queries/useQueries.ts";
+import { getReason } from "./describeRefusal.ts";
 import {
   addRun,
   findRun,
@@ -24,10 +24,9 @@ import {
 } from "./projectRuns.ts";
 
 /** Something that this page adds to the project itself, such as its picture. */
-export interface OwnStep {
-  readonly id: string;
-  readonly name: string;
-  readonly run: () => Promise<void>;
+export interface OwnStep extends Pick<ProvisioningStep, "id" | "name" | "isOnce"> {
+  /** The signal is aborted when people stop what comes after the provision. */
+  readonly run: (signal: AbortSignal) => Promise<void>;
 }
 
 export interface RunOptions extends ProvisionStarted {
@@ -38,13 +37,17 @@ export interface RunOptions extends ProvisionStarted {
   readonly ownSteps?: readonly OwnStep[];
   /** Run when the service is done, unless it has failed or was stopped. */
   readonly stepsAfterSuccess?: readonly OwnStep[];
-  /** Called once, when nothing more happens. A run without failures is forgotten afterwards. */
-  readonly onEnd?: (run: ProjectRun) => Promise<void>;
+  /** Run in place of those when the service has failed or was stopped. */
+  readonly stepsAfterFailure?: readonly OwnStep[];
+  /** Called once, when nothing more happens, with whether the service has done all of its part. A run without failures is forgotten afterwards. */
+  readonly onEnd?: (run: ProjectRun, isProvisioned: boolean) => Promise<void>;
 }
 
 /** Follows a provision to its end, and adds what the service doesn't. It needs no dialog to go on. */
 export function startRun(services: ProvisioningServices, options: RunOptions): void {
-  const { projectId, configurations, ownSteps = [], stepsAfterSuccess = [], onEnd } = options;
+  const { projectId, configurations, ownSteps = [], stepsAfterSuccess = [], stepsAfterFailure = [], onEnd } = options;
+  const ending = new AbortController();
+  let isServiceDone = false;
   const setStep = (id: string, status: StepStatus, reason?: string) =>
     updateRun(projectId, ({ steps }) => ({
       steps: steps.map((step) => (step.id === id ? { ...step, status, reason } : step)),
@@ -52,16 +55,17 @@ export function startRun(services: ProvisioningServices, options: RunOptions): v
   const runStep = async ({ id, run }: OwnStep) => {
     setStep(id, "InProgress");
     try {
-      await run();
+      await run(ending.signal);
       setStep(id, "Succeeded");
     } catch (error) {
       Logger.logError(LogCategory.Frontend, error);
-      setStep(id, "Failed", CorvaneError.getErrorMessage(error));
+      setStep(id, "Failed", getReason(error));
     }
   };
-  const toStep = ({ id, name }: { readonly id: string; readonly name: string }): ProvisioningStep => ({
+  const toStep = ({ id, name, isOnce }: Omit<ProvisioningStep, "status">): ProvisioningStep => ({
     id,
     name,
+    isOnce,
     status: "Queued",
   });
   addRun({
@@ -72,7 +76,9 @@ export function startRun(services: ProvisioningServices, options: RunOptions): v
     isCutOff: false,
     isSending: ownSteps.length + stepsAfterSuccess.length > 0,
     stop: () => {
-      terminateProvision(services, options).catch((error: unknown) => Logger.logError(LogCategory.Frontend, error));
+      if (isServiceDone) ending.abort();
+      else
+        terminateProvision(services, options).catch((error: unknown) => Logger.logError(LogCategory.Frontend, error));
     },
     steps: [
       ...(options.isAgain
@@ -94,7 +100,17 @@ export function startRun(services: ProvisioningServices, options: RunOptions): v
       setStep(copyConfigurationId, toStepStatus(status), status === "Failed" ? reasonPhrase : undefined);
   });
   void Promise.all([provisioned, sent]).then(async ([{ state }]) => {
+    isServiceDone = true;
     if (state === "Succeeded") await Promise.all(stepsAfterSuccess.map(runStep));
+    else {
+      updateRun(projectId, ({ steps }) => ({
+        steps: [
+          ...steps.filter(({ id }) => !stepsAfterSuccess.some((skipped) => skipped.id === id)),
+          ...stepsAfterFailure.map(toStep),
+        ],
+      }));
+      await Promise.all(stepsAfterFailure.map(runStep));
+    }
     await refreshLists(services);
     updateRun(projectId, ({ steps }) => {
       const hasFailed = state === "Failed" || steps.some(({ status }) => status === "Failed");
@@ -102,7 +118,7 @@ export function startRun(services: ProvisioningServices, options: RunOptions): v
     });
     const run = findRun(projectId);
     if (!run) return;
-    await onEnd?.(run).catch((error: unknown) => Logger.logError(LogCategory.Frontend, error));
+    await onEnd?.(run, state === "Succeeded").catch((error: unknown) => Logger.logError(LogCategory.Frontend, error));
     // What has failed stays to be read.
     if (run.state === "succeeded") removeRun(projectId);
   });

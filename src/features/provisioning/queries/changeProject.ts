@@ -4,7 +4,7 @@ import type { ProvisioningServices } from "./ProvisioningServices.ts";
 import { DaxelsApiKeys, MapServiceApiKeys, ProvisionApiKeys, PssApiKeys } from "./queryKeys.ts";
 
 /** Each of these changes something at a service, and keeps the answers that are cached true. */
-type Change<Argument> = (services: ProvisioningServices, argument: Argument) => Promise<void>;
+export type Change<Argument> = (services: ProvisioningServices, argument: Argument) => Promise<void>;
 
 export const updateProject: Change<{ readonly id: string; readonly project: ProjectUpdate }> = (
   services,
@@ -49,7 +49,7 @@ export const saveProjectBoundary: Change<{
   }
 };
 
-export const deleteProjectBoundary: Change<string> = async ({ site, queries }, daxelId) => {
+export const deleteProjectBoundary: Change<{ readonly daxelId: string }> = async ({ site, queries }, { daxelId }) => {
   await site.deleteProjectBoundary(daxelId);
   queries.setQueryData(MapServiceApiKeys.projectBoundary(daxelId), null);
 };

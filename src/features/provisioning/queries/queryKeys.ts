@@ -16,6 +16,7 @@ export const ProvisionApiKeys = {
 export const DaxelsApiKeys = {
   daxel: (projectId: string) => ["daxel", projectId],
   daxels: (...subClass: readonly string[]) => ["daxels", ...subClass],
+  childDaxels: (parentId: string, subClass: string) => ["daxels", subClass, parentId],
   owners: (projectId: string, templateType: TemplateType, isForEdit: boolean) => [
     "owners",
     projectId,

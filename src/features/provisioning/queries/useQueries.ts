@@ -45,6 +45,15 @@ export function useDaxels(subClass: string) {
   );
 }
 
+/** The projects that belong to an organisation or to another project. Nothing is asked without a parent. */
+export function useChildDaxels(parentId = "", subClass = "") {
+  return useServiceQuery<readonly ProjectRecord[]>(
+    DaxelsApiKeys.childDaxels(parentId, subClass),
+    ({ projects }, signal) => projects.getChildDaxels(parentId, subClass, signal),
+    parentId !== "",
+  );
+}
+
 /** `null` for a project without one. */
 export function useProjectBoundary(projectId: string) {
   return useServiceQuery(MapServiceApiKeys.projectBoundary(projectId), async ({ site }, signal) => {
@@ -104,32 +113,55 @@ export function useDaxelOwners(id: string, templateType: TemplateType, isForEdit
   );
 }
 
+/** The latest provision of a project in each of these states: a list for each, which is empty when there is none. */
+export function useProvisionList(states: readonly string[], targetProjectId: string) {
+  const key = ProvisionApiKeys.provisionList(targetProjectId, ...states);
+  return useServiceQuery(key, ({ provisioning }, signal) =>
+    Promise.all(
+      states.map((state) => provisioning.provisionList({ targetProjectId, state, maxProvisions: 1 }, signal)),
+    ),
+  );
+}
+
 /** The provision that ended last, whatever its end was; `null` when there is none. */
 export function useLatestProvision(projectId: string) {
-  const key = ProvisionApiKeys.provisionList(projectId, ...finalStates);
-  return useServiceQuery<ProvisionStatus | null>(key, async ({ provisioning }, signal) => {
-    const lists = await Promise.all(
-      finalStates.map((state) =>
-        provisioning.provisionList({ targetProjectId: projectId, state, maxProvisions: 1 }, signal),
-      ),
-    );
-    const getTime = ({ endTime = "" }: ProvisionStatus) => Date.parse(endTime) || 0;
-    return lists.flat().sort((a, b) => getTime(b) - getTime(a))[0] ?? null;
-  });
+  const { data: lists, status } = useProvisionList(finalStates, projectId);
+  const getTime = ({ endTime = "" }: ProvisionStatus) => Date.parse(endTime) || 0;
+  return { data: lists && (lists.flat().sort((a, b) => getTime(b) - getTime(a))[0] ?? null), status };
+}
+
+/** How far a provision is, read each second until it has ended. Nothing is asked while one of the ids is missing. */
+export function useProvisionStatus(projectId = "", provisionId = "") {
+  const services = useProvisioning();
+  const areIdsKnown = projectId !== "" && provisionId !== "";
+  return useQuery(
+    {
+      ...getStatusOptions(services, { projectId, provisionId }),
+      enabled: ({ state: { data } }) => areIdsKnown && !(data && isProvisionComplete(data)),
+    },
+    services.queries,
+  );
 }
 
 /** Calls `onStatus` each second with how far a provision is, or why that isn't known. Returns what stops that. */
 export function followProvision(
-  { queries, provisioning }: ProvisioningServices,
+  services: ProvisioningServices,
   started: ProvisionStarted,
   onStatus: (status: ProvisionStatus | undefined, error: Error | null) => void,
 ): () => void {
-  const options: QueryObserverOptions<ProvisionStatus> = {
+  const observer = new QueryObserver(services.queries, getStatusOptions(services, started));
+  return observer.subscribe(({ data, error }) => onStatus(data, error));
+}
+
+function getStatusOptions(
+  { provisioning }: ProvisioningServices,
+  started: ProvisionStarted,
+): QueryObserverOptions<ProvisionStatus> {
+  return {
     queryKey: ProvisionApiKeys.provisionStatus(started.projectId, started.provisionId),
     queryFn: ({ signal }) => provisioning.provisionStatus(started, signal),
     refetchInterval: ({ state: { data } }) => (data && isProvisionComplete(data) ? false : pollingMilliseconds),
     // People look at other windows meanwhile.
     refetchIntervalInBackground: true,
   };
-  return new QueryObserver(queries, options).subscribe(({ data, error }) => onStatus(data, error));
 }
