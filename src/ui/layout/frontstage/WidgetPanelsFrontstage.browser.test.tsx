@@ -110,8 +110,15 @@ test("people find the panels as they left them, also that of an app that starts 
   startApp();
   await vi.waitFor(() => expect(listTabs()).toEqual(["Tree", "Properties", "Notes"]));
 
+  frontstageDef.dispatch({ type: "WIDGET_TAB_HIDE", id: "properties" });
+  const changed: string[] = [];
+  const stop = InternalFrontstageManager.onWidgetStateChangedEvent.addListener(({ widgetDef }) =>
+    changed.push(widgetDef.id),
+  );
   frontstageDef.restoreLayout();
+  stop();
   await vi.waitFor(() => expect(listTabs()).toEqual(["Tree,Notes", "Properties"]));
+  expect(changed, "whoever follows the widgets hears of it").toContain("properties");
 });
 
 test("a panel goes into a window with what people have typed, menus open there, and it comes back when that is closed", async () => {

@@ -15,6 +15,8 @@ import { getStageWindows } from "./stageWindows.ts";
 export class FrontstageLayout {
   private readonly frontstageDef: FrontstageDef;
   private current: NineZoneState | undefined;
+  /** The layout whose states others know. It outlasts a reset, which has no layout for a moment. */
+  private announced: NineZoneState | undefined;
   private isBatching = false;
   /** Whether the screen is shown, and its windows with it. */
   private hasWindows = false;
@@ -87,7 +89,7 @@ export class FrontstageLayout {
 
   private applyChange(before: NineZoneState | undefined): void {
     if (this.hasWindows && !this.updateWindows(before)) return;
-    if (before) this.announceStates(before);
+    this.announceStates();
     const { frontstageDef, current: state } = this;
     const isClosing = frontstageDef.isStageClosing || frontstageDef.isApplicationClosing;
     if (isClosing && !frontstageDef.isReady) return;
@@ -114,9 +116,11 @@ export class FrontstageLayout {
     return true;
   }
 
-  private announceStates(before: NineZoneState): void {
-    const { current, frontstageDef } = this;
+  private announceStates(): void {
+    const { announced: before, current, frontstageDef } = this;
     if (!current) return;
+    this.announced = current;
+    if (!before) return;
     for (const panelDef of frontstageDef.panelDefs) {
       const side = getPanelSide(panelDef.location);
       if (current.panels[side].collapsed === before.panels[side].collapsed) continue;
