@@ -14,12 +14,12 @@ import {
   type CreateVarnixErrors,
   type CreateVarnixState,
   computeErrors,
-  createVarnixStore,
 } from "#product/models/create/createVarnixStore.ts";
 import type { AddressLocation } from "#product/models/create/places/addressSearch.ts";
 import { ValidationError } from "#product/models/updateVarnix.ts";
 import { VARNIX_DESCRIPTION_MAX_LENGTH } from "#product/models/VARNIX_DESCRIPTION_MAX_LENGTH.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { findDraft, useDraftState } from "#product/state/useDraftState.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { Textarea, TextInput } from "#ui/kit/input/Input.tsx";
@@ -48,17 +48,9 @@ export function NewModelScreen(props: NewModelScreenProps) {
   );
 }
 
-/** What somebody has begun to fill in for a project. It stays while they look around on other screens. */
-let draft: { readonly owner: string; readonly store: ReturnType<typeof createVarnixStore> } | undefined;
-
-function findDraft({ daxelId }: Daxel): ReturnType<typeof createVarnixStore> {
-  const owner = `${useAppState.getState().user?.id} ${daxelId}`;
-  if (draft?.owner !== owner) draft = { owner, store: createVarnixStore() };
-  return draft.store;
-}
-
 function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { readonly daxel: Daxel }) {
-  const [store] = useState(() => findDraft(daxel));
+  const [store] = useState(() => findDraft(`${useAppState.getState().user?.id} ${daxel.daxelId}`));
+  const resetDraft = useDraftState((draft) => draft.resetDraft);
   const [chosenPlaces] = useState(() => getCorners(store.getState()));
   const state = useStore(store);
   const [isChecked, setChecked] = useState(false);
@@ -89,7 +81,7 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
         geographicCoordinateSystem: crs && { horizontalCRS: { id: crs.id, epsg: Number(crs.id.replace(/\D/g, "")) } },
       });
       store.setState({ status: "SAVED", varnixResult });
-      draft = undefined;
+      resetDraft();
       onCreated(varnixResult);
     } catch (error) {
       const message = reportFailure(error);
@@ -166,7 +158,7 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
           </Button>
           <Button
             onClick={() => {
-              draft = undefined;
+              resetDraft();
               onClose();
             }}
             data-testid="create-varnix-cancel"

@@ -11,6 +11,7 @@ import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { useAuthorizationState } from "#product/state/useAuthorizationState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { findDraft } from "#product/state/useDraftState.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { loadTexts } from "#product/texts.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
@@ -182,6 +183,14 @@ test("people learn what they may do soon after the services have failed", async 
   expect(useAppState.getState().canCreateDaxel).toBe(false);
   areRightsFailing = false;
   await vi.waitUntil(() => useAppState.getState().canCreateDaxel);
+});
+
+test("what somebody has begun for a new model is gone once they choose a project", async () => {
+  const { DaxelService } = await import("#product/models/DaxelService.ts");
+  findDraft("ann").getState().setName("Annexe");
+  expect(findDraft("ann").getState().name).toBe("Annexe");
+  await DaxelService.setDaxel({ daxelId, name: "Harbour crossing" });
+  expect(findDraft("ann").getState().name).toBeUndefined();
 });
 
 test("a project that somebody else has deleted gives way to another one, and people learn why", async () => {

@@ -12,6 +12,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 import { type AppState, appStateSelectors, useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
+import { useDraftState } from "#product/state/useDraftState.ts";
 import { noSharedSettings, useSharedSettings } from "#product/state/useSharedSettings.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { closeConnection } from "./closeConnection.ts";
@@ -77,6 +78,7 @@ export const DaxelService = {
     if (daxel) trackInternalAnalyticsEvent({ event_name: "Project opened", daxel_id: daxel.daxelId });
     DaxelService.onDaxelSelected.raiseEvent(daxel);
     void DaxelService.setProjectAndOrgWorkspaces();
+    useDraftState.getState().resetDraft();
     return true;
   },
 

@@ -13,6 +13,7 @@ import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
 import { useAppState } from "#product/state/useAppState.ts";
+import { useDraftState } from "#product/state/useDraftState.ts";
 import { text } from "#product/texts.ts";
 import { UiFramework } from "#ui/framework/UiFramework.ts";
 import { forgetOpenModel, readOpenModelRecord, rememberOpenModel } from "./openModelRecord.ts";
@@ -33,6 +34,7 @@ export async function openBriefcase(
   noteOpenModel(connection, knownName);
   const { varnixId: id } = connection;
   await ipcCall.setBriefcase(connection.key);
+  useDraftState.getState().resetDraft();
   trackInternalAnalyticsEvent({ event_name: "Varnix opened", varnix_id: id, daxel_id: connection.daxelId });
   return connection;
 }
