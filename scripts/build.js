@@ -1,6 +1,7 @@
 // Bundles the page, the host's processes and the apps of the project: those that are out of date, or with --all every one.
 // `scripts/start.js` does the same in two steps.
 import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { mkdirSync } from "node:fs";
 import { isStale } from "./recordInputs.js";
 
@@ -11,20 +12,23 @@ const commands = {
   apps: ["scripts/packApp.js"],
 };
 
-/** @param {string} name @param {readonly string[]} command */
-const build = (name, command) =>
-  new Promise((resolve, reject) => {
-    spawn(process.execPath, command, { stdio: ["ignore", 2, 2], env: { ...process.env, NODE_ENV: "production" } })
-      .once("error", reject)
-      .once("exit", (code) => (code === 0 ? resolve(name) : reject(new Error(`Building the ${name} failed`))));
-  });
+/**
+ * Returns whether it could.
+ * @param {string} name @param {readonly string[]} command
+ */
+async function build(name, command) {
+  const env = { ...process.env, NODE_ENV: "production" };
+  const [code] = await once(spawn(process.execPath, command, { stdio: ["ignore", 2, 2], env }), "exit");
+  if (code !== 0) console.error(`Building the ${name} failed`);
+  return code === 0;
+}
 
 /**
- * Makes those of the bundles that are out of date. Returns whether all are there.
+ * Makes those of the bundles that are out of date. Returns the names of those that can't be made.
  * @param {string[]} [names]
  */
 export async function buildBundles(names = Object.keys(commands), isDue = isStale) {
-  if (!names.some(isDue)) return true;
+  if (!names.some(isDue)) return [];
   mkdirSync("dist", { recursive: true });
   // Another start may be building the same, which takes minutes on a busy machine.
   const { lock } = await import("proper-lockfile");
@@ -35,11 +39,8 @@ export async function buildBundles(names = Object.keys(commands), isDue = isStal
   try {
     const due = Object.entries(commands).filter(([name]) => names.includes(name) && isDue(name));
     if (due.length > 0) console.error(`Building ${due.map(([name]) => name).join(" and ")} …`);
-    await Promise.all(due.map(([name, command]) => build(name, command)));
-    return true;
-  } catch (error) {
-    console.error(error instanceof Error ? error.message : error);
-    return false;
+    const built = await Promise.all(due.map(([name, command]) => build(name, command)));
+    return due.flatMap(([name], index) => (built[index] ? [] : [name]));
   } finally {
     await release();
   }
@@ -47,5 +48,5 @@ export async function buildBundles(names = Object.keys(commands), isDue = isStal
 
 if (import.meta.main) {
   const isDue = process.argv.includes("--all") ? () => true : isStale;
-  if (!(await buildBundles(undefined, isDue))) process.exitCode = 1;
+  if ((await buildBundles(undefined, isDue)).length > 0) process.exitCode = 1;
 }

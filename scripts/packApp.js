@@ -7,6 +7,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from "node:fs";
@@ -25,10 +26,18 @@ const mtime = new Date(2000, 0, 1);
 const folders = process.argv.length > 2 ? process.argv.slice(2) : readdirSync("apps").map((name) => join("apps", name));
 const start = Date.now();
 mkdirSync("dist/apps", { recursive: true });
-for (const folder of folders) console.error(await packApp(folder));
-// `npm start` packs the apps of the project again when one of these has changed.
-const files = globSync("apps/**/*.*").concat("package-lock.json", "scripts/packApp.js");
-if (process.argv.length === 2) writeFileSync("dist/apps.inputs.json", JSON.stringify({ start, files }));
+for (const folder of folders)
+  try {
+    console.error(await packApp(folder));
+  } catch (error) {
+    // The others can be packed.
+    console.error(`${folder} can't be packed:`, error);
+    process.exitCode = 1;
+  }
+// `npm start` packs the apps of the project again when one of these has changed. Folders change with the names in them.
+const files = ["apps", ...globSync("apps/**"), "package-lock.json", "scripts/packApp.js"];
+if (process.argv.length === 2 && !process.exitCode)
+  writeFileSync("dist/apps.inputs.json", JSON.stringify({ start, files }));
 
 /** @param {string} folder */
 async function packApp(folder) {
@@ -47,7 +56,9 @@ async function packApp(folder) {
       zip.addFile(join(bundles, name), `dist/${name}`, { mtime });
     zip.end();
     const archive = `dist/apps/${appId}-${version}.zip`;
-    await pipeline(zip.outputStream, createWriteStream(archive));
+    // Hosts that run look for archives.
+    await pipeline(zip.outputStream, createWriteStream(`${archive}.part`));
+    renameSync(`${archive}.part`, archive);
     return archive;
   } finally {
     rmSync(bundles, { recursive: true });

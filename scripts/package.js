@@ -48,7 +48,7 @@ if (options.help) {
 if (Boolean(options.feed) !== Boolean(options.key)) throw new Error("--feed and --key belong together");
 
 process.env.NODE_ENV = "production";
-if (!(await buildBundles())) process.exit(1);
+if ((await buildBundles()).length > 0) process.exit(1);
 
 const project = JSON.parse(readFileSync("package.json", "utf8"));
 const version = options.version ?? project.version;

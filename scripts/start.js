@@ -9,7 +9,9 @@ enableCompileCache(process.env.NODE_COMPILE_CACHE);
 const { buildBundles } = await import("./build.js");
 /** @param {string[]} names */
 const prepare = async (names) => {
-  if (!(await buildBundles(names))) process.exit(1);
+  const failed = await buildBundles(names);
+  // The host runs without an app that can't be built.
+  if (failed.some((name) => name !== "apps")) process.exit(1);
 };
 await prepare(["host"]);
 
