@@ -652,6 +652,17 @@ export abstract class ViewState extends ElementState {
     this.viewport?.invalidateDecorations();
   }
 
+  /** Where that system begins. */
+  getAuxCoordOrigin(result?: Point3d): Point3d {
+    if (this.acs) return this.acs.getOrigin(result);
+    return this.isSpatialView() ? this.varnix.globalOrigin.clone(result) : Point3d.createZero(result);
+  }
+
+  /** From the world to that system: its rows are the system's axes. */
+  getAuxCoordRotation(result?: Matrix3d): Matrix3d {
+    return this.acs?.getRotation(result) ?? Matrix3d.createIdentity(result);
+  }
+
   /** Adds what the view draws beside its models. */
   decorate(context: DecorateContext): void {
     const { viewport } = context;
@@ -667,8 +678,8 @@ export abstract class ViewState extends ElementState {
     if (orientation > GridOrientationType.AuxCoord) return;
     const [origin, rotation] = [Point3d.create(), Matrix3d.createIdentity()];
     if (orientation === GridOrientationType.AuxCoord) {
-      this.acs?.getOrigin(origin);
-      this.acs?.getRotation(rotation);
+      this.getAuxCoordOrigin(origin);
+      this.getAuxCoordRotation(rotation);
     } else this.getGridSettings(context.viewport, origin, rotation, orientation);
     context.drawStandardGrid(origin, rotation, this.getGridSpacing(), this.getGridsPerRef());
   }

@@ -44,7 +44,7 @@ import type { Point4d } from "#geometry/foundation/Point4d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
 import type { XAndY, XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Map4d } from "#geometry/matrices/Map4d.ts";
-import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
+import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import type { Animator } from "./Animator.ts";
 import type { CoordSystem } from "./CoordSystem.ts";
 import { Flash, type OnFlashedIdChangedArgs } from "./Flash.ts";
@@ -294,14 +294,10 @@ export abstract class Viewport implements SceneViewport, IDisposable {
   getGridOrientation(origin: Point3d, matrix: Matrix3d): void {
     this.view.getGridSettings(this, origin, matrix, this.view.getGridOrientation());
   }
-  /** Where the view's auxiliary coordinate system begins; the global origin without one. */
-  getAuxCoordOrigin(result?: Point3d): Point3d {
-    return this.view.auxiliaryCoordinateSystem?.getOrigin(result) ?? this.varnix.globalOrigin.clone(result);
-  }
+  /** Where the view's auxiliary coordinate system begins; the global origin, or that of a drawing, without one. */
+  getAuxCoordOrigin(result?: Point3d): Point3d { return this.view.getAuxCoordOrigin(result); }
   /** Returns the rotation from the world to the view's auxiliary coordinate system. */
-  getAuxCoordRotation(result?: Matrix3d): Matrix3d {
-    return this.view.auxiliaryCoordinateSystem?.getRotation(result) ?? Matrix3d.createIdentity(result);
-  }
+  getAuxCoordRotation(result?: Matrix3d): Matrix3d { return this.view.getAuxCoordRotation(result); }
   /** Whether people work in the view's auxiliary coordinate system: it is the one that they see. */
   get isContextRotationRequired(): boolean { return this.viewFlags.acsTriad; }
 

@@ -4,6 +4,7 @@ import { AppServices } from "#frontend/AppServices.ts";
 import { BlankConnection } from "#frontend/connection/BlankConnection.ts";
 import { NullRenderSystem } from "#frontend/render/NullRenderSystem.ts";
 import { ViewRect } from "#frontend/services/ViewRect.ts";
+import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { TileAdmin } from "#frontend/tiles/TileAdmin.ts";
 import { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { StandardView, StandardViewId } from "#frontend/view/StandardView.ts";
@@ -93,6 +94,29 @@ test.each([
   const point = Point3d.create(3.2, 3.8, 5.1);
   viewport.pointToGrid(point);
   expect(point.toArray().map((value) => Math.round(value * 1e6) / 1e6 + 0)).toEqual(expected);
+});
+
+test("without a system of their own, people's coordinates begin at the global origin, and in drawings at that of the drawing", () => {
+  const globalOrigin = Point3d.create(0.5, 0, 7);
+  const model = BlankConnection.create({ name: "test", globalOrigin: globalOrigin.toJSON() });
+  const props = { classFullName: "", model: "0x1", code: { spec: "0x1", scope: "0x1" } };
+  const drawing = DrawingViewState.createFromProps(
+    { viewDefinitionProps: props, categorySelectorProps: props, displayStyleProps: props },
+    model,
+  );
+  const space = SpatialViewState.createBlank(model, Point3d.create(), Point3d.create(10, 10, 10));
+  const snapped = [drawing, space].map((view) => {
+    view.setExtents({ x: 10, y: 10, z: 10 });
+    view.setGridSettings(GridOrientationType.AuxCoord, { x: 1, y: 1 }, 10);
+    const viewport = OffScreenViewport.create({ view, viewRect: new ViewRect(0, 0, 100, 100) });
+    const point = Point3d.create(3.1, 2.9, 1);
+    viewport.pointToGrid(point);
+    return point.toArray();
+  });
+  expect(snapped).toEqual([
+    [3, 3, 0],
+    [3.5, 3, 7],
+  ]);
 });
 
 test("connected viewports look from the same place, until they are disconnected", () => {

@@ -49,7 +49,7 @@ export interface ChangedInstance {
 export interface ReadChangesOptions {
   readonly rowOptions?: RowOptions;
   readonly propFilter?: PropertyFilter;
-  /** Reads instances of these classes and of those that derive from them alone: "Schema:Class" or "Schema.Class". */
+  /** Reads instances of these classes and of those that derive from them alone: "Schema:Class" or "Schema.Class". All without any. */
   readonly classes?: readonly string[];
 }
 
@@ -60,7 +60,7 @@ export class ChangesetEntoAdaptor implements Disposable {
   private readonly reader: SqliteChangesetReader;
   private readonly instances: ChangedInstances;
   private readonly options: ReadChangesOptions & { readonly propFilter: PropertyFilter };
-  /** The classes whose instances are wanted; all when `undefined`. */
+  /** The classes whose instances are wanted; all without a list. */
   private readonly allowedClasses: ReadonlySet<Id64String> | undefined;
   private changeIndex = 0;
   private isOnChange = false;
@@ -73,7 +73,8 @@ export class ChangesetEntoAdaptor implements Disposable {
     this.reader = reader;
     this.options = { ...options, propFilter };
     const map = new EntoDbMap(reader.db);
-    this.allowedClasses = options.classes && new Set(options.classes.flatMap((name) => map.getAllDerivedClasses(name)));
+    const { classes = [] } = options;
+    if (classes.length > 0) this.allowedClasses = new Set(classes.flatMap((name) => map.getAllDerivedClasses(name)));
     this.instances = reader.db.nativeDb.readChangedInstances(rowOptions, ({ name, definedBy }) => {
       const isOfElement = definedBy.name === "Element" && definedBy.schema.name === "FundoCore";
       if (propFilter === PropertyFilter.InstanceKey) return false;
