@@ -34,6 +34,7 @@ import { openSelectionMenu } from "./selectionMenu.tsx";
 import { followWorkspace, prepareWorkspace, resetWorkspace } from "./showWorkspace.ts";
 import { workspaceFields } from "./statusFields.tsx";
 import { tellOfIncompleteElements } from "./tellOfIncompleteElements.ts";
+import { tellOfUndo } from "./tellOfUndo.ts";
 import { selectionTools } from "./zoomToSelected.tsx";
 
 /** Each panel has one menu of all that can be done with it. Floating ones have few enough actions to show them. */
@@ -114,6 +115,7 @@ function useScreens(contents: ModelContents | undefined): void {
   }, []);
   const { connection: opened } = contents ?? {};
   useEffect(() => opened && tellOfIncompleteElements(opened), [opened]);
+  useEffect(() => opened && tellOfUndo(opened), [opened]);
   useEffect(() => {
     if (!contents) return;
     resetWorkspace();

@@ -4,6 +4,7 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { MarkupApp } from "#frontend/markup/MarkupApp.ts";
 import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
 import { SvgDrawing, SvgItem, SvgModel, SvgSheet } from "#ui/kit/icons/icons.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
@@ -89,6 +90,11 @@ function useShowView(varnix: VarnixConnection | undefined): (viewId: Id64String)
   const { translate } = useTranslation();
   const wanted = useRef<Id64String>(undefined);
   return (viewId) => {
+    if (MarkupApp.markup) {
+      const message = new NotifyMessageDetails(OutputMessagePriority.Info, translate("viewTypes.markup"));
+      VarnixApp.notifications.outputMessage(message);
+      return;
+    }
     wanted.current = viewId;
     varnix?.views.load(viewId).then(
       (view) => {
