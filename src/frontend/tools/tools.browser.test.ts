@@ -1,11 +1,13 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { SnapHeat, SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
 import { expectDefined } from "#core/expectDefined.ts";
+import { QoDuration } from "#core/time/QoDuration.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { SpatialViewState } from "#frontend/view/SpatialViewState.ts";
 import { GridOrientationType } from "#frontend/view/ViewDetails.ts";
 import type { ViewPose } from "#frontend/view/ViewPose.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { ViewHistory } from "#frontend/viewport/ViewHistory.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
@@ -153,6 +155,22 @@ describe("the point under the cursor stays there", () => {
       expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
     }
   });
+});
+
+test("one step leads back from a long zoom", async () => {
+  viewport.clearViewUndo();
+  viewport.saveViewUndo();
+  const { undoDelay } = ViewHistory;
+  ViewHistory.undoDelay = QoDuration.fromMilliseconds(0);
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  try {
+    for (let notch = 0; notch < 5; notch++) await send("wheel", viewport.worldToView(onLeft), { deltaY: -100 });
+    viewport.doUndo(QoDuration.fromMilliseconds(0));
+  } finally {
+    vi.useRealTimers();
+    ViewHistory.undoDelay = undoDelay;
+  }
+  expect(viewport.view.savePose().equal(home)).toBe(true);
 });
 
 test("the wheel takes a camera through a wall", async () => {

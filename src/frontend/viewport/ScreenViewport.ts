@@ -192,7 +192,7 @@ export class ScreenViewport extends Viewport {
   // Steps back and forth
 
   get isUndoPossible(): boolean {
-    return this.history.isUndoPossible;
+    return this.history.isUndoPossible || (this.isOnTheMove && this.history.present !== undefined);
   }
 
   get isRedoPossible(): boolean {

@@ -79,7 +79,7 @@ export function SelectionTable({ varnix, selectionStorage, onRowDoubleClick }: S
   const columnMapper = useCallback(
     (definition: TableColumnDefinition): Column<Row> => ({
       id: definition.name,
-      header: definition.field.label,
+      header: getHeader(definition),
       width: findWidth(definition.field),
       minWidth: 80,
       disableSorting: !isFilterable(definition.field),
@@ -211,4 +211,11 @@ function getNumber(object: object): number {
   const number = numbers.get(object) ?? ++lastNumber;
   numbers.set(object, number);
   return number;
+}
+
+/** Returns the label of a column. Where several have the same, it says whose property it is. */
+function getHeader({ field, descriptor }: TableColumnDefinition): string {
+  const isUnique = descriptor.fields.every((other) => other === field || other.label !== field.label);
+  if (isUnique || !field.isPropertiesField()) return field.label;
+  return `${field.label} (${field.properties[0].property.classInfo.label})`;
 }

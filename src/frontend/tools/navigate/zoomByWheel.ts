@@ -4,6 +4,7 @@ import { getFocusPlaneNpc } from "#frontend/tools/input/targetPoints.ts";
 import type { CameraViewState } from "#frontend/view/CameraViewState.ts";
 import { ViewStatus } from "#frontend/view/ViewStatus.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
+import { ViewHistory } from "#frontend/viewport/ViewHistory.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 
 /** What the wheel zooms to, as long as the cursor rests. */
@@ -22,8 +23,16 @@ export function zoomByWheel(event: QoWheelEvent, target?: Point3d): void {
   const ratio = isPinch ? Math.E : ToolSettings.wheelZoomRatio;
   const point = target ?? findTarget(event, viewport);
   const factor = ratio ** (-wheelDelta / 100);
-  if (!goThrough(viewport, point, factor, (smallestStep * wheelDelta) / 100)) viewport.zoomAbout(factor, point);
+  if (!goThrough(viewport, point, factor, (smallestStep * wheelDelta) / 100))
+    viewport.zoomAbout(factor, point, { noSaveInUndo: true });
+  // However long people go on, one step leads back.
+  clearTimeout(endOfZoom);
+  endOfZoom = setTimeout(() => {
+    if (!viewport.isDisposed) viewport.saveViewUndo();
+  }, ViewHistory.undoDelay.milliseconds);
 }
+
+let endOfZoom: ReturnType<typeof setTimeout> | undefined;
 
 /** A camera that is close to something goes on through it, rather than come nearer for ever. Returns whether it did. */
 function goThrough(viewport: ScreenViewport, point: Point3d, factor: number, step: number): boolean {
@@ -33,7 +42,7 @@ function goThrough(viewport: ScreenViewport, point: Point3d, factor: number, ste
   if (toPoint.magnitude() * (1 - factor) >= step) return false;
   const move = toPoint.scaleToLength(step);
   if (!move || view.moveCameraWorld(move) !== ViewStatus.Success) return false;
-  viewport.synchWithView();
+  viewport.synchWithView({ noSaveInUndo: true });
   // Soon there will be something else to come near to.
   last.viewport = undefined;
   return true;
