@@ -165,7 +165,7 @@ export function layOutEntrance(): BuildingPart[] {
     {
       className: "Slab",
       label: "Paving",
-      ...place([-margin, -margin, 0.05 - paving], {}, { color: 0xe6e4e2 }, makeBox([0, 0, 0], site)),
+      ...place([-margin, -margin, 0.05 - paving], {}, { color: 0xb4b0ac }, makeBox([0, 0, 0], site)),
       values: { storey: 0, installedOn: dateOf(7), thickness: paving },
     },
     {

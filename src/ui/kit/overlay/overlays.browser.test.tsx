@@ -410,6 +410,18 @@ test("a toast stays while somebody has the focus in it", async () => {
   await expect.element(close).toBeVisible();
 });
 
+test("a toast stays while the pointer is on it, also when the focus leaves it", async () => {
+  const screen = await render(<Reader />, { wrapper: ThemeProvider });
+  await screen.getByRole("button", { name: "Send" }).click();
+  const close = screen.getByRole("button", { name: "Close" });
+  await close.hover();
+  vi.useFakeTimers();
+  close.element().dispatchEvent(new FocusEvent("focusout", { bubbles: true }));
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.useRealTimers();
+  await expect.element(close).toBeVisible();
+});
+
 test("a toast goes by itself, unless it has to stay", async () => {
   const screen = await render(<Waiter />, { wrapper: ThemeProvider });
   const button = screen.getByRole("button");

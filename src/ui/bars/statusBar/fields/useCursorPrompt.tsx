@@ -49,7 +49,11 @@ export function useCursorPrompt(instruction: ToolAssistanceInstruction | undefin
     viewport.vpDiv.addEventListener("pointermove", follow);
     // Fields for exact values appear when somebody begins to type.
     viewport.vpDiv.addEventListener("focusin", follow);
+    // What comes up over the view, such as a question, takes the pointer from it.
+    const leave = () => close(false);
+    viewport.vpDiv.addEventListener("pointerleave", leave);
     const close = (fadeOut: boolean) => {
+      viewport.vpDiv.removeEventListener("pointerleave", leave);
       viewport.vpDiv.removeEventListener("pointermove", follow);
       viewport.vpDiv.removeEventListener("focusin", follow);
       if (CursorPopupManager.popups.some((popup) => popup.id === id)) CursorPopupManager.close(id, false, fadeOut);
