@@ -46,6 +46,8 @@ async function packApp(folder) {
   const bundles = mkdtempSync(join(tmpdir(), "app-"));
   try {
     await bundle(folder, "frontend", bundles, sharedLibraries);
+    // The page asks for the styles of each app.
+    writeFileSync(join(bundles, "frontend-bundle.css"), "", { flag: "a" });
     await bundle(folder, "backend", bundles, ["@lumaro/backend", "@lumaro/schema", /^node:/]);
     const zip = new ZipFile();
     // It may be there for each theme.

@@ -1,3 +1,4 @@
+import { schemaLockId } from "#backend/db/access/LockControl.ts";
 import type { SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import { type ConflictingLock, ConflictingLocksError } from "#common/element/ConflictingLocksError.ts";
 import { LockState } from "#common/element/LockState.ts";
@@ -104,7 +105,10 @@ export class HubLocks {
     const conflicts = held.map((lock) => ({ ...lock, briefcaseIds: lock.briefcaseIds.map(toBriefcaseId) }));
     const briefcaseIds = new Set(conflicts.flatMap((conflict) => conflict.briefcaseIds));
     const owners = Array.from(briefcaseIds, this.getOwner);
-    const message = `Locked by ${owners.map(({ alias }) => alias).join(", ")}`;
+    // No element has the id of the schemas, by which people could tell what is meant.
+    const isOfSchemas = conflicts.every(({ objectId }) => objectId === schemaLockId);
+    const what = isOfSchemas ? "The schemas of the model are locked" : "Locked";
+    const message = `${what} by ${owners.map(({ alias }) => alias).join(", ")}`;
     const holders = [...new Set(owners.map(({ name }) => name))].join(", ");
     const areOwn = owners.every(({ isAsking }) => isAsking);
     return new ConflictingLocksError(message, { conflictingLocks: conflicts }, conflicts, holders, areOwn);
