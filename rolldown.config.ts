@@ -8,6 +8,7 @@ export const entries = {
   "backend/main": "src/backend/main.ts",
   "backend/api": "src/backend/api/backend.ts",
   "backend/register": "src/backend/register.ts",
+  "backend/sandbox": "src/backend/sandbox.ts",
   "backend/schemaApi": "src/schema/api.ts",
   "localServices/main": "src/localServices/main.ts",
   "threads/tiles": "src/native/tiles/serve/tileThread.ts",

@@ -198,6 +198,7 @@ export {
   type KCNativeApi,
 } from "#backend/process/KCAuthorizationClient.ts";
 export { callRoot } from "#backend/process/rootConnection.ts";
+export { createSandbox, type Sandbox } from "#backend/process/Sandbox.ts";
 export { EntoDb, EntoDbOpenMode } from "#backend/sqlite/entosql/EntoDb.ts";
 export type { EntoSqlStatement } from "#backend/sqlite/entosql/EntoSqlStatement.ts";
 export type { EntoSqlSyncReader } from "#backend/sqlite/entosql/EntoSqlSyncReader.ts";

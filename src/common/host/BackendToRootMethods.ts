@@ -1,3 +1,4 @@
+import type { GuidString } from "#core/ids/Guid.ts";
 import type { RestartRequest } from "./FrontendToRootMethods.ts";
 import type { LogRecordProps } from "./LogRecordProps.ts";
 import type { MessageBoxOptions } from "./MessageBoxOptions.ts";
@@ -9,6 +10,8 @@ export interface BackendToRootMethods {
   /** Over the window, if there is one. Returns the index of the button. */
   showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }>;
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void>;
+  /** Starts a process for work that mustn't harm the backend, and tells the backend where it listens. Returns its id. */
+  createSandbox(): Promise<GuidString>;
   /**
    * Asks people whether the local copy of a model may go with so many changes that were never sent. Without a number the copy
    * is damaged, and would be downloaded again.

@@ -140,6 +140,18 @@ describe("apps that misbehave", { timeout }, () => {
     `${names.map((name) => `import "${name}";`).join(" ")} export async function ${activate}() {}`;
   const backendParts: Readonly<Record<string, string>> = {
     reading: importAll("activateBackend", "@lumaro/backend", "@lumaro/schema"),
+    // It works in a process of its own, and goes on when that ends.
+    silent: `import { createSandbox } from "@lumaro/backend";
+      export const double = (number) => 2 * number;
+      export const fail = () => { throw new RangeError("Too far"); };
+      export const end = () => process.exit(1);
+      export async function activateBackend() {
+        const sandbox = await createSandbox();
+        const run = (name, value) => sandbox.run(import.meta.url, name, value).catch((error) => error);
+        const [answer, failure, end] = [await run("double", 21), await run("fail"), await run("end")];
+        const isRight = answer === 42 && failure.message === "Too far" && failure.stack.includes("fail") && end instanceof Error;
+        if (!isRight) throw new Error(String([answer, failure.stack, end]));
+      }`,
   };
   const apps = {
     reading: importAll(

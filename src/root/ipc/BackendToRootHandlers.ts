@@ -3,11 +3,13 @@ import type { RestartRequest } from "#common/host/FrontendToRootMethods.ts";
 import type { LogRecordProps } from "#common/host/LogRecordProps.ts";
 import type { MessageBoxOptions } from "#common/host/MessageBoxOptions.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import type { GuidString } from "#core/ids/Guid.ts";
 import { expectSignIn, hostServices } from "#root/HostServices.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
 import { getWindowTitle } from "#root/profiles/getWindowTitle.ts";
-import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
+import { ProfileSandbox } from "#root/profiles/ProfileSandbox.ts";
+import { getBackendPath, ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { expectLogRecord } from "./checkArguments.ts";
 import { askToRestart, showErrorBox, showMessageBox } from "./messageBoxes.ts";
 import type { UnhandledBackendErrors } from "./UnhandledBackendErrors.ts";
@@ -35,6 +37,17 @@ export class BackendToRootHandlers implements BackendToRootMethods {
 
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void> {
     return showErrorBox(errorTitle, errorMessage);
+  }
+
+  async createSandbox(): Promise<GuidString> {
+    const backend = ProfilesHandler.profileBasedInvocation?.launchedBackend?.connection;
+    if (!backend || backend.hasExited) throw new Error("Cannot create sandbox: no active profile backend");
+    const { process, sandboxId, sandboxInternalPort } = await ProfileSandbox.create(getBackendPath("sandbox"));
+    // One that nobody has connected to would stay.
+    if (backend.hasExited) process.kill();
+    else process.onExit.addOnce(backend.onExit.addOnce(() => process.kill()));
+    backend.postMessage({ type: "onSandboxCreated", args: [sandboxId], port: sandboxInternalPort });
+    return sandboxId;
   }
 
   async confirmCopyRemoval(name: string, changedElementCount?: number): Promise<boolean> {

@@ -189,7 +189,8 @@ async function endBackend(applyAppUpdates: boolean): Promise<void> {
   }
 }
 
-function getBackendPath(): string {
+/** What the backend's processes begin with. */
+export function getBackendPath(name: "main" | "sandbox" = "main"): string {
   const rootMain = process.argv[1];
-  return join(dirname(rootMain), "..", "backend", `main${extname(rootMain)}`);
+  return join(dirname(rootMain), "..", "backend", `${name}${extname(rootMain)}`);
 }
