@@ -24,6 +24,12 @@ export default defineConfig({
     // follows the system instead of the user's theme.
     cssTarget: "chrome130",
     rolldownOptions: {
+      // Apps may import pictures at once that the page itself loads when it needs them.
+      checks: { ineffectiveDynamicImport: false },
+      onLog(level, log, handle) {
+        // The decoder asks for files only where there is no browser.
+        if (!/externalized for browser compatibility.*draco3d/.test(log.message)) handle(level, log);
+      },
       output: {
         charset,
         // Few files, as the start waits for each: every group takes along what its modules import. The page itself never

@@ -21,6 +21,7 @@ const createRecords = (count: number, message = "A lamp was lit"): LogRecord[] =
 beforeAll(async () => {
   await loadTexts("en", async (language, namespace) => (await fetch(`/locales/${language}/${namespace}.json`)).json());
   await VarnixApp.startup({ noRender: true });
+  vi.stubGlobal("_rootProcess", { initOptions: { appIsPackaged: true } });
 });
 afterAll(() => VarnixApp.shutdown());
 

@@ -1,4 +1,6 @@
 import type { ReactElement, ReactNode } from "react";
+import { getCommandName } from "#common/host/getCommandName.ts";
+import { getHostBridge } from "#common/host/HostBridge.ts";
 import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.ts";
 import { BackstageAppButton } from "#ui/bars/backstage/BackstageAppButton.tsx";
 import { BackstageComposer } from "#ui/bars/backstage/BackstageComposer.tsx";
@@ -72,7 +74,7 @@ export function MainScreen({ host, model, home, onReload }: MainScreenProps) {
           />
           {hasPanels && contents.connection && <ScreenSwitch varnix={contents.connection} />}
           <span className="gap" />
-          {hasPanels && contents.connection && <CommandField />}
+          {(isHome ? home.sidebar : contents?.connection) && <CommandField />}
           {home?.account}
         </header>
         <div className="failures">
@@ -168,7 +170,8 @@ function getSilentPart(host: HostView): "root" | "backend" | "both" | undefined 
 /** Says how to remove apps: the code of one may be what keeps the backend busy, after each start anew. */
 function describeRemoval({ isBackendSilent, apps = [] }: HostView): string[] {
   if (!isBackendSilent || apps.length === 0) return [];
-  const commands = apps.map((id) => `lumaro apps remove ${id}`).join(", ");
+  const command = getCommandName(getHostBridge()._rootProcess.initOptions.appIsPackaged);
+  const commands = apps.map((id) => `${command} apps remove ${id}`).join(", ");
   return [DaxelLumaroLocalization.translate("DaxelLumaro:notRespondingDialog.apps"), commands];
 }
 

@@ -9,7 +9,7 @@ const prefix = "lumaro-tests-";
 export default function provideTempFolder(): () => void {
   const place = tmpdir();
   for (const name of readdirSync(place))
-    if (name.startsWith(prefix) && !isRunning(Number(name.slice(prefix.length)))) remove(join(place, name));
+    if (name.startsWith(prefix) && !isRunning(Number(name.slice(prefix.length)))) removeLeft(join(place, name));
   const folder = join(place, `${prefix}${process.pid}`);
   mkdirSync(folder, { recursive: true });
   // The processes of the tests inherit it.
@@ -23,6 +23,15 @@ function isRunning(processId: number): boolean {
   } catch (error) {
     // Somebody else's.
     return error instanceof Error && "code" in error && error.code === "EPERM";
+  }
+}
+
+/** Removes the folder of a run that was killed. One of somebody else is left to them. */
+function removeLeft(folder: string): void {
+  try {
+    remove(folder);
+  } catch (error) {
+    if (!(error instanceof Error && "code" in error && /^(EACCES|EPERM)$/.test(String(error.code)))) throw error;
   }
 }
 

@@ -1,4 +1,5 @@
 import { FavoriteToggleButton } from "#features/provisioning/browser/FavoriteToggleButton.tsx";
+import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { setFavorite, useFavorites } from "./favorites.ts";
 import { text } from "./texts.ts";
@@ -14,14 +15,17 @@ export interface FavoriteButtonProps {
 export function FavoriteButton({ kind, id, name, transparent }: FavoriteButtonProps) {
   const isFavorite = useFavorites((favorites) => favorites[kind].has(id));
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const isSignedIn = useAppState(({ user }) => user !== undefined);
+  const reason = isOffline ? text("needsConnection") : isSignedIn ? undefined : text("needsSignIn");
+  const describe = (label: string) => [label, reason].filter(Boolean).join(" · ");
   return (
     <FavoriteToggleButton
       isFavorite={isFavorite}
       onAddToFavorites={() => setFavorite(kind, id, true)}
       onRemoveFromFavorites={() => setFavorite(kind, id, false)}
-      addLabel={text("favorites.add", { name })}
-      removeLabel={text("favorites.remove", { name })}
-      disabled={isOffline}
+      addLabel={describe(text("favorites.add", { name }))}
+      removeLabel={describe(text("favorites.remove", { name }))}
+      disabled={reason !== undefined}
       transparent={transparent}
     />
   );

@@ -10,6 +10,7 @@ import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { useIntersection } from "#ui/kit/foundation/elementHooks.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
+import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { SvgAdd, SvgFolder } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
@@ -20,6 +21,7 @@ import { daxelList, filterDaxels } from "./lists.ts";
 import { loadDialogs, ProjectRuns } from "./ProjectRuns.tsx";
 import { ScopeToggle } from "./ScopeToggle.tsx";
 import { text } from "./texts.ts";
+import "#ui/kit/progress/Skeleton.css";
 import "./ProjectList.css";
 
 const chooseDaxel = (daxel: DaxelRecord) => {
@@ -39,6 +41,7 @@ export function ProjectList() {
   const section = useRef<HTMLElement>(null);
   useAction("find", () => section.current?.querySelector("input")?.focus());
   const list = useRef<HTMLDivElement>(null);
+  const isLoading = daxels.length === 0 && (!status || status === PagedListStatus.Fetching);
   const isEmpty = status === PagedListStatus.Complete && daxels.length === 0;
   return (
     <section ref={section} className="projects" aria-labelledby="projects">
@@ -80,6 +83,7 @@ export function ProjectList() {
         ))}
         {status === PagedListStatus.Complete && hasMore && <NextPage key={items.length} />}
       </div>
+      {isLoading && <Outlines />}
       {isEmpty && (
         <p className="hint">
           {text(query.filterText ? "projects.notFound" : `projects.none.${query.requestType || "all"}`)}
@@ -89,9 +93,7 @@ export function ProjectList() {
         <p role="alert" className="failed">
           <SvgAlert fill="var(--dxu-negative)" />
           <span>{text(items.length > 0 ? "projects.othersFailed" : "projects.failed")}</span>
-          <Button styleType="borderless" size="small" onClick={() => daxelList.fetchNextPage()}>
-            {text("retry")}
-          </Button>
+          <Anchor onClick={() => daxelList.fetchNextPage()}>{text("retry")}</Anchor>
         </p>
       )}
     </section>
@@ -115,6 +117,21 @@ function useFirstChoice(isScopeChosen: boolean): void {
   }, [hasLooked, isScopeChosen, query, status, items]);
   useEffect(() => DaxelService.onDaxelGone.addListener(() => setLooked(false)), []);
   useLoadedFavorites("daxels");
+}
+
+/** The shape of what comes. */
+function Outlines() {
+  return (
+    <div className="outlines" role="status" aria-label={text("projects.loading")}>
+      {Array.from({ length: 4 }, (_, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: they are all the same
+        <div key={index}>
+          <span className="thumbnail dxu-skeleton" />
+          <span className="line dxu-skeleton" />
+        </div>
+      ))}
+    </div>
+  );
 }
 
 function NextPage() {

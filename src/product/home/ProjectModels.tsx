@@ -9,6 +9,7 @@ import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Banner } from "#ui/kit/frame/Banner.tsx";
+import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { SvgAdd, SvgLocation, SvgWindowSettings } from "#ui/kit/icons/icons.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { DebouncedSearchBox } from "#ui/kit/input/SearchBox.tsx";
@@ -31,6 +32,7 @@ export function ProjectModels() {
   const canWrite = useAppState(({ daxelPermissions }) => daxelPermissions.includes("varnixs_write"));
   const canRead = useAppState(({ daxelPermissions }) => daxelPermissions.includes("varnixs_read"));
   const isOffline = useConnectivityStatus(({ isOnline }) => isOnline === false);
+  const isSignedIn = useAppState(({ user }) => user !== undefined);
   const announcements = useAnnouncements((state) => state.announcements);
   // The list has the button then.
   const isEmpty = isWithoutModels(usePagedList(varnixList));
@@ -65,7 +67,11 @@ export function ProjectModels() {
           </Button>
           <Button
             startIcon={<SvgWindowSettings />}
-            onClick={() => loadDialogs().then(({ openProjectSettings }) => openProjectSettings(daxel), reportFailure)}
+            aria-disabled={!isSignedIn || undefined}
+            title={isSignedIn ? undefined : text("needsSignIn")}
+            onClick={() =>
+              isSignedIn && loadDialogs().then(({ openProjectSettings }) => openProjectSettings(daxel), reportFailure)
+            }
           >
             {text("projects.settings")}
           </Button>
@@ -187,10 +193,7 @@ function ModelsOfProject({ daxel, canWrite }: ModelsOfProjectProps) {
         <ModelGrid varnixs={items} label={text("models.title")} onEndReached={() => varnixList.fetchNextPage()}>
           {status === PagedListStatus.FetchFailed && (
             <p role="alert" className="hint">
-              {text("models.othersFailed")}{" "}
-              <Button styleType="borderless" size="small" onClick={() => varnixList.fetchNextPage()}>
-                {text("retry")}
-              </Button>
+              {text("models.othersFailed")} <Anchor onClick={() => varnixList.fetchNextPage()}>{text("retry")}</Anchor>
             </p>
           )}
         </ModelGrid>

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { usePagedList } from "#features/provisioning/browser/PagedList.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
 import { isUnanswered } from "#product/logging/reportFailure.ts";
 import { refreshLocalModels } from "#product/models/refreshLocalModels.ts";
@@ -25,6 +26,7 @@ function Projects() {
   const isKnown = useLocalModels((local) => local.isKnown);
   useEffect(() => void refreshLocalModels(), []);
   useLists(isKnown);
+  useServiceTrouble();
   return (
     <div className="home">
       <ProjectList />
@@ -68,4 +70,25 @@ function useLists(areLocalModelsKnown: boolean): void {
       removeEventListener("focus", refresh);
     };
   }, []);
+}
+
+/** How long people wait for a list until they read that the services are slow. */
+const slowMs = 5_000;
+
+/** Notes while this screen is shown whether its lists are late, or don't come. */
+function useServiceTrouble(): void {
+  const lists = [usePagedList(daxelList), usePagedList(varnixList)];
+  const isWaiting = lists.some(({ pendingRequest }) => pendingRequest !== undefined);
+  const isSilent = lists.some(({ status, error }) => status === PagedListStatus.FetchFailed && isUnanswered(error));
+  useEffect(() => {
+    if (isSilent) useConnectivityStatus.setState({ trouble: "silent" });
+    else if (!isWaiting) useConnectivityStatus.setState({ trouble: undefined });
+    else {
+      // While they are asked again they stay silent.
+      const timer = setTimeout(() => useConnectivityStatus.setState(({ trouble = "slow" }) => ({ trouble })), slowMs);
+      return () => clearTimeout(timer);
+    }
+    return undefined;
+  }, [isWaiting, isSilent]);
+  useEffect(() => () => useConnectivityStatus.setState({ trouble: undefined }), []);
 }

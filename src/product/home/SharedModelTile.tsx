@@ -7,9 +7,9 @@ import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { useLocalModels } from "#product/state/useLocalModels.ts";
 import { prepareWorkspace } from "#product/viewer/showWorkspace.ts";
 import { formatBytes } from "#ui/kit/foundation/formatBytes.ts";
-import { VisuallyHidden } from "#ui/kit/frame/Text.tsx";
+import { Anchor, VisuallyHidden } from "#ui/kit/frame/Text.tsx";
 import { SvgCloseSmall } from "#ui/kit/icons/icons.tsx";
-import { Button, IconButton } from "#ui/kit/input/Button.tsx";
+import { IconButton } from "#ui/kit/input/Button.tsx";
 import { ProgressBar } from "#ui/kit/progress/ProgressBar.tsx";
 import { FavoriteButton } from "./FavoriteButton.tsx";
 import { addToRecents } from "./favorites.ts";
@@ -135,9 +135,7 @@ function DownloadAction({ download: { failure, onCancel }, onRetry }: DownloadAc
     return (
       <>
         <VisuallyHidden role="alert">{failure}</VisuallyHidden>
-        <Button styleType="borderless" size="small" onClick={onRetry}>
-          {text("retry")}
-        </Button>
+        <Anchor onClick={onRetry}>{text("retry")}</Anchor>
       </>
     );
   return (

@@ -14,6 +14,7 @@ import { useAppState } from "#product/state/useAppState.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
+import { signIn } from "./account.ts";
 import { Nothing } from "./Nothing.tsx";
 import { showHome, siteMapFrontstageId } from "./showHome.ts";
 import { text } from "./texts.ts";
@@ -43,6 +44,25 @@ export function SiteMapScreen(commands: SiteMapCommands) {
   useEffect(() => {
     startsDrawing = false;
   }, []);
+  if (daxel && site && !user)
+    return (
+      <Nothing
+        heading={text("siteMap.signedOut")}
+        description={text("siteMap.signedOutHint", { name: daxel.name })}
+        actions={
+          <Button
+            styleType="high-visibility"
+            onClick={() => {
+              // Home says how it goes on.
+              showHome();
+              void signIn();
+            }}
+          >
+            {text("signIn")}
+          </Button>
+        }
+      />
+    );
   if (!daxel || !user || !site)
     return (
       <Nothing

@@ -1,4 +1,10 @@
 import { create } from "zustand";
 
-/** Whether the cloud services can be reached; `undefined` until that is known. `ConnectivityProvider` keeps it. */
-export const useConnectivityStatus = create<{ readonly isOnline?: boolean }>(() => ({}));
+export interface ConnectivityStatus {
+  /** Whether there is a way to the cloud services; `undefined` until that is known. `followConnectivity` keeps it. */
+  readonly isOnline?: boolean;
+  /** What keeps people waiting for their lists although there is a network. */
+  readonly trouble?: "slow" | "silent";
+}
+
+export const useConnectivityStatus = create<ConnectivityStatus>(() => ({}));

@@ -7,6 +7,7 @@ import type { DaxelExtensionMarketplace } from "#root/apps/install/DaxelExtensio
 import { InstalledApps, type InstallOptions, type InstallResult } from "#root/apps/install/InstalledApps.ts";
 import { postInstallTelemetry } from "#root/apps/install/postInstallTelemetry.ts";
 import { knownPaths } from "#root/files/knownPaths.ts";
+import { hasDisplay } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { QuitHandler } from "#root/quit/QuitHandler.ts";
 import { logCLIException, logCLIMessage } from "./cliOutput.ts";
@@ -118,6 +119,7 @@ async function askToInstall({ appId, displayNameEnglish, version, publisher }: A
     terminal.close();
     return /^y(es)?$/i.test(answer.trim());
   }
+  if (!hasDisplay()) throw new Error(RootLocalization.translateCli("cli.install.needsAnswer", { name }));
   const { response } = await showCommandDialog({
     type: "question",
     title: translate("about.DaxelLumaro"),

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { LANGUAGE_PREFERENCE_NAME } from "#common/host/preferenceNames.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
@@ -66,7 +66,8 @@ export class RootLocalization extends DaxelLumaroLocalization {
       return await parseTexts(await readFile(path, "utf8"));
     } catch (error) {
       if (error instanceof Error && "code" in error && error.code === "ENOENT") {
-        Logger.logInfo(LogCategory.Root, `Localization file not found: ${path}`);
+        // There are no texts for "en-US" alone: they are those of "en".
+        if (existsSync(dirname(path))) Logger.logInfo(LogCategory.Root, `Localization file not found: ${path}`);
       } else {
         const details = { error: CorvaneError.getErrorMessage(error) };
         Logger.logError(LogCategory.Root, `Failed to read localization file: ${path}`, details);

@@ -1,5 +1,6 @@
 import { Command, CommanderError, InvalidArgumentError, Option } from "commander";
 import { configLogger } from "#common/host/configLogger.ts";
+import { getCommandName } from "#common/host/getCommandName.ts";
 import { logCLIMessage } from "#root/cli/cliOutput.ts";
 import { ExitStatus } from "#root/cli/ExitStatus.ts";
 import { EnvOpts, handleEnvOptions, isLaunchUrl } from "#root/cli/environment.ts";
@@ -13,6 +14,7 @@ import { runUninstallCommand } from "#root/cli/uninstallCommand.ts";
 import { runUpdateCommand } from "#root/cli/updateCommand.ts";
 import { getLoggerLevels, getVerbosity, parseVerbosity } from "#root/cli/verbosity.ts";
 import { DeveloperSupport } from "#root/developer/DeveloperSupport.ts";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { postponeTrial } from "#root/files/installedVersions.ts";
 import { knownLocalizationNamespaces, RootLocalization } from "#root/localization/RootLocalization.ts";
 import { RootLogger } from "#root/logging/RootLogger.ts";
@@ -50,7 +52,7 @@ export async function handleCli(): Promise<void> {
 
 function createProgram(setStatus: (status: ExitStatus) => void): Command {
   const translate = RootLocalization.translateCli;
-  const program = new Command("lumaro")
+  const program = new Command(getCommandName(isPackaged()))
     .description(translate("cli.start.description"))
     .argument("[launchUrl]", translate("cli.start.launchUrl"), parseLaunchUrl)
     .option("--profile <name>", translate("cli.start.profile"), parseProfileName, "default")
@@ -142,6 +144,8 @@ async function start(launchUrl: URL | undefined, options: StartOptions): Promise
   if (await tryInitializeRootProcess(args)) return ExitStatus.RUNNING;
   postponeTrial();
   logCLIMessage(RootLocalization.translateCli("cli.start.isRunning", { profile }));
+  const wanted = app ?? loadLocalApp?.join(", ");
+  if (wanted) logCLIMessage(RootLocalization.translateCli("cli.start.isRunningWithoutApp", { app: wanted }));
   return ExitStatus.COMPLETED;
 }
 

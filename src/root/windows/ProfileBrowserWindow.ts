@@ -1,11 +1,13 @@
 import type { BackendInitOptions } from "#common/host/BackendInitOptions.ts";
 import { createSender } from "#common/host/createSender.ts";
 import type { FrontendInitOptions, ThemePreference } from "#common/host/FrontendInitOptions.ts";
+import { getCommandName } from "#common/host/getCommandName.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import type { RootEvents, RootToFrontendMethods } from "#common/host/RootToFrontend.ts";
 import { QoEvent } from "#core/events/QoEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { timeoutResolve } from "#core/time/timeoutResolve.ts";
+import { isPackaged } from "#root/files/getLumaroVersion.ts";
 import { HostShell } from "#root/HostShell.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { hungPlugins } from "#root/windows/hungPlugins.ts";
@@ -121,7 +123,7 @@ export class ProfileBrowserWindow {
     this.window.onClosed.addOnce(() => closed.abort());
     const translate = (key: string) => RootLocalization.safeTranslate(`notRespondingDialog.${key}`);
     const installed = apps.filter(({ folder }) => !localAppOverrides.includes(folder));
-    const removal = installed.map(({ id }) => `lumaro apps remove ${id}`);
+    const removal = installed.map(({ id }) => `${getCommandName(isPackaged())} apps remove ${id}`);
     const options = {
       isAlive: async () => !this.isFrontendIpcReady || (await this.initiateHandshake()),
       onHung: async (responds: AbortSignal) => {

@@ -27,7 +27,7 @@ export interface ExtentMapProps {
   readonly label: string;
   /** What the map shows first, and each time that it changes. The world without any. */
   readonly places: readonly CoordinateDto[];
-  /** The outline of the project's site, to find one's way. The map keeps the first one. */
+  /** The outline of the project's site, to find one's way. */
   readonly boundary?: ProjectBoundaryDto;
   /** Loads what photos of the ground come from. Without them the map is drawn. */
   readonly loadImagery?: () => Promise<ImagerySource>;
@@ -41,15 +41,15 @@ export interface ExtentMapProps {
 export function ExtentMap({ label, places, boundary, loadImagery, onExtentChange, children }: ExtentMapProps) {
   const container = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLCanvasElement>(null);
-  const [{ map, setColors }, setDrawn] = useState<Partial<DrawnMap>>({});
-  const latest = useRef({ boundary, loadImagery, onExtentChange });
-  latest.current = { boundary, loadImagery, onExtentChange };
+  const [{ map, outline, setColors }, setDrawn] = useState<Partial<DrawnMap>>({});
+  const latest = useRef({ loadImagery, onExtentChange });
+  latest.current = { loadImagery, onExtentChange };
   useEffect(() => {
     const { current: element } = container;
     if (!element) return;
     const ending = new AbortController();
     const { signal } = ending;
-    createMap(element, signal, latest.current.boundary).then(
+    createMap(element, signal).then(
       (drawn) => {
         setDrawn(drawn);
         if (latest.current.loadImagery) void addImagery(drawn.map, latest.current.loadImagery, signal);
@@ -79,6 +79,7 @@ export function ExtentMap({ label, places, boundary, loadImagery, onExtentChange
       for (const subscription of subscriptions) subscription.unsubscribe();
     };
   }, [map, setColors]);
+  useEffect(() => outline?.setData(toPolygon(boundary?.coordinates ?? [])), [outline, boundary]);
   useEffect(() => {
     if (!map) return;
     const { clientWidth, clientHeight } = map.control.getContainer();
@@ -102,27 +103,23 @@ export function ExtentMap({ label, places, boundary, loadImagery, onExtentChange
 
 interface DrawnMap {
   readonly map: ExtendedMap;
+  readonly outline: GeoJsonLayer;
   readonly setColors: (colors: MapColors) => void;
 }
 
-async function createMap(
-  container: HTMLElement,
-  signal: AbortSignal,
-  boundary?: ProjectBoundaryDto,
-): Promise<DrawnMap> {
+async function createMap(container: HTMLElement, signal: AbortSignal): Promise<DrawnMap> {
   const colors = readMapColors(container);
   const map = await ExtendedMap.create(
     { container, style: createGroundStyle(colors), center: [10, 30], zoom: 1.5 },
     signal,
   );
   const ground = new Ground(map, colors, signal);
-  const outline = boundary && new GeoJsonLayer(map, "boundary", 1, { strokeColor: colors.accent });
-  if (boundary) outline?.setData(toPolygon(boundary.coordinates));
+  const outline = new GeoJsonLayer(map, "boundary", 1, { strokeColor: colors.accent });
   const setColors = (changed: MapColors) => {
     ground.setColors(changed);
-    outline?.setStrokeColor(changed.accent);
+    outline.setStrokeColor(changed.accent);
   };
-  return { map, setColors };
+  return { map, outline, setColors };
 }
 
 async function addImagery(map: ExtendedMap, load: () => Promise<ImagerySource>, signal: AbortSignal): Promise<void> {

@@ -7,7 +7,9 @@ import type { Send } from "#clients/request/Send.ts";
 import { SiteClient } from "#clients/site/SiteClient.ts";
 import type { PinRecord, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { ExtentMap } from "./ExtentMap.tsx";
 import { GeoIndexingServiceMap, type GeoIndexingServiceMapProps } from "./GeoIndexingServiceMap.tsx";
+import { ExtendedMap } from "./model/ExtendedMap.ts";
 import { LayerProviderType, ProjectBoundaryLayerProvider, TileLayerProvider } from "./model/LayerProvider.ts";
 import { SiteMap } from "./SiteMap.ts";
 
@@ -361,6 +363,22 @@ test("layers are as an app describes them", async () => {
   const outline = siteMap.map.control.getSource<GeoJSONSource>("layer:outline");
   expect(await outline?.getData()).toMatchObject({ features: [{ geometry: { type: "Polygon" } }] });
   controller.abort();
+});
+
+test("the map for the place of a model follows the boundary of the project", async () => {
+  const create = vi.spyOn(ExtendedMap, "create");
+  const showExtent = (coordinates?: ProjectBoundaryDto["coordinates"]) => (
+    <ThemeProvider theme="light" style={{ height: 600, width: 1000 }}>
+      <ExtentMap label="" places={square} boundary={coordinates && { coordinates }} onExtentChange={() => {}} />
+    </ThemeProvider>
+  );
+  const { rerender } = await render(showExtent());
+  await expect.element(page.getByRole("button", { name: "Zoom in" })).toBeVisible();
+  const { control } = await create.mock.results[0].value;
+  const countOutlines = async () => (await control.getSource("layer:boundary").getData()).features.length;
+  expect(await countOutlines()).toBe(0);
+  await rerender(showExtent(square));
+  expect(await countOutlines()).toBe(1);
 });
 
 test("areas keep their own colour in every theme, also when their lines have none", async () => {

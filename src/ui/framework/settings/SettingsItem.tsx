@@ -1,5 +1,5 @@
 import { type ReactNode, useRef } from "react";
-import { Button } from "#ui/kit/input/Button.tsx";
+import { Anchor } from "#ui/kit/frame/Text.tsx";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import { useIsSettingFound } from "./SettingsSearch.tsx";
 import "./SettingsItem.css";
@@ -29,9 +29,7 @@ export function SettingsItem({ title, description, settingUi, onReset, keywords 
         </h3>
         {description && <p>{description}</p>}
         {onReset && (
-          <Button
-            styleType="borderless"
-            size="small"
+          <Anchor
             onClick={() => {
               // The button goes away, but the keyboard stays at this setting.
               control.current?.querySelector<HTMLElement>("input, [role=combobox], button")?.focus();
@@ -39,7 +37,7 @@ export function SettingsItem({ title, description, settingUi, onReset, keywords 
             }}
           >
             {translate("settings.quantity-formatting.reset")}
-          </Button>
+          </Anchor>
         )}
       </div>
       <div ref={control}>{settingUi}</div>

@@ -36,6 +36,7 @@ export function BoundaryTools({ drawing, onEnd }: BoundaryToolsProps) {
   const { boundary, map } = useSiteMap();
   const { translate } = useSiteMapTranslation();
   const state = useMapSelector(({ drawing }) => drawing);
+  const hasStreets = useMapSelector(({ layers }) => layers.some(({ type, isVisible }) => type === "tile" && isVisible));
   const [failure, setFailure] = useState<string>();
   const [isSaving, setSaving] = useState(false);
   const save = async () => {
@@ -73,6 +74,7 @@ export function BoundaryTools({ drawing, onEnd }: BoundaryToolsProps) {
     return () => wrapper?.removeEventListener("keydown", onKeyDown);
   }, [drawing, map]);
   if (!state) return null;
+  const hint = getHint(state);
   return (
     <section className="mapls-float mapls-boundary-tools" aria-labelledby="mapls-boundary">
       <h2 id="mapls-boundary">{translate("boundary.title")}</h2>
@@ -115,7 +117,8 @@ export function BoundaryTools({ drawing, onEnd }: BoundaryToolsProps) {
       <p role="status" data-problem={failure !== undefined || state.isRefused || undefined}>
         {failure !== undefined
           ? translate("boundary.notSaved", { reason: failure })
-          : translate(`boundary.hints.${getHint(state)}`)}
+          : translate(`boundary.hints.${hint}`)}
+        {hint === "first" && !hasStreets && ` ${translate("boundary.hints.noStreets")}`}
       </p>
     </section>
   );

@@ -99,7 +99,7 @@ function LayerInput({ layer }: { readonly layer: LayerState }) {
     <li>
       {/* biome-ignore lint/a11y/noLabelWithoutControl: the switch is inside */}
       <label className="mapls-layer-input-content">
-        {iconSrc ? <Picture imageId={iconSrc} className="mapls-api-icon" /> : <LayerLabelIcon color={layer.color} />}
+        {iconSrc ? <Picture imageId={iconSrc} className="mapls-api-icon" /> : <LayerLabelIcon {...layer} />}
         <span className="mapls-layer-name" title={name}>
           {name}
         </span>
