@@ -78,7 +78,7 @@ export function TimelineComponent({
   const updateTotalDuration = (newTotal: number) => {
     const { total, current } = latest.current;
     if (newTotal === total) return;
-    change(newTotal, (current / total) * newTotal);
+    change(newTotal, getFraction(current, total) * newTotal);
     onSettingsChange?.({ duration: newTotal });
   };
   const takeGivenDuration = useUnreactiveCallback((duration: number) => {
@@ -96,6 +96,7 @@ export function TimelineComponent({
     onChange?.(clamped / total);
   };
   const play = (plays: boolean) => {
+    if (plays && latest.current.total === 0) return;
     // At the end it begins anew.
     if (plays && latest.current.current >= latest.current.total) updateCurrentDuration(0);
     setPlaying(plays);
@@ -104,13 +105,13 @@ export function TimelineComponent({
   useAnimation(({ delta }) => {
     const { total, current } = latest.current;
     const next = current + delta;
-    updateCurrentDuration(loop && next >= total ? next % total : next);
+    updateCurrentDuration(loop && next >= total && total > 0 ? next % total : next);
     if (!loop && next >= total && current < total) play(false);
   }, isPlaying);
 
   const { total: totalDuration, current: currentDuration } = durations;
   const hasDates = startDate !== undefined && endDate !== undefined;
-  const date = hasDates ? interpolateDates(startDate, endDate, currentDuration / totalDuration) : undefined;
+  const date = hasDates ? interpolateDates(startDate, endDate, getFraction(currentDuration, totalDuration)) : undefined;
   const isMarked = hasDates && markDate && markDateInTimelineRange(markDate, startDate, endDate);
   const changeLoop = () => {
     setLoop(!loop);
@@ -165,4 +166,9 @@ export function TimelineComponent({
       </DropdownMenu>
     </div>
   );
+}
+
+/** An owner that is still loading may have no duration yet. */
+function getFraction(current: number, total: number): number {
+  return total === 0 ? 0 : current / total;
 }

@@ -74,6 +74,12 @@ describe("a timeline", () => {
     await expect.element(screen.getByRole("button", { name: "Play", exact: true })).toBeVisible();
     expect(await findObstacles(screen.container)).toEqual([]);
   });
+
+  test("waits for a duration that is still being loaded", async () => {
+    const screen = await render(<TimelineComponent totalDuration={0} startDate={startDate} endDate={endDate} />);
+    await screen.rerender(<TimelineComponent totalDuration={10_000} startDate={startDate} endDate={endDate} />);
+    await expect.element(screen.getByRole("slider")).toHaveAttribute("aria-valuenow", "0");
+  });
 });
 
 describe("the sun", () => {
