@@ -35,7 +35,7 @@ function getId(value: RawValue | undefined): Id64String {
 }
 
 /** Compares ids as numbers. They have no leading zeros, so a longer one is greater. */
-function compareIds(first: string, second: string): number {
+export function compareIds(first: string, second: string): number {
   const [a, b] = [Id64.fromString(first), Id64.fromString(second)];
   return a.length - b.length || Number(a > b) - Number(a < b);
 }

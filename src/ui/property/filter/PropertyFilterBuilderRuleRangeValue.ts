@@ -1,4 +1,6 @@
+import { Id64 } from "#core/ids/Id64.ts";
 import { type PrimitiveValue, type PropertyValue, PropertyValueFormat } from "#frontend/property/PropertyValue.ts";
+import { compareIds } from "#ui/property/convert/idTypeConverters.ts";
 
 /** From one value to another, both included. */
 export interface RangeValue {
@@ -34,6 +36,8 @@ export const PropertyFilterBuilderRuleRangeValue = {
   isRangeValid({ from, to }: RangeValue): boolean {
     const [first, last] = [from.value, to.value];
     if (first === undefined || last === undefined) return false;
+    if ([first, last].every((end) => typeof end === "string" && Id64.isValidId64(end)))
+      return compareIds(String(first), String(last)) <= 0;
     return typeof first === "object" && !(first instanceof Date) ? true : first <= last;
   },
 };

@@ -113,6 +113,12 @@ test("a range has dates again after it was kept as a text", () => {
     expect(PropertyFilterBuilderRuleRangeValue.parse(toValue(text))).toEqual({ from: toValue(), to: toValue() });
 });
 
+test("a range of ids goes by their numbers", () => {
+  const isValid = (from: string, to: string) =>
+    PropertyFilterBuilderRuleRangeValue.isRangeValid({ from: toValue(from), to: toValue(to) });
+  expect([isValid("0x9", "0x10"), isValid("0x10", "0x9")]).toEqual([true, false]);
+});
+
 test("properties offer the comparisons of their types", () => {
   expect(getPropertyFilterBuilderOperators(isOuter)).toEqual(["is-true", "is-false"]);
   expect(getPropertyFilterBuilderOperators(label)[0]).toBe("like");
