@@ -62,6 +62,8 @@ export class DrawingMap {
   /** How much of the way from `start` to `end` is behind; 1 when nothing moves by itself. */
   private fraction = 1;
   private isMoving = false;
+  /** Whether the map has begun somewhere. One that is open from the start begins where the view is. */
+  private isPlaced = false;
   /** In pixels a second. */
   private panningDirection = Vector3d.createZero();
   private lastStepTime: number | undefined;
@@ -122,11 +124,12 @@ export class DrawingMap {
     if (!this.isIdle || this.isMoving) return;
     this.extents = { x: extents.x, y: extents.y };
     const middle = origin.plus(rotation.multiplyTransposeXYZ(extents.x / 2, extents.y / 2, 0));
-    const isClosed = this._mode === MapMode.Closed;
+    const goesAlong = this._mode === MapMode.Closed || !this.isPlaced;
+    this.isPlaced = true;
     this.jumpTo({
       origin: middle,
       rotation: rotation.clone(),
-      ...(isClosed && { mapOrigin: middle, drawingZoom: this.getClosedZoom(rotation) }),
+      ...(goesAlong && { mapOrigin: middle, drawingZoom: this.getClosedZoom(rotation) }),
     });
   }
 

@@ -64,12 +64,14 @@ test("a view is straightened about its middle", async () => {
 
 test("the wheel zooms about the pointer", () => {
   const { map } = createMap(MapMode.Opened);
+  const { mapOrigin, drawingZoom } = map.place;
+  expect(mapOrigin.isAlmostEqual({ x: 15, y: 5, z: 0 }), "it begins where the view is").toBe(true);
   const getPoint = () => map.place.mapOrigin.x + 50 / map.place.drawingZoom;
   const before = getPoint();
   map.zoom(true, { x: 50, y: 0 });
-  expect([map.place.drawingZoom, getPoint()]).toEqual([expect.closeTo(1.1), expect.closeTo(before)]);
+  expect([map.place.drawingZoom, getPoint()]).toEqual([expect.closeTo(1.1 * drawingZoom), expect.closeTo(before)]);
   map.zoom(false, { x: 50, y: 0 });
-  expect([map.place.drawingZoom, getPoint()]).toEqual([expect.closeTo(1), expect.closeTo(before)]);
+  expect([map.place.drawingZoom, getPoint()]).toEqual([expect.closeTo(drawingZoom), expect.closeTo(before)]);
 });
 
 test("a click opens the map, Escape closes it, and both show the drawing", async () => {

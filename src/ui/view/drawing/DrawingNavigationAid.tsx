@@ -41,7 +41,7 @@ export function DrawingNavigationAid({
   initialRotateMinimapWithView = false,
 }: DrawingNavigationAidProps) {
   const { translate } = UiVarnixComponents.useTranslation();
-  const root = useRef<HTMLDivElement>(null);
+  const [root, setRoot] = useState<HTMLDivElement | null>(null);
   const surface = useRef<HTMLDivElement>(null);
   const [isOpen, setOpen] = useState(initialMapMode === MapMode.Opened);
   const [turnsWithView, setTurnsWithView] = useState(initialRotateMinimapWithView);
@@ -104,12 +104,12 @@ export function DrawingNavigationAid({
     map.setMode(MapMode.Closed);
   };
   return (
-    <div ref={root} className="components-drawing-navigation-aid">
+    <div ref={setRoot} className="components-drawing-navigation-aid">
       {!isOpen && (
         <MapSurface ref={surface} map={map} picture={picture} label={translate("drawingMap.open")} onClick={open} />
       )}
-      {isOpen && (
-        <LargeMap anchor={root.current} label={translate("drawingMap.label")} onClose={close}>
+      {isOpen && root && (
+        <LargeMap anchor={root} label={translate("drawingMap.label")} onClose={close}>
           <MapSurface ref={surface} map={map} picture={picture} />
           <Button size="small" className="unrotate-button" onClick={() => map.unrotate()}>
             {translate("drawingMap.unrotate")}
@@ -142,7 +142,7 @@ export function DrawingNavigationAid({
 
 interface LargeMapProps {
   /** The small map, whose upper right corner it shares. */
-  readonly anchor: HTMLElement | null;
+  readonly anchor: HTMLElement;
   readonly label: string;
   readonly onClose: () => void;
   readonly children: React.ReactNode;
@@ -159,8 +159,8 @@ function LargeMap({ anchor, label, onClose, children }: LargeMapProps) {
       return key === "Escape";
     },
   });
-  const { top = 0, right = 0 } = anchor?.getBoundingClientRect() ?? {};
-  const width = anchor?.ownerDocument.documentElement.clientWidth ?? right;
+  const { top, right } = anchor.getBoundingClientRect();
+  const width = anchor.ownerDocument.documentElement.clientWidth;
   return (
     <OverlayPortal zIndex={zIndex} target={anchor}>
       <div id="components-drawing-portal" style={{ position: "fixed", right: width - right, top, zIndex }}>
