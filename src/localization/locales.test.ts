@@ -10,7 +10,7 @@ const mayBeEnglish = (key: string) => key.startsWith("cli.") || key.endsWith(".k
 const hasFile = (language: string, file: string) =>
   ["Workspace.json", file].some((name) => existsSync(`locales/${language}/${name}`));
 
-test.each(readdirSync("locales/en"))("%s has the same texts in all languages", (file) => {
+test.each(readdirSync("locales/en"))("%s has the same texts in all languages, with the same values in them", (file) => {
   const english = listKeys("en", file);
   for (const language of languages.filter((name) => hasFile(name, file)))
     expect(listKeys(language, file), language).toEqual(english);
@@ -19,7 +19,7 @@ test.each(readdirSync("locales/en"))("%s has the same texts in all languages", (
 test("texts with numbers have all forms of their language", () => {
   for (const language of languages)
     for (const file of readdirSync(`locales/${language}`)) {
-      const names = listNames(readTexts(language, file));
+      const names = listTexts(readTexts(language, file)).map(([name]) => name);
       const forms = new Intl.PluralRules(language).resolvedOptions().pluralCategories;
       const counted = names.filter((name) => name.endsWith("_other")).map((name) => name.replace(/other$/, ""));
       const missing = counted
@@ -33,14 +33,16 @@ function readTexts(language: string, file: string): object {
   return JSON.parse(readFileSync(`locales/${language}/${file}`, "utf8"));
 }
 
-/** Languages differ in how many forms a text has for numbers. */
+/** Languages differ in how many forms a text has for numbers: "other" is the one that all have. */
 function listKeys(language: string, file: string): string[] {
-  const keys = listNames(readTexts(language, file)).map((name) => name.replace(/_(zero|one|few|many|other)$/, ""));
-  return [...new Set(keys)].filter((key) => !mayBeEnglish(key)).sort();
+  return listTexts(readTexts(language, file))
+    .filter(([name]) => !/_(zero|one|few|many)$/.test(name) && !mayBeEnglish(name))
+    .map(([name, text]) => [name, ...new Set(text.match(/{{\w+/g)?.sort())].join(" "))
+    .sort();
 }
 
-function listNames(texts: object, start = ""): string[] {
+function listTexts(texts: object, start = ""): [name: string, text: string][] {
   return Object.entries(texts).flatMap(([name, text]) =>
-    typeof text === "string" ? [start + name] : listNames(text, `${start}${name}.`),
+    typeof text === "string" ? [[start + name, text]] : listTexts(text, `${start}${name}.`),
   );
 }
