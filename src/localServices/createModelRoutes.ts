@@ -170,6 +170,11 @@ export function createModelRoutes({ db, models, sample, signed, origin, workFold
       await find(call);
       return { createOperation: { state: "successful" } };
     },
+    async "GET /varnixs/{id}/baselinefile"(call) {
+      await find(call);
+      // Models are listed once their files are there.
+      return { baselineFile: { state: "initialized" } };
+    },
 
     async "GET /varnixs/{id}/changesets"(call) {
       const { varnixId } = await find(call);

@@ -42,6 +42,8 @@ export function createSiteRoutes(sites: Sites, rights: Rights): Routes {
       return { localName: (await places.findNearest({ longitude, latitude }))?.name ?? "" };
     },
     "GET /map/places": async ({ query }) => ({ places: await places.search(query.get("$search") ?? "") }),
+    // There are no photos of the earth on this machine.
+    "POST /curated-content/google/map-tiles/2d": () => undefined,
     "GET /curated-content/google/places": async ({ query }) => {
       const sides = ["west", "south", "east", "north"].map((name) => Number(query.get(name)));
       return { places: await places.searchAddresses(query.get("query") ?? "", sides) };

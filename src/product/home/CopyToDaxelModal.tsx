@@ -3,8 +3,8 @@ import { type Daxel, toDaxel } from "#clients/projects/DaxelRecord.ts";
 import { LabeledComboBox } from "#features/provisioning/form/LabeledComboBox.tsx";
 import { TextField } from "#features/provisioning/form/TextField.tsx";
 import { useDaxels } from "#features/provisioning/queries/useQueries.ts";
-import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
+import { type CopyProgress, copySampleToProject } from "#product/models/copySampleToProject.ts";
 import { useAppState } from "#product/state/useAppState.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
@@ -25,6 +25,7 @@ export function CopyToDaxelModal({ sampleName, onClose, onCopied }: CopyToDaxelM
   const [daxelId, setDaxelId] = useState(chosenId);
   const [name, setName] = useState(() => generateName(sampleName));
   const [isCopying, setCopying] = useState(false);
+  const [progress, setProgress] = useState<CopyProgress>();
   const [failure, setFailure] = useState<string>();
   const formId = useId();
   const daxel = daxels.find(({ id }) => id === daxelId);
@@ -33,8 +34,9 @@ export function CopyToDaxelModal({ sampleName, onClose, onCopied }: CopyToDaxelM
     if (isCopying || !daxel || !name.trim()) return;
     setCopying(true);
     setFailure(undefined);
+    setProgress(undefined);
     try {
-      await LumaroIpcApp.ipcCall.copySampleToDaxel(daxel.id, name.trim());
+      await copySampleToProject(daxel.id, name.trim(), setProgress);
       onCopied(toDaxel(daxel));
     } catch (caught) {
       setFailure(reportFailure(caught));
@@ -83,8 +85,17 @@ export function CopyToDaxelModal({ sampleName, onClose, onCopied }: CopyToDaxelM
           error={name.trim() ? undefined : text("editVarnix.nameRequired")}
           onChange={setName}
         />
-        {isCopying && <ProgressLinear aria-label={text("copyToProject.copying")} />}
-        {failure !== undefined && <Alert type="negative">{failure}</Alert>}
+        {isCopying && (
+          <div role="status">
+            <ProgressLinear aria-label={text("copyToProject.copying")} />
+            {progress && text(progress.stepI18nKey)}
+          </div>
+        )}
+        {failure !== undefined && (
+          <Alert type="negative">
+            {failure} {progress && progress.currentStep > 1 && text(progress.stepI18nKey)}
+          </Alert>
+        )}
       </form>
     </StandardDialog>
   );

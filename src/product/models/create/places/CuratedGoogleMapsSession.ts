@@ -82,6 +82,7 @@ export class CuratedGoogleMapsSessionManager extends GoogleMapsSessionManager {
       redirect: "error",
     });
     if (!response.ok) throw new Error(`CreateSession request failed: ${response.status} - ${response.statusText}`);
+    if (response.status === 204) throw new Error("The service has no pictures of the earth");
     const data = (await response.json()) as CuratedSessionData;
     // The cloud names these servers, not a model.
     for (const url of [data.tileBaseUrl, data.viewportBaseUrl]) VarnixApp.mapLayerFormatRegistry.servers.allow(url);
