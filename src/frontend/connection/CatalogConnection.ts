@@ -9,6 +9,7 @@ import { VarnixConnection } from "./VarnixConnection.ts";
 /** An open catalog: a model with content that is used again and again. It has versions, but no changesets. */
 export class CatalogConnection extends BriefcaseConnection {
   static async openReadonly(args: OpenCatalogArgs): Promise<CatalogConnection> {
+    VarnixConnection.onBeforeOpen.raiseEvent();
     const props = await NativeApp.catalogIpc.openReadonly(args);
     const connection = new CatalogConnection({ ...props, briefcaseId: 0 }, OpenMode.Readonly);
     VarnixConnection.onOpen.raiseEvent(connection);
@@ -16,6 +17,7 @@ export class CatalogConnection extends BriefcaseConnection {
   }
 
   static async openEditable(args: OpenCatalogArgs): Promise<EditableCatalogConnection> {
+    VarnixConnection.onBeforeOpen.raiseEvent();
     const props = await NativeApp.catalogIpc.openEditable(args);
     const connection = new EditableCatalogConnection({ ...props, briefcaseId: 0 }, OpenMode.ReadWrite);
     VarnixConnection.onOpen.raiseEvent(connection);

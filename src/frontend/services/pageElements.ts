@@ -1,3 +1,5 @@
+import { AppServices } from "#frontend/AppServices.ts";
+
 export interface MakeHTMLElementOptions {
   readonly className?: string;
   readonly id?: string;
@@ -52,7 +54,7 @@ export function makeModalDiv({ autoClose, width, closeBox, rootDiv }: ModalDivOp
     button.type = "button";
     const look = { float: "right", border: "none", background: "none", fontSize: "20px", cursor: "pointer" };
     Object.assign(button.style, look);
-    button.ariaLabel = "Close";
+    button.ariaLabel = AppServices.localization.getLocalizedString("VarnixJs:MessageBox.Close");
     button.addEventListener("click", stop);
   }
   top.showModal();
