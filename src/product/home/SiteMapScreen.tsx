@@ -33,8 +33,13 @@ export function drawBoundary(): void {
   showHome(siteMapFrontstageId);
 }
 
-/** The site of the chosen project on a map. */
-export function SiteMapScreen(commands: SiteMapCommands) {
+export interface SiteMapScreenProps extends SiteMapCommands {
+  /** The id of the project. People can change only the boundary of the chosen one, which is shown unless this is given. */
+  readonly contextId?: string;
+}
+
+/** The site of a project on a map. */
+export function SiteMapScreen({ contextId, ...commands }: SiteMapScreenProps) {
   const daxel = useAppState((state) => state.daxel);
   const user = useAppState((state) => state.user);
   const canEdit = useAppState((state) => state.canModifyDaxel);
@@ -63,7 +68,9 @@ export function SiteMapScreen(commands: SiteMapCommands) {
         }
       />
     );
-  if (!daxel || !user || !site)
+  const daxelId = contextId ?? daxel?.daxelId;
+  const isChosen = daxelId === daxel?.daxelId;
+  if (!daxelId || !user || !site)
     return (
       <Nothing
         heading={text("siteMap.noProject")}
@@ -77,18 +84,18 @@ export function SiteMapScreen(commands: SiteMapCommands) {
     );
   return (
     <FailureGuard
-      resetKey={daxel.daxelId}
+      resetKey={daxelId}
       fallback={(error) => <Nothing isFailure heading={text("siteMap.failed")} description={describeFailure(error)} />}
     >
       <Suspense>
         <GeoIndexingServiceMap
           {...site}
-          daxelId={daxel.daxelId}
+          daxelId={daxelId}
           userId={user.id}
-          place={daxel.location}
+          place={isChosen ? daxel?.location : undefined}
           isOnline={!isOffline}
           // Rights are known while there is a network. Without one, the service has the last word later.
-          canEdit={canEdit || isOffline}
+          canEdit={isChosen && (canEdit || isOffline)}
           startsDrawing={isDrawing}
           canLocate={getHostBridge()._rootProcess.initOptions.appConfig?.requestedPermissions?.geolocation === true}
           unitSystem={readWindowSettings().unitSystem === "Metric" ? "metric" : "imperial"}

@@ -24,7 +24,7 @@ import { PinTooltip } from "./popups/PinTooltip.tsx";
 import { SiteMap, type SiteMapProps } from "./SiteMap.ts";
 import { SiteMapContext, useMapSelector, useSiteMap } from "./SiteMapContext.ts";
 import { useSiteMapTranslation } from "./siteMapTexts.ts";
-import { WeatherControls } from "./weather/WeatherControls.tsx";
+import { WeatherControls, type WeatherSubLayer } from "./weather/WeatherControls.tsx";
 import type { WeatherUnitSystem } from "./weather/weatherUnits.ts";
 import "./GeoIndexingServiceMap.css";
 
@@ -49,6 +49,8 @@ export interface SiteMapCommands extends CustomMapEvents {
   readonly isStaticZoomingOn?: boolean;
   /** The IANA name of the time zone in which times are shown. That of this computer unless given. */
   readonly timeZone?: string;
+  /** The kind of weather that people see first, also when this changes. The radar unless given. */
+  readonly settingsContext?: WeatherSubLayer;
   /** Pixels that the controls keep away from the edges of the map. */
   readonly controlsInset?: Readonly<Partial<Record<"top" | "bottom" | "left" | "right", number>>>;
 }
@@ -148,6 +150,7 @@ function Controls({
   onPopupClick,
   unitSystem = "metric",
   timeZone,
+  settingsContext,
 }: GeoIndexingServiceMapProps) {
   const siteMap = useSiteMap();
   const { translate } = useSiteMapTranslation();
@@ -214,7 +217,7 @@ function Controls({
           <LayerInputsBox />
         </div>
         <div className="mapls-bottom-left">
-          <WeatherControls unitSystem={unitSystem} timeZone={timeZone} />
+          <WeatherControls unitSystem={unitSystem} timeZone={timeZone} settingsContext={settingsContext} />
           <OfflineIndicator isOnline={isOnline} />
         </div>
         <div className="mapls-bottom-right">

@@ -14,7 +14,7 @@ import "./WeatherControls.css";
 
 /** The kinds of weather that the map service knows. */
 const weatherSubLayers = ["radar", "temperature"] as const;
-type SubLayer = (typeof weatherSubLayers)[number];
+export type WeatherSubLayer = (typeof weatherSubLayers)[number];
 
 /** Milliseconds between two steps of the animation, and how far one goes. */
 const [interval, step] = [700, 600_000];
@@ -23,6 +23,8 @@ export interface WeatherControlsProps {
   readonly unitSystem: WeatherUnitSystem;
   /** The IANA name of the time zone in which times are shown. */
   readonly timeZone?: string;
+  /** The kind of weather that people see first, also when this changes. The radar unless given. */
+  readonly settingsContext?: WeatherSubLayer;
 }
 
 /** Plays the weather, and says what its colours mean. Shown while the layer is. */
@@ -31,12 +33,17 @@ export function WeatherControls(props: WeatherControlsProps) {
   const isVisible = useMapSelector(({ layers }) =>
     layers.some(({ type, isVisible }) => type === "weather" && isVisible),
   );
-  return weather && isVisible ? <Player weather={weather} {...props} /> : null;
+  return weather && isVisible ? <Player key={props.settingsContext} weather={weather} {...props} /> : null;
 }
 
-function Player({ weather, unitSystem, timeZone }: WeatherControlsProps & { readonly weather: WeatherLayer }) {
+function Player({
+  weather,
+  unitSystem,
+  timeZone,
+  settingsContext = "radar",
+}: WeatherControlsProps & { readonly weather: WeatherLayer }) {
   const { translate } = useSiteMapTranslation();
-  const [subLayer, setSubLayer] = useState<SubLayer>("radar");
+  const [subLayer, setSubLayer] = useState(settingsContext);
   const options = useWeatherOptions(subLayer);
   const range = parseTimeRange(readFrames(options?.animationUrls ?? []));
   const [start = 0, end = 0] = range ?? [];
@@ -110,7 +117,7 @@ function Player({ weather, unitSystem, timeZone }: WeatherControlsProps & { read
 }
 
 /** Returns the options of the present kind of weather. Earlier ones stay until they are loaded, or if they can't be. */
-function useWeatherOptions(subLayer: SubLayer): WeatherOptions | undefined {
+function useWeatherOptions(subLayer: WeatherSubLayer): WeatherOptions | undefined {
   const { site, daxelId } = useSiteMap();
   const [options, setOptions] = useState<WeatherOptions>();
   useEffect(() => {
