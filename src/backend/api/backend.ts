@@ -38,7 +38,12 @@ export { computeFrame, computeIntervalPoints } from "#backend/elements/annotatio
 export { createFieldFormatting } from "#backend/elements/annotations/fieldFormatting.ts";
 export { layoutTextBlock, type TextBlockLayout } from "#backend/elements/annotations/TextBlockLayout.ts";
 export { TextStyleResolver } from "#backend/elements/annotations/TextStyleResolver.ts";
-export { createUpdateContext, updateField, updateFields } from "#backend/elements/annotations/updateFields.ts";
+export {
+  createUpdateContext,
+  registerFormatSet,
+  updateField,
+  updateFields,
+} from "#backend/elements/annotations/updateFields.ts";
 export {
   DefinitionContainer,
   DefinitionElement,

@@ -73,6 +73,8 @@ class HostState {
   activeBriefcaseKey: string | undefined;
   /** In which units and formats people want quantities in texts, as the page says. */
   formatSet: FormatSet | undefined;
+  /** Those of apps, by the ids that fields in texts name them with. */
+  readonly formatSets = new Map<string, FormatSet>();
   /** Without one, pages open no files. */
   snapshotFileNameResolver: SnapshotFileNameResolver | undefined;
   /** Raised when the workspace of the application is ready: the moment to load default settings. */

@@ -64,6 +64,16 @@ export function assertLocalPath(localPath: string | undefined): asserts localPat
   assertPrimitiveType(localPath, "localPath", "string");
 }
 
+/** Refuses what can't be done before anything is sent. */
+export function assertTransfer(transferType: TransferType, localPath: string | undefined): void {
+  if (!["buffer", "stream", "local"].includes(transferType)) throw createTransferTypeError(transferType);
+  if (transferType === "local") assertLocalPath(localPath);
+}
+
+export function createTransferTypeError(transferType: string): Error {
+  return new Error(`Type '${transferType}' is not supported`);
+}
+
 export async function assertFileNotEmpty(localPath: string): Promise<void> {
   if ((await stat(localPath)).size === 0) throw new Error(`The file "${localPath}" is empty`);
 }

@@ -73,6 +73,8 @@ test("buffers, streams and files are kept under their names, with what is known 
 
   writeFileSync(path, "");
   await expect(storage.upload(reference, path)).rejects.toThrow("is empty");
+  const missing = { ...reference, objectName: "missing" };
+  await expect(storage.download(missing, "file" as "buffer")).rejects.toThrow("Type 'file' is not supported");
   await expect(storage.upload({ ...reference, relativeDirectory: "../other" }, path)).rejects.toThrow('"../other"');
 });
 

@@ -8,6 +8,7 @@ import type { ReadableStream } from "node:stream/web";
 import {
   assertFileNotEmpty,
   assertLocalPath,
+  createTransferTypeError,
   type TransferData,
   type TransferResults,
   type TransferType,
@@ -27,7 +28,7 @@ export async function streamToLocalFile(stream: Readable, destinationPath: strin
 export function bufferToTransferType(data: Buffer, transferType: TransferType): Buffer | Readable {
   if (transferType === "buffer") return data;
   if (transferType === "stream") return Readable.from([data]);
-  throw new Error(`Type '${transferType}' is not supported`);
+  throw createTransferTypeError(transferType);
 }
 
 export async function streamToTransferType<T extends TransferType>(
@@ -50,7 +51,7 @@ export async function streamToTransferType(
       await streamToLocalFile(stream, localPath);
       return localPath;
     default:
-      throw new Error(`Type '${String(transferType)}' is not supported`);
+      throw createTransferTypeError(String(transferType));
   }
 }
 

@@ -6,9 +6,6 @@ import { AbstractParser } from "./AbstractParser.ts";
 
 const namespace = new RegExp(`^${RegExp.escape(EntoSchemaNamespaceUris.SCHEMAURL_XML_BASE)}\\.([0-9]+)\\.([0-9]+)$`);
 
-/** The errors that say already where in a document they came up. */
-const locatedErrors = new WeakSet<object>();
-
 /** What the XML parser builds on: names relative to the document, values of attributes, and places of errors. */
 export abstract class XmlReader extends AbstractParser<XmlElement> {
   readonly specVersion: EntoSpecVersion | undefined;
@@ -44,17 +41,12 @@ export abstract class XmlReader extends AbstractParser<XmlElement> {
     throw invalid(message);
   }
 
-  /** Adds to the message where in the document the error came up. */
+  /** Adds the member `place` to an error: where in the document it came up. */
   override locateError(error: unknown, place?: XmlElement): unknown {
+    if (!(error instanceof CorvaneError) || "place" in error) return error;
     const element = this.culprit ?? place ?? this.root;
-    if (!(error instanceof CorvaneError) || locatedErrors.has(error)) return error;
     const schema = this.schemaName && `schema ${this.schemaName}, `;
-    const position = ` (${schema}${this.document.describePosition(element.position)})`;
-    // Some messages end with a line break.
-    const text = error.message.trimEnd();
-    error.message = `${text}${position}${error.message.slice(text.length)}`;
-    locatedErrors.add(error);
-    return error;
+    return Object.assign(error, { place: schema + this.document.describePosition(element.position) });
   }
 
   /** The full name of an item that the document names "Item" or "alias:Item"; an empty name stands for none. */

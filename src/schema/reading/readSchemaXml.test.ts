@@ -23,6 +23,17 @@ function read(...elements: string[]): Schema {
   return readSchemaXml([begin, ...elements, "</EntoSchema>"].join("\n"), createContext());
 }
 
+/** The message, with the place of those that have it as a member. */
+function describeFailure(run: () => void): string {
+  try {
+    run();
+  } catch (error) {
+    const { message, place } = error as { message: string; place?: string };
+    return place === undefined ? message : `${message.trimEnd()} (${place})`;
+  }
+  return "No failure";
+}
+
 describe("what is wrong is said with its place", () => {
   test.each<[elements: string[], message: string]>([
     [['<EntoEntityClass typeName="A">'], "line 3, column"],
@@ -82,7 +93,7 @@ describe("what is wrong is said with its place", () => {
       "The Format S.F has an invalid 'type' attribute. (schema S, line 2, column 1)",
     ],
   ])("%s", (elements, message) => {
-    expect(() => read(...elements)).toThrow(message);
+    expect(describeFailure(() => read(...elements))).toContain(message);
   });
 
   test("soon, however long an attribute is", () => {
@@ -96,7 +107,7 @@ describe("what is wrong is said with its place", () => {
   });
 
   test("also for a document that is no schema", () => {
-    expect(() => readSchemaXml("<html/>", new SchemaContext())).toThrow(
+    expect(describeFailure(() => readSchemaXml("<html/>", new SchemaContext()))).toBe(
       "The schema is missing the required 'schemaName' attribute. (line 1, column 1)",
     );
   });

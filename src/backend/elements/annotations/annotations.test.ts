@@ -15,6 +15,7 @@ import { computeFrame, computeIntervalPoints } from "./computeFrame.ts";
 import { splitText } from "./splitText.ts";
 import { layoutTextBlock } from "./TextBlockLayout.ts";
 import { TextStyleResolver } from "./TextStyleResolver.ts";
+import { registerFormatSet } from "./updateFields.ts";
 import { validateAndMigrateVersionedJSON } from "./versionedJson.ts";
 
 /** All letters are half as wide as they are high, and lines one height apart. */
@@ -301,7 +302,10 @@ test("fields show quantities in the units and with the separators that people ha
   const db = openSample();
   onTestFinished(() => {
     hostState.formatSet = undefined;
+    hostState.formatSets.clear();
   });
+  const metres = { type: "Decimal", precision: 2, composite: { units: [{ name: "Units.M" }] } };
+  registerFormatSet("site", { unitSystem: "metric", formats: { "SampleBuilding.Thickness": metres } });
   const host = findPart(db, "Roof");
   const { model, category } = db.elements.getElementProps<GeometricElement3dProps>(host);
   const field = {
@@ -311,16 +315,18 @@ test("fields show quantities in the units and with the separators that people ha
   } as const;
   const id = withEditTxn(db, (txn) =>
     TextAnnotation3d.create(db, {
-      textAnnotationProps: { textBlock: { children: [{ children: [field] }] } },
+      textAnnotationProps: {
+        textBlock: { children: [{ children: [field, text("/"), { ...field, formatOptions: { formatSet: "site" } }] }] },
+      },
       placement: { origin: [0, 0, 9], angles: {} },
       model,
       category,
     }).insert(txn),
   );
   const read = () => db.elements.getElement(id, TextAnnotation3d).getTextBlocks()[0].textBlock.stringify();
-  expect(read()).toBe("300 mm");
+  expect(read()).toBe("300 mm/0.3");
   const length = { type: "Decimal", decimalSeparator: "," };
   hostState.formatSet = { unitSystem: "imperial", formats: { "DefaultToolsUnits.LENGTH": length } };
   withEditTxn(db, (txn) => txn.updateElement({ id: host, thickness: 0.254 }));
-  expect(read()).toBe("10,0 in");
+  expect(read()).toBe("10,0 in/0.25");
 });

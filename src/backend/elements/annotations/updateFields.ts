@@ -10,6 +10,7 @@ import { type TextBlock, traverseTextBlockComponent } from "#common/text/TextBlo
 import type { Id64String } from "#core/ids/Id64.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import type { FormatSet } from "#quantity/format/FormatsProvider.ts";
 import { PrimitiveType } from "#schema/EntoObjects.ts";
 import { createFieldFormatting, type FieldFormatting, formatMagnitude } from "./fieldFormatting.ts";
 
@@ -29,15 +30,21 @@ export interface UpdateFieldsContext {
   getProperty(field: FieldRun): FieldPropertyValue | undefined;
 }
 
+/** Has fields that name a format set by this id use it whenever they are updated. The last one of an id counts. */
+export function registerFormatSet(id: string, formatSet: FormatSet): void {
+  hostState.formatSets.set(id, formatSet);
+}
+
 export function createUpdateContext(
   varnix: VarnixDb,
   hostElementId: Id64String | undefined,
   isDeleted: boolean,
 ): UpdateFieldsContext {
   const { formatSet } = hostState;
+  const formatSets = Array.from(hostState.formatSets, ([id, set]) => ({ id, formatSet: set }));
   return {
     ...(hostElementId !== undefined && { hostElementId }),
-    formatting: createFieldFormatting({ varnix, ...(formatSet && { formatSet }) }),
+    formatting: createFieldFormatting({ varnix, formatSets, ...(formatSet && { formatSet }) }),
     getProperty: (field) =>
       isDeleted && field.propertyHost.elementId === hostElementId ? undefined : readProperty(varnix, field),
   };

@@ -7,7 +7,7 @@ import {
 } from "#backend/storage/ClientStorage.ts";
 import {
   assertFileNotEmpty,
-  assertLocalPath,
+  assertTransfer,
   type TransferResults,
   type TransferType,
 } from "#backend/storage/objects.ts";
@@ -27,7 +27,7 @@ export class AzureClientStorage extends ClientStorage {
   async download<T extends TransferType>(input: DownloadInput<T>): Promise<TransferResults[T]> {
     assertStorageType(input);
     const { transferType, localPath, abortSignal } = input;
-    if (transferType === "local") assertLocalPath(localPath);
+    assertTransfer(transferType, localPath);
     const client = await this.factory.create(input);
     const stream = await client.download(abortSignal && createClientAbortSignal(abortSignal));
     return streamToTransferType(stream, transferType, localPath);

@@ -1,8 +1,8 @@
 import type { BlobSASSignatureValues } from "@azure/storage-blob";
 import {
   assertFileNotEmpty,
-  assertLocalPath,
   assertRelativeDirectory,
+  assertTransfer,
   type ExpiryOptions,
   getExpiryDate,
   getObjectPath,
@@ -65,7 +65,7 @@ export class AzureServerStorage extends ServerStorage {
     localPath?: string,
   ): Promise<TransferResults[T]> {
     const client = this.getClient(reference);
-    if (transferType === "local") assertLocalPath(localPath);
+    assertTransfer(transferType, localPath);
     return streamToTransferType(await client.download(), transferType, localPath);
   }
 
