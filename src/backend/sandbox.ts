@@ -2,7 +2,7 @@
 import { createServer } from "node:net";
 import { offerToApps } from "./apps/offerToApps.ts";
 import { createSocketLink } from "./process/createSocketLink.ts";
-import { type SandboxAnswer, sandboxChannel } from "./process/Sandbox.ts";
+import { type SandboxAnswer, sandboxChannel } from "./process/sandboxChannel.ts";
 
 offerToApps(import.meta.url);
 

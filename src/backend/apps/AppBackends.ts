@@ -123,6 +123,13 @@ export const host = {
   },
 };
 
+/** Has `remove` called when the app ends whose code runs now, if it is an app's. Returns a function that ends that. */
+export function removeWithApp(remove: () => void): () => void {
+  const removers = currentApp.getStore()?.removers;
+  removers?.add(remove);
+  return () => removers?.delete(remove);
+}
+
 /** The channels of all apps, with the ids of their apps. */
 const channels = new Map<string, string>();
 

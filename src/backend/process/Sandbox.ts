@@ -1,27 +1,29 @@
 import { once } from "node:events";
 import { connect, type Socket } from "node:net";
+import { removeWithApp } from "#backend/apps/AppBackends.ts";
 import type { MessageLink } from "#common/ipc/MessageLink.ts";
 import type { GuidString } from "#core/ids/Guid.ts";
 import { createSocketLink } from "./createSocketLink.ts";
 import { callRoot } from "./rootConnection.ts";
+import { type SandboxAnswer, sandboxChannel } from "./sandboxChannel.ts";
 
-/** The channel on which a sandbox takes the address of a module, the name of its function, and arguments. */
-export const sandboxChannel = "sandbox";
+interface SandboxProcess {
+  readonly pid: number;
+  /** Where it listens. */
+  readonly port: string;
+}
 
-export type SandboxAnswer =
-  { readonly result: unknown } | { readonly error: { readonly message: string; readonly stack?: string } };
+/** The processes that the root has started, by the ids of their sandboxes. */
+const started = new Map<GuidString, PromiseWithResolvers<SandboxProcess>>();
 
-/** Where the sandboxes listen that the root has started, by their ids. */
-const ports = new Map<GuidString, PromiseWithResolvers<string>>();
-
-process.on("message", ({ type, args, port }: { type?: unknown; args?: unknown[]; port?: unknown }) => {
-  if (type === "onSandboxCreated") expectPort(String(args?.[0])).resolve(String(port));
+process.on("message", ({ type, args, ...message }: { type?: unknown; args?: unknown[] } & SandboxProcess) => {
+  if (type === "onSandboxCreated") expectProcess(String(args?.[0])).resolve(message);
 });
 
-function expectPort(sandboxId: GuidString): PromiseWithResolvers<string> {
-  const port = ports.get(sandboxId) ?? Promise.withResolvers<string>();
-  ports.set(sandboxId, port);
-  return port;
+function expectProcess(sandboxId: GuidString): PromiseWithResolvers<SandboxProcess> {
+  const expected = started.get(sandboxId) ?? Promise.withResolvers<SandboxProcess>();
+  started.set(sandboxId, expected);
+  return expected;
 }
 
 /**
@@ -32,12 +34,18 @@ function expectPort(sandboxId: GuidString): PromiseWithResolvers<string> {
  */
 export class Sandbox implements Disposable {
   readonly id: GuidString;
+  private readonly pid: number;
   private readonly socket: Socket;
   private readonly link: MessageLink;
 
-  constructor(id: GuidString, socket: Socket) {
+  constructor(id: GuidString, pid: number, socket: Socket) {
     this.id = id;
+    this.pid = pid;
     this.socket = socket;
+    socket.once(
+      "close",
+      removeWithApp(() => this[Symbol.dispose]()),
+    );
     this.link = createSocketLink(socket);
   }
 
@@ -53,16 +61,17 @@ export class Sandbox implements Disposable {
 
   /** Ends the process, whatever it is at. */
   [Symbol.dispose](): void {
-    this.socket.destroy();
+    // Once it has ended, another process may have its id.
+    if (!this.socket.closed) process.kill(this.pid, "SIGKILL");
   }
 }
 
-/** Starts a process beside the backend. It ends with the backend at the latest. */
+/** Starts a process beside the backend. It ends with the app at the latest. */
 export async function createSandbox(): Promise<Sandbox> {
   const id = await callRoot.createSandbox();
-  const port = await expectPort(id).promise;
-  ports.delete(id);
+  const { pid, port } = await expectProcess(id).promise;
+  started.delete(id);
   const socket = connect(port);
   await once(socket, "connect");
-  return new Sandbox(id, socket);
+  return new Sandbox(id, pid, socket);
 }

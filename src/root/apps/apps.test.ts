@@ -145,10 +145,15 @@ describe("apps that misbehave", { timeout }, () => {
       export const double = (number) => 2 * number;
       export const fail = () => { throw new RangeError("Too far"); };
       export const end = () => process.exit(1);
+      export const loop = () => { for (;;); };
       export async function activateBackend() {
         const sandbox = await createSandbox();
         const run = (name, value) => sandbox.run(import.meta.url, name, value).catch((error) => error);
         const [answer, failure, end] = [await run("double", 21), await run("fail"), await run("end")];
+        const busy = await createSandbox();
+        const loop = busy.run(import.meta.url, "loop").catch((error) => error);
+        busy[Symbol.dispose]();
+        await loop;
         const isRight = answer === 42 && failure.message === "Too far" && failure.stack.includes("fail") && end instanceof Error;
         if (!isRight) throw new Error(String([answer, failure.stack, end]));
       }`,
@@ -181,19 +186,7 @@ describe("apps that misbehave", { timeout }, () => {
   };
 
   test("harm only themselves", async () => {
-    const folders = Object.entries(apps).map(([id, code]) => {
-      const appFolder = join(folder.path, "local", id);
-      const files = {
-        ...describeApp(id, "1.0.0"),
-        "dist/frontend-bundle.js": code,
-        ...(backendParts[id] && { "dist/backend-bundle.js": backendParts[id] }),
-      };
-      for (const [name, content] of Object.entries(files)) {
-        mkdirSync(join(appFolder, name, ".."), { recursive: true });
-        writeFileSync(join(appFolder, name), content);
-      }
-      return appFolder;
-    });
+    const folders = Object.entries(apps).map(([id, code]) => writeApp(id, code, backendParts[id]));
     host = await start({ args: ["--loadLocalApp", ...folders] }, "local");
     await waitFor(`_exposedForE2eTest.getActiveApps?.().includes("writing")`);
     expect(await evaluate("_exposedForE2eTest.getActiveApps()")).toEqual(["reading", "silent", "writing"]);
@@ -214,6 +207,46 @@ describe("apps that misbehave", { timeout }, () => {
     expect(await host.exited).toBe(0);
   });
 });
+
+test("a model that an app opens is taken neither for the sample nor for the model before", { timeout }, async () => {
+  const frontend = `import { BriefcaseConnection } from "@lumaro/frontend";
+    import { UiFramework } from "@lumaro/ui";
+    export async function activateFrontend() {
+      globalThis.openOwn = async () => UiFramework.setVarnixConnection(await BriefcaseConnection.openFile({ fileName: "Own.qvf" }));
+    }`;
+  const backend = `import { StandaloneDb, VarnixHost } from "@lumaro/backend";
+    export async function activateBackend() {
+      StandaloneDb.createEmpty(VarnixHost.modelDir + "/Own.qvf", { rootSubject: { name: "Own" } }).close();
+    }`;
+  host = await start({ args: ["--loadLocalApp", writeApp("modelling", frontend, backend)] }, "modelling");
+  await waitFor("globalThis.openOwn");
+  const waitForModel = (name: string) =>
+    waitFor(`document.querySelector("header h1")?.textContent === "${name}"
+      && JSON.parse(sessionStorage.getItem("lumaro:openModel"))?.name === "${name}"`);
+  await evaluate("_exposedForE2eTest.openSample()");
+  await waitForModel("Sample building");
+  await evaluate("openOwn()");
+  await waitForModel("Own");
+  await evaluate("_exposedForE2eTest.openSample()");
+  await waitForModel("Sample building");
+  await host.page.closeWindow();
+  expect(await host.exited).toBe(0);
+});
+
+/** Writes an app as it is once it is built. Returns its folder. */
+function writeApp(id: string, frontend: string, backend?: string): string {
+  const appFolder = join(folder.path, "local", id);
+  const files = {
+    ...describeApp(id, "1.0.0"),
+    "dist/frontend-bundle.js": frontend,
+    ...(backend && { "dist/backend-bundle.js": backend }),
+  };
+  for (const [name, content] of Object.entries(files)) {
+    mkdirSync(join(appFolder, name, ".."), { recursive: true });
+    writeFileSync(join(appFolder, name), content);
+  }
+  return appFolder;
+}
 
 test("people are asked before a file is installed", { timeout }, async () => {
   using ownFolder = new HostFolder();

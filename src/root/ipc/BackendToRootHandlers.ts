@@ -46,7 +46,8 @@ export class BackendToRootHandlers implements BackendToRootMethods {
     // One that nobody has connected to would stay.
     if (backend.hasExited) process.kill();
     else process.onExit.addOnce(backend.onExit.addOnce(() => process.kill()));
-    backend.postMessage({ type: "onSandboxCreated", args: [sandboxId], port: sandboxInternalPort });
+    const { pid } = process;
+    backend.postMessage({ type: "onSandboxCreated", args: [sandboxId], pid, port: sandboxInternalPort });
     return sandboxId;
   }
 
