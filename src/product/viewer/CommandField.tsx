@@ -12,9 +12,13 @@ export function CommandField() {
       className="command-field"
       startIcon={<SvgConsole />}
       aria-haspopup="dialog"
+      aria-label={text("findCommand")}
+      aria-keyshortcuts="Control+F2"
       onClick={() => VarnixApp.uiAdmin.showKeyinPalette()}
     >
-      {text("findCommand")} <kbd>Ctrl F2</kbd>
+      <span className="command-name">
+        {text("findCommand")} <kbd>Ctrl F2</kbd>
+      </span>
     </Button>
   );
 }
