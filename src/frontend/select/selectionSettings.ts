@@ -78,6 +78,7 @@ export function getSelectionAssistance(
     ...(modes[mode] === "Replace"
       ? [createModifierKeyInstruction(ctrlKey, image.LeftClick, say("Toggle"), false, Mouse)]
       : []),
+    createInstruction(image.RightClick, say("Menu"), false, Mouse),
     createInstruction(image.OneTouchTap, say("Tap"), false, Touch),
   ]);
   const navigating = createSection([

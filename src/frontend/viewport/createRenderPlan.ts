@@ -25,7 +25,7 @@ export function createRenderPlan(source: RenderPlanSource): RenderPlan {
     is3d,
     viewFlags: is3d ? displayStyle.viewFlags.normalize() : displayStyle.viewFlags,
     bgColor: displayStyle.backgroundColor,
-    hiliteSettings: source.hilite,
+    hiliteSettings: is3d ? source.hilite : keepReadable(source.hilite),
     emphasisSettings: source.emphasisSettings,
     flashSettings: source.flashSettings,
     isFadeOutActive: source.isFadeOutActive,
@@ -38,4 +38,9 @@ export function createRenderPlan(source: RenderPlanSource): RenderPlan {
     upVector: view.getUpVector(view.getTargetPoint()),
     ...displayStyle.renderSettings,
   };
+}
+
+/** Texts of drawings often lie on a fill of the same element: more of one colour on both would hide them. */
+function keepReadable(hilite: HiliteSettings): HiliteSettings {
+  return hilite.clone({ visibleRatio: Math.min(hilite.visibleRatio, 0.35) });
 }

@@ -59,8 +59,8 @@ function MapsPanel() {
   return <MapPanel onSignIn={isSignedOut && getCloudClients() ? signIn : undefined} />;
 }
 
-/** Beside the tools of the view, in a window of the usual size. */
-const defaultPosition = { x: 440, y: 60 };
+/** Below and beside the tools of the view, in a window of the usual size. */
+const defaultPosition = { x: 360, y: 96 };
 /** Lists as long as the model have no size of their own. */
 const canFloat = { defaultSize: { width: 340, height: 480 }, defaultPosition };
 const canFloatWide = { defaultSize: { width: 640, height: 320 }, defaultPosition };
@@ -108,7 +108,7 @@ export const workspacePanels: UiItemsProvider = {
       label: text("properties.title"),
       iconNode: <SvgInfo />,
       content: <PropertiesPanel />,
-      canFloat,
+      canFloat: { ...canFloat, defaultPosition: { x: 880, y: 96 } },
       defaultState: Open,
       layouts: { standard: { location: Right, section: Start } },
     },

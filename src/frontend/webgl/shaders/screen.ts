@@ -188,7 +188,8 @@ export const emphasize: ScreenSnippet = {
       put(u_hiliteColor.rgb, max(here.g * u_hiliteColor.a, here.r * u_outlines.x));
       /* What has no light on it would hardly differ if it got brighter. */
       if (here.b > 0.75 && u_flash > 0.0) put(vec3(1.0), u_flash * 0.35);
-      else if (here.b > 0.25) put(u_hiliteColor.rgb, abs(u_flash) * 0.6);
+      /* What is hilited has the colour already. */
+      else if (here.b > 0.25) put(u_hiliteColor.rgb, abs(u_flash) * (here.g > 0.5 ? 0.15 : 0.6));
     }`,
 };
 
