@@ -97,10 +97,11 @@ export function createMarketplaceRoutes(db: StateDb, archives: AppArchives, orig
 /** Archives are downloaded without a token. */
 export function createArchiveRoutes(archives: AppArchives): Routes<PublicCall> {
   return {
-    async "GET /archives/{sha256}"({ response, params }) {
+    async "GET /archives/{sha256}"({ request, response, params }) {
       const archive = (await archives.list()).find(({ sha256 }) => sha256 === params.sha256);
       if (!archive) throw new ServiceError(404, "ArchiveNotFound", "There is no such archive");
-      await sendFile(response, archive.path);
+      const [, start] = /^bytes=(\d+)-$/.exec(request.headers.range ?? "") ?? [];
+      await sendFile(response, archive.path, false, Number(start ?? 0));
     },
   };
 }

@@ -232,11 +232,15 @@ export function createCheckpointRoutes({ models, signed }: ModelRoutesOptions): 
   return { "GET /checkpoints/{id}/{index}": send, "HEAD /checkpoints/{id}/{index}": send };
 }
 
-export async function sendFile(response: ServerResponse, path: string, isHead = false): Promise<void> {
+/** Sends a file, or what follows its first `start` bytes. */
+export async function sendFile(response: ServerResponse, path: string, isHead = false, start = 0): Promise<void> {
   const { size } = await stat(path);
-  response.writeHead(200, { "content-type": "application/octet-stream", "content-length": size });
+  if (start > 0 && start >= size) throw new ServiceError(416, "RangeNotSatisfiable", `The file has ${size} bytes`);
+  const range = start > 0 && { "content-range": `bytes ${start}-${size - 1}/${size}` };
+  const headers = { "content-type": "application/octet-stream", "content-length": size - start, ...range };
+  response.writeHead(start > 0 ? 206 : 200, headers);
   if (isHead) response.end();
-  else await pipeline(createReadStream(path), response);
+  else await pipeline(createReadStream(path, { start }), response);
 }
 
 async function findLatestCheckpoint(models: Models, user: ServiceUser, varnixId: string) {

@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import {
   cpSync,
+  createReadStream,
   createWriteStream,
   existsSync,
   mkdirSync,
@@ -172,18 +173,23 @@ export const FileHandlerIO = {
 
   /**
    * Saves the body of a response as a file, which appears under its name only when its checksum is right.
-   * `algorithm` names a hash, such as "sha256"; `expectedChecksum` is hexadecimal.
+   * `algorithm` names a hash, such as "sha256"; `expectedChecksum` is hexadecimal. What has come before a download breaks off
+   * stays in `part`, if one is given: a response with status 206 goes on with it.
    */
   async handleDownloadWithChecksum(
     response: Response,
     path: string,
     expectedChecksum: string,
     algorithm: string,
+    part?: string,
   ): Promise<void> {
     const hash = createHash(algorithm);
-    const temporary = getTemporaryPath(path);
+    const temporary = part ?? getTemporaryPath(path);
+    const isContinued = part !== undefined && response.status === 206;
+    let isWhole = false;
     try {
       await promises.mkdir(dirname(path), { recursive: true });
+      if (isContinued) for await (const chunk of createReadStream(part)) hash.update(chunk);
       await pipeline(
         response.body ? Readable.fromWeb(response.body) : Readable.from([]),
         async function* (chunks: AsyncIterable<Uint8Array>) {
@@ -192,14 +198,15 @@ export const FileHandlerIO = {
             yield chunk;
           }
         },
-        createWriteStream(temporary, { flush: true }),
+        createWriteStream(temporary, { flags: isContinued ? "a" : "w", flush: true }),
       );
+      isWhole = true;
       const expected = expectedChecksum.toLowerCase();
       const actual = hash.digest("hex");
       if (actual !== expected) throw new FileHandlerError("file-checksum-mismatch-error", { expected, actual });
       await promises.rename(temporary, path);
     } catch (error) {
-      await promises.rm(temporary, { force: true }).catch(() => {});
+      if (isWhole || part === undefined) await promises.rm(temporary, { force: true }).catch(() => {});
       throw error;
     }
   },

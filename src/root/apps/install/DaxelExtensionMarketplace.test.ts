@@ -1,3 +1,10 @@
+import { createHash } from "node:crypto";
+import { once } from "node:events";
+import { mkdtempDisposable, readdir, readFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { DaxelExtensionMarketplace } from "./DaxelExtensionMarketplace.ts";
 
@@ -53,4 +60,28 @@ test("an app or version is deprecated only when the marketplace says so", async 
     true,
     false,
   ]);
+});
+
+test("a download that broke off goes on where it was, also in the next run", async () => {
+  await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
+  const content = Buffer.alloc(300_000, "archive");
+  const ranges: (string | undefined)[] = [];
+  const server = createServer(({ headers: { range } }, response) => {
+    ranges.push(range);
+    const start = Number(/\d+/.exec(range ?? "")?.[0] ?? 0);
+    response.writeHead(range ? 206 : 200, { "content-length": content.length - start });
+    // Each connection lasts for a third of it.
+    response.write(content.subarray(start, start + 100_000), () => setTimeout(() => response.destroy(), 50));
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const downloadUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const checksum = { sha256: createHash("sha256").update(content).digest("hex") };
+  const version = { appId: "roads", version: "1.0.0", archiveFile: { downloadUrl, checksum } };
+  const download = () => openMarketplace([]).downloadVersion(version, folder.path);
+  await expect(download()).rejects.toThrow();
+  const path = await download();
+  server.close();
+  expect(ranges).toEqual([undefined, "bytes=100000-", "bytes=200000-"]);
+  expect((await readFile(path)).equals(content)).toBe(true);
+  expect(await readdir(folder.path)).toEqual(["roads-1.0.0.zip"]);
 });

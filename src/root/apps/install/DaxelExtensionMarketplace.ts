@@ -1,5 +1,5 @@
 import { readdir, rm, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { gt, lt, rcompare, valid } from "semver";
 import { DaxelExtensionService, type ExtensionVersion } from "#clients/marketplace/DaxelExtensionService.ts";
 import type { Send } from "#clients/request/Send.ts";
@@ -8,6 +8,7 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { FileHandlerError } from "#root/files/FileHandlerError.ts";
 import { FileHandlerIO } from "#root/files/FileHandlerIO.ts";
+import { withFileLock } from "#root/files/withFileLock.ts";
 import { assertValidAppId } from "./appDetails.ts";
 import { findLocalVersion } from "./InstalledApps.ts";
 
@@ -167,11 +168,11 @@ async function removeStaleStagingEntries(folder: string, appId: string): Promise
 /** Ends a download of which nothing comes for so long: connections can die without a word. */
 const silenceMs = 30_000;
 
-async function fetchFile(url: string): Promise<Response> {
+async function fetchFile(url: string, headers: Record<string, string>): Promise<Response> {
   const controller = new AbortController();
   const end = () => controller.abort(new Error(`Nothing has come from ${new URL(url).host} for ${silenceMs / 1000} s`));
   const timer = setTimeout(end, silenceMs).unref();
-  const response = await fetch(url, { signal: controller.signal });
+  const response = await fetch(url, { headers, signal: controller.signal });
   const noteLife = new TransformStream<Uint8Array, Uint8Array>({
     transform(piece, controller) {
       timer.refresh();
@@ -182,19 +183,33 @@ async function fetchFile(url: string): Promise<Response> {
   return new Response(response.body?.pipeThrough(noteLife), response);
 }
 
-/** What breaks off is tried again, but not what arrives with another checksum. */
+/** How long one profile waits for another that downloads the same. */
+const patienceMs = 30 * 60_000;
+
+/** What breaks off is tried again, but not what arrives with another checksum. The next run goes on with what has come. */
 async function downloadVersionArchive(url: string, path: string, sha256: string, retries: number): Promise<void> {
-  for (let attempt = 0; ; attempt++) {
-    try {
-      // The address needs no token, and gets none.
-      const response = await fetchFile(url);
-      if (!response.ok) throw new Error(`The archive can't be downloaded: the server answered ${response.status}`);
-      await FileHandlerIO.handleDownloadWithChecksum(response, path, sha256, "sha256");
-      return;
-    } catch (error) {
-      if (attempt >= retries || FileHandlerError.isError(error, "file-checksum-mismatch-error")) throw error;
+  // No other archive is taken for it.
+  const part = join(dirname(path), `.${basename(path)}.${sha256.slice(0, 32)}.part`);
+  const onLost = (message: string, error: unknown) => logFailure(message, error);
+  await withFileLock(part, { patienceMs, onLost }, async () => {
+    for (let attempt = 0; ; attempt++) {
+      const size = await stat(part).then(
+        (stats) => stats.size,
+        () => 0,
+      );
+      try {
+        // The address needs no token, and gets none.
+        const response = await fetchFile(url, size > 0 ? { range: `bytes=${size}-` } : {});
+        // The part may be all of it: nothing follows then, and it is loaded anew.
+        if (response.status === 416) await rm(part, { force: true });
+        if (!response.ok) throw new Error(`The archive can't be downloaded: the server answered ${response.status}`);
+        await FileHandlerIO.handleDownloadWithChecksum(response, path, sha256, "sha256", part);
+        return;
+      } catch (error) {
+        if (attempt >= retries || FileHandlerError.isError(error, "file-checksum-mismatch-error")) throw error;
+      }
     }
-  }
+  });
 }
 
 function logFailure(message: string, cause: unknown): void {

@@ -35,7 +35,7 @@ export interface AppUpdaterProps {
   onAppDowngrade(state: DowngradeState): void;
 }
 
-/** What a host that ends waits for at most. The next one begins anew. */
+/** What a host that ends waits for at most. The next one goes on with what has come. */
 const maxWaitAtQuitMs = 3000;
 
 /**
