@@ -251,14 +251,20 @@ function useCommands(
   useEffect(() => {
     if (siteMap && areLayersLoaded && fitCameraOnSymbols) siteMap.pins.showAll();
   }, [siteMap, areLayersLoaded, fitCameraOnSymbols]);
+  // What was done isn't done again when layers have changed: people may have gone on.
+  const done = useRef<{ OpenPopups?: readonly string[]; CenterSymbol?: object }>({});
   useEffect(() => {
     siteMap?.store.setState({ arePinTooltipsDisabled: isPinTooltipDisabled, tooltip: undefined });
     if (!siteMap || !areLayersLoaded) return;
-    if (isPinTooltipDisabled || OpenPopups?.length === 0) siteMap.pins.close();
-    else if (OpenPopups) siteMap.pins.openById(OpenPopups[0]);
+    if (isPinTooltipDisabled || OpenPopups?.length === 0) {
+      siteMap.pins.close();
+      done.current.OpenPopups = undefined;
+    } else if (OpenPopups && OpenPopups !== done.current.OpenPopups && siteMap.pins.openById(OpenPopups[0]))
+      done.current.OpenPopups = OpenPopups;
   }, [siteMap, areLayersLoaded, OpenPopups, isPinTooltipDisabled]);
   useEffect(() => {
-    if (siteMap && areLayersLoaded && CenterSymbol) siteMap.pins.center(CenterSymbol.symbolId);
+    if (!siteMap || !areLayersLoaded || !CenterSymbol || CenterSymbol === done.current.CenterSymbol) return;
+    if (siteMap.pins.center(CenterSymbol.symbolId)) done.current.CenterSymbol = CenterSymbol;
   }, [siteMap, areLayersLoaded, CenterSymbol]);
 }
 

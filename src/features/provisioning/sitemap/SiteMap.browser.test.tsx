@@ -342,6 +342,23 @@ test.each<[string, GeoIndexingServiceMapProps["initialCameraView"], [longitude: 
   controller.abort();
 });
 
+test("the card of a pin stays open while an app brings the pins up to date, as long as there is the pin", async () => {
+  const toLayers = (...pins: readonly Partial<PinRecord>[]) => [
+    { type: "symbol" as const, id: "finds", data: pins.map((pin) => ({ ...createPin("a", 0), ...pin })) },
+  ];
+  const onPopupShow = vi.fn();
+  const common = { onPopupShow, OpenPopups: ["a"] };
+  const { rerender } = await render(show({ ...common, layerProviders: toLayers({ title: "A hole" }) }));
+  await expect.element(page.getByRole("heading", { name: "A hole" })).toBeVisible();
+  // The later one counts, also when both come at once.
+  await rerender(show({ ...common, layerProviders: toLayers({ title: "A larger hole" }) }));
+  await rerender(show({ ...common, layerProviders: toLayers({ id: "b" }, { title: "A filled hole" }) }));
+  await expect.element(page.getByRole("heading", { name: "A filled hole" })).toBeVisible();
+  expect(onPopupShow).toHaveBeenCalledTimes(1);
+  await rerender(show({ ...common, layerProviders: toLayers({ id: "b" }) }));
+  await expect.element(page.getByRole("heading", { name: "A filled hole" })).not.toBeInTheDocument();
+});
+
 test("layers are as an app describes them", async () => {
   service.boundaries.clear();
   const controller = new AbortController();

@@ -221,23 +221,35 @@ export class SiteMap {
     return RasterLayer.fromPictures(this.map, id, zIndex, pictures);
   }
 
-  private async createSymbolLayer({ id, data, pinImage }: SymbolLayerProvider, zIndex: number): Promise<MapLayer> {
-    const records = data ?? (await this.archive.getPins(this.props.daxelId, id, this.signal));
-    const signs = new Set(records.flatMap((pin) => [pin.upperLeftIconId ?? [], pin.upperRightIconId ?? []].flat()));
-    const images = [...signs].map((sign) => this.loadImage(sign, signHeight));
-    const hasImage = pinImage !== undefined && (await this.loadImage(pinImage, pinHeight));
-    await Promise.all(images);
-    this.signal.throwIfAborted();
-    const image = hasImage ? pinImage : defaultPin;
+  private async createSymbolLayer(first: SymbolLayerProvider, firstZIndex: number): Promise<MapLayer> {
+    const { id } = first;
     const { source } = this.pins;
-    this.pins.addLayer(id, image);
-    source.setPins(id, records, image, zIndex);
+    let latest: LayerProvider | undefined;
+    const setProvider = async (provider: LayerProvider, zIndex: number) => {
+      if (provider.type !== "symbol") return;
+      latest = provider;
+      const { pinImage } = provider;
+      const records = provider.data ?? (await this.archive.getPins(this.props.daxelId, id, this.signal));
+      const signs = new Set(records.flatMap((pin) => [pin.upperLeftIconId ?? [], pin.upperRightIconId ?? []].flat()));
+      const images = [...signs].map((sign) => this.loadImage(sign, signHeight));
+      const hasImage = pinImage !== undefined && (await this.loadImage(pinImage, pinHeight));
+      await Promise.all(images);
+      this.signal.throwIfAborted();
+      if (latest !== provider) return;
+      const image = hasImage ? pinImage : defaultPin;
+      this.pins.addLayer(id, image);
+      source.setPins(id, records, image, zIndex);
+      this.pins.refresh(id);
+    };
+    await setProvider(first, firstZIndex);
     return {
+      setProvider,
       setVisible: (isVisible) => {
         source.setVisible(id, isVisible);
         if (!isVisible) this.pins.closeLayer(id);
       },
       dispose: () => {
+        latest = undefined;
         this.pins.removeLayer(id);
         source.remove(id);
       },

@@ -18,6 +18,7 @@ interface Entry {
   provider: LayerProvider;
   layer?: MapLayer;
   failure?: string;
+  isUpdating?: boolean;
 }
 
 const choicesName = "layers";
@@ -28,6 +29,8 @@ export class LayerManager {
   private readonly createLayer: CreateLayer;
   private readonly kept: KeptValues;
   private readonly entries = new Map<string, Entry>();
+  /** Layers of the same id have the same sources on the map: each waits until the one before it has come and gone. */
+  private readonly loading = new Map<string, Promise<void>>();
   private choices: Readonly<Record<string, LayerChoice>>;
 
   constructor(store: SiteMapStore, kept: KeptValues, createLayer: CreateLayer) {
@@ -40,12 +43,18 @@ export class LayerManager {
   /** Removes, adds and updates layers until they are those of the providers. */
   async setProviders(providers: readonly LayerProvider[]): Promise<void> {
     const wanted = new Map(providers.map((provider) => [provider.id, recognizeWeather(provider)]));
+    const changed: Entry[] = [];
     for (const [id, entry] of this.entries) {
       const provider = wanted.get(id);
       if (provider && JSON.stringify(provider) === JSON.stringify(entry.provider) && !entry.failure) {
         // Its functions may be others.
         entry.provider = provider;
         wanted.delete(id);
+      } else if (provider?.type === entry.provider.type && entry.layer?.setProvider && !entry.failure) {
+        entry.provider = provider;
+        entry.isUpdating = true;
+        wanted.delete(id);
+        changed.push(entry);
       } else {
         this.entries.delete(id);
         entry.layer?.dispose();
@@ -54,7 +63,7 @@ export class LayerManager {
     const added = [...wanted.values()].map((provider): Entry => ({ provider }));
     for (const entry of added) this.entries.set(entry.provider.id, entry);
     this.publish();
-    await Promise.all(added.map((entry) => this.load(entry)));
+    await Promise.all([...added.map((entry) => this.load(entry)), ...changed.map((entry) => this.update(entry))]);
   }
 
   /** Returns what a layer was made of. */
@@ -83,12 +92,20 @@ export class LayerManager {
     this.publish();
   }
 
+  private load(entry: Entry): Promise<void> {
+    const { id } = entry.provider;
+    const loading = (this.loading.get(id) ?? Promise.resolve()).then(() => this.create(entry));
+    this.loading.set(id, loading);
+    return loading;
+  }
+
   /** One layer that fails leaves the others alone. */
-  private async load(entry: Entry): Promise<void> {
+  private async create(entry: Entry): Promise<void> {
     const { provider } = entry;
     const isWanted = () => this.entries.get(provider.id) === entry;
+    if (!isWanted()) return;
     try {
-      const layer = await this.createLayer(provider, provider.zIndex ?? defaultLayerOrdering[provider.type]);
+      const layer = await this.createLayer(provider, getZIndex(provider));
       if (!isWanted()) {
         layer.dispose();
         return;
@@ -99,10 +116,29 @@ export class LayerManager {
       if (opacity < 1) layer.setOpacity?.(opacity);
     } catch (error) {
       if (!isWanted()) return;
-      entry.failure = CorvaneError.getErrorMessage(error);
-      Logger.logError(siteMapLogCategory, `The layer "${provider.id}" can't be shown: ${entry.failure}`);
+      this.fail(entry, error);
     }
     this.publish();
+  }
+
+  /** What the layer had stays until the new is there. */
+  private async update(entry: Entry): Promise<void> {
+    const { provider, layer } = entry;
+    const isLatest = () => this.entries.get(provider.id) === entry && entry.provider === provider;
+    try {
+      await layer?.setProvider?.(provider, getZIndex(provider));
+    } catch (error) {
+      if (isLatest()) this.fail(entry, error);
+    }
+    if (!isLatest()) return;
+    entry.isUpdating = false;
+    layer?.setVisible(this.describe(entry).isVisible);
+    this.publish();
+  }
+
+  private fail(entry: Entry, error: unknown): void {
+    entry.failure = CorvaneError.getErrorMessage(error);
+    Logger.logError(siteMapLogCategory, `The layer "${entry.provider.id}" can't be shown: ${entry.failure}`);
   }
 
   private publish(): void {
@@ -110,7 +146,7 @@ export class LayerManager {
     this.store.setState({ layers: layers.sort((a, b) => a.index - b.index) });
   }
 
-  private describe({ provider, layer, failure }: Entry): LayerState {
+  private describe({ provider, layer, failure, isUpdating }: Entry): LayerState {
     const { id, name, orderIndex = 0, groupName = provider.parentName } = provider;
     const choice = this.choices[id];
     return {
@@ -120,7 +156,7 @@ export class LayerManager {
       iconSrc: provider.type === "symbol" ? provider.icon : undefined,
       color: provider.type === "polygon" ? (provider.strokeColor ?? provider.fillColor) : undefined,
       index: orderIndex,
-      isLoaded: layer !== undefined || failure !== undefined,
+      isLoaded: (layer !== undefined && !isUpdating) || failure !== undefined,
       failure,
       isVisible: choice?.isVisible ?? provider.isVisible ?? true,
       opacity: choice?.opacity ?? 1,
@@ -128,6 +164,10 @@ export class LayerManager {
       groupName,
     };
   }
+}
+
+function getZIndex({ zIndex, type }: LayerProvider): number {
+  return zIndex ?? defaultLayerOrdering[type];
 }
 
 /** The weather consists of tiles, too: a provider of tiles may stand for it. */

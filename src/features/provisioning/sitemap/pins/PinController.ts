@@ -99,6 +99,22 @@ export class PinController {
     this.closeLayer(layerId);
   }
 
+  /** Call this when a layer has other pins. The open card stays if its pin is still there, and tells what is new of it. */
+  refresh(layerId: string): void {
+    const { map, store } = this.props;
+    const { opened } = store.getState();
+    if (!opened?.pins.some((pin) => pin.layerId === layerId)) return;
+    const pins = opened.pins.flatMap(({ record }) => this.find(record.id) ?? []);
+    const { id } = opened.pins[opened.index].record;
+    const index = pins.findIndex(({ record }) => record.id === id);
+    if (index < 0) {
+      this.close();
+      return;
+    }
+    store.setState({ opened: { ...opened, pins, index } });
+    void map.control.once("idle", () => this.follow());
+  }
+
   /** Lets photos be found by their ids until their layer is removed. */
   addPhotos(layerId: string, records: readonly PhotoRecord[]): void {
     this.photos = [...this.photos, ...records.map((record) => ({ kind: PinType.Thumbnail, layerId, record }))];
@@ -131,21 +147,23 @@ export class PinController {
     this.showTogether(photos, place);
   }
 
-  /** Opens a pin by its id, if it is on the map. */
-  openById(pinId: string): void {
+  /** Opens a pin by its id. Returns whether it is on the map. */
+  openById(pinId: string): boolean {
     const pin = this.find(pinId);
     if (pin) this.show([pin]);
     else this.close();
+    return pin !== undefined;
   }
 
-  /** Brings a pin into the middle of the map, which shows about as much as before. */
-  center(pinId: string): void {
+  /** Brings a pin into the middle of the map, which shows about as much as before. Returns whether it is there. */
+  center(pinId: string): boolean {
     const { map } = this.props;
     const location = this.find(pinId)?.record.location;
-    if (!location) return;
+    if (!location) return false;
     const [[west, south], [east, north]] = map.control.getBounds().toArray();
     const edges = calculateViewportBoundingBoxDistances([west, south, east, north]);
     map.showBounds(focusBoundingBoxOnPosition(edges, Coordinate.DtoToArray(location)), { maxZoom: undefined });
+    return true;
   }
 
   /** Opens the card of pins. It points to the one that it shows, unless there is a place that stands for all. */

@@ -23,8 +23,9 @@ export class PinDataSource {
     this.source = map.addSource(pinSourceId, { ...clustering, clusterRadius });
   }
 
-  /** Takes the place of what the layer had. `image` is the id of the pins' picture on the map. */
+  /** Takes the place of what the layer had, and is as visible. `image` is the id of the pins' picture on the map. */
   setPins(layerId: string, records: readonly PinRecord[], image: string, zIndex: number): void {
+    const isVisible = this.layers.get(layerId)?.isVisible ?? true;
     this.forget(layerId);
     const features = records.map((record): GeoJSON.Feature => {
       const { id, location, upperLeftIconId: left, upperRightIconId: right } = record;
@@ -32,7 +33,7 @@ export class PinDataSource {
       const geometry: GeoJSON.Point = { type: "Point", coordinates: [location.longitude, location.latitude] };
       return { type: "Feature", properties: { pinId: id, image, left, right, zIndex }, geometry };
     });
-    this.layers.set(layerId, { features, isVisible: true });
+    this.layers.set(layerId, { features, isVisible });
     this.update();
   }
 
