@@ -2,10 +2,11 @@ import { Guid, type GuidString } from "#core/ids/Guid.ts";
 import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
 import { isPropertyFilterRuleGroup, type PropertyFilter, type PropertyFilterRuleGroup } from "./PropertyFilter.ts";
 import { PropertyFilterBuilderRuleRangeValue } from "./PropertyFilterBuilderRuleRangeValue.ts";
-import type {
-  PropertyFilterBuilderRule,
-  PropertyFilterBuilderRuleGroupItem,
-  PropertyFilterBuilderState,
+import {
+  createEmptyRule,
+  type PropertyFilterBuilderRule,
+  type PropertyFilterBuilderRuleGroupItem,
+  type PropertyFilterBuilderState,
 } from "./PropertyFilterBuilderState.ts";
 
 /** Makes the rules of a filter editable again. */
@@ -14,7 +15,15 @@ export function convertFilterToState(filter: PropertyFilter): PropertyFilterBuil
   const { operator, rules } = isPropertyFilterRuleGroup(filter)
     ? filter
     : { operator: "and" as const, rules: [filter] };
-  return { rootGroup: { id, operator, items: rules.map((rule) => convertItem(rule, id)) } };
+  return { rootGroup: { id, operator, items: convertRules(rules, id) } };
+}
+
+/** People add rules beside others, so a group without any gets an empty one. */
+function convertRules(
+  rules: readonly PropertyFilter[],
+  groupId: GuidString,
+): readonly PropertyFilterBuilderRuleGroupItem[] {
+  return rules.length > 0 ? rules.map((rule) => convertItem(rule, groupId)) : [createEmptyRule(groupId)];
 }
 
 function convertItem(filter: PropertyFilter, groupId: GuidString): PropertyFilterBuilderRuleGroupItem {
@@ -28,7 +37,7 @@ function convertItem(filter: PropertyFilter, groupId: GuidString): PropertyFilte
       id,
       groupId,
       operator: filter.operator,
-      items: filter.rules.map((rule) => convertItem(rule, id)),
+      items: convertRules(filter.rules, id),
     }
   );
 }

@@ -54,6 +54,13 @@ describe("rules", () => {
     expect(buildFilter()).toEqual(filter);
   });
 
+  test("a filter without rules has one to begin with", async () => {
+    const { result } = await renderHook(() =>
+      usePropertyFilterBuilder({ initialFilter: { operator: "or", rules: [] } }),
+    );
+    expect(result.current.rootGroup).toMatchObject({ operator: "or", items: [{ id: expect.any(String) }] });
+  });
+
   test("a rule that lacks something is left out, or told of when people apply the filter", async () => {
     const { result, act } = await renderHook(() => usePropertyFilterBuilder());
     const { actions, rootGroup } = result.current;
