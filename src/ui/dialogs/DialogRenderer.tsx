@@ -1,10 +1,11 @@
-import { Fragment, useCallback, useState, useSyncExternalStore } from "react";
+import { useCallback, useState, useSyncExternalStore } from "react";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { ThemeProvider, type ThemeProviderProps } from "#ui/kit/theme/ThemeProvider.tsx";
 import { contentDialogs, type DialogManager, modalDialogs, modelessDialogs } from "./DialogManager.ts";
 
 type RendererProps = Omit<ThemeProviderProps, "ref" | "children" | "portalContainer">;
 
-/** Shows the dialogs of one kind that belong to the window in which it stands. */
+/** Shows the dialogs of one kind that belong to the window in which it stands. One that fails harms only itself. */
 export function DialogRendererBase({
   dialogManager,
   ...attributes
@@ -23,7 +24,9 @@ export function DialogRendererBase({
           {dialogs
             .filter(({ parentDocument }) => parentDocument === container.ownerDocument)
             .map(({ id, reactNode }) => (
-              <Fragment key={id}>{reactNode}</Fragment>
+              <FailureGuard key={id} fallback={null} resetKey={reactNode}>
+                {reactNode}
+              </FailureGuard>
             ))}
         </ThemeProvider>
       )}

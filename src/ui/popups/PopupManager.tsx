@@ -1,5 +1,5 @@
 import type { Placement } from "@floating-ui/react";
-import { Fragment, type ReactNode, useSyncExternalStore } from "react";
+import { type ReactNode, useSyncExternalStore } from "react";
 import { QoUiEvent } from "#core/events/QoUiEvent.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { PropertyDescription } from "#frontend/property/PropertyDescription.ts";
@@ -9,6 +9,7 @@ import type { UiLayoutDataProvider } from "#frontend/property/UiLayoutDataProvid
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { mapToPlacement } from "#ui/dialogs/cursor/popupPlaces.ts";
 import { getPopupPosition } from "#ui/dialogs/placeInContainer.ts";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import type { IconSpec } from "#ui/kit/icons/IconSpec.ts";
 import { MessageRenderer } from "#ui/kit/overlay/MessageRenderer.tsx";
 import type { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
@@ -291,8 +292,12 @@ function getAnchor({ anchor }: PopupOptions): HTMLElement {
 
 const subscribe = (onChange: () => void) => PopupManager.onPopupsChangeEvent.addListener(onChange);
 
-/** Shows the open popups, in whichever window they belong to. */
+/** Shows the open popups, in whichever window they belong to. One that fails harms only itself. */
 export function PopupRenderer(): ReactNode {
   const shown = useSyncExternalStore(subscribe, () => PopupManager.popups);
-  return shown.map(({ id, component }) => <Fragment key={id}>{component}</Fragment>);
+  return shown.map(({ id, component }) => (
+    <FailureGuard key={id} fallback={null} resetKey={component}>
+      {component}
+    </FailureGuard>
+  ));
 }

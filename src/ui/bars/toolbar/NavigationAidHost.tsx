@@ -30,13 +30,14 @@ function getAidId(): string | undefined {
   return InternalContentViewManager.getActiveContentControl()?.navigationAidControl;
 }
 
-/** Makes the navigation aid of the active content, if that consists of the active viewport. */
+/** Makes the navigation aid of the active content, if that consists of the active viewport and names a registered one. */
 export function createNavigationAidControl(
   activeContentControl: ContentControl | undefined,
   navigationAidId: string | undefined,
   activeViewport: ScreenViewport | undefined,
 ): NavigationAidControl | undefined {
   if (!activeContentControl || !navigationAidId || activeViewport !== activeContentControl.viewport) return undefined;
+  if (!InternalConfigurableUiManager.isRegistered(navigationAidId)) return undefined;
   const { viewport } = activeContentControl;
   const options = { varnix: viewport?.varnix ?? activeModel.getVarnixConnection(), viewport };
   const control = InternalConfigurableUiManager.create(navigationAidId, navigationAidId, options);

@@ -1,4 +1,5 @@
 import { useMarkup } from "#ui/bars/markup/useMarkup.ts";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { useActiveFrontstageDef } from "#ui/stage/frontstage/useActiveFrontstageDef.ts";
 import { NavigationWidget } from "./NavigationWidget.tsx";
 import "./ToolbarAreas.css";
@@ -11,8 +12,12 @@ export function WidgetPanelsToolbars() {
   return (
     // The view gets the pointer between them.
     <div className="uifw-toolbars" style={{ pointerEvents: "none" }}>
-      {frontstageDef?.contentManipulation?.reactNode}
-      <NavigationWidget>{frontstageDef?.viewNavigation?.reactNode}</NavigationWidget>
+      <FailureGuard fallback={null} resetKey={frontstageDef}>
+        {frontstageDef?.contentManipulation?.reactNode}
+      </FailureGuard>
+      <FailureGuard fallback={null} resetKey={frontstageDef}>
+        <NavigationWidget>{frontstageDef?.viewNavigation?.reactNode}</NavigationWidget>
+      </FailureGuard>
     </div>
   );
 }

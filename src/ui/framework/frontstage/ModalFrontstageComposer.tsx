@@ -1,8 +1,10 @@
 import { useSyncExternalStore } from "react";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { frontstageEvents } from "#ui/stage/frontstage/activeFrontstage.ts";
 import { useConfigurableUi } from "#ui/stage/frontstage/ConfigurableUiContext.ts";
 import type { ModalFrontstageInfo } from "#ui/stage/frontstage/ModalFrontstageInfo.ts";
 import { modalFrontstages } from "#ui/stage/frontstage/modalFrontstages.ts";
+import { WidgetFallback } from "#ui/stage/widgets/WidgetFallback.tsx";
 import { ModalFrontstage } from "./ModalFrontstage.tsx";
 
 const subscribe = (onChange: () => void) => frontstageEvents.onModalFrontstageChangedEvent.addListener(onChange);
@@ -27,7 +29,10 @@ export function ModalFrontstageComposer() {
       appBarRight={appBarRight}
       backButton={backButton}
     >
-      {content}
+      {/* People find the way back, also from a page that fails. */}
+      <FailureGuard fallback={<WidgetFallback />} resetKey={content}>
+        {content}
+      </FailureGuard>
     </ModalFrontstage>
   );
 }

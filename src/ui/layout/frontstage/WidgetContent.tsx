@@ -1,11 +1,9 @@
 import type { ReactNode } from "react";
-import { NonIdealState } from "#ui/kit/frame/Alert.tsx";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
-import { SvgError } from "#ui/kit/icons/errors/Error.tsx";
 import { useTabTransientState } from "#ui/layout/content/WidgetContentRenderers.tsx";
 import { useTabId } from "#ui/layout/LayoutContext.ts";
-import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import { useSpecificWidgetDef } from "#ui/stage/frontstage/useSpecificWidgetDef.ts";
+import { WidgetFallback } from "#ui/stage/widgets/WidgetFallback.tsx";
 import "./WidgetContent.css";
 
 /** What the widget shows whose tab is around. One that fails harms only itself. */
@@ -42,15 +40,6 @@ export function ScrollableWidgetContent({ itemId, providerId, children }: Scroll
       data-item-provider-id={providerId}
     >
       {children}
-    </div>
-  );
-}
-
-function WidgetFallback() {
-  const { translate } = useTranslation();
-  return (
-    <div role="alert" className="uifw-widget-fallback">
-      <NonIdealState svg={<SvgError />} heading={translate("widget.errorMessage.unknownError")} />
     </div>
   );
 }

@@ -1,4 +1,5 @@
 import { isValidElement, type ReactNode } from "react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
 import { ContentControl } from "./ContentControl.ts";
 import type { ContentLayoutProps } from "./ContentLayoutDef.ts";
@@ -29,6 +30,8 @@ export class ContentGroup {
   readonly layout: ContentLayoutProps;
   readonly contentPropsList: readonly ContentProps[];
   private readonly controls = new Map<string, ContentControl>();
+  /** The contents whose failure was reported. */
+  private readonly failedIds = new Set<string>();
 
   constructor({ id, layout, contents }: ContentGroupProps) {
     this.id = id;
@@ -36,7 +39,10 @@ export class ContentGroup {
     this.contentPropsList = contents;
   }
 
-  /** Returns the control of a content, which is made at the first call; `undefined` for contents without one. */
+  /**
+   * Returns the control of a content, which is made at the first call; `undefined` for contents without one. One that can't
+   * be made leaves its place empty, and is tried again at the next call: its app may start late.
+   */
   getContentControl(
     { id, classId, content, applicationData }: ContentProps,
     index: number,
@@ -44,11 +50,18 @@ export class ContentGroup {
     if (content !== undefined || !classId) return undefined;
     const made = this.controls.get(id);
     if (made) return made;
-    const control = InternalConfigurableUiManager.create(classId, `${this.id}:${id}:${index}`, applicationData);
-    if (!(control instanceof ContentControl)) return undefined;
-    this.controls.set(id, control);
-    control.initialize();
-    return control;
+    try {
+      const control = InternalConfigurableUiManager.create(classId, `${this.id}:${id}:${index}`, applicationData);
+      if (!(control instanceof ContentControl)) return undefined;
+      this.controls.set(id, control);
+      control.initialize();
+      return control;
+    } catch (error) {
+      this.controls.delete(id);
+      if (!this.failedIds.has(id)) UnexpectedErrors.handle(error);
+      this.failedIds.add(id);
+      return undefined;
+    }
   }
 
   /** The controls that have been made. */

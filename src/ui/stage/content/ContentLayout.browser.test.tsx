@@ -1,11 +1,12 @@
 import { createPortal } from "react-dom";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { InternalFrontstageManager } from "#ui/stage/frontstage/InternalFrontstageManager.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { ContentGroup } from "./ContentGroup.ts";
-import { WidgetPanelsFrontstageContent } from "./ContentLayout.tsx";
+import { ContentLayout, WidgetPanelsFrontstageContent } from "./ContentLayout.tsx";
 import { StandardContentLayouts } from "./ContentLayoutDef.ts";
 import { InternalContentViewManager } from "./InternalContentViewManager.ts";
 
@@ -52,4 +53,26 @@ test("contents stand side by side, and the one people work in is the active one"
   screen.getByRole("separator").element().focus();
   await userEvent.keyboard("{ArrowRight}");
   expect(getWidth("ground")).toBe(416);
+});
+
+function Broken(): never {
+  throw new Error("The lamp broke");
+}
+
+test("a content that fails harms only itself", async () => {
+  const report = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
+  const group = new ContentGroup({
+    id: "lamps",
+    layout: StandardContentLayouts.twoVerticalSplit,
+    contents: [
+      { id: "broken", classId: "", content: <Broken /> },
+      { id: "roof", classId: "", content: contents.roof },
+    ],
+  });
+  const layout = InternalContentViewManager.layouts.getForGroup(group);
+  const screen = await render(<ContentLayout contentLayout={layout} contentGroup={group} />);
+  await expect.element(screen.getByRole("button", { name: "roof" })).toBeVisible();
+  await expect.element(screen.getByRole("alert")).toBeVisible();
+  expect(report).toHaveBeenCalledOnce();
+  report.mockRestore();
 });

@@ -1,5 +1,7 @@
 import { type CSSProperties, createContext, type ReactNode, useContext } from "react";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { useConditionalValue } from "#ui/stage/sync/useConditionalValue.ts";
+import { WidgetFallback } from "#ui/stage/widgets/WidgetFallback.tsx";
 import type { ContentGroup } from "./ContentGroup.ts";
 import type { ContentLayoutDef, ContentPart } from "./ContentLayoutDef.ts";
 import { ContentOverlay } from "./ContentOverlay.tsx";
@@ -72,7 +74,7 @@ export interface ContentWrapperProps {
   readonly style?: CSSProperties;
 }
 
-/** One content, which is the active one while people work in it. */
+/** One content, which is the active one while people work in it. One that fails harms only itself. */
 export function ContentWrapper({ content, contentIndex, style }: ContentWrapperProps) {
   const isActive = useActiveContent() === content;
   const isOneOfSeveral = useContentOverlayStore() > 1;
@@ -83,7 +85,9 @@ export function ContentWrapper({ content, contentIndex, style }: ContentWrapperP
       style={style}
       onActivate={() => InternalContentViewManager.setActive(content)}
     >
-      {content}
+      <FailureGuard fallback={<WidgetFallback />} resetKey={content}>
+        {content}
+      </FailureGuard>
     </ContentOverlay>
   );
 }

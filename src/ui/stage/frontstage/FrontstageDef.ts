@@ -26,7 +26,7 @@ import { StagePanelLocation } from "#ui/stage/StagePanelLocation.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import type { WidgetConfig } from "#ui/stage/WidgetConfig.ts";
 import { WidgetState } from "#ui/stage/WidgetState.ts";
-import type { WidgetControl } from "#ui/stage/widgets/ConfigurableUiControl.ts";
+import type { ConfigurableUiControl, WidgetControl } from "#ui/stage/widgets/ConfigurableUiControl.ts";
 import { WidgetDef, WidgetType } from "#ui/stage/widgets/WidgetDef.ts";
 import { frontstageEvents } from "./activeFrontstage.ts";
 import { type FrontstageConfig, type FrontstageProvider, getStagePanel } from "./FrontstageConfig.ts";
@@ -129,7 +129,7 @@ export class FrontstageDef {
   /** Called before another screen is shown. The layout stays as it is. */
   async onDeactivated(): Promise<void> {
     this.isActivated = false;
-    for (const control of [...this.widgetControls, ...this.contentControls]) control.onFrontstageDeactivated();
+    this.forEachControl((control) => control.onFrontstageDeactivated());
     this.contentGroup?.onFrontstageDeactivated();
     await this.contentGroupProvider?.onFrontstageDeactivated();
     this.timeTracker.stopTiming();
@@ -159,7 +159,8 @@ export class FrontstageDef {
       const content = contentGroup?.contentPropsList[index];
       return (content && contentGroup?.getContentControl(content, index)) ?? [];
     });
-    await Promise.all([...this.widgetControls, ...contentControls].map(({ isReady }) => isReady));
+    const controls = [...this.widgetControls, ...contentControls];
+    await Promise.all(controls.map(({ isReady }) => isReady.catch(UnexpectedErrors.handle)));
     this.isReady = true;
   }
 
@@ -167,10 +168,21 @@ export class FrontstageDef {
   onFrontstageReady(): void {
     UiShowHideManager.handleFrontstageReady();
     this.layout.openWindows();
-    for (const control of [...this.widgetControls, ...this.contentControls]) control.onFrontstageReady();
+    this.forEachControl((control) => control.onFrontstageReady());
     this.contentGroup?.onFrontstageReady();
     if (VarnixApp.initialized) this.startTool().catch(UnexpectedErrors.handle);
     this._onFrontstageReady();
+  }
+
+  /** One that fails harms only itself. */
+  private forEachControl(call: (control: ConfigurableUiControl) => void): void {
+    for (const control of [...this.widgetControls, ...this.contentControls]) {
+      try {
+        call(control);
+      } catch (error) {
+        UnexpectedErrors.handle(error);
+      }
+    }
   }
 
   private async startTool(): Promise<void> {

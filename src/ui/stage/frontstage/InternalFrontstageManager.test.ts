@@ -5,6 +5,8 @@ import { ContentGroup } from "#ui/stage/content/ContentGroup.ts";
 import { ContentGroupProvider } from "#ui/stage/content/ContentGroupProvider.ts";
 import { StandardContentLayouts } from "#ui/stage/content/ContentLayoutDef.ts";
 import { createNineZoneState } from "#ui/stage/nineZone/createNineZoneState.ts";
+import { WidgetControl } from "#ui/stage/widgets/ConfigurableUiControl.ts";
+import { InternalConfigurableUiManager } from "#ui/stage/widgets/InternalConfigurableUiManager.ts";
 import type { FrontstageConfig } from "./FrontstageConfig.ts";
 import { InternalFrontstageManager } from "./InternalFrontstageManager.ts";
 import { setStageWindows } from "./stageWindows.ts";
@@ -73,6 +75,44 @@ test("a widget whose class nobody knows stays empty, and its screen is shown", a
   expect(InternalFrontstageManager.activeFrontstageDef?.findWidgetDef("notes")?.reactNode).toBeUndefined();
   expect(report).toHaveBeenCalledOnce();
   report.mockRestore();
+});
+
+test("a content and a widget that fail harm only themselves", async () => {
+  class Broken extends WidgetControl {
+    override get isReady(): Promise<void> {
+      return Promise.reject(new Error("never ready"));
+    }
+    override onFrontstageReady(): void {
+      throw new Error("not shown");
+    }
+    override onFrontstageDeactivated(): void {
+      throw new Error("not left");
+    }
+  }
+  InternalConfigurableUiManager.register("broken", Broken);
+  const report = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
+  addScreen("good");
+  addScreen("mixed", {
+    contentGroup: new ContentGroup({
+      id: "late",
+      layout: StandardContentLayouts.singleView,
+      contents: [{ id: "map", classId: "of an app that isn't there" }],
+    }),
+    leftPanel: { sections: { start: [{ id: "lamp", classId: "broken" }] } },
+  });
+  await InternalFrontstageManager.setActiveFrontstage("mixed");
+  expect(InternalFrontstageManager.activeFrontstageId).toBe("mixed");
+  const mixed = expectDefined(InternalFrontstageManager.activeFrontstageDef);
+  await InternalFrontstageManager.setActiveFrontstage("good");
+  expect(mixed.isStageClosing).toBe(false);
+  expect(report.mock.calls.map(([error]) => String(error))).toEqual([
+    expect.stringContaining("of an app that isn't there"),
+    "Error: never ready",
+    "Error: not shown",
+    "Error: not left",
+  ]);
+  report.mockRestore();
+  InternalConfigurableUiManager.unregister("broken");
 });
 
 test("a screen that never ends is left all the same", async () => {
