@@ -57,7 +57,7 @@ export function findChangedElement(
   cursor: ChangesetCursor,
 ): bigint | undefined {
   const [rootTable] = references.nameOf(cursor).split(" ");
-  if (!lockedTables.has(rootTable)) return undefined;
+  if (!lockedTables.has(rootTable) || (!references.isRootRow(cursor) && isEmptyRow(cursor))) return undefined;
   const id = cursor.keyValue(0) as bigint;
   if (rootTable === "fundo_ElementAspect") return findAspectOwner(file, cursor, id);
   return cursor.opcode === DbOpcode.Update && onlyFollows(cursor) ? undefined : id;
@@ -90,6 +90,14 @@ const elementTables = new Set([
 
 /** The root tables of what the locks of elements protect. */
 const lockedTables = new Set(["fundo_Element", "fundo_ElementAspect", "fundo_Model"]);
+
+/** Whether a new row has no values: new properties in a schema bring such rows for the elements that there are. */
+function isEmptyRow(cursor: ChangesetCursor): boolean {
+  if (cursor.opcode !== DbOpcode.Insert) return false;
+  // Behind the ids of the element and its class.
+  for (let column = 2; column < cursor.table.columnCount; column++) if (cursor.newValue(column) !== null) return false;
+  return true;
+}
 
 // Places of columns in the rows of their tables.
 const modelColumn = 2;

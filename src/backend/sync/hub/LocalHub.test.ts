@@ -198,12 +198,12 @@ describe("LocalHub", () => {
     const column = { name: "x", type: "TEXT" } as const;
 
     /** A changeset with new schemas and elements, as it is written into its file. */
-    function createReal(): ChangesetContent {
+    function createReal(schema = buildings()): ChangesetContent {
       const path = createVersion({ id: "", index: 0 });
       const db = new QvfDb();
       db.openVarnix(path, OpenMode.ReadWrite);
       db.resetBriefcaseId(2);
-      db.importSchemas([buildings()]);
+      db.importSchemas([schema]);
       insertModel(db);
       for (let id = 0x100; id < 0x104; id++) insertPart(db, id, id, "Buildings.Wall");
       db.saveChanges();
@@ -262,9 +262,23 @@ describe("LocalHub", () => {
         },
       ],
     ])("and that change nothing which others have locked: %s", async (_, locked, isTaken, change) => {
+      const push = pushChange(locked, change);
+      if (isTaken) expect(await push).toBe(2);
+      else await expect(push).rejects.toThrow("Locked by Ben (3)");
+    });
+
+    test("and with new properties for what others have locked", async () => {
+      const schema = buildings();
+      schema.items.Wall.properties = [];
+      schema.items.Door.properties = [];
+      expect(await pushChange(0x100, (db) => db.importSchemas([buildings("1.1.0")]), schema)).toBe(2);
+    });
+
+    /** Pushes a change while somebody else has locked an element. */
+    async function pushChange(locked: number, change: (db: QvfDb) => void, schema = buildings()): Promise<number> {
       hub.acquireNewBriefcaseId("Ann");
       hub.acquireNewBriefcaseId("Ben");
-      const first = write(createReal());
+      const first = write(createReal(schema));
       await hub.addChangeset(first);
       const db = new QvfDb();
       db.openVarnix(createVersion({ id: "", index: 0 }), OpenMode.ReadWrite);
@@ -279,10 +293,8 @@ describe("LocalHub", () => {
         briefcaseId: 3,
         changesetIndex: 1,
       });
-      const push = hub.addChangeset(write(readChangesetFile(pathname)));
-      if (isTaken) expect(await push).toBe(2);
-      else await expect(push).rejects.toThrow("Locked by Ben (3)");
-    });
+      return hub.addChangeset(write(readChangesetFile(pathname)));
+    }
 
     test.each<[string, Partial<ChangesetContent>]>([
       ["a new column of a local table", { tableChanges: [{ table: "qvf_GoneTxn", isNew: false, columns: [column] }] }],
