@@ -88,7 +88,7 @@ describe("two people with a briefcase each", () => {
     const schema = join(shared.folder, "Roads.json");
     writeFileSync(schema, JSON.stringify(roads));
     await ann.importSchemas([schema]);
-    await expect(ben.importSchemas([schema])).rejects.toThrow("Locked by Ann");
+    await expect(ben.importSchemas([schema])).rejects.toThrow("schemas of the model are locked by Ann");
     await push(ann);
     expect([ann.changeset.index, ann.nativeDb.txns.hasPendingTxns]).toEqual([1, false]);
     await ben.pullChanges();
@@ -810,7 +810,7 @@ describe("people without locks", () => {
     const [first, second] = ["Ann's font", "Ben's font"].map((name) => ({ name, type: FontType.TrueType }));
     const id = await ann.fonts.acquireId(first);
     ann.saveChanges("Add a font");
-    await expect(ben.fonts.acquireId(second)).rejects.toThrow("Locked by Ann");
+    await expect(ben.fonts.acquireId(second)).rejects.toThrow("schemas of the model are locked by Ann");
     await push(ann);
     await ben.pullChanges();
     expect(ben.fonts.findId(first)).toBe(id);
