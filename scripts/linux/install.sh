@@ -8,6 +8,12 @@ home="$share/Corvane/Daxel Lumaro"
 commands="$HOME/.local/bin"
 
 mkdir -p "$home/versions" "$share/applications" "$commands"
+# What installations have left that were cut off; their names end with the ids of their processes.
+for left in "$home"/versions/.[!.]*.[0-9]*; do
+  kill -0 "${left##*.}" 2>/dev/null || rm -rf "$left"
+done
+trap 'rm -rf "$home/versions/.$version.$$"' EXIT
+trap 'exit 1' HUP INT TERM
 cp -R "$package" "$home/versions/.$version.$$"
 if [ -e "$home/versions/$version" ]; then
   mv "$home/versions/$version" "$home/versions/.replaced.$$"

@@ -14,7 +14,8 @@ export function relaunchIfRequested(): void {
   if (!relaunchArgs) return;
   // The launcher knows whether another version is there by now.
   if (isPackaged()) {
-    spawn(knownPaths.exeInstallPath, relaunchArgs, { detached: true, stdio: "ignore" }).unref();
+    const env = { ...process.env, LUMARO_RESTARTS: "1" };
+    spawn(knownPaths.exeInstallPath, relaunchArgs, { env, detached: true, stdio: "ignore" }).unref();
     return;
   }
   const script = process.argv.slice(1, 2);

@@ -119,20 +119,29 @@ test("a version that doesn't start is taken back, but not because of a mistyped 
   expect(await page.callRoot("checkForUpdates")).toBe("update-blacklisted");
 });
 
-test("so is one whose page can't start, also when people close it at once", async () => {
-  feed.publish(packageFolder, "1.2.1", (folder) => {
+test("a restart into a version that doesn't start opens the one before", async () => {
+  feed.publish(packageFolder, "1.2.1", (folder) =>
+    replaceFile(join(folder, "dist", "host", "root", "packaged.js"), `throw new Error("Broken");`),
+  );
+  expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
+  await restart("updateAndRestart");
+  expect([host.version, await getNotice()]).toEqual(["1.1.0", expect.stringContaining("version 1.2.1 doesn’t start")]);
+});
+
+test("a version whose page can't start is taken back, also when people close it at once", async () => {
+  feed.publish(packageFolder, "1.2.2", (folder) => {
     const path = join(folder, "dist", "page", "index.html");
     replaceFile(path, readFileSync(path, "utf8").replace("/assets/index-", "/assets/missing-"));
   });
   expect(await page.callRoot("checkForUpdates")).toBe("update-downloaded");
   await restart("updateAndRestart");
   await vi.waitUntil(() => page.evaluate(`document.querySelector("[role=alert]") !== null`));
-  expect(host.version).toBe("1.2.1");
+  expect(host.version).toBe("1.2.2");
   await page.closeWindow();
   await page.waitUntilClosed();
   host.run();
   page = await host.findPage();
-  expect([host.version, await getNotice()]).toEqual(["1.1.0", expect.stringContaining("version 1.2.1 doesn’t start")]);
+  expect([host.version, await getNotice()]).toEqual(["1.1.0", expect.stringContaining("version 1.2.2 doesn’t start")]);
 });
 
 test("people can go back, and aren't offered what they have left", async () => {
