@@ -259,7 +259,7 @@ export class ShellApp {
       ...(this.options.switches ?? []),
     ];
     // A group of its own: an interrupt in the terminal reaches the root only, which then ends the browser.
-    return spawn(chromium, all, { stdio, detached: process.platform !== "win32" });
+    return spawn(chromium, all, { stdio, detached: process.platform !== "win32", env: getBrowserEnvironment() });
   }
 
   private async openAnother(cdp: Cdp, address: string, exited: Promise<void>): Promise<void> {
@@ -399,4 +399,12 @@ function readLink(folder: string, name: string): string {
 function removeLinks(folder: string): void {
   for (const name of ["SingletonSocket", "SingletonCookie", "SingletonLock"])
     rmSync(join(folder, name), { force: true });
+}
+
+/** In other locales than those of UTF-8, the browser hangs when a folder has letters beyond ASCII in its name. */
+function getBrowserEnvironment({ ...env }: NodeJS.ProcessEnv = process.env): NodeJS.ProcessEnv {
+  const { LC_ALL, LC_CTYPE, LANG } = env;
+  if (process.platform !== "linux" || /utf-?8/i.test(LC_ALL || LC_CTYPE || LANG || "")) return env;
+  // The language stays: only the encoding changes.
+  return { ...env, LC_ALL: "", LANG: LC_ALL || LANG, LC_CTYPE: "C.UTF-8" };
 }

@@ -22,8 +22,16 @@ export const RootExceptionHandler = {
     parentWindow: ShellWindow | undefined = ProfilesHandler.profileBasedInvocation?.launchedRenderer?.window,
   ): Promise<void> {
     const options = { type: "error", title, message } as const;
-    if (HostShell.current) await HostShell.current.dialogs.showMessageBox(options, parentWindow);
-    else await showCommandDialog(options);
+    try {
+      if (HostShell.current) {
+        await HostShell.current.dialogs.showMessageBox(options, parentWindow);
+        return;
+      }
+    } catch (error) {
+      // What keeps the profile from starting, such as a full disk, may keep its browser from it, too.
+      logCLIException(error);
+    }
+    await showCommandDialog(options);
   },
 
   /** Prints the reason. Where no terminal shows it, because a shortcut or a link has started the host, it is a dialog too. */

@@ -1,4 +1,4 @@
-import { accessSync, constants } from "node:fs";
+import { accessSync, constants, existsSync, statfsSync } from "node:fs";
 import { join } from "node:path";
 import { copyProfileState } from "#root/files/copyProfileState.ts";
 import { getSocketPath } from "#root/files/getSocketPath.ts";
@@ -8,6 +8,8 @@ import { HostShell, hasDisplay } from "#root/HostShell.ts";
 import { LocalizedStartupError } from "#root/StartupError.ts";
 import { SingleInstance } from "#shell/SingleInstance.ts";
 
+/** In bytes. */
+const minimalRoom = 16e6;
 const started = new Map<string, Promise<HostShell | undefined>>();
 
 /**
@@ -39,10 +41,18 @@ function preparePrivateFolders(profileFolder: string): void {
       if (folder === profileFolder) copyProfileState(folder);
       makePrivateFolder(folder);
       accessSync(folder, constants.W_OK);
+      if (folder === profileFolder) expectRoomForBrowser(folder);
     } catch (error) {
       throw Object.assign(new LocalizedStartupError("errors.cantWrite", { folder }), { cause: error });
     }
   }
+}
+
+/** The browser needs some megabytes for a new profile. Without them it opens a dialog of its own, which helps nobody. */
+function expectRoomForBrowser(folder: string): void {
+  if (existsSync(join(folder, "Local State"))) return;
+  const { bavail, bsize } = statfsSync(folder);
+  if (bavail * bsize < minimalRoom) throw new Error(`Only ${bavail * bsize} bytes are free`);
 }
 
 async function start(profileName: string): Promise<HostShell | undefined> {
