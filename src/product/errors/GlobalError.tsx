@@ -5,6 +5,7 @@ import { rebuildIpcError, type SerializedError } from "#common/ipc/ipcErrors.ts"
 import { isRecord } from "#core/json/isRecord.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
+import { text } from "#product/texts.ts";
 import { ErrorPage } from "./ErrorPage.tsx";
 import { globalErrorEvent, toError } from "./globalErrorHandler.ts";
 
@@ -14,7 +15,7 @@ export function GlobalError() {
   const open = useCallback((dialog: HTMLDialogElement | null) => dialog?.showModal(), []);
   if (!error) return null;
   return (
-    <dialog ref={open} className="globalError" onClose={clearError}>
+    <dialog ref={open} className="globalError" aria-label={text("errorBoundary.heading")} onClose={clearError}>
       <ErrorPage error={error} onClose={clearError} />
     </dialog>
   );

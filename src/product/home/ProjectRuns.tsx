@@ -40,9 +40,8 @@ function Run({ run }: { readonly run: ProjectRun }) {
         <span className="thumbnail">{isGood ? <SvgNewFolder /> : <SvgAlert fill="var(--dxu-negative)" />}</span>
         <span className="text">
           <span className="name">{name}</span>
-          {isRunning && (
-            <ProgressBar size="small" tone="accent" value={(100 * (ready + failed)) / total} aria-label={name} />
-          )}
+          {/* The facts below say the same in words. */}
+          {isRunning && <ProgressBar size="small" tone="accent" value={(100 * (ready + failed)) / total} aria-hidden />}
           <span className="facts">{facts}</span>
         </span>
       </button>

@@ -41,11 +41,21 @@ export function UpdateReady() {
   );
 }
 
+/** Offers the restart to somebody who has asked for updates. Returns false when none is ready. */
+export async function offerReadyUpdates(): Promise<boolean> {
+  const updates = await callRoot.getPlannedAppUpdates();
+  if (updates.length > 0) openRestartDialog(translate("title"), translate("detail"), updates);
+  return updates.length > 0;
+}
+
 /** Asks people to restart, wherever they are: the marketplace has withdrawn the version of an app that they run. */
 export async function offerDowngrade(): Promise<void> {
   const updates = await callRoot.getPlannedAppUpdates();
+  openRestartDialog(translate("withdrawn.title"), translate("withdrawn.detail"), updates);
+}
+
+function openRestartDialog(title: string, detail: string, updates: readonly PlannedAppUpdate[]): void {
   const close = () => modalDialogs.closeById(id);
-  const [title, detail] = [translate("withdrawn.title"), translate("withdrawn.detail")];
   const id = modalDialogs.open(<RestartDialog opened {...{ title, detail, updates }} onClose={close} />);
 }
 

@@ -4,28 +4,35 @@ import { DaxelLumaroLocalization } from "#localization/DaxelLumaroLocalization.t
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { trackInternalAnalyticsEvent } from "#product/logging/trackInternalAnalyticsEvent.ts";
+import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
 import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
+import { offerReadyUpdates } from "./UpdateReady.tsx";
 
 const { callRoot } = LumaroIpcApp;
 const translate = (key: string) => DaxelLumaroLocalization.translate(`DaxelLumaro:lumaroUpdate.${key}`);
 
+/** Says why the last attempt has failed, until the next one begins. */
+let failure: ReturnType<typeof MessageManager.displayMessage>;
+
 /** Looks for updates because somebody wants to know, and says what came of it. Never rejects. */
 export async function askForUpdates(updateToBlacklisted = false): Promise<void> {
   trackInternalAnalyticsEvent({ event_name: "Update check" });
+  failure?.close();
   try {
+    if (await offerReadyUpdates()) return;
     const state = await callRoot.checkForUpdates({ updateToBlacklisted });
     if (state === "update-blacklisted") offerLeftVersion();
-    // What is downloaded or ready is on the screen already.
-    else if (!state) show(OutputMessagePriority.Success, translate("upToDate"));
+    // What has been downloaded meanwhile is on the screen already.
+    else if (!state) {
+      const message = new NotifyMessageDetails(OutputMessagePriority.Success, translate("upToDate"));
+      VarnixApp.notifications.outputMessage(message);
+    }
   } catch (error) {
-    show(OutputMessagePriority.Error, translate("failed"), reportFailure(error));
+    const message = new NotifyMessageDetails(OutputMessagePriority.Error, translate("failed"), reportFailure(error));
+    failure = MessageManager.displayMessage(message);
   }
-}
-
-function show(priority: OutputMessagePriority, message: string, detail?: string): void {
-  VarnixApp.notifications.outputMessage(new NotifyMessageDetails(priority, message, detail));
 }
 
 /** The only newer version is one that people went back from. */

@@ -5,7 +5,7 @@ import { pinSourceId } from "./PinDataSource.ts";
 
 export const pinLayerId = "symbol_pins";
 /** Pixels from a pin's place to the middle of the small sign at its upper right corner. */
-const [signX, signY] = [10, -28];
+const [signX, signY] = [12, -31];
 
 /**
  * Draws the pins of all layers, each with up to two signs at its upper corners. What a pin looks like is in its feature: to
