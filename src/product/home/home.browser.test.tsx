@@ -58,6 +58,8 @@ const createVarnix = (index: number): VarnixRecord => ({
 let varnixCount = 0;
 let areModelsFailing = false;
 let areRightsFailing = false;
+/** The list of projects waits for it. */
+let projectsHold = Promise.resolve();
 /** Whether somebody else has deleted the chosen project. */
 let isGone = false;
 const realFetch = globalThis.fetch.bind(globalThis);
@@ -91,6 +93,7 @@ beforeAll(async () => {
   Object.assign(globalThis, bridge);
   vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
     const url = new URL(input instanceof Request ? input.url : input, location.href);
+    if (/^\/daxels\/(recents|$)/.test(url.pathname)) await projectsHold;
     return url.hostname === "api.example" ? answer(url) : realFetch(input, init);
   });
   // They look for the host when they are loaded.
@@ -168,6 +171,21 @@ test("models that don't load say why, and come after another try", async () => {
   areModelsFailing = false;
   await screen.getByRole("button", { name: "Try again" }).click();
   await expect.element(screen.getByText("Model 2")).toBeVisible();
+});
+
+test("while the services are slow, people see that their projects are on the way, and then the projects", async () => {
+  const { promise, resolve } = Promise.withResolvers<void>();
+  projectsHold = promise;
+  lists.daxelList.setQuery({ ...lists.daxelList.state.query, requestType: "", filterText: "" });
+  lists.daxelList.refetch();
+  const screen = await show();
+  const outlines = screen.getByRole("status", { name: "The projects are loading" });
+  await vi.waitUntil(() => useConnectivityStatus.getState().trouble === "slow");
+  expect(outlines.query()).not.toBeNull();
+  resolve();
+  await vi.waitUntil(() => useConnectivityStatus.getState().trouble === undefined);
+  await expect.element(screen.getByRole("option", { name: /Harbour crossing/ })).toBeVisible();
+  expect(outlines.query()).toBeNull();
 });
 
 test("people learn what they may do soon after the services have failed", async () => {

@@ -69,7 +69,7 @@ test("the keyboard finds a setting, changes it, brings it back and leaves", asyn
   await userEvent.keyboard("{Escape}");
   await expect.poll(getTitles).toEqual(["Colours", "Language", "Window", "Graphics", "Toolbars", "Panels"]);
   await screen.getByRole("combobox", { name: "Language" }).click();
-  await screen.getByRole("option", { name: "日本語" }).click();
+  await screen.getByRole("option", { name: "日本語 · Japanese" }).click();
   await expect.element(screen.getByRole("button", { name: "Restart now" })).toBeVisible();
   expect(preferences["General/language"]).toBe("ja");
   await userEvent.keyboard("{Escape}");
