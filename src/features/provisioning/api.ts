@@ -34,19 +34,7 @@ export { ProjectBoundary } from "./geo/ProjectBoundary.ts";
 export { parseLatLong } from "./geo/parseLatLong.ts";
 export type { AdditionalStep, NewProjectOptions } from "./projects/NewProjectDialog.tsx";
 export * from "./queries/useChanges.ts";
-export {
-  useChildDaxels,
-  useCorvaneTemplates,
-  useDaxel,
-  useDaxelOwners,
-  useDaxels,
-  useLatestProvision,
-  useOrganisationTemplates,
-  useProjectBoundary,
-  useProvisionList,
-  useProvisionStatus,
-  useSelectedCrs,
-} from "./queries/useQueries.ts";
+export * from "./queries/useQueries.ts";
 export type { SiteMapCommands } from "./sitemap/GeoIndexingServiceMap.tsx";
 export type { CustomMapEvents, PinLayerEventArgs, PopupEventArgs } from "./sitemap/model/CustomMapEvents.ts";
 export {
