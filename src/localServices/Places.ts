@@ -39,6 +39,18 @@ export class Places {
       }));
   }
 
+  /** The largest places in a box. */
+  async findBetween(low: CoordinateDto, high: CoordinateDto, limit = 40): Promise<readonly PlaceRecord[]> {
+    const found = (await this.load()).filter(
+      ({ location: { longitude, latitude } }) =>
+        longitude >= low.longitude &&
+        longitude <= high.longitude &&
+        latitude >= low.latitude &&
+        latitude <= high.latitude,
+    );
+    return found.sort((a, b) => b.population - a.population).slice(0, limit);
+  }
+
   async find(wanted: string): Promise<PlaceRecord | undefined> {
     return (await this.load()).find(({ id }) => id === wanted);
   }

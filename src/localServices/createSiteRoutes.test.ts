@@ -73,6 +73,20 @@ test("finds places by name, and names by place", async () => {
   expect(await site.getAddress({ longitude: -179.95, latitude: 63.06 })).not.toBe("");
 });
 
+test("draws a place with the towns around it, and a pin", async () => {
+  const draw = async (zoom: number, pinScale: number) => {
+    const options = { width: 1200, height: 400, zoom, pinScale };
+    return (await site.getLocationSnapshot({ longitude: 11.58, latitude: 48.14 }, options)).text();
+  };
+  const near = await draw(11, 1);
+  expect(near).toContain(">Munich<");
+  expect(near).toContain("#c2410c");
+  expect(near.length).toBeLessThan(10_000);
+  const far = await draw(3, 0);
+  expect(far).not.toContain("#c2410c");
+  expect(far.length).toBeGreaterThan(near.length);
+});
+
 test("suggests addresses on the map first, and says where they are", async () => {
   const ask = async <T>(path: string) => {
     const url = `${services.origin}/curated-content/google/places${path}`;

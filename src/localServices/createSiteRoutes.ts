@@ -1,6 +1,7 @@
 import type { CoordinateDto, ProjectBoundaryDto } from "#clients/site/siteRecords.ts";
 import { isRecord } from "#core/json/isRecord.ts";
 import { type Call, type PublicCall, type Routes, readJson, ServiceError } from "./createRequestListener.ts";
+import { drawSnapshot } from "./drawSnapshot.ts";
 import { Places } from "./Places.ts";
 import type { Rights } from "./Rights.ts";
 import type { SiteRecordName, Sites } from "./Sites.ts";
@@ -40,6 +41,18 @@ export function createSiteRoutes(sites: Sites, rights: Rights): Routes {
     "GET /map/daxels/{id}/address": async ({ query }) => {
       const [longitude, latitude] = ["longitude", "latitude"].map((name) => Number(query.get(name) ?? Number.NaN));
       return { localName: (await places.findNearest({ longitude, latitude }))?.name ?? "" };
+    },
+    async "GET /map/daxels/{id}/snapshot"({ query, response }) {
+      const place = { longitude: Number(query.get("longitude")), latitude: Number(query.get("latitude")) };
+      if (!isPlace(place)) throw new ServiceError(422, "InvalidPlace", "A place has longitude and latitude");
+      const options = {
+        width: query.getNumber("width", 300, 1, 2000),
+        height: query.getNumber("height", 200, 1, 2000),
+        zoom: query.getNumber("zoom", 5, 0, 20),
+        pinScale: query.getNumber("pinScale", 1, 0, 5),
+      };
+      const picture = await drawSnapshot(place, options, (low, high) => places.findBetween(low, high));
+      response.writeHead(200, { "content-type": "image/svg+xml; charset=utf-8" }).end(picture);
     },
     "GET /map/places": async ({ query }) => ({ places: await places.search(query.get("$search") ?? "") }),
     // There are no photos of the earth on this machine.

@@ -1,4 +1,4 @@
-import { requestJson } from "#clients/request/requestJson.ts";
+import { request, requestJson } from "#clients/request/requestJson.ts";
 import type { Send } from "#clients/request/Send.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import type {
@@ -11,6 +11,7 @@ import type {
   PinRecord,
   PlaceRecord,
   ProjectBoundaryDto,
+  SnapshotOptions,
   WeatherOptions,
 } from "./siteRecords.ts";
 
@@ -74,6 +75,18 @@ export class SiteClient {
     const query = new URLSearchParams({ longitude: String(longitude), latitude: String(latitude) });
     const path = `${toRoot(Guid.empty)}/address?${query}`;
     return (await this.get<{ localName: string }>(path, signal)).localName;
+  }
+
+  /** Returns a still picture of the map around a place. */
+  async getLocationSnapshot(
+    { longitude, latitude }: CoordinateDto,
+    options: SnapshotOptions,
+    signal?: AbortSignal,
+  ): Promise<Blob> {
+    const query = new URLSearchParams();
+    for (const [name, value] of Object.entries({ longitude, latitude, ...options })) query.set(name, String(value));
+    const path = `${toRoot(Guid.empty)}/snapshot?${query}`;
+    return (await request(this.send, "mapService", path, { accept: "image/*", signal })).blob();
   }
 
   /** Places whose name begins with a text. */

@@ -124,6 +124,17 @@ export interface Geometry {
   readonly coordinates: readonly unknown[];
 }
 
+/** How a picture of a place looks. */
+export interface SnapshotOptions {
+  /** In pixels. */
+  readonly width: number;
+  readonly height: number;
+  /** That of web maps: 0 shows the earth in 256 pixels, and each further one twice as large. */
+  readonly zoom: number;
+  /** How large the pin on the place is; 0 for none. */
+  readonly pinScale: number;
+}
+
 /** A place that was found by its name. */
 export interface PlaceRecord {
   readonly name: string;

@@ -72,3 +72,18 @@ export function isInViewport(
   const anchor = y + offset[1];
   return x >= 0 && x <= clientWidth && anchor >= 0 && anchor <= clientHeight;
 }
+
+/** Nearer pictures of places show nothing that people know them by. */
+const largestSnapshotZoom = 11;
+
+/** Returns the zoom of a picture that shows all of a box. */
+export function findOptimalZoom(
+  box: BoundingBoxDto,
+  { width, height }: { readonly width: number; readonly height: number },
+): number {
+  const [west, south, east, north] = normalizeViewportBoundingBox(box).bounds;
+  const scale = Math.cos((((south + north) / 2) * Math.PI) / 180);
+  const pixelsPerDegree = Math.min(width / (east - west), (height * scale) / (north - south));
+  const zoom = Math.floor(Math.log2((pixelsPerDegree * 360) / 256));
+  return Math.min(Math.max(zoom, 0), largestSnapshotZoom);
+}

@@ -6,6 +6,7 @@ import { confirmLoss } from "#features/provisioning/confirmLoss.ts";
 import { CoordinateSystemField } from "#features/provisioning/form/CoordinateSystemField.tsx";
 import { LabeledComboBox } from "#features/provisioning/form/LabeledComboBox.tsx";
 import { PlaceFields } from "#features/provisioning/form/PlaceFields.tsx";
+import { PlacePicture } from "#features/provisioning/form/PlacePicture.tsx";
 import { text } from "#features/provisioning/provisioningTexts.ts";
 import {
   useDaxel,
@@ -147,6 +148,7 @@ function Settings({
     () => (latitude === undefined || longitude === undefined ? undefined : { latitude, longitude }),
     [latitude, longitude],
   );
+  const places = useMemo(() => position && [position], [position]);
   const corners = new Set(boundary?.coordinates.map(String)).size;
   return (
     <StandardDialog
@@ -202,6 +204,7 @@ function Settings({
                 change({ location: name, latitude: point?.latitude, longitude: point?.longitude })
               }
             />
+            <PlacePicture coordinates={boundary?.coordinates ?? places} />
             <CoordinateSystemField
               value={form.selectedCrs}
               disabled={disabled}

@@ -1,6 +1,12 @@
+import type { CoordinateDto } from "#clients/site/siteRecords.ts";
+
 /** The keys of cached answers. Each has all that its answer depends on; a shorter key stands for all that begin with it. */
 export const MapServiceApiKeys = {
   projectBoundary: (projectId: string) => ["projectBoundary", projectId],
+  locationSnapshot: (coordinates: readonly CoordinateDto[] = []) => [
+    "locationSnapshot",
+    ...coordinates.map(({ longitude, latitude }) => `${longitude} ${latitude}`),
+  ],
 } as const;
 
 export const ProvisionApiKeys = {

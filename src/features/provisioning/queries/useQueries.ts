@@ -10,7 +10,9 @@ import {
   type SelectedCrs,
   type Template,
 } from "#clients/provisioning/provisioningRecords.ts";
-import type { PlaceRecord } from "#clients/site/siteRecords.ts";
+import type { CoordinateDto, PlaceRecord } from "#clients/site/siteRecords.ts";
+import { calculateCoordinateBoundingBox } from "#features/provisioning/geo/BoundingBox.ts";
+import { findOptimalZoom } from "#features/provisioning/geo/camera.ts";
 import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
 import { useSafeContext } from "#ui/kit/foundation/useSafeContext.ts";
 import type { ProvisioningServices } from "./ProvisioningServices.ts";
@@ -59,6 +61,17 @@ export function useProjectBoundary(projectId: string) {
   return useServiceQuery(MapServiceApiKeys.projectBoundary(projectId), async ({ site }, signal) => {
     const boundary = await site.getProjectBoundary(projectId, signal);
     return boundary?.coordinates.length ? ProjectBoundary.FromDto(boundary) : null;
+  });
+}
+
+/** A picture of the map with all these places; `null` without any. */
+export function useLocationSnapshotBlob(coordinates: readonly CoordinateDto[] | undefined) {
+  return useServiceQuery(MapServiceApiKeys.locationSnapshot(coordinates), async ({ site }, signal) => {
+    if (!coordinates?.length) return null;
+    const box = calculateCoordinateBoundingBox(coordinates);
+    const size = { width: 1200, height: 400 };
+    const options = { ...size, zoom: findOptimalZoom(box, size), pinScale: 1 };
+    return site.getLocationSnapshot(box.GetCenter(), options, signal);
   });
 }
 
