@@ -119,10 +119,10 @@ export function NewProjectDialog(props: NewProjectDialogProps) {
           ...(props.stepsAfterSuccess ?? []).map(toOwnStep),
         ],
         stepsAfterFailure: props.stepsAfterFailure?.map(toOwnStep),
-        onEnd: async (run, isProvisioned) => {
-          await onEnd(run);
-          if (isProvisioned) onSuccess?.(name);
-        },
+        onEnd: (run, isProvisioned) =>
+          onEnd(run).finally(() => {
+            if (isProvisioned) onSuccess?.(name);
+          }),
       });
       onStarted(daxelId);
     } catch (error) {
