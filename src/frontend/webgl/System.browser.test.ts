@@ -1849,12 +1849,12 @@ describe("System", () => {
   });
 
   describe("lays the picture of a material", () => {
-    /** Shows a mesh with a square of four colours, 4 metres wide. Returns its rounded colours, by x and z. */
-    const showWithPicture = (scene: TestScene, mesh: MeshArgs) => {
+    /** Shows a mesh with a square of four colours. Returns its rounded colours, by x and z. */
+    const showWithPicture = (scene: TestScene, mesh: MeshArgs, { size = 4, origin = -2 } = {}) => {
       const source = { width: 2, height: 2, data: Uint8Array.from([red, green, blue, white].flat()) };
       const texture = scene.system.createTexture({ image: { source, transparency: 0 } });
       const material = scene.system.createRenderMaterial(
-        toMaterialParams({ Map: { Pattern: { TextureId: "0x77", size: [4, 4] } } }, new Map([["0x77", texture]])),
+        toMaterialParams({ Map: { Pattern: { TextureId: "0x77", size: [size, size] } } }, new Map([["0x77", texture]])),
       );
       const params = createMeshParams({ ...mesh, material }, scene.system.maxTextureSize);
       const graphic = params && scene.system.createMesh(params);
@@ -1862,9 +1862,9 @@ describe("System", () => {
       // The picture begins at the model's origin, wherever the tile's is.
       const branch = new GraphicBranch(true);
       branch.add(graphic);
-      scene.show(scene.system.createGraphicBranch(branch, Transform.createTranslationXYZ(-2, 0, 0)));
+      scene.show(scene.system.createGraphicBranch(branch, Transform.createTranslationXYZ(origin, 0, 0)));
       const look = (x: number, z: number) =>
-        scene.getColor(x * 10, Math.round(80 - z * 10)).map((part) => Math.round(part / 64) * 64);
+        scene.getColor(Math.round(x * 10), Math.round(80 - z * 10)).map((part) => Math.round(part / 64) * 64);
       return { look, branch };
     };
     const [r, g, b, w] = [red, green, blue, white].map((color) => color.map((part) => Math.round(part / 64) * 64));
@@ -1874,6 +1874,22 @@ describe("System", () => {
       const { look, branch } = showWithPicture(scene, createBoxMesh([box("0x21", [0, 0, 0], [10, 1, 8])]));
       expect([look(1, 3), look(3, 3), look(1, 1), look(5, 7)]).toEqual([r, g, b, r]);
       branch.dispose();
+    });
+
+    test("onto the same place of a wall, wherever the origin of its tile is", () => {
+      using scene = createScene();
+      // 3 metres don't divide the thousands between these origins.
+      const [left, size] = [600_000, 3];
+      scene.lookFromFront({ x: left, y: 0, z: 0 }, { x: left + 10, y: 10, z: 8 });
+      const places = [0.7, 2.2, 3.7, 5.2, 6.7, 8.2];
+      const expected = places.map((x) => ((left + x) % size < size / 2 ? b : w));
+      for (const origin of [left, left - 200, left + 400, left + 1100, left - 7321]) {
+        const wall = createBoxMesh([box("0x21", [left - origin, 0, 0], [left - origin + 10, 1, 8])]);
+        const { look, branch } = showWithPicture(scene, wall, { size, origin });
+        const colors = places.map((x) => look(x, 0.7));
+        expect(colors, `origin ${origin}`).toEqual(expected);
+        branch.dispose();
+      }
     });
 
     test("onto level surfaces along x and y", () => {

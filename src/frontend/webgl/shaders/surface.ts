@@ -7,6 +7,7 @@ import { ColorDef } from "#common/symbology/ColorDef.ts";
 import type { DrawParams } from "#frontend/webgl/draw/DrawParams.ts";
 import type { Material } from "#frontend/webgl/graphics/Material.ts";
 import { SurfaceGeometry } from "#frontend/webgl/graphics/SurfaceGeometry.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { setColor } from "./setColor.ts";
 import type { DrawSnippet } from "./vertices.ts";
 
@@ -60,6 +61,15 @@ function wantWhiteReversal({ frame, command }: DrawParams): boolean {
 function getSurface({ command }: DrawParams): SurfaceGeometry | undefined {
   const { geometry } = command.primitive;
   return geometry instanceof SurfaceGeometry ? geometry : undefined;
+}
+
+/** Directions of pictures on facets are rounded to so many steps for each axis. */
+const directionSteps = 4096;
+
+/** Returns where the mesh's origin lies in the model. */
+function getModelOrigin({ command }: DrawParams): XYAndZ {
+  const { matrix, origin } = command.branch.transform;
+  return matrix.multiplyTransposeXYZ(origin.x, origin.y, origin.z);
 }
 
 /**
@@ -263,14 +273,29 @@ export const surface: DrawSnippet = {
         uniform.setVec4s([m[0], m[1], origin.x, geometry.surface.isClosed ? 0 : 1, m[3], m[4], origin.y, 0]);
       },
     ],
-    /** Where the mesh's origin lies in the model, so that pictures go on from tile to tile. Small, as floats are coarse. */
+    /** Where the mesh's origin lies in the model. Small, as floats are coarse: sizes that double fit into 1,024. */
     u_pictureOrigin: [
       "vec3",
-      (uniform, { command }) => {
-        const { matrix, origin } = command.branch.transform;
-        const { x, y, z } = matrix.multiplyTransposeXYZ(origin.x, origin.y, origin.z);
+      (uniform, draw) => {
+        const { x, y, z } = getModelOrigin(draw);
         const toNear = (value: number) => value - Math.round(value / 1024) * 1024;
         uniform.set3(toNear(x), toNear(y), toNear(z));
+      },
+    ],
+    /**
+     * The part of a picture that lies between the origins of the model and the mesh, for a 4,096th of each axis: so pictures go
+     * on from tile to tile. Floats are too coarse for whole distances. The rows are for x and y of the facet in the
+     * picture's x, then in its y.
+     */
+    u_pictureSteps: [
+      "vec4[4]",
+      (uniform, draw) => {
+        const matrix = getSurface(draw)?.material?.textureMapping?.params.textureMatrix.toTransform().matrix.coffs;
+        if (!matrix) return;
+        const { x, y, z } = getModelOrigin(draw);
+        const toStep = (distance: number) => distance / directionSteps - Math.round(distance / directionSteps);
+        const toRow = (scale: number) => [toStep(x * scale), toStep(y * scale), toStep(z * scale), 0];
+        uniform.setVec4s([matrix[0], matrix[1], matrix[3], matrix[4]].flatMap(toRow));
       },
     ],
     /** How much of the texture's colour is seen (-1 to colour it), and 1 for textures that belong to the material. */
@@ -303,10 +328,15 @@ export const surface: DrawSnippet = {
       return vec3(dot(normal, u_lights[0].xyz), dot(normal, toEye), dot(normal, u_lights[3].xyz));
     }
 
-    /* From metres on a facet. */
-    vec2 toPicture(vec2 place) {
-      vec3 at = vec3(place, 1.0);
-      return vec2(dot(u_projection2d[0].xyz, at), dot(u_projection2d[1].xyz, at));
+    /* From a place on a facet, along its axes: they have whole numbers of steps. */
+    vec2 toPicture(vec3 place, vec3 u, vec3 v) {
+      const float kSteps = float(${directionSteps});
+      vec3 at = vec3(dot(u, place), dot(v, place), 1.0);
+      vec2 before = vec2(
+        dot(u * kSteps, u_pictureSteps[0].xyz) + dot(v * kSteps, u_pictureSteps[1].xyz),
+        dot(u * kSteps, u_pictureSteps[2].xyz) + dot(v * kSteps, u_pictureSteps[3].xyz)
+      );
+      return vec2(dot(u_projection2d[0].xyz, at), dot(u_projection2d[1].xyz, at)) + fract(before);
     }`,
   vertex: /* glsl */ `
     out vec3 v_color;
@@ -377,7 +407,8 @@ export const surface: DrawSnippet = {
           u = vec3(normalize(across), 0.0);
           v = cross(normal, u);
         }
-        return toPicture(vec2(dot(u, v_place), dot(v, v_place)));
+        const float kSteps = float(${directionSteps});
+        return toPicture(v_place, round(u * kSteps) / kSteps, round(v * kSteps) / kSteps);
       }
     #endif
 
@@ -432,7 +463,10 @@ export const surface: DrawSnippet = {
       #if OUTPUT <= 1
         color.rgb = applyViewColors(color.rgb);
         #if PROJECTED || CONSTANT_LOD
-          v_place = placeInstance(readPosition(ivec2(0))) + u_pictureOrigin;
+          v_place = placeInstance(readPosition(ivec2(0)));
+        #endif
+        #if CONSTANT_LOD
+          v_place += u_pictureOrigin;
         #endif
         #if PROJECTED
           v_facing = turnInstance(unfoldNormal(a_normal));
@@ -542,10 +576,12 @@ export const surface: DrawSnippet = {
       /* On curved surfaces by the nearest of the axes, else as the corners say. */
       vec2 projectPicture() {
         bool isCurved = dot(fwidth(v_facing), vec3(1.0)) > 1e-4;
+        if (!isCurved) return v_uv;
         vec3 size = abs(v_facing);
-        vec2 at = size.z > max(size.x, size.y) ? v_place.xy
-          : size.x > size.y ? vec2(sign(v_facing.x) * v_place.y, v_place.z) : vec2(-sign(v_facing.y) * v_place.x, v_place.z);
-        return isCurved ? toPicture(at) : v_uv;
+        bool isLevel = size.z > max(size.x, size.y);
+        vec3 u = isLevel ? vec3(1.0, 0.0, 0.0)
+          : size.x > size.y ? vec3(0.0, sign(v_facing.x), 0.0) : vec3(-sign(v_facing.y), 0.0, 0.0);
+        return toPicture(v_place, u, isLevel ? vec3(0.0, 1.0, 0.0) : vec3(0.0, 0.0, 1.0));
       }
     #endif
 
