@@ -1,6 +1,7 @@
 import { useMemo, useSyncExternalStore } from "react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { Logger } from "#core/logging/Logger.ts";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { Badge } from "#ui/kit/icons/Badge.tsx";
 import { SvgCheckmark } from "#ui/kit/icons/icons.tsx";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
@@ -44,13 +45,11 @@ export function BackstageComposer({ items = noItems, hideSoloStageEntry, ...back
       {groups.map((group) => (
         // biome-ignore lint/a11y/useSemanticElements: a set of fields is something else
         <div key={group[0]?.groupPriority} role="group" className="uifw-backstage-group">
-          {group.map((item) =>
-            isBackstageStageLauncher(item) ? (
-              <StageLauncher key={item.id} item={item} />
-            ) : (
-              <ActionItem key={item.id} item={item} />
-            ),
-          )}
+          {group.map((item) => (
+            <FailureGuard key={item.id} fallback={null} resetKey={item}>
+              {isBackstageStageLauncher(item) ? <StageLauncher item={item} /> : <ActionItem item={item} />}
+            </FailureGuard>
+          ))}
         </div>
       ))}
     </Backstage>

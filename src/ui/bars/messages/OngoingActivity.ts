@@ -46,9 +46,13 @@ export class OngoingActivity {
     const { details } = this;
     if (!details) return false;
     this.details = this.latest = undefined;
-    if (isCompleted) details.onActivityCompleted();
-    else details.onActivityCancelled();
-    this.onCancelled.emit();
+    try {
+      if (isCompleted) details.onActivityCompleted();
+      else details.onActivityCancelled();
+    } finally {
+      // People see that it is over, whatever its owner makes of that.
+      this.onCancelled.emit();
+    }
     return true;
   }
 }

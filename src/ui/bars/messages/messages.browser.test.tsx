@@ -141,6 +141,15 @@ test("an activity is followed in one toast, until people cancel it", async () =>
   await screen.getByRole("button", { name: "Cancel" }).click();
   await vi.waitFor(() => expect(getToasts()).toEqual([]));
   expect(details.wasCancelled).toBe(true);
+
+  vi.spyOn(details, "onActivityCompleted").mockImplementation(() => {
+    throw new Error("No versions");
+  });
+  MessageManager.setupActivityMessageDetails(details);
+  MessageManager.setupActivityMessageValues("Getting versions", 80);
+  await vi.waitFor(() => expect(getToasts()).toHaveLength(1));
+  expect(() => MessageManager.endActivityMessage(true)).toThrow("No versions");
+  await vi.waitFor(() => expect(getToasts(), "it is over all the same").toEqual([]));
 });
 
 test("a message at a field goes with the next press elsewhere", async () => {

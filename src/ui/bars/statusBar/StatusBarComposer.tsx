@@ -100,8 +100,20 @@ function StatusBarOverflow({ items }: StatusBarComposerProps) {
   );
 }
 
-/** One field, with attributes by which others find it. */
-function DockedStatusBarItem({ item }: { readonly item: StatusBarItem }): ReactNode {
+interface DockedStatusBarItemProps {
+  readonly item: StatusBarItem;
+}
+
+/** One field, with attributes by which others find it. One that fails leaves the others. */
+function DockedStatusBarItem({ item }: DockedStatusBarItemProps) {
+  return (
+    <FailureGuard fallback={null} resetKey={item}>
+      <Field item={item} />
+    </FailureGuard>
+  );
+}
+
+function Field({ item }: DockedStatusBarItemProps): ReactNode {
   const isHidden = useConditionalProp(item.isHidden);
   if (isHidden) return null;
   return (
@@ -113,13 +125,7 @@ function DockedStatusBarItem({ item }: { readonly item: StatusBarItem }): ReactN
       data-item-priority={item.itemPriority}
       data-item-provider-id={item.providerId}
     >
-      {isStatusBarCustomItem(item) ? (
-        <FailureGuard fallback={null} resetKey={item.content}>
-          {item.content}
-        </FailureGuard>
-      ) : (
-        <SimpleItem item={item} />
-      )}
+      {isStatusBarCustomItem(item) ? item.content : <SimpleItem item={item} />}
       <Badge type={item.badgeKind ?? item.badge} />
     </div>
   );

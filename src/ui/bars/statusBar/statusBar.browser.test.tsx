@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
+import { ConditionalBooleanValue } from "#ui/stage/items/ConditionalValue.ts";
 import { type StatusBarItem, StatusBarSection } from "#ui/stage/items/StatusBarItem.ts";
 import { getDisplayableInstructions } from "./fields/displayableInstructions.ts";
 import { StatusBarComposer } from "./StatusBarComposer.tsx";
@@ -38,10 +39,11 @@ test("a field that fails leaves the others", async () => {
   const onFailure = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
   onTestFinished(() => onFailure.mockRestore());
   const failing: StatusBarItem = { id: "failing", section: Right, itemPriority: 1, content: <Failing /> };
-  const items = [failing, createItem("Online", Right, 2)];
+  const isHidden = new ConditionalBooleanValue(Failing, []);
+  const items = [failing, { ...createItem("Lamps", Right, 1), isHidden }, createItem("Online", Right, 2)];
   const screen = await render(<StatusBarComposer items={items} />, { wrapper: ThemeProvider });
   await expect.element(screen.getByRole("button", { name: "Online" })).toBeVisible();
-  expect(onFailure).toHaveBeenCalledOnce();
+  expect(onFailure).toHaveBeenCalledTimes(2);
 });
 
 test("in a narrow window, the fields next to the prompt go into a box, and work there", async () => {

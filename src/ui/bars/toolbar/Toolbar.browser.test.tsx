@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { defaultMargin } from "#frontend/view/MarginPercent.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ConditionalBooleanValue, ConditionalStringValue } from "#ui/stage/items/ConditionalValue.ts";
@@ -49,6 +50,20 @@ test("what doesn't fit goes into a menu, and runs from there", async () => {
   await screen.getByRole("button", { name: "More" }).click();
   await screen.getByRole("menuitem", { name: "Colours" }).click();
   await expect.element(screen.getByText("Red")).toBeVisible();
+});
+
+test("an item that fails leaves the others, also in the menu", async () => {
+  const onFailure = vi.spyOn(UnexpectedErrors, "handle").mockReturnValue();
+  const isDisabled = new ConditionalBooleanValue(() => {
+    throw new Error("No view");
+  }, []);
+  const broken = [createAction("Lamp", { isDisabled }), createAction("Torch", { isDisabled })];
+  const items = Array.from({ length: 12 }, (_, i) => createAction(`Tool ${i}`));
+  const screen = await show([broken[0], ...items, broken[1]], { height: 200 });
+  await expect.element(screen.getByRole("button", { name: "Tool 0" })).toBeVisible();
+  await screen.getByRole("button", { name: "More" }).click();
+  await expect.element(screen.getByRole("menuitem", { name: "Tool 11" })).toBeVisible();
+  onFailure.mockRestore();
 });
 
 test("it is one stop for the Tab key, and arrow keys go through it", async () => {

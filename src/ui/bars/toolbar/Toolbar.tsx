@@ -2,6 +2,7 @@ import { type MouseEvent, useMemo, useRef, useState } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useUnreactiveCallback } from "#ui/kit/foundation/lifecycleHooks.ts";
 import { useRovingFocus } from "#ui/kit/foundation/useRovingFocus.ts";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { OverflowContainer } from "#ui/kit/frame/OverflowContainer.tsx";
 import type { ToolbarItem } from "#ui/stage/items/ToolbarItem.ts";
 import { Direction, getToolbarOrientation, ToolbarPanelAlignment } from "./Direction.ts";
@@ -78,6 +79,7 @@ export function Toolbar({
   );
 }
 
+/** An item that fails, such as in a condition of its app, leaves the others. */
 function FittingItems({ items }: Pick<ToolbarProps, "items">) {
   const { visibleCount } = OverflowContainer.useContext();
   // What opens the menu takes the place of one.
@@ -85,7 +87,9 @@ function FittingItems({ items }: Pick<ToolbarProps, "items">) {
   return (
     <>
       {items.slice(0, shownCount).map((item, index) => (
-        <ItemRenderer key={item.id} item={item} renderSeparator={endsGroup(items, index)} />
+        <FailureGuard key={item.id} fallback={null} resetKey={item}>
+          <ItemRenderer item={item} renderSeparator={endsGroup(items, index)} />
+        </FailureGuard>
       ))}
       {shownCount < items.length && <OverflowButton items={items.slice(shownCount)} />}
     </>

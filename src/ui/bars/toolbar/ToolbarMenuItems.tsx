@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { Badge } from "#ui/kit/icons/Badge.tsx";
 import { SpecIcon } from "#ui/kit/icons/SpecIcon.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
@@ -20,7 +21,11 @@ export interface ToolbarMenuItemsProps {
 
 /** The items of a toolbar as those of a menu. Groups open menus of their own. */
 export function ToolbarMenuItems({ items, onOpenPanel }: ToolbarMenuItemsProps): ReactNode {
-  return items.map((item) => <ToolbarMenuItem key={item.id} item={item} onOpenPanel={onOpenPanel} />);
+  return items.map((item) => (
+    <FailureGuard key={item.id} fallback={null} resetKey={item}>
+      <ToolbarMenuItem item={item} onOpenPanel={onOpenPanel} />
+    </FailureGuard>
+  ));
 }
 
 function ToolbarMenuItem({
