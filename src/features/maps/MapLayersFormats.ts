@@ -4,6 +4,7 @@ import type { Localization } from "#localization/Localization.ts";
 import { ArcGisAccessClient, type ArcGisAccessClientOptions } from "./access/ArcGisAccessClient.ts";
 import { askForCredentials } from "./access/LayerSignInDialog.tsx";
 import { ArcGisFeatureMapLayerFormat } from "./formats/ArcGisFeatureProvider.ts";
+import { ArcGisMapServiceFormat } from "./formats/ArcGisMapServiceProvider.ts";
 import { createGoogleMapsMapLayerFormat, type GoogleMapsOptions } from "./formats/google/GoogleMapsMapLayerFormat.ts";
 import { OgcApiFeaturesMapLayerFormat } from "./formats/OgcApiFeaturesProvider.ts";
 import { MapFeatureInfoTool } from "./info/MapFeatureInfoTool.ts";
@@ -25,6 +26,7 @@ export const MapLayersFormats = {
   ): Promise<void> {
     for (const format of [
       ArcGisFeatureMapLayerFormat,
+      ArcGisMapServiceFormat,
       OgcApiFeaturesMapLayerFormat,
       createGoogleMapsMapLayerFormat(googleMapsOpts),
     ])

@@ -60,8 +60,7 @@ export class AttributeValue {
 
   /** Returns false or 0. */
   static createDefault(type: number): AttributeValue {
-    const isKnown = AttributeTypes.getBitSize(type) > 0;
-    ASystem.assert0(isKnown, `Cannot create attribute value of type ${type}`);
+    ASystem.assertNot(AttributeTypes.getBitSize(type) === 0, `Cannot create attribute value of type ${type}`);
     return new AttributeValue(type);
   }
 
@@ -184,7 +183,7 @@ export class AttributeValue {
   }
 
   static readFromStreamTo(stream: InStream, type: number, value: AttributeValue): void {
-    ASystem.assert0(AttributeTypes.getBitSize(type) > 0, `Cannot read attribute value type ${type}`);
+    ASystem.assertNot(AttributeTypes.getBitSize(type) === 0, `Cannot read attribute value type ${type}`);
     value.type = type;
     if (type === TYPE_BOOLEAN) value.setBoolean(LittleEndian.readStreamByte(stream) !== 0);
     else if (type === TYPE_INT1) value.integer = (LittleEndian.readStreamByte(stream) << 24) >> 24;
@@ -197,7 +196,7 @@ export class AttributeValue {
   }
 
   static writeToStream(stream: OutStream, type: number, value: AttributeValue): void {
-    ASystem.assert0(AttributeTypes.getBitSize(type) > 0, `Cannot write attribute value type ${type}`);
+    ASystem.assertNot(AttributeTypes.getBitSize(type) === 0, `Cannot write attribute value type ${type}`);
     if (type === TYPE_BOOLEAN) LittleEndian.writeStreamByte(stream, value.getBooleanAsInt());
     else if (type === TYPE_INT1) LittleEndian.writeStreamByte(stream, value.integer);
     else if (type === TYPE_INT2) LittleEndian.writeStreamShort(stream, value.integer);

@@ -6,10 +6,12 @@ import type { MapSubLayerFeatureInfo } from "#features/maps/readers/toFeatureInf
 import { AppServices } from "#frontend/AppServices.ts";
 import { MapLayerFormatRegistry } from "#frontend/maps/imagery/MapLayerFormatRegistry.ts";
 import { MapLayerSourceStatus } from "#frontend/maps/imagery/MapLayerSource.ts";
+import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
 import type { MapLayerFeatureInfo } from "#frontend/view/mapServices.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
 import { ArcGisFeatureMapLayerFormat, ArcGisFeatureProvider } from "./ArcGisFeatureProvider.ts";
+import { ArcGisMapServiceFormat } from "./ArcGisMapServiceProvider.ts";
 import { OgcApiFeaturesProvider } from "./OgcApiFeaturesProvider.ts";
 
 const url = `${mapServerOrigin}/maps/arcgis/rest/services/Marks/FeatureServer`;
@@ -129,6 +131,23 @@ test("a map service is no feature service", async () => {
     MapLayerSourceStatus.Valid,
     MapLayerSourceStatus.IncompatibleFormat,
   ]);
+});
+
+test("a map service tells which features its picture shows at a place", async () => {
+  const drawn = url.replace("Marks/FeatureServer", "Drawn/MapServer");
+  const settings = new ImageMapLayerSettings({ formatId: "ArcGIS", url: drawn, name: "Drawn" });
+  const provider = ArcGisMapServiceFormat.createImageryProvider(settings);
+  await provider?.initialize();
+  const found: MapLayerFeatureInfo[] = [];
+  const toSpatial = ({ longitudeDegrees: x, latitudeDegrees: y }: Cartographic) => Point3d.create(x, y);
+  await provider?.getFeatureInfo(found, findTile(18), Cartographic.fromDegrees(corner), { toSpatial });
+  const [{ subLayerName, features }] = found[0].subLayerInfos as readonly MapSubLayerFeatureInfo[];
+  const [{ attributes, geometries }] = features;
+  const texts = attributes.map(({ property, value }) => [property.name, isPrimitiveValue(value) && value.displayValue]);
+  expect([subLayerName, Object.fromEntries(texts)]).toMatchObject(["corner", { name: "Corner 1" }]);
+  const graphic = geometries?.[0].graphic;
+  const [point] = graphic?.type === "pointstring" ? graphic.points : [];
+  expect(point.distance(Point3d.create(corner.longitude, corner.latitude))).toBeLessThan(1e-6);
 });
 
 test("collections of features are loaded page by page, whole or for each tile", async () => {
