@@ -23,6 +23,7 @@ export { AppInitializationData } from "#product/apps/AppInitializationData.ts";
 export { fetchLumaroAppJson, LumaroAppProtocolError, resolveAppPaths } from "#product/apps/appPaths.ts";
 export { extendBarrel } from "#product/apps/extendBarrel.ts";
 export { host } from "#product/apps/host.ts";
+export { injectDeprecatedUiGlobals } from "#product/apps/injectDeprecatedUiGlobals.ts";
 export { DaxelRegistrationComponent, Modify, ProvisioningProvider } from "#product/home/ProjectViews.tsx";
 export { SiteMapScreen as SiteMap } from "#product/home/SiteMapScreen.tsx";
 export { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";

@@ -196,6 +196,13 @@ describe("apps that misbehave", { timeout }, () => {
     expect(await evaluate("document.querySelector('#written').innerHTML")).toBe(`<b>bold</b><img src="x">`);
     expect(await evaluate("globalThis.isBroken")).toBeUndefined();
     expect(await evaluate("_exposedForE2eTest.VarnixApp.tools.find('Select').isBroken")).toBeUndefined();
+    // Older apps read libraries from the window. One name comes from the library itself, the other from a part of it.
+    const readGlobals = `import("@lumaro/host").then(async ({ injectDeprecatedUiGlobals }) => {
+      await injectDeprecatedUiGlobals(globalThis);
+      const { Root } = await import("@glimmer/foundations");
+      return [_glimmerFoundations.Root === Root, typeof _muiSystem.styled, typeof _muiSystem.resolveBreakpointValues];
+    })`;
+    expect(await evaluate(readGlobals)).toEqual([true, "function", "function"]);
 
     // The first time it is asked; the second time people decide.
     await host.page.closeWindow();
