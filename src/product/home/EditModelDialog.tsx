@@ -1,5 +1,7 @@
 import { type FormEvent, useId, useState } from "react";
 import type { VarnixRecord } from "#clients/models/hubRecords.ts";
+import { expectDefined } from "#core/expectDefined.ts";
+import { getCloudClients } from "#product/account/cloudClients.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import {
   checkVarnixProps,
@@ -24,6 +26,12 @@ const close = () => UiFramework.dialogs.modal.closeById(dialogId);
 /** Lets people change the name and the description of a model. */
 export function openEditModelDialog(varnix: VarnixRecord): void {
   UiFramework.dialogs.modal.open(<EditModelDialog varnix={varnix} />, dialogId);
+}
+
+/** The same by the id of a shared model: for end-to-end tests. */
+export async function openEditVarnixModal(varnixId: string): Promise<void> {
+  const { hub } = expectDefined(getCloudClients(), "This build has no cloud services");
+  openEditModelDialog(await hub.varnixs.getSingle({ varnixId }));
 }
 
 function EditModelDialog({ varnix }: { readonly varnix: VarnixRecord }) {

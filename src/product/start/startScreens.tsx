@@ -22,6 +22,7 @@ import { drawAgainAfterFailures } from "#product/errors/drawAgainAfterFailures.t
 import { ErrorBoundary } from "#product/errors/ErrorBoundary.tsx";
 import { LumaroNotificationManager } from "#product/errors/LumaroNotificationManager.ts";
 import { exposeForE2eTest } from "#product/exposeForE2eTest.ts";
+import { openEditVarnixModal } from "#product/home/EditModelDialog.tsx";
 import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { unitSystems } from "#product/model/unitSystems.ts";
 import { openSample } from "#product/models/openSample.ts";
@@ -32,6 +33,7 @@ import { startMapServerAccess } from "#product/start/startMapServerAccess.ts";
 import { startPage } from "#product/start/startPage.ts";
 import { useConnectivityStatus } from "#product/state/useConnectivityStatus.ts";
 import { followColorTheme } from "#product/theme/followColorTheme.ts";
+import { openUpdateDialog } from "#product/updates/UpdateReady.tsx";
 import { HostUiAdmin } from "#product/viewer/HostUiAdmin.ts";
 import { getLocalSeparators } from "#quantity/format/Separators.ts";
 import { MessageManager } from "#ui/bars/messages/MessageManager.ts";
@@ -65,7 +67,10 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
     findCoordinateSystem: (system, place) => LumaroIpcApp.ipcCall.findCoordinateSystem(system, place),
   });
   drawAgainAfterFailures();
-  followServiceKeys(({ orreryIonKey }) => {
+  const { mapLayerFormatRegistry } = VarnixApp;
+  followServiceKeys(({ orreryIonKey, bingMapsKey }) => {
+    // Layers with keys of their own keep them while there is none.
+    mapLayerFormatRegistry.setAccessKey("BingMaps", bingMapsKey ? { key: "key", value: bingMapsKey } : undefined);
     VarnixApp.tileAdmin.orreryIonKey = orreryIonKey;
     reloadMissingTerrain();
   });
@@ -76,7 +81,8 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
   const { getCachedDaxels, getCachedVarnixs } = LumaroIpcApp.callRoot;
   const getActiveFrontstageId = () => UiFramework.frontstages.activeFrontstageId;
   const modelHooks = { hasPendingChanges, getCachedDaxels, getCachedVarnixs, openSample };
-  exposeForE2eTest({ VarnixApp, IpcApp, MessageManager, getActiveFrontstageId, ...modelHooks });
+  const dialogHooks = { openUpdateDialog, openEditVarnixModal };
+  exposeForE2eTest({ VarnixApp, IpcApp, MessageManager, getActiveFrontstageId, ...modelHooks, ...dialogHooks });
   followColorTheme();
   followVisibilityPreferences(windowSettings);
   rememberFormats(VarnixApp.quantityFormatter).catch(UnexpectedErrors.handle);
@@ -87,11 +93,7 @@ export async function startScreens(windowSettings: WindowSettings): Promise<void
     kit.initialize(localization).catch(UnexpectedErrors.handle);
   // Its texts may come after the screens.
   Presentation.initialize({ activeLocale: windowSettings.language }).catch(UnexpectedErrors.handle);
-  const { mapLayerFormatRegistry } = VarnixApp;
   startMapServerAccess(mapLayerFormatRegistry.servers, services);
-  LumaroIpcApp.rootProcessEvents.onLumaroApiKeysChanged(({ bingMapsKey = "" }) => {
-    mapLayerFormatRegistry.setAccessKey("BingMaps", { key: "key", value: bingMapsKey });
-  });
   MapLayersFormats.initialize(mapLayerFormatRegistry, { localization }).catch(UnexpectedErrors.handle);
   initializePropertyValueRenderers().catch(UnexpectedErrors.handle);
   startPage();

@@ -8,7 +8,7 @@ import { modalDialogs } from "#ui/dialogs/DialogManager.ts";
 import { createLineIcon } from "#ui/kit/icons/createIcon.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
-import { restartForUpdate } from "./restartForUpdate.ts";
+import { restartForUpdate, type UpdateType } from "./restartForUpdate.ts";
 import "./UpdateReady.css";
 
 const SvgUpdate = createLineIcon(ArrowDownToLine);
@@ -54,9 +54,24 @@ export async function offerDowngrade(): Promise<void> {
   openRestartDialog(translate("withdrawn.title"), translate("withdrawn.detail"), updates);
 }
 
-function openRestartDialog(title: string, detail: string, updates: readonly PlannedAppUpdate[]): void {
+/** Offers the restart into an update of the host or of its apps, whether one is ready or not: for end-to-end tests. */
+export async function openUpdateDialog(updateType: UpdateType): Promise<void> {
+  const updates = (await callRoot.getPlannedAppUpdates()).filter((update) => getUpdateType([update]) === updateType);
+  openRestartDialog(translate("title"), translate("detail"), updates, updateType);
+}
+
+function openRestartDialog(
+  title: string,
+  detail: string,
+  updates: readonly PlannedAppUpdate[],
+  updateType?: UpdateType,
+): void {
   const close = () => modalDialogs.closeById(id);
-  const id = modalDialogs.open(<RestartDialog opened {...{ title, detail, updates }} onClose={close} />);
+  const id = modalDialogs.open(<RestartDialog opened {...{ title, detail, updates, updateType }} onClose={close} />);
+}
+
+function getUpdateType(updates: readonly PlannedAppUpdate[]): UpdateType {
+  return updates.some(({ appId }) => appId === lumaroAppId) ? "lumaro" : "app";
 }
 
 interface RestartDialogProps {
@@ -64,13 +79,22 @@ interface RestartDialogProps {
   readonly title: string;
   readonly detail: string;
   readonly updates: readonly PlannedAppUpdate[];
+  /** That of the updates unless given. */
+  readonly updateType?: UpdateType;
   onClose(): void;
 }
 
-function RestartDialog({ opened, title, detail, updates, onClose }: RestartDialogProps) {
+function RestartDialog({
+  opened,
+  title,
+  detail,
+  updates,
+  updateType = getUpdateType(updates),
+  onClose,
+}: RestartDialogProps) {
   const restart = () => {
     onClose();
-    void restartForUpdate(updates.some(({ appId }) => appId === lumaroAppId) ? "lumaro" : "app");
+    void restartForUpdate(updateType);
   };
   return (
     <StandardDialog

@@ -8,8 +8,11 @@ import { isAtHome } from "#product/state/isAtHome.ts";
 
 const { callRoot } = LumaroIpcApp;
 
+/** What the update is of. */
+export type UpdateType = "lumaro" | "app";
+
 /** Starts the host anew with its updates, unless an app refuses because of unsaved work. Never rejects. */
-export async function restartForUpdate(updateType: "lumaro" | "app"): Promise<void> {
+export async function restartForUpdate(updateType: UpdateType): Promise<void> {
   Logger.logTrace(LogCategory.Frontend, "Restart requested for downloaded Lumaro update.");
   try {
     await callRoot.startAppClose(updateType === "lumaro" ? "lumaro_update_restart" : "app_update_restart");
