@@ -1,5 +1,5 @@
 // Runs the benchmarks and prints one table: how long each of our fast paths takes, as a multiple of its peer's time in
-// the same run. Arguments are areas or parts of file names: `npm run bench -- geometry`.
+// the same run. Where we are furthest behind comes first, what has no peer last. Arguments are areas or parts of file names: `npm run bench -- geometry`.
 // With `--once`, it measures nothing: it calls those that only compute once each, and names what failed.
 import { spawnSync } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
@@ -8,6 +8,9 @@ import { join } from "node:path";
 
 /** @typedef {{ readonly name: string, readonly latency: { readonly p50: number } }} Task */
 /** @typedef {{ readonly title: string, readonly failureMessages?: readonly string[], readonly benchmarks?: readonly { readonly tasks: readonly Task[] }[] }} Test */
+
+/** Begins the names of peers. */
+const peerMark = "peer: ";
 
 const folder = mkdtempSync(join(tmpdir(), "bench-"));
 const report = join(folder, "report.json");
@@ -47,9 +50,8 @@ try {
  */
 function printTable({ testResults }) {
   const rows = testResults.flatMap(({ assertionResults }) => assertionResults.flatMap(compare));
-  rows.sort((a, b) => b.ratio - a.ratio);
-  for (const { ratio, text } of rows)
-    console.log(`${Number.isFinite(ratio) ? ratio.toFixed(2).padStart(8) : "        "}  ${text}`);
+  rows.sort((a, b) => (b.ratio ?? 0) - (a.ratio ?? 0));
+  for (const { ratio, text } of rows) console.log(`${(ratio?.toFixed(2) ?? "").padStart(8)}  ${text}`);
 }
 
 /** @param {{ readonly testResults: readonly File[] }} results */
@@ -62,21 +64,27 @@ function printFailures({ testResults }) {
 }
 
 /**
- * A benchmark measures ours first, and then its peers. Those whose names begin with "ours" are ours too.
+ * Each of our steps is compared with the peers that follow it, up to the next step of
+ * ours that has its own, or with the last ones before it.
  * @param {Test} test
+ * @returns {{ readonly ratio?: number, readonly text: string }[]}
  */
 function compare({ title, benchmarks = [] }) {
   const tasks = benchmarks.flatMap((benchmark) => benchmark.tasks);
-  const isOurs = (/** @type {Task} */ task) => task === tasks[0] || task.name.startsWith("ours");
-  const peers = tasks.filter((task) => !isOurs(task));
-  return tasks.filter(isOurs).flatMap((own) => {
-    const ownTime = own.latency.p50;
-    const name = own.name === "ours" ? title : `${title}: ${own.name}`;
-    const describe = (/** @type {number} */ time) => `${time.toPrecision(3)} ms`;
-    if (peers.length === 0) return [{ ratio: Number.NaN, text: `${name}, ${describe(ownTime)}` }];
-    return peers.map((peer) => {
-      const peerTime = peer.latency.p50;
-      return { ratio: ownTime / peerTime, text: `${name}, ${describe(ownTime)} / ${peer.name}, ${describe(peerTime)}` };
-    });
+  const isPeer = (/** @type {Task | undefined} */ task) => task?.name.startsWith(peerMark) === true;
+  const describe = (/** @type {Task} */ { latency }) => `${latency.p50.toPrecision(3)} ms`;
+  return tasks.flatMap((own, index) => {
+    if (isPeer(own)) return [];
+    const next = tasks.findIndex((task, i) => i > index && isPeer(task));
+    const last = tasks.findLastIndex(isPeer);
+    const first = next >= 0 ? next : tasks.findLastIndex((task, i) => i < last && !isPeer(task)) + 1;
+    const end = tasks.findIndex((task, i) => i > first && !isPeer(task));
+    const peers = last < 0 ? [] : tasks.slice(first, end < 0 ? undefined : end);
+    const name = `${own.name === "ours" ? title : `${title}: ${own.name}`}, ${describe(own)}`;
+    if (peers.length === 0) return [{ text: name }];
+    return peers.map((peer) => ({
+      ratio: own.latency.p50 / peer.latency.p50,
+      text: `${name} / ${peer.name.slice(peerMark.length)}, ${describe(peer)}`,
+    }));
   });
 }

@@ -27,7 +27,7 @@ test("open a model file, read its properties and schemas, close it", async ({ be
   };
   await bench("for reading", open(OpenMode.Readonly)).run();
   await bench("for writing", open(OpenMode.ReadWrite)).run();
-  await bench("bare SQLite", () => {
+  await bench("peer: bare SQLite", () => {
     const db = new DatabaseSync(path);
     db.prepare("SELECT CodeValue FROM fundo_Element").get();
     db.close();

@@ -82,7 +82,7 @@ test("insert 1,000 elements", async ({ bench }) => {
     );
     return { statement, values };
   });
-  await bench("node:sqlite", () => {
+  await bench("peer: node:sqlite", () => {
     peer.exec("BEGIN");
     for (let i = 0; i < count; i++) for (const { statement, values } of inserts) statement.run(...values[i]);
     peer.exec("ROLLBACK");
@@ -98,9 +98,6 @@ test("update 1,000 elements", async ({ bench }) => {
     for (const id of updated) txn.updateElement({ id, userLabel: "New", ...members });
     txn.abandonChanges();
   };
-  await bench("EditTxn, label", update({})).run();
-  await bench("EditTxn, label and placement", update({ placement })).run();
-  txn.end("abandon");
   const [element, geometric] = [
     "UPDATE fundo_Element SET UserLabel=?,LastMod=julianday('now') WHERE Id=?",
     `UPDATE fundo_GeometricElement3d SET Origin_X=?,Origin_Y=?,Origin_Z=?,Yaw=?,
@@ -114,8 +111,11 @@ test("update 1,000 elements", async ({ bench }) => {
     }
     peer.exec("ROLLBACK");
   };
-  await bench("node:sqlite, label", updatePlainly(false)).run();
-  await bench("node:sqlite, label and placement", updatePlainly(true)).run();
+  await bench("EditTxn, label", update({})).run();
+  await bench("peer: node:sqlite, label", updatePlainly(false)).run();
+  await bench("EditTxn, label and placement", update({ placement })).run();
+  await bench("peer: node:sqlite, label and placement", updatePlainly(true)).run();
+  txn.end("abandon");
 });
 
 test("update 100 elements and save each", async ({ bench }) => {
@@ -132,7 +132,7 @@ test("update 100 elements and save each", async ({ bench }) => {
   }).run();
   txn.end();
   const statement = peer.prepare("UPDATE fundo_Element SET UserLabel=?,LastMod=julianday('now') WHERE Id=?");
-  await bench("node:sqlite", () => {
+  await bench("peer: node:sqlite", () => {
     round++;
     for (const id of updated) statement.run(`New ${round}`, Number(id));
   }).run();
@@ -148,7 +148,7 @@ test("read the properties of 1,000 elements", async ({ bench }) => {
     for (const id of read) db.elements.getElementProps(id);
   }).run();
   const statements = tables.map((table) => peer.prepare(`SELECT * FROM ${table} WHERE Id=?`));
-  await bench("bare look-ups", () => {
+  await bench("peer: bare look-ups", () => {
     for (const id of read) for (const statement of statements) statement.get(Number(id));
   }).run();
 });
@@ -159,7 +159,7 @@ test("query one row 1,000 times", async ({ bench }) => {
     for (const id of read) db.elements.queryParent(id);
   }).run();
   const statement = peer.prepare("SELECT ParentId FROM fundo_Element WHERE Id=?");
-  await bench("node:sqlite", () => {
+  await bench("peer: node:sqlite", () => {
     for (const id of read) statement.get(Number(id));
   }).run();
 });
@@ -170,7 +170,7 @@ test("open a model and read an element", async ({ bench }) => {
     snapshot.elements.getElement(ids[0]);
     snapshot.close();
   }).run();
-  await bench("node:sqlite", () => {
+  await bench("peer: node:sqlite", () => {
     const bare = new DatabaseSync(path, { readOnly: true });
     bare.prepare("SELECT * FROM fundo_Element WHERE Id=?").get(Number(ids[0]));
     bare.close();

@@ -38,5 +38,5 @@ test("the way of 100,000 rows from the backend, without the query itself", async
   };
   await bench("page by page", readRows).run(options);
   if (rows.length !== rowCount) throw new Error(`Read ${rows.length} rows`);
-  await bench("their JSON, written and read again", () => void JSON.parse(JSON.stringify(rows))).run(options);
+  await bench("peer: their JSON, written and read again", () => void JSON.parse(JSON.stringify(rows))).run(options);
 }, 60_000);

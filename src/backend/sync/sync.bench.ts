@@ -55,7 +55,7 @@ const pushEdit = () => {
 test("10,000 changed elements", async ({ bench }) => {
   await bench("ours, pushed", { beforeEach: edit }, push).run(options);
   await bench("ours, pulled", { beforeEach: pushEdit }, () => ben.pullChanges()).run(options);
-  await bench("write the same rows with SQLite alone", () => {
+  await bench("peer: write the same rows with SQLite alone", () => {
     round++;
     plain.exec("BEGIN");
     const statement = plain.prepare("UPDATE fundo_Element SET UserLabel=?,LastMod=LastMod+1 WHERE Id=?");
@@ -79,7 +79,7 @@ test("a model with 300 small changesets behind it", { timeout: 120_000 }, async 
   const copied = join(folder, "copied.qvf");
   const index = (await hub.queryCheckpoints({ varnixId })).at(-1) ?? 0;
   const files = await hub.downloadChangesets({ varnixId, range: { first: index + 1 }, targetDir: folder });
-  await bench("copy the file and apply what follows", () => {
+  await bench("peer: copy the file and apply what follows", () => {
     copyFileSync(join(folder, "hub", varnixId, "checkpoints", String(index)), copied);
     const db = new VarnixNative.QvfDb();
     db.openVarnix(copied, OpenMode.ReadWrite);

@@ -36,7 +36,7 @@ test("100,000 features under overrides", async ({ bench }) => {
   maps[2].set(1, {});
   let found = 0;
 
-  await bench("look up element, sub-category and model in a Map each", () => {
+  await bench("peer: look up element, sub-category and model in a Map each", () => {
     for (let i = 0; i < count; i++) {
       table.getPackedFeature(i, feature);
       if (maps[0].get(feature.elementId.lower)) found++;

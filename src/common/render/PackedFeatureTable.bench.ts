@@ -50,8 +50,8 @@ function enumerate(table: PackedFeatureTable): number {
 test("1,000,000 features", async ({ bench }) => {
   const table = makeTable();
   if (lookUp(table) !== readByHand(table) || enumerate(table) !== readByHand(table)) throw new Error("Wrong features");
-  await bench("sum up the words", () => void sumOfWords(table.data)).run();
-  await bench("read the features by hand", () => void readByHand(table)).run();
+  await bench("peer: sum up the words", () => void sumOfWords(table.data)).run();
+  await bench("peer: read the features by hand", () => void readByHand(table)).run();
   await bench("look up each feature", () => void lookUp(table)).run();
   await bench("enumerate the features", () => void enumerate(table)).run();
 });

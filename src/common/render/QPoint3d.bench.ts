@@ -8,7 +8,7 @@ test("quantize 1,000,000 points", async ({ bench }) => {
   const range = new Range3d(0, 0, 0, 100, 50, 10);
   const points = Float64Array.from({ length: count * 3 }, (_, i) => (i * 7919) % 10);
 
-  await bench("a loop over the coordinates", () => {
+  await bench("peer: a loop over the coordinates", () => {
     const { low, high } = range;
     const scaleX = 65535 / (high.x - low.x);
     const scaleY = 65535 / (high.y - low.y);

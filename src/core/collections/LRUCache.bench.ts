@@ -15,7 +15,7 @@ test.for<[string, number]>([
   await bench("ours", () => {
     for (const key of keys) if (ours.get(key) === undefined) ours.set(key, 1);
   }).run();
-  await bench("lru-cache", () => {
+  await bench("peer: lru-cache", () => {
     for (const key of keys) if (peer.get(key) === undefined) peer.set(key, 1);
   }).run();
 });

@@ -18,9 +18,9 @@ test.for([0, 1, 0x123])("1,000,000 ids of briefcase %i", async (briefcaseId, { b
   const text = CompressedId64Set.compressArray(ids);
 
   await bench("pack", () => void CompressedId64Set.compressArray(ids)).run();
-  await bench("JSON.stringify", () => void JSON.stringify(ids)).run();
+  await bench("peer: JSON.stringify", () => void JSON.stringify(ids)).run();
   await bench("unpack", () => countDigits(CompressedId64Set.iterable(text))).run();
-  await bench("JSON.parse", () => countDigits(JSON.parse(json))).run();
+  await bench("peer: JSON.parse", () => countDigits(JSON.parse(json))).run();
 });
 
 function countDigits(ids: Iterable<string>): void {

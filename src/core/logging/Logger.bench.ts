@@ -31,7 +31,7 @@ test("drop 100,000 records", async ({ bench }) => {
   await bench("Logger", () => {
     for (let i = 0; i < calls; i++) logger.logTrace(categories[i % 3], "dropped");
   }).run();
-  await bench("a call with a comparison", () => {
+  await bench("peer: a call with a comparison", () => {
     for (let i = 0; i < calls; i++) threshold.logTrace(categories[i % 3], "dropped");
   }).run();
 });

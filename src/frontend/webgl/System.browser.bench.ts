@@ -52,7 +52,7 @@ test("a frame of 20,000 boxes while the view moves", async ({ bench }) => {
     scene.target.drawFrame();
     scene.target.readImage({ rect: { left: 0, top: 0, right: 1, bottom: 1 } });
   }).run();
-  await bench("three", () => {
+  await bench("peer: three", () => {
     camera.position.set(100 + frame++ / 100, 40, 50);
     renderer.render(peer, camera);
     waitForFrame(renderer.getContext());

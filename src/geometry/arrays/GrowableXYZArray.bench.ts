@@ -22,7 +22,7 @@ test("transform 1,000,000 points", async ({ bench }) => {
   await bench("ours", () => points.multiplyTransformInPlace(transform)).run();
 
   const peer = mat4.fromValues(xx, yx, zx, 0, xy, yy, zy, 0, xz, yz, zz, 0, 4, 5, 6, 1);
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     vec3.forEach(peerPoints, 3, 0, count, vec3.transformMat4, peer);
   }).run();
 });
@@ -31,7 +31,7 @@ test("rotate 1,000,000 points", async ({ bench }) => {
   await bench("ours", () => points.multiplyMatrix3dInPlace(rotation)).run();
 
   const peer = mat3.fromValues(xx, yx, zx, xy, yy, zy, xz, yz, zz);
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     vec3.forEach(peerPoints, 3, 0, count, vec3.transformMat3, peer);
   }).run();
 });
@@ -43,7 +43,7 @@ test("range of 1,000,000 points", async ({ bench }) => {
   }).run();
 
   const box = new Float64Array(6);
-  await bench("loop by hand", () => rangeByHand(coordinates, box)).run();
+  await bench("peer: loop by hand", () => rangeByHand(coordinates, box)).run();
 });
 
 test("append 1,000,000 points one by one", async ({ bench }) => {
@@ -51,7 +51,7 @@ test("append 1,000,000 points one by one", async ({ bench }) => {
   await bench("ours", () => appendLine(appended, count)).run();
 
   const preallocated = new Float64Array(3 * count);
-  await bench("fill a preallocated array", () => fillLine(preallocated, count)).run();
+  await bench("peer: fill a preallocated array", () => fillLine(preallocated, count)).run();
 });
 
 function appendLine(xyz: GrowableXYZArray, length: number): void {
@@ -76,7 +76,7 @@ test("append an array of 1,000,000 points", async ({ bench }) => {
   }).run();
 
   const preallocated = new Float64Array(3 * count);
-  await bench("fill a preallocated array", () => {
+  await bench("peer: fill a preallocated array", () => {
     for (let i = 0; i < count; i++) {
       const point = objects[i];
       preallocated[3 * i] = point.x;
@@ -94,7 +94,7 @@ test("append 1,000,000 packed points at once", async ({ bench }) => {
   }).run();
 
   const preallocated = new Float64Array(3 * count);
-  await bench("fill a preallocated array", () => {
+  await bench("peer: fill a preallocated array", () => {
     for (let i = 0; i < coordinates.length; i++) preallocated[i] = coordinates[i];
   }).run();
 });

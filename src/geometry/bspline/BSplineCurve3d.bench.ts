@@ -77,7 +77,7 @@ test("10,000 points of a B-spline curve", async ({ bench }) => {
   await bench("ours", () => {
     for (let i = 0; i < numPoints; i++) curve.fractionToPoint(i / numPoints, point);
   }).run();
-  await bench("by hand", evaluateByHand).run();
+  await bench("peer: by hand", evaluateByHand).run();
 });
 
 test("10,000 points of a NURBS curve", async ({ bench }) => {
@@ -85,7 +85,7 @@ test("10,000 points of a NURBS curve", async ({ bench }) => {
   await bench("ours", () => {
     for (let i = 0; i < numPoints; i++) rational.fractionToPoint(i / numPoints, point);
   }).run();
-  await bench("verb-nurbs", () => {
+  await bench("peer: verb-nurbs", () => {
     for (let i = 0; i < numPoints; i++) peerCurve.point(i / numPoints);
   }).run();
 });
@@ -95,7 +95,7 @@ test("10,000 derivatives of a NURBS curve", async ({ bench }) => {
   await bench("ours", () => {
     for (let i = 0; i < numPoints; i++) rational.fractionToPointAndDerivative(i / numPoints, ray);
   }).run();
-  await bench("verb-nurbs", () => {
+  await bench("peer: verb-nurbs", () => {
     for (let i = 0; i < numPoints; i++) peerCurve.derivatives(i / numPoints, 1);
   }).run();
 });

@@ -48,7 +48,7 @@ test("10,000 points of arcs", async ({ bench }) => {
       for (let i = 0; i <= numPoints; i++) arc.fractionToPoint(i / numPoints, point);
     }
   }).run();
-  await bench("by hand", () => {
+  await bench("peer: by hand", () => {
     for (let arc = 0; arc < numArcs; arc++) evaluateByHand(arc, 3);
   }).run();
 });
@@ -61,7 +61,7 @@ test("10,000 points of arcs with derivatives", async ({ bench }) => {
       for (let i = 0; i <= numPoints; i++) arc.fractionToPointAndDerivative(i / numPoints, ray);
     }
   }).run();
-  await bench("by hand, first", () => {
+  await bench("peer: by hand, first", () => {
     for (let arc = 0; arc < numArcs; arc++) evaluateByHand(arc, 6);
   }).run();
   await bench("ours, second", () => {
@@ -69,7 +69,7 @@ test("10,000 points of arcs with derivatives", async ({ bench }) => {
       for (let i = 0; i <= numPoints; i++) arc.fractionToPointAnd2Derivatives(i / numPoints, plane);
     }
   }).run();
-  await bench("by hand, second", () => {
+  await bench("peer: by hand, second", () => {
     for (let arc = 0; arc < numArcs; arc++) evaluateByHand(arc, 9);
   }).run();
 });
@@ -82,7 +82,7 @@ test("10,000 strokes of arcs", async ({ bench }) => {
       strokes.appendFractionalStrokePoints(arc, numPoints);
     }
   }).run();
-  await bench("by hand", () => {
+  await bench("peer: by hand", () => {
     for (let arc = 0; arc < numArcs; arc++) evaluateByHand(arc, 3);
   }).run();
 });

@@ -67,7 +67,7 @@ const boxes = Array.from({ length: count }, (_, i) =>
 
 test("1,000 boxes to facets", async ({ bench }) => {
   await bench("ours", () => facetAll(boxes)).run();
-  await bench("by hand", () =>
+  await bench("peer: by hand", () =>
     writeAll(boxes, (box) => {
       const [a, b, c, d, e, f, g, h] = box.getCorners().map(({ x, y, z }) => addPoint(x, y, z));
       addQuad(a, c, d, b);
@@ -87,7 +87,7 @@ const cylinders = Array.from(
 
 test("1,000 cylinders to facets", async ({ bench }) => {
   await bench("ours", () => facetAll(cylinders)).run();
-  await bench("by hand", () =>
+  await bench("peer: by hand", () =>
     writeAll(cylinders, (cylinder) => {
       const numSides = options.applyTolerancesToArc(1);
       const start = pointCount;
@@ -134,7 +134,7 @@ test("1,000 walls with openings to facets", async ({ bench }) => {
   await bench("ours", () => facetAll(walls)).run();
   const flat = Float64Array.from(outlines.flat(2));
   const starts = outlines.map((_, i) => 4 * i);
-  await bench("by hand", () =>
+  await bench("peer: by hand", () =>
     writeAll([...walls.keys()], (wall) => {
       const start = pointCount;
       const numVertices = flat.length / 2;

@@ -19,7 +19,7 @@ test("unit cross products of 100,000 neighbours", async ({ bench }) => {
 
   const peerUnit = vec3.create();
   const peerSum = vec3.create();
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 1; i < count; i++) {
       vec3.normalize(peerUnit, vec3.cross(peerUnit, peers[i - 1], peers[i]));
       vec3.add(peerSum, peerSum, peerUnit);

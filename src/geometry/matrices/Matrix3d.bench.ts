@@ -32,7 +32,7 @@ test("rotate 1,000,000 packed vectors", async ({ bench }) => {
 
   const peer = mat3.fromValues(...columnByColumn(rotation));
   const peerPacked = Float32Array.from(packed);
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     vec3.forEach(peerPacked, 3, 0, 1_000_000, vec3.transformMat3, peer);
   }).run();
 });
@@ -48,7 +48,7 @@ test("multiply 1,000 matrices", async ({ bench }) => {
   }).run();
 
   const peerProduct = mat3.create();
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 1; i < count; i++) multiply(peerProduct, peers[i - 1], peers[i]);
   }).run();
 });
@@ -64,7 +64,7 @@ test("invert 1,000 matrices, each into an array of its own", async ({ bench }) =
   }).run();
 
   const peerInverses = peers.map(() => mat3.create());
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 0; i < count; i++) invert(peerInverses[i], peers[i]);
   }).run();
 });

@@ -31,7 +31,7 @@ test("multiply 1,000 matrices", async ({ bench }) => {
   }).run();
 
   const peerProduct = create();
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 1; i < count; i++) multiply(peerProduct, peers[i - 1], peers[i]);
   }).run();
 });
@@ -41,7 +41,7 @@ test("multiply 1,000 matrices, each product a new matrix", async ({ bench }) => 
     for (let i = 1; i < count; i++) matrices[i - 1].multiplyMatrixMatrix(matrices[i]);
   }).run();
 
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 1; i < count; i++) multiply(create(), peers[i - 1], peers[i]);
   }).run();
 });
@@ -53,7 +53,7 @@ test("invert 1,000 matrices", async ({ bench }) => {
   }).run();
 
   const peerInverse = create();
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 0; i < count; i++) invert(peerInverse, peers[i]);
   }).run();
 });
@@ -65,7 +65,7 @@ test("transform 250,000 packed points with weights", async ({ bench }) => {
 
   const peer = toPeer(matrix);
   const peerPacked = Float32Array.from(packed);
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     vec4.forEach(peerPacked, 4, 0, 250_000, vec4.transformMat4, peer);
   }).run();
 });
@@ -79,7 +79,7 @@ test("project 10,000 point objects", async ({ bench }) => {
   await bench("ours", () => matrix.multiplyPoint3dArrayQuietNormalize(points)).run();
 
   const peer = toPeer(matrix);
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 0; i < peerPoints.length; i++) transformMat4(peerPoints[i], peerPoints[i], peer);
   }).run();
 });

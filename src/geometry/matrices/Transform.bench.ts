@@ -24,7 +24,7 @@ test("transform 1,000,000 packed points", async ({ bench }) => {
   }).run();
 
   const peerPacked = Float32Array.from(packed);
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     vec3.forEach(peerPacked, 3, 0, 1_000_000, vec3.transformMat4, peer);
   }).run();
 });
@@ -34,7 +34,7 @@ test("transform 10,000 point objects", async ({ bench }) => {
   const peers = points.map((point) => vec3.fromValues(point.x, point.y, point.z));
   await bench("ours", () => transform.multiplyPoint3dArrayInPlace(points)).run();
 
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 0; i < peers.length; i++) vec3.transformMat4(peers[i], peers[i], peer);
   }).run();
 });
@@ -49,7 +49,7 @@ test("multiply 10,000 transforms", async ({ bench }) => {
   }).run();
 
   const peerProduct = mat4.create();
-  await bench("gl-matrix", () => {
+  await bench("peer: gl-matrix", () => {
     for (let i = 1; i < peers.length; i++) mat4.multiply(peerProduct, peers[i - 1], peers[i]);
   }).run();
 });

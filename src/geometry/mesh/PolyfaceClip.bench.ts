@@ -61,7 +61,7 @@ for (const [name, run] of works) {
     await bench("ours", () => {
       run();
     }).run();
-    await bench("one pass over its arrays", () => {
+    await bench("peer: one pass over its arrays", () => {
       passOverArrays(torus);
     }).run();
   });

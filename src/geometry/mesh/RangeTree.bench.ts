@@ -23,7 +23,7 @@ test("boxes that overlap one, among 1,000,000", async ({ bench }) => {
   await bench("ours", () => {
     for (const low of places) tree.findOverlapping({ low, high: { x: low.x + 5, y: low.y + 5, z: 0 } });
   }).run();
-  await bench("flatbush", () => {
+  await bench("peer: flatbush", () => {
     for (const { x, y } of places) peer.search(x, y, x + 5, y + 5);
   }).run();
 });
@@ -32,7 +32,7 @@ test("the 10 nearest boxes among 1,000,000", async ({ bench }) => {
   await bench("ours", () => {
     for (const place of places) tree.findNearest(place, 10);
   }).run();
-  await bench("flatbush", () => {
+  await bench("peer: flatbush", () => {
     for (const { x, y } of places) peer.neighbors(x, y, 10);
   }).run();
 });

@@ -20,7 +20,7 @@ test("area in xy of 1,000,000 vertices", async ({ bench }) => {
   await bench("ours", () => {
     PolygonOps.areaXY(polygon);
   }).run();
-  await bench("loop by hand", () => {
+  await bench("peer: loop by hand", () => {
     areaXYByHand(xyz);
   }).run();
 });
@@ -31,7 +31,7 @@ test("area and normal in space of 1,000,000 vertices", async ({ bench }) => {
     PolygonOps.areaNormal(polygon, normal);
   }).run();
   const sums = new Float64Array(3);
-  await bench("loop by hand", () => areaNormalByHand(xyz, sums)).run();
+  await bench("peer: loop by hand", () => areaNormalByHand(xyz, sums)).run();
 });
 
 test("centroid, area and normal in space of 1,000,000 vertices", async ({ bench }) => {
@@ -40,14 +40,14 @@ test("centroid, area and normal in space of 1,000,000 vertices", async ({ bench 
     PolygonOps.centroidAreaNormal(polygon, ray);
   }).run();
   const sums = new Float64Array(6);
-  await bench("loop by hand", () => centroidByHand(xyz, sums)).run();
+  await bench("peer: loop by hand", () => centroidByHand(xyz, sums)).run();
 });
 
 test("point in a polygon of 1,000,000 vertices", async ({ bench }) => {
   await bench("ours", () => {
     PolygonOps.classifyPointInPolygonXY(1060.5, 2030.25, polygon);
   }).run();
-  await bench("loop by hand", () => {
+  await bench("peer: loop by hand", () => {
     isInsideByHand(1060.5, 2030.25, xyz);
   }).run();
 });

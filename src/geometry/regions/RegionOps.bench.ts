@@ -24,7 +24,7 @@ test("intersection of two polygons with 2,000 corners", async ({ bench }) => {
   await bench("ours", () => {
     RegionOps.polygonBooleanXYToLoops([a], RegionBinaryOpType.Intersection, [b]);
   }).run();
-  await bench("polygon-clipping", () => {
+  await bench("peer: polygon-clipping", () => {
     polygonClipping.intersection([a], [b]);
   }).run();
 });
@@ -34,7 +34,7 @@ test("union of 400 overlapping polygons", async ({ bench }) => {
     RegionOps.polygonBooleanXYToLoops(parcels, RegionBinaryOpType.Union, []);
   }).run();
   const [first, ...others] = parcels.map((ring) => [ring]);
-  await bench("polygon-clipping", () => {
+  await bench("peer: polygon-clipping", () => {
     polygonClipping.union(first, ...others);
   }).run();
 });

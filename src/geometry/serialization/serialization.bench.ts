@@ -24,20 +24,20 @@ const text = JSON.stringify(json);
 
 test("write 10,000 bodies as bytes", async ({ bench }) => {
   await bench("ours", () => CorvaneGeometryFlatBuffer.geometryToBytes(bodies)).run();
-  await bench("copy in memory", () => bodies.map((body) => body.clone())).run();
+  await bench("peer: copy in memory", () => bodies.map((body) => body.clone())).run();
 });
 
 test("read 10,000 bodies from bytes", async ({ bench }) => {
   await bench("ours", () => CorvaneGeometryFlatBuffer.bytesToGeometry(bytes)).run();
-  await bench("copy in memory", () => bodies.map((body) => body.clone())).run();
+  await bench("peer: copy in memory", () => bodies.map((body) => body.clone())).run();
 });
 
 test("write 10,000 bodies as JSON", async ({ bench }) => {
   await bench("ours", () => JSON.stringify(VarnixJson.Writer.toVarnixJson(bodies))).run();
-  await bench("JSON.stringify", () => JSON.stringify(json)).run();
+  await bench("peer: JSON.stringify", () => JSON.stringify(json)).run();
 });
 
 test("read 10,000 bodies from JSON", async ({ bench }) => {
   await bench("ours", () => VarnixJson.Reader.parseArray(JSON.parse(text))).run();
-  await bench("JSON.parse", () => JSON.parse(text)).run();
+  await bench("peer: JSON.parse", () => JSON.parse(text)).run();
 });

@@ -46,5 +46,5 @@ test("points of a clothoid", async ({ bench }) => {
   await bench("ours", () => {
     for (let i = 0; i < count; i++) spiral?.fractionToPoint(i / count, point);
   }).run();
-  await bench("by hand", evaluateByHand).run();
+  await bench("peer: by hand", evaluateByHand).run();
 });

@@ -44,7 +44,7 @@ for (const [name, { points, holes }] of Object.entries(inputs)) {
     await bench("ours", () => {
       triangulateLoops(points, starts);
     }).run();
-    await bench("earcut", () => {
+    await bench("peer: earcut", () => {
       earcut(points, holes);
     }).run();
   });

@@ -16,7 +16,7 @@ test("triangulate 100,000 points", async ({ bench }) => {
   await bench("ours", () => {
     triangulatePoints(xyz);
   }).run();
-  await bench("delaunator", () => {
+  await bench("peer: delaunator", () => {
     new Delaunator(xy);
   }).run();
 });

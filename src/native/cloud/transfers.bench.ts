@@ -27,7 +27,7 @@ test("16 MB through a container in a folder, there and back", async ({ bench }) 
     rmSync(target, { recursive: true });
     rmSync(`${target}.db`);
   }).run();
-  await bench("plain copies", () => {
+  await bench("peer: plain copies", () => {
     const target = join(folder, "plain");
     copyFileSync(source, target);
     copyFileSync(target, `${target}.db`);

@@ -48,7 +48,7 @@ test("read 10,000 rows of 100,000 elements", async ({ bench }) => {
     const execute = ConcurrentQuery.executeQueryRequest.bind(undefined, db);
     await new EntoSqlReader({ execute }, query).toArray();
   }).run();
-  await bench("node:sqlite", () => {
+  await bench("peer: node:sqlite", () => {
     const statement = peer.prepare(`SELECT format('0x%x',e.Id), format('0x%x',e.ModelId), format('0x%x',g.CategoryId),
       CodeValue, UserLabel, strftime('%Y-%m-%dT%H:%M:%fZ',LastMod)
       FROM fundo_Element e JOIN fundo_GeometricElement3d g ON g.Id=e.Id

@@ -16,7 +16,7 @@ test("measure 10,000 texts", async ({ bench }) => {
   await bench("ours", () => {
     for (const chars of texts) computeRangesForText(fonts, { chars, fontId: 0, textHeight: 1 });
   }).run();
-  await bench("opentype.js", () => {
+  await bench("peer: opentype.js", () => {
     for (const chars of texts) {
       let width = 0;
       for (const character of chars) width += peer.charToGlyph(character).advanceWidth ?? 0;

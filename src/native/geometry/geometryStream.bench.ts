@@ -10,7 +10,7 @@ test("store entries of geometry, and read them back", async ({ bench }) => {
     packGeometry({ elementGeometryBuilderParams: { entryArray } });
     unpackGeometry(packed);
   }).run();
-  await bench("copy their bytes twice", () => {
+  await bench("peer: copy their bytes twice", () => {
     for (const { data } of entryArray) data.slice();
     packed.slice();
   }).run();

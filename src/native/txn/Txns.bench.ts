@@ -37,7 +37,7 @@ test("an edit of 10,000 elements among 100,000", async ({ bench }) => {
   await bench("undo", { beforeEach: editAndSave }, () => void undo(db)).run(options);
   await bench("redo", { beforeEach: () => void undo(db) }, () => void redo(db)).run(options);
   db.connection.listener = undefined;
-  await bench("the same edit, without what undo needs", () => {
+  await bench("peer: the same edit, without what undo needs", () => {
     edit(++round);
     db.connection.save();
   }).run(options);

@@ -29,7 +29,7 @@ test("a million points", async ({ bench }) => {
     const request = ReadRequest.create(true, false, false, 0);
     for (const [i, tile] of tiles.entries()) reader.readPoints(tile, request, contents[i]);
   }).run();
-  await bench("copy the bytes", () => {
+  await bench("peer: copy the bytes", () => {
     for (const bytes of contents) bytes.slice();
   }).run();
 });

@@ -43,7 +43,7 @@ test("write 10,000 lengths", async ({ bench }) => {
 
   await bench("ours, metres", () => void formatAll((value) => metres.applyFormatting(value))).run();
   await bench("ours, feet and inches", () => void formatAll((value) => feetAndInches.applyFormatting(value))).run();
-  await bench("Intl.NumberFormat, metres", () => void formatAll((value) => peer.format(value))).run();
+  await bench("peer: Intl.NumberFormat, metres", () => void formatAll((value) => peer.format(value))).run();
   const plainPeer = new Intl.NumberFormat("en", { maximumFractionDigits: 3 });
-  await bench("Intl.NumberFormat, no unit", () => void formatAll((value) => plainPeer.format(value))).run();
+  await bench("peer: Intl.NumberFormat, no unit", () => void formatAll((value) => plainPeer.format(value))).run();
 });

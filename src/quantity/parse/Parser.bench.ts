@@ -24,7 +24,7 @@ test("read 10,000 lengths", async ({ bench }) => {
   await bench(`5'-3 1/2"`, () => {
     for (let i = 0; i < count; i++) spec.parseToQuantityValue(`5'-3 1/2"`);
   }).run();
-  await bench("Intl.NumberFormat writing a number", () => {
+  await bench("peer: Intl.NumberFormat writing a number", () => {
     for (let i = 0; i < count; i++) peer.format(i / 37);
   }).run();
 });

@@ -55,5 +55,5 @@ test("from the start to the first paint", async ({ bench }) => {
     return { overriddenDuration };
   };
   await bench("the host", startHost).run(options);
-  await bench("its page as a static one, in the browser alone", startBrowser).run(options);
+  await bench("peer: its page as a static one, in the browser alone", startBrowser).run(options);
 }, 60_000);

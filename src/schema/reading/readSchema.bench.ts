@@ -14,11 +14,11 @@ const options = { warmupIterations: 100, time: 2000 };
 
 test("a schema from JSON", async ({ bench }) => {
   await bench("Schema.fromJsonSync", () => void Schema.fromJsonSync(json, new SchemaContext())).run(options);
-  await bench("JSON.parse", () => void JSON.parse(json)).run(options);
+  await bench("peer: JSON.parse", () => void JSON.parse(json)).run(options);
 });
 
 test("a schema from XML", async ({ bench }) => {
   const xml = await writeSchemaXml(Schema.fromJsonSync(json, new SchemaContext()));
   await bench("readSchemaXml", () => void readSchemaXml(xml, new SchemaContext())).run(options);
-  await bench("saxes", () => void new SaxesParser().write(xml).close()).run(options);
+  await bench("peer: saxes", () => void new SaxesParser().write(xml).close()).run(options);
 });

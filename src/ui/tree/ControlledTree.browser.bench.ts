@@ -110,12 +110,12 @@ test("open a node among 100,000", async ({ bench }) => {
     flushSync(toggle);
     plain.layOut();
   };
-  await benchInTurns(bench, ["ControlledTree", toggleNode], ["react-virtual", togglePlain]);
+  await benchInTurns(bench, ["ControlledTree", toggleNode], ["peer: react-virtual", togglePlain]);
 });
 
 test("scroll 100,000 nodes by a page", async ({ bench }) => {
   using shown = showList(createElement(Tree), '[role="tree"]');
   using plain = showList(createElement(PlainList), ".plain");
   assertSameRows(shown, plain);
-  await benchInTurns(bench, ["ControlledTree", shown.scroll], ["react-virtual", plain.scroll]);
+  await benchInTurns(bench, ["ControlledTree", shown.scroll], ["peer: react-virtual", plain.scroll]);
 });

@@ -38,7 +38,7 @@ test("boxes of 20,000 elements, read and indexed", async ({ bench }) => {
   const peer = new DatabaseSync(path, { readOnly: true });
   const statement = peer.prepare("SELECT Low_X,Low_Y,High_X,High_Y FROM fundo_GeometricElement3d WHERE ModelId=?");
   statement.setReturnArrays(true);
-  await bench("node:sqlite, then flatbush in 2D", () => {
+  await bench("peer: node:sqlite, then flatbush in 2D", () => {
     const rows = statement.all(BigInt(modelId)) as unknown as number[][];
     const index = new Flatbush(rows.length);
     for (const [lowX, lowY, highX, highY] of rows) index.add(lowX, lowY, highX, highY);
@@ -61,7 +61,7 @@ test("a tile with a quarter of them, from the file", async ({ bench }) => {
     return geometry;
   });
   const matrix = new Matrix4().makeTranslation(1, 2, 3);
-  await bench("three, places and merges facets that are ready", () => {
+  await bench("peer: three, places and merges facets that are ready", () => {
     mergeGeometries(geometries.map((geometry) => geometry.clone().applyMatrix4(matrix)));
   }).run(options);
 }, 60_000);

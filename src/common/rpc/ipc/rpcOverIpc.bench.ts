@@ -76,12 +76,12 @@ function receiveTogether(concurrency: number): Promise<void> {
 test("100 empty calls, one after the other", async ({ bench }) => {
   // Both ends take thousands of calls until their code is compiled.
   for (let i = 0; i < 100; i++) await callOneByOne();
-  await bench.compare(bench("RPC", callOneByOne), bench("echo of a bare web socket", echoOneByOne));
+  await bench.compare(bench("RPC", callOneByOne), bench("peer: echo of a bare web socket", echoOneByOne));
 });
 
 test.for([20, count])("2,000 answers of 50 KB, %i under way at a time", async (concurrency, { bench }) => {
   await bench.compare(
     bench("RPC", () => callTogether(concurrency)),
-    bench("bare web socket", () => receiveTogether(concurrency)),
+    bench("peer: bare web socket", () => receiveTogether(concurrency)),
   );
 });

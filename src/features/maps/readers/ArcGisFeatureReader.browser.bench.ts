@@ -29,7 +29,7 @@ test("200 areas on a tile", async ({ bench }) => {
     await new ArcGisPbfFeatureReader().render(FeatureCollectionPBuffer.deserialize(bytes), renderer, asIs);
     waitFor(ours);
   }).run();
-  await bench("canvas", async () => {
+  await bench("peer: canvas", async () => {
     for (const area of areas) {
       bare.fillStyle = "rgba(120, 180, 90, 0.63)";
       bare.strokeStyle = "rgb(60, 60, 60)";

@@ -101,7 +101,7 @@ test("open a map with 10,000 pins", async ({ bench }) => {
     map.control.getContainer().remove();
     controller.abort();
   }).run(options);
-  await bench("the bare library", async () => {
+  await bench("peer: the bare library", async () => {
     const map = await createBare();
     map.getContainer().remove();
     map.remove();
@@ -120,7 +120,7 @@ test("hide and show 10,000 pins", async ({ bench }) => {
   const bare = await createBare();
   const { data } = bare.getStyle().sources.pins as { readonly data: GeoJSON.FeatureCollection };
   const source = expectDefined(bare.getSource<GeoJSONSource>("pins"));
-  await bench("the bare library", async () => {
+  await bench("peer: the bare library", async () => {
     isVisible = !isVisible;
     void source.setData(isVisible ? data : { type: "FeatureCollection", features: [] });
     await bare.once("idle");

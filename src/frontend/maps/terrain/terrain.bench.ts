@@ -1,8 +1,13 @@
 /// <reference path="../../../testing/quantized-mesh-decoder.d.ts" />
-import decode from "@here/quantized-mesh-decoder";
+import { createRequire } from "node:module";
 import { afterAll, beforeAll, test } from "vitest";
 import { MapServer } from "#testing/MapServer.ts";
 import { readQuantizedMesh } from "./readQuantizedMesh.ts";
+
+// Benchmarks run without the test runner's loader, and Node imports this package as an object that holds the function.
+const { default: decode } = createRequire(import.meta.url)(
+  "@here/quantized-mesh-decoder",
+) as typeof import("@here/quantized-mesh-decoder");
 
 let server: MapServer;
 let tile: ArrayBuffer;
@@ -19,7 +24,7 @@ test("read a tile of terrain", async ({ bench }) => {
   await bench("ours", () => {
     readQuantizedMesh(tile.slice());
   }).run();
-  await bench("@here/quantized-mesh-decoder", () => {
+  await bench("peer: @here/quantized-mesh-decoder", () => {
     decode(tile.slice());
   }).run();
 });

@@ -13,7 +13,7 @@ test("remove repeated points from 20,000", async ({ bench }) => {
     ClusterableArray.clusterGrowablePoint3dArray(points);
   }).run();
   // Simpler, but it misses close points on two sides of a rounding limit.
-  await bench("map of rounded coordinates", () => {
+  await bench("peer: map of rounded coordinates", () => {
     const indices = new Map<string, number>();
     const xyz = points.float64Data;
     for (let i = 0; i < points.float64Length; i += 3) {

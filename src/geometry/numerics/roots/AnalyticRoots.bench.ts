@@ -90,7 +90,7 @@ test.for([
   }).run();
 
   const peer = new IterativeRoots();
-  await bench("Durand-Kerner", () => {
+  await bench("peer: Durand-Kerner", () => {
     for (const coffs of polynomials) {
       values.clear();
       peer.appendRealRoots(coffs, values);

@@ -92,7 +92,7 @@ test("insert 1,000 elements", async ({ bench }) => {
     for (let i = size; i < size + count; i++) db.elements.insert(elementProps(i));
     db.abandonChanges();
   }).run();
-  await bench("node:sqlite", () => {
+  await bench("peer: node:sqlite", () => {
     peer.exec("BEGIN");
     insertPlainly(1_000_000);
     peer.exec("ROLLBACK");
@@ -107,7 +107,7 @@ test("read the properties of 1,000 elements", async ({ bench }) => {
   const statements = ["fundo_Element", "fundo_GeometricElement3d"].map((table) =>
     peer.prepare(`SELECT * FROM ${table} WHERE Id=?`),
   );
-  await bench("bare look-ups", () => {
+  await bench("peer: bare look-ups", () => {
     for (const id of read) for (const statement of statements) statement.get(Number(id));
   }).run();
 });

@@ -102,5 +102,5 @@ test("scroll 10,200 lines by a page", async ({ bench }) => {
   using grid = showList(createGrid(), '[role="tree"]');
   using plain = showList(createElement(PlainList), ".plain");
   assertSameRows(grid, plain);
-  await benchInTurns(bench, ["VirtualizedPropertyGrid", grid.scroll], ["react-virtual", plain.scroll]);
+  await benchInTurns(bench, ["VirtualizedPropertyGrid", grid.scroll], ["peer: react-virtual", plain.scroll]);
 });
