@@ -138,7 +138,11 @@ export { LabelDecoration, ProjectGeolocationPointTool } from "#frontend/geolocat
 export { UndoAllTool } from "#frontend/geolocation/UndoAllTool.ts";
 export { pointFromTarsi, transformFromTarsi } from "#frontend/maps/clouds/fromTarsi.ts";
 export { getHeightAverage, getHeightRange } from "#frontend/maps/ground/getHeightRange.ts";
-export { getNationalMapSources, getSourcesFromQuery } from "#frontend/maps/imagery/arcgis/findArcGisSources.ts";
+export {
+  getNationalMapSources,
+  getServiceDirectorySources,
+  getSourcesFromQuery,
+} from "#frontend/maps/imagery/arcgis/findArcGisSources.ts";
 export {
   createMapLayerFormat,
   type ImageryMapLayerFormat,
