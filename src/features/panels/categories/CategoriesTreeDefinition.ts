@@ -1,5 +1,8 @@
 import type { Id64String } from "#core/ids/Id64.ts";
-import { createPredicateBasedHierarchyDefinition } from "#features/panels/hierarchy/definition/createPredicateBasedHierarchyDefinition.ts";
+import {
+  createPredicateBasedHierarchyDefinition,
+  type InstancesNodeChildHierarchyLevelDefinition,
+} from "#features/panels/hierarchy/definition/createPredicateBasedHierarchyDefinition.ts";
 import type {
   HierarchyDefinition,
   HierarchyLevelDefinition,
@@ -76,17 +79,18 @@ export function createCategoriesTreeDefinition({
       );
     return Promise.all(levels);
   };
+  const containerChildren: InstancesNodeChildHierarchyLevelDefinition = {
+    parentInstancesNodePredicate: definitionContainerClass,
+    definitions: async ({ parentNodeInstanceIds }) =>
+      (await Promise.all(parentNodeInstanceIds.map(defineContent))).flat(),
+  };
   return createPredicateBasedHierarchyDefinition({
     classHierarchyInspector: varnixAccess,
     parseNode: createParser(idsCache),
     hierarchy: {
       rootNodes: () => defineContent(undefined),
       childNodes: [
-        {
-          parentInstancesNodePredicate: definitionContainerClass,
-          definitions: async ({ parentNodeInstanceIds }) =>
-            (await Promise.all(parentNodeInstanceIds.map(defineContent))).flat(),
-        },
+        ...(idsCache.isDefinitionContainerSupported ? [containerChildren] : []),
         {
           parentInstancesNodePredicate: categoryClass,
           definitions: ({ parentNodeInstanceIds }) =>
@@ -123,11 +127,9 @@ export async function findCategoriesTreePaths(
   label: string,
 ): Promise<HierarchyFilteringPath[]> {
   const { category } = getCategoryClasses(idsCache.viewType);
-  const found = await Promise.all(
-    [category, subCategoryClass, definitionContainerClass].map((name) =>
-      findInstancesByLabel(varnixAccess, name, label),
-    ),
-  );
+  const classes = [category, subCategoryClass];
+  if (idsCache.isDefinitionContainerSupported) classes.push(definitionContainerClass);
+  const found = await Promise.all(classes.map((name) => findInstancesByLabel(varnixAccess, name, label)));
   return createCategoriesTreePaths(idsCache, found.flat());
 }
 

@@ -37,6 +37,8 @@ type Parents = ReadonlyMap<Id64String, Id64String>;
 export class CategoriesTreeIdsCache {
   readonly viewType: CategoriesViewType;
   readonly counts: ContentCounts;
+  /** Whether the schema of the model has containers. Early ones don't. */
+  readonly isDefinitionContainerSupported: boolean;
   /** The model that each listed category lies in. */
   private readonly categories: Parents;
   private readonly containers: Parents;
@@ -46,33 +48,38 @@ export class CategoriesTreeIdsCache {
     viewType: CategoriesViewType,
     counts: ContentCounts,
     categories: Parents,
-    containers: Parents,
+    containers: Parents | undefined,
     subCategories: ReadonlyMap<Id64String, readonly Id64String[]>,
   ) {
     this.viewType = viewType;
     this.counts = counts;
     this.categories = categories;
-    this.containers = containers;
+    this.isDefinitionContainerSupported = containers !== undefined;
+    this.containers = containers ?? new Map();
     this.subCategories = subCategories;
   }
 
   static async load(props: CategoriesTreeIdsCacheProps): Promise<CategoriesTreeIdsCache> {
     const { queryExecutor, viewType, hierarchyConfig } = props;
-    const read = (className: string, parent: "Model" | "Parent") =>
+    const query = (entosql: string) =>
       collect(
         genericExecuteQuery({
           queryExecutor,
-          query: {
-            entosql: `SELECT EntoInstanceId, ${parent}.Id FROM ${className} WHERE IsPrivate IS NOT TRUE ORDER BY EntoInstanceId`,
-          },
+          query: { entosql },
           config: { rowFormat: "Indexes", limit: "unbounded" },
           parseQueryRow: (row) => [String(row[0]), String(row[1])] as const,
         }),
       );
+    const read = (className: string, parent: "Model" | "Parent") =>
+      query(
+        `SELECT EntoInstanceId, ${parent}.Id FROM ${className} WHERE IsPrivate IS NOT TRUE ORDER BY EntoInstanceId`,
+      );
+    const readContainers = async () =>
+      (await query(containerClassQuery)).length > 0 ? read(definitionContainerClass, "Model") : undefined;
     const [counts, categories, containers, subCategories] = await Promise.all([
       props.counts,
       read(getCategoryClasses(viewType).category, "Model"),
-      read(definitionContainerClass, "Model"),
+      readContainers(),
       read(subCategoryClass, "Parent"),
     ]);
     const isListed = ([id]: readonly [Id64String, Id64String]) =>
@@ -82,7 +89,7 @@ export class CategoriesTreeIdsCache {
       viewType,
       counts,
       new Map(categories.filter(isListed)),
-      new Map(containers),
+      containers && new Map(containers),
       new Map(byCategory.entries().map(([category, rows]) => [category, rows.map(([id]) => id)])),
     );
   }
@@ -131,3 +138,8 @@ export class CategoriesTreeIdsCache {
     return above && [...above, { className, id }];
   }
 }
+
+const [schemaName, className] = definitionContainerClass.split(".");
+const containerClassQuery = `SELECT c.Name, s.Name
+  FROM meta.EntoSchemaDef s JOIN meta.EntoClassDef c ON c.Schema.Id = s.EntoInstanceId
+  WHERE s.Name = '${schemaName}' AND c.Name = '${className}'`;

@@ -1,5 +1,6 @@
-import { mkdirSync } from "node:fs";
+import { copyFileSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { DatabaseSync } from "node:sqlite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { expectDefined } from "#core/expectDefined.ts";
 import type { HierarchyNode } from "#features/panels/hierarchy/HierarchyNode.ts";
@@ -38,6 +39,14 @@ beforeAll(async () => {
   await backend.start();
   IpcApp.startup(backend.ipc);
   varnix = await VarnixConnection.openSnapshot("Detailed.qvf");
+  content = await loadContent(varnix);
+});
+afterAll(async () => {
+  AppServices.clear();
+  await backend.dispose();
+});
+
+async function loadContent(varnix: VarnixConnection): Promise<CategoriesTreeDefinitionProps> {
   const varnixAccess = createVarnixAccess({ varnix });
   const idsCache = await CategoriesTreeIdsCache.load({
     queryExecutor: varnixAccess,
@@ -45,17 +54,13 @@ beforeAll(async () => {
     hierarchyConfig: defaultCategoriesTreeHierarchyConfig,
     counts: ContentCounts.load(varnix),
   });
-  content = { varnixAccess, idsCache };
-});
-afterAll(async () => {
-  AppServices.clear();
-  await backend.dispose();
-});
+  return { varnixAccess, idsCache };
+}
 
 /** All nodes of the tree by their labels, with those of what they lie in. */
-async function readTree(filtering?: HierarchyFilter): Promise<Map<string, HierarchyNode>> {
-  const hierarchyDefinition = createCategoriesTreeDefinition(content);
-  const { varnixAccess } = content;
+async function readTree(filtering?: HierarchyFilter, of = content): Promise<Map<string, HierarchyNode>> {
+  const hierarchyDefinition = createCategoriesTreeDefinition(of);
+  const { varnixAccess } = of;
   using provider = createVarnixHierarchyProvider({ varnixAccess, hierarchyDefinition, filtering });
   const nodes = new Map<string, HierarchyNode>();
   const walk = async (path: string, parentNode?: HierarchyNode) => {
@@ -108,4 +113,16 @@ test("an eye changes a category in all models, and shows them if need be", async
   await change("Site/Cranes/Ropes", true);
   expect(await getStates("Site/Cranes/Cranes", "Site/Cranes/Ropes")).toBe("hidden,visible");
   viewport.dispose();
+});
+
+// The last one: its copy takes the key of the model above.
+test("a model from before there were containers has its categories in one list", async () => {
+  const path = join(backend.modelFolder, "Early.qvf");
+  copyFileSync(join(backend.modelFolder, "Detailed.qvf"), path);
+  const file = new DatabaseSync(path);
+  file.exec("UPDATE ento_Class SET Name='Unknown' WHERE Name='DefinitionContainer'");
+  file.close();
+  const early = await loadContent(await VarnixConnection.openSnapshot("Early.qvf"));
+  const paths = await findCategoriesTreePaths(early, "rope");
+  expect([...(await readTree({ paths }, early)).keys()]).toEqual(["Cranes", "Cranes/Ropes"]);
 });
