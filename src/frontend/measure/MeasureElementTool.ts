@@ -89,11 +89,6 @@ export abstract class MeasureElementTool extends PrimitiveTool {
     this.showPrompt();
   }
 
-  override async onRestartTool(): Promise<void> {
-    const tool = ToolServices.tools.create(this.toolId);
-    if (!(await tool?.run())) await this.exitTool();
-  }
-
   private setupAndPromptForNextAction(): void {
     this.initLocateElements(true, false, "default");
     this.showPrompt();

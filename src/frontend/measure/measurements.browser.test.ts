@@ -1,7 +1,11 @@
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from "vitest";
 import { SnapMode } from "#common/rpc/model/SnapRequestProps.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { QoEvent } from "#core/events/QoEvent.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
 import type { DecorateContext } from "#frontend/tools/input/DecorateContext.ts";
+import type { HitDetail } from "#frontend/tools/input/HitDetail.ts";
+import { LocateFilterStatus } from "#frontend/tools/input/LocateResponse.ts";
 import { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import { clickView, sendMouse } from "#frontend/tools/testing/mouse.ts";
 import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
@@ -11,6 +15,7 @@ import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import type { MeasureVolumeTool } from "./MeasureElementTool.ts";
 import { MeasureLabel } from "./MeasureLabel.ts";
 import { MeasureMarker } from "./MeasureMarker.ts";
 import { getTextWidth, pillHeight } from "./measureColors.ts";
@@ -110,6 +115,29 @@ test("lengths and areas are those of the model, whatever size the view shows it 
   });
   await VarnixApp.tools.run("Measure.Clear");
   viewport.view.modelDisplayTransformProvider = undefined;
+});
+
+test("an element without a volume can be measured once it has one", async () => {
+  const { varnix } = viewport;
+  // Only models that people can edit change.
+  const txns = { onModelGeometryChanged: new QoEvent() };
+  vi.spyOn(varnix, "isBriefcaseConnection").mockReturnValue(true);
+  Object.assign(varnix, { txns });
+  const measure = vi.spyOn(varnix, "getMassProperties");
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    Reflect.deleteProperty(varnix, "txns");
+  });
+  await VarnixApp.tools.run("Measure.Volume");
+  const tool = VarnixApp.toolAdmin.activeTool as MeasureVolumeTool;
+  const hit = { sourceId: "0x21", isElementHit: true } as HitDetail;
+  measure.mockResolvedValue({ status: CorvaneStatus.ERROR });
+  expect(await tool.filterHit(hit)).toBe(LocateFilterStatus.Reject);
+  measure.mockResolvedValue({ status: CorvaneStatus.SUCCESS, volume: 1000 });
+  expect(await tool.filterHit(hit)).toBe(LocateFilterStatus.Reject);
+  txns.onModelGeometryChanged.raiseEvent();
+  expect(await tool.filterHit(hit)).toBe(LocateFilterStatus.Accept);
+  await VarnixApp.toolAdmin.startDefaultTool();
 });
 
 test("a corner whose edges would cross others isn't taken, and the area goes on", async () => {

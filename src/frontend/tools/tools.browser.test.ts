@@ -23,6 +23,7 @@ import { Tool } from "./input/Tool.ts";
 import { Ferrix } from "./locate/Ferrix.ts";
 import { intersectXY } from "./locate/intersectXY.ts";
 import { NavigateMotion } from "./navigate/NavigateMotion.ts";
+import type { SetupCameraTool } from "./navigate/SetupCameraTool.ts";
 import { PanViewTool } from "./navigate/viewTools.ts";
 import { ParseAndRunResult } from "./ToolRegistry.ts";
 import { showBoxes } from "./testing/showBoxes.ts";
@@ -243,6 +244,16 @@ test("Escape leads back from a view tool, then clears the selection, and a tool 
   await click(onLeft);
   expect(VarnixApp.toolAdmin.activeTool?.toolId).toBe("Select");
   expect(await click(onLeft)).toEqual([left]);
+});
+
+test("a camera has its own height, and what it looks at another one", async () => {
+  await VarnixApp.tools.run("View.SetupCamera");
+  const tool = VarnixApp.toolAdmin.activeTool as SetupCameraTool;
+  for (const lock of [tool.useCameraHeightProperty, tool.useTargetHeightProperty]) lock.value = true;
+  tool.cameraHeightProperty.value = 2;
+  tool.targetHeightProperty.value = 7;
+  expect([tool.getAdjustedEyePoint().z, tool.getAdjustedTargetPoint().z]).toEqual([2, 7]);
+  await VarnixApp.toolAdmin.startDefaultTool();
 });
 
 describe("fingers", () => {
