@@ -38,8 +38,17 @@ const older = {
   "a/gone.js": "x",
   "a/b/gone.js": "x",
   "c/.updating": "the app's",
+  file: "x",
+  "folder/gone.js": "x",
 };
-const newer = { "same.dll": "1", "changed.js": "new", "d/added.js": "y", "c/.updating": "the app's" };
+const newer = {
+  "same.dll": "1",
+  "changed.js": "new",
+  "d/added.js": "y",
+  "c/.updating": "the app's",
+  "file/is-folder.js": "y",
+  folder: "is file",
+};
 
 test("a folder gets what the other has, and equal files stay the very same", async () => {
   const target = makeFolder("target", older);

@@ -60,12 +60,19 @@ export async function syncDirectoryPreservingIdentity(
   await rm(removedFiles, { recursive: true, force: true }).catch(() => {});
   const changes: MergeChanges = { quarantined: [], createdFiles: [], createdDirs: [] };
   const [wanted, present] = await Promise.all([collectFiles(source), collectFiles(target)]);
-  const left = new Map(present.map((file) => [file.relative, file]));
+  const presentByName = new Map(present.map((file) => [file.relative, file]));
   try {
     await writeFile(marker, "");
+    // Obsolete files go first: a new file may have the same name in another letter case, or a new folder the same name.
+    const names = new Set(wanted.map((file) => file.relative));
+    const gone = present.filter((file) => !names.has(file.relative));
+    for (const file of gone) await quarantine(file, removedFiles, changes);
+    await pruneEmptyDirs(
+      gone.map(({ absolute }) => dirname(absolute)),
+      target,
+    );
     for (const file of wanted) {
-      const old = left.get(file.relative);
-      left.delete(file.relative);
+      const old = presentByName.get(file.relative);
       if (old && (await areEqual(file, old))) continue;
       if (old) await quarantine(old, removedFiles, changes);
       const path = join(target, file.relative);
@@ -74,17 +81,12 @@ export async function syncDirectoryPreservingIdentity(
       changes.createdFiles.push(path);
       await copyFile(file.absolute, path);
     }
-    for (const file of left.values()) await quarantine(file, removedFiles, changes);
   } catch (error) {
     await undoMergeChanges(changes, target);
     throw error;
   } finally {
     await rm(marker, { force: true });
   }
-  await pruneEmptyDirs(
-    Array.from(left.values(), ({ absolute }) => dirname(absolute)),
-    target,
-  );
   const isProtected = ({ original }: { original: string }) => protectedExtensions.has(extname(original).toLowerCase());
   // Running programs go on with protected files, which the next update removes.
   for (const file of changes.quarantined)
@@ -132,12 +134,15 @@ async function undoMergeChanges({ quarantined, createdFiles, createdDirs }: Merg
       rm(path, { force: true }).catch(logFailure(`Failed to remove '${path}' after a failed update`)),
     ),
   );
+  await pruneEmptyDirs(createdDirs, root);
   await Promise.all(
     quarantined.map(({ original, quarantinePath }) =>
-      rename(quarantinePath, original).catch(logFailure(`Failed to restore '${original}' after a failed update`)),
+      mkdir(dirname(original), { recursive: true })
+        .then(() => rename(quarantinePath, original))
+        .catch(logFailure(`Failed to restore '${original}' after a failed update`)),
     ),
   );
-  await pruneEmptyDirs([...createdDirs, join(root, REMOVED_FILES_DIR)], root);
+  await pruneEmptyDirs([join(root, REMOVED_FILES_DIR)], root);
 }
 
 async function quarantine({ absolute }: FoundFile, folder: string, changes: MergeChanges): Promise<void> {
