@@ -135,13 +135,22 @@ test("a map service is no feature service", async () => {
 
 test("a map service tells which features its picture shows at a place", async () => {
   const drawn = url.replace("Marks/FeatureServer", "Drawn/MapServer");
-  const settings = new ImageMapLayerSettings({ formatId: "ArcGIS", url: drawn, name: "Drawn" });
-  const provider = ArcGisMapServiceFormat.createImageryProvider(settings);
-  await provider?.initialize();
-  const found: MapLayerFeatureInfo[] = [];
-  const toSpatial = ({ longitudeDegrees: x, latitudeDegrees: y }: Cartographic) => Point3d.create(x, y);
-  await provider?.getFeatureInfo(found, findTile(18), Cartographic.fromDegrees(corner), { toSpatial });
-  const [{ subLayerName, features }] = found[0].subLayerInfos as readonly MapSubLayerFeatureInfo[];
+  const ask = async (children?: number[]) => {
+    const subLayers = [
+      { id: 0, name: "corner", ...(children && { children }) },
+      { id: 1, name: "tree" },
+    ];
+    const settings = new ImageMapLayerSettings({ formatId: "ArcGIS", url: drawn, name: "Drawn", subLayers });
+    const provider = ArcGisMapServiceFormat.createImageryProvider(settings);
+    await provider?.initialize();
+    const found: MapLayerFeatureInfo[] = [];
+    const toSpatial = ({ longitudeDegrees: x, latitudeDegrees: y }: Cartographic) => Point3d.create(x, y);
+    await provider?.getFeatureInfo(found, findTile(18), Cartographic.fromDegrees(corner), { toSpatial });
+    return found.flatMap(({ subLayerInfos }) => subLayerInfos as readonly MapSubLayerFeatureInfo[]);
+  };
+  // Of a group, only the visible layers in it are asked.
+  expect(await ask([1])).toEqual([]);
+  const [{ subLayerName, features }] = await ask();
   const [{ attributes, geometries }] = features;
   const texts = attributes.map(({ property, value }) => [property.name, isPrimitiveValue(value) && value.displayValue]);
   expect([subLayerName, Object.fromEntries(texts)]).toMatchObject(["corner", { name: "Corner 1" }]);

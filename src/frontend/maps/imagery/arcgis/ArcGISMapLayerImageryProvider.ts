@@ -120,7 +120,7 @@ export class ArcGISMapLayerImageryProvider extends ArcGISImageryProvider {
     const toText = (value: number) => Number(value.toFixed(3));
     const x = toText(this.getEPSG3857X(carto.longitudeDegrees));
     const y = toText(this.getEPSG3857Y(carto.latitudeDegrees));
-    const layerIds = this._settings.subLayers.filter(({ visible }) => visible).map(({ idString }) => idString);
+    const layerIds = this.getVisibleIds();
     const url = appendQueryParams(`${this.baseUrl}/identify`, {
       f: "json",
       geometry: JSON.stringify({ x, y }),
@@ -164,10 +164,14 @@ export class ArcGISMapLayerImageryProvider extends ArcGISImageryProvider {
   }
 
   private getLayerString(): string {
-    const { subLayers } = this._settings;
-    if (subLayers.length === 0) return "";
-    const visible = subLayers.filter((layer) => layer.isLeaf && this._settings.isSubLayerVisible(layer));
-    return `show:${visible.map(({ idString }) => idString).join()}`;
+    return this._settings.subLayers.length === 0 ? "" : `show:${this.getVisibleIds().join()}`;
+  }
+
+  /** The server takes a group for all that it holds, hidden or not. */
+  private getVisibleIds(): string[] {
+    return this._settings.subLayers
+      .filter((layer) => layer.isLeaf && this._settings.isSubLayerVisible(layer))
+      .map(({ idString }) => idString);
   }
 
   private get baseUrl(): string {
