@@ -48,6 +48,10 @@ export function createSelectionCommands(): ItemDef[] {
 
 const createSelectionCondition = () => new ConditionalBooleanValue(isNoSelectionActive, selectionEvents);
 
+/** Whole categories and models have no others to hide with them. */
+const createElementCondition = () =>
+  new ConditionalBooleanValue(() => !getActiveViewport()?.varnix.selectionSet.elements.size, selectionEvents);
+
 function createHideGroup(): GroupItemDef {
   return new GroupItemDef({
     groupId: "UiFramework.HideGroup",
@@ -56,10 +60,18 @@ function createHideGroup(): GroupItemDef {
     isHidden: createSelectionCondition(),
     items: [
       createCommand("HideSelectedElements", "emphasize.elements", (handler) => handler.processHideSelected()),
-      createCommand("HideSelectedCategories", "emphasize.categories", (handler) =>
-        handler.processHideSelectedElementsCategory(),
+      createCommand(
+        "HideSelectedCategories",
+        "emphasize.categories",
+        (handler) => handler.processHideSelectedElementsCategory(),
+        createElementCondition(),
       ),
-      createCommand("HideSelectedModels", "emphasize.models", (handler) => handler.processHideSelectedElementsModel()),
+      createCommand(
+        "HideSelectedModels",
+        "emphasize.models",
+        (handler) => handler.processHideSelectedElementsModel(),
+        createElementCondition(),
+      ),
     ],
   });
 }
@@ -75,11 +87,17 @@ function createIsolateGroup(): GroupItemDef {
       createCommand("IsolateSelectedElements", "emphasize.elements", (handler) =>
         handler.processIsolateSelected(false),
       ),
-      createCommand("IsolateSelectedCategories", "emphasize.categories", (handler) =>
-        handler.processIsolateSelectedElementsCategory(),
+      createCommand(
+        "IsolateSelectedCategories",
+        "emphasize.categories",
+        (handler) => handler.processIsolateSelectedElementsCategory(),
+        createElementCondition(),
       ),
-      createCommand("IsolateSelectedModels", "emphasize.models", (handler) =>
-        handler.processIsolateSelectedElementsModel(),
+      createCommand(
+        "IsolateSelectedModels",
+        "emphasize.models",
+        (handler) => handler.processIsolateSelectedElementsModel(),
+        createElementCondition(),
       ),
     ],
   });
@@ -89,9 +107,14 @@ function createCommand(
   name: string,
   textKey: Parameters<typeof translate>[0],
   execute: (handler: HideIsolateEmphasizeActionHandler) => Promise<void>,
+  isHidden?: ConditionalBooleanValue,
 ): CommandItemDef {
-  const label = translate(textKey);
-  return new CommandItemDef({ commandId: `UiFramework.${name}`, label, execute: () => execute(getEmphasizeHandler()) });
+  return new CommandItemDef({
+    commandId: `UiFramework.${name}`,
+    label: translate(textKey),
+    isHidden,
+    execute: () => execute(getEmphasizeHandler()),
+  });
 }
 
 function emphasize(): CommandItemDef {

@@ -115,6 +115,20 @@ test("a selected category is isolated by its sub-categories, and emphasized in p
   expect(viewport.findFeatureOverrideProviderOfType(SubCategoryOverrideProvider)).toBeUndefined();
 });
 
+test("commands for what is selected hide and isolate a category where no elements are selected", async () => {
+  const { hilited, selectionSet } = viewport.varnix;
+  const select = () => {
+    selectionSet.add({ subcategories: "0x31" });
+    hilited.replace({ subcategories: "0x31" });
+  };
+  select();
+  await manager.processHideSelected();
+  expect([getShown(), selectionSet.isActive]).toEqual([`${walls} ${doors} | ${structure} ${services}`, false]);
+  select();
+  await manager.processIsolateSelected(false);
+  expect([getShown(), selectionSet.isActive]).toEqual([`${pipes} | ${structure} ${services}`, true]);
+});
+
 test("elements are hidden, isolated or emphasized; who listens hears of it before the selection is empty", async () => {
   const heard: unknown[] = [];
   const { selectionSet } = viewport.varnix;

@@ -226,7 +226,14 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
   }
 
   override processIsolateSelected(clearSelection = true): Promise<void> {
-    return runOnVisible("IsolateSelectedElements", HideIsolateEmphasizeManager.isolateSelected, clearSelection);
+    return runOnVisible(
+      "IsolateSelectedElements",
+      (viewport) =>
+        viewport.varnix.selectionSet.elements.size > 0
+          ? HideIsolateEmphasizeManager.isolateSelected(viewport)
+          : HideIsolateEmphasizeManager.isolateCommand(viewport),
+      clearSelection,
+    );
   }
 
   override processHideSelectedElementsModel(): Promise<void> {
@@ -238,7 +245,14 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
   }
 
   override processHideSelected(): Promise<void> {
-    return run("HideSelectedElements", HideIsolateEmphasizeManager.hideSelected, true);
+    return run(
+      "HideSelectedElements",
+      (viewport) =>
+        viewport.varnix.selectionSet.elements.size > 0
+          ? HideIsolateEmphasizeManager.hideSelected(viewport)
+          : HideIsolateEmphasizeManager.hideCommand(viewport),
+      true,
+    );
   }
 
   override processEmphasizeSelected(): Promise<void> {
