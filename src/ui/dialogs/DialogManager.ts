@@ -44,7 +44,7 @@ export class DialogManager {
     return true;
   }
 
-  private change(dialogs: readonly DialogInfo[]): void {
+  protected change(dialogs: readonly DialogInfo[]): void {
     this.list = dialogs;
     this.onDialogChangedEvent.emit();
   }
@@ -85,9 +85,13 @@ class ModelessDialogManager extends DialogManager {
     update();
   };
 
+  /** A dialog that opens again lies above the others, and not where it was before. */
+  protected override change(dialogs: readonly DialogInfo[]): void {
+    for (const dialog of this.dialogs) if (!dialogs.includes(dialog)) this.heights.delete(dialog.id);
+    super.change(dialogs);
+  }
+
   private raise(id: string): number {
-    for (const other of this.heights.keys())
-      if (!this.dialogs.some((dialog) => dialog.id === other)) this.heights.delete(other);
     if (this.heights.size === 0) this.highest = this.lowest;
     this.heights.set(id, ++this.highest);
     return this.highest;

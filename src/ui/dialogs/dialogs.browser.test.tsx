@@ -18,10 +18,11 @@ afterEach(() => {
   modelessDialogs.closeAll();
 });
 
-test("a press brings a modeless dialog above the others, however often", async () => {
+test("a modeless dialog that opens or is pressed comes above the others, however often", async () => {
   const screen = await render(<ModelessDialogRenderer />, { wrapper: ThemeProvider });
-  for (const id of ["Wall", "Door"])
+  const open = (id: string) =>
     modelessDialogs.open(<ModelessDialog dialogId={id} opened title={id} onClose={() => {}} />, id);
+  for (const id of ["Wall", "Door"]) open(id);
   const getHeight = (name: string) =>
     Number(screen.getByRole("dialog", { name }).element().parentElement?.style.zIndex);
   const press = (name: string) =>
@@ -35,6 +36,11 @@ test("a press brings a modeless dialog above the others, however often", async (
   await vi.waitFor(() => expect(getHeight("Wall")).toBeGreaterThan(getHeight("Door")));
   press("Door");
   await vi.waitFor(() => expect(getHeight("Door")).toBeGreaterThan(getHeight("Wall")));
+  modelessDialogs.close("Wall");
+  await expect.element(screen.getByRole("dialog", { name: "Wall" })).not.toBeInTheDocument();
+  open("Wall");
+  await expect.element(screen.getByRole("dialog", { name: "Wall" })).toBeVisible();
+  expect(getHeight("Wall")).toBeGreaterThan(getHeight("Door"));
 });
 
 test("modal dialogs close from the top, or by their ids; those of other windows aren't shown", async () => {
