@@ -244,7 +244,7 @@ export class ToolStack {
     const previous = this.transition;
     const { promise, resolve } = Promise.withResolvers<void>();
     this.transition = promise;
-    const finish = Promise.resolve(this.toolAdmin.editCommandHandler?.finishCommand()).catch((error: unknown) =>
+    const finish = Promise.try(() => this.toolAdmin.editCommandHandler?.finishCommand()).catch((error: unknown) =>
       Logger.logError(logCategory, error),
     );
     try {
