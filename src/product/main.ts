@@ -6,6 +6,7 @@ import { UnexpectedErrors } from "#core/errors/UnexpectedErrors.ts";
 import { prefetchAppModule } from "./apps/prefetchAppModule.ts";
 import { globalErrorHandler } from "./errors/globalErrorHandler.ts";
 import { LumaroIpcApp } from "./ipc/LumaroIpcApp.ts";
+import { echoLog } from "./logging/echoLog.ts";
 import { FrontendLogger } from "./logging/FrontendLogger.ts";
 import { recordFirstContentfulPaint } from "./logging/recordFirstContentfulPaint.ts";
 import { readWindowSettings, savePreference } from "./settings/preferences.ts";
@@ -27,6 +28,7 @@ colorPage(ThemeService.theme);
 ThemeService.onThemeChanged.addListener(colorPage);
 document.documentElement.lang = windowSettings.language;
 
+echoLog();
 FrontendLogger.initialize(loggerLevels);
 addEventListener("error", globalErrorHandler);
 addEventListener("unhandledrejection", globalErrorHandler);

@@ -4,6 +4,7 @@ import type { AddressInfo, Socket } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { sampleModelName } from "#common/host/sampleModelName.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import { HostFolder } from "#testing/HostFolder.ts";
 import { HostUnderTest } from "#testing/HostUnderTest.ts";
 
@@ -171,6 +172,13 @@ test("an error that nothing catches reaches the log of the root, and the page sh
   expect(await host.page.evaluate(`${errorPage}.innerText`)).toContain("Something went wrong.");
   await host.page.evaluate(`${errorPage}.querySelector("button").click()`);
   await vi.waitFor(async () => expect(await host.page.evaluate(`${errorPage} === null`)).toBe(true));
+});
+
+test("the browser's console has the log of the root", async () => {
+  const record = { level: LogLevel.Warning, category: "Tests", message: "hello" };
+  await host.page.evaluate(`console.warn = (...words) => { if (/Tests/.test(words[0])) globalThis.echo = words; }`);
+  await host.callRoot("logMessage", record);
+  await vi.waitFor(async () => expect(await host.page.evaluate("globalThis.echo")).toEqual(["|Tests| hello"]));
 });
 
 test("what is loaded later shares the page's React and controls", async () => {
