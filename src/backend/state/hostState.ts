@@ -73,7 +73,7 @@ class HostState {
   activeBriefcaseKey: string | undefined;
   /** In which units and formats people want quantities in texts, as the page says. */
   formatSet: FormatSet | undefined;
-  /** Those of apps, by the ids that fields in texts name them with. */
+  /** Format sets of apps, keyed by the ids that fields in texts name them with. */
   readonly formatSets = new Map<string, FormatSet>();
   /** Without one, pages open no files. */
   snapshotFileNameResolver: SnapshotFileNameResolver | undefined;

@@ -27,7 +27,7 @@ export class ProjectsClient {
     return this.listDaxels({ subClass, $top: top, $skip: skip }, signal);
   }
 
-  /** Those of them that belong to an organisation or to another project. */
+  /** Lists the projects that belong to an organisation or to another project. */
   getChildDaxels(parentId: string, subClass?: string, signal?: AbortSignal): Promise<readonly ProjectRecord[]> {
     return this.listDaxels({ parentId, subClass, $top: 100 }, signal);
   }

@@ -129,7 +129,7 @@ export interface SnapshotOptions {
   /** In pixels. */
   readonly width: number;
   readonly height: number;
-  /** That of web maps: 0 shows the earth in 256 pixels, and each further one twice as large. */
+  /** The zoom level of web maps: 0 shows the earth in 256 pixels, and each further one twice as large. */
   readonly zoom: number;
   /** How large the pin on the place is; 0 for none. */
   readonly pinScale: number;

@@ -62,7 +62,7 @@ interface ElementBatch {
   readonly elements: Promise<readonly ElementProps[]>;
 }
 
-/** Those that will be read at the end of the turn. */
+/** Elements that will be read at the end of the turn. */
 const openBatches = new WeakMap<VarnixConnection, ElementBatch>();
 
 /** Reads an element together with others that are asked for in the same turn: a first tile may show a hundred pictures. */

@@ -64,7 +64,7 @@ export abstract class CameraViewState extends ViewState {
     this.rotation = YawPitchRollAngles.fromJSON(props.angles).toMatrix3d();
     this.camera = new Camera(props.camera);
     if (this.extents.z === 0) {
-      // That of a flat model would show nothing.
+      // A view without depth would show nothing.
       this.extents.z = flatViewDepth * this.extents.magnitudeXY();
       this.origin.addInPlace(this.rotation.multiplyTransposeXYZ(0, 0, -0.5 * this.extents.z));
     }

@@ -172,7 +172,7 @@ function isFound({ connection, column, clip, isOverlapping, read }: ElementSearc
     let isTouched = false;
     for (const { primitive, toWorld } of walkElement(connection, id, read, placement)) {
       const geometry = primitive.type === "geometryQuery" ? primitive.geometry.cloneTransformed(toWorld) : undefined;
-      // Of texts, images and bodies that can't be read, the box is known.
+      // Texts, images and bodies that can't be read have a known box.
       const place = geometry ? column.placeGeometry(geometry, clip, isOverlapping) : placeBox();
       if (!place) continue;
       if (isOverlapping && place.isTouched) return true;

@@ -79,7 +79,7 @@ interface RestartDialogProps {
   readonly title: string;
   readonly detail: string;
   readonly updates: readonly PlannedAppUpdate[];
-  /** That of the updates unless given. */
+  /** The type to show; that of the updates unless given. */
   readonly updateType?: UpdateType;
   onClose(): void;
 }

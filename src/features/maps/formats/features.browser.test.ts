@@ -148,7 +148,7 @@ test("a map service tells which features its picture shows at a place", async ()
     await provider?.getFeatureInfo(found, findTile(18), Cartographic.fromDegrees(corner), { toSpatial });
     return found.flatMap(({ subLayerInfos }) => subLayerInfos as readonly MapSubLayerFeatureInfo[]);
   };
-  // Of a group, only the visible layers in it are asked.
+  // Only the visible layers of a group are asked.
   expect(await ask([1])).toEqual([]);
   const [{ subLayerName, features }] = await ask();
   const [{ attributes, geometries }] = features;

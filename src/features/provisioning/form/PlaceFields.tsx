@@ -101,7 +101,7 @@ export function PlaceSearch({ value, onChange, disabled }: PlaceSearchProps) {
 }
 
 export interface PlaceComboBoxProps {
-  /** That of the chosen place; "" without one. */
+  /** The name of the chosen place; "" without one. */
   readonly name: string;
   /** What was found for the typed text. */
   readonly options: readonly SelectOption<string>[];

@@ -49,7 +49,7 @@ export function expectTileset(json: unknown): TilesetProps {
 }
 
 export function getContentUrl(tile: TilesetTileProps): string | undefined {
-  // That of a rule is a pattern.
+  // The address of implicit tiles is a pattern, not a file.
   return isImplicit(tile) ? undefined : (tile.content?.url ?? tile.content?.uri);
 }
 

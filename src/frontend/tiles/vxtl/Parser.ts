@@ -191,7 +191,7 @@ export class Parser {
     if (!indices) return undefined;
     const edges = this.options.loadEdges ? this.parseEdges(props.edges, displayParams, indices) : undefined;
     const modifier = this.parseModifier(props);
-    // Of pictures in one plane, the last one is seen.
+    // The last picture in a plane covers the others.
     const isOrdered = props.isPlanar && displayParams.pictures !== undefined;
     return {
       type: "mesh",

@@ -4,7 +4,9 @@ import type { GlContext } from "#frontend/webgl/gl/GlContext.ts";
 import { ImageArray, ImageTexture } from "#frontend/webgl/gl/TextureHandle.ts";
 import { Texture } from "./Texture.ts";
 
-/** Of an array. It is sent anew when it grows, and its smaller versions are made again with each new image. */
+/**
+ * The largest array. It is sent anew when it grows, and its smaller versions are made again with each new image.
+ */
 const maxTexels = 2 ** 21;
 /** Larger images stay alone: of these, a surface seldom shows many. */
 const minLayers = 4;
@@ -16,7 +18,7 @@ export class TextureArrays implements IDisposable {
   private readonly context: GlContext;
   private readonly layers = new Map<Texture, TextureLayer>();
   private readonly arrays = new Set<Texture>();
-  /** Those with room for more images, by what these have in common. */
+  /** Arrays with room for more images, keyed by what their images have in common. */
   private readonly openArrays = new Map<string, Texture<ImageArray>>();
 
   constructor(context: GlContext) {

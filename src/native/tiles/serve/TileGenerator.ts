@@ -57,7 +57,7 @@ const firstTilePriority = -2;
 /** Threads end the tile that they make together before they begin others. */
 const piecesPriority = -0.5;
 
-/** Of tiles that nobody has asked for yet. */
+/** For tiles that nobody has asked for yet. */
 const aheadPriority = 1;
 /** Comes after all that somebody waits for, and after tiles that are made ahead. */
 const restPriority = 2;
