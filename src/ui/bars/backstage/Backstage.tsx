@@ -24,8 +24,6 @@ export function Backstage({ showOverlay = false, header, className, children, ..
       closeOnExternalClick
       preventDocumentScroll
       trapFocus
-      // The menu takes it itself.
-      setFocus={false}
     >
       <Dialog.Backdrop className={showOverlay ? undefined : "uifw-backstage-clear"} />
       <Dialog.Main aria-label={translate("backstage.label")}>
