@@ -38,6 +38,8 @@ export interface ListPickerProps {
   readonly panelOnly?: boolean;
   readonly isExpanded?: boolean;
   readonly onExpanded?: (isExpanded: boolean) => void;
+  /** Stands in place of a list without entries. */
+  readonly emptyText?: string;
   readonly className?: string;
 }
 
@@ -87,12 +89,18 @@ export function ListPickerPopupItem({
 }
 
 /** The entries by their groups: for the keyboard they are one stop. */
-function PickerList({ title, items, setEnabled }: Pick<ListPickerProps, "title" | "items" | "setEnabled">) {
+function PickerList({
+  title,
+  items,
+  setEnabled,
+  emptyText,
+}: Pick<ListPickerProps, "title" | "items" | "setEnabled" | "emptyText">) {
   const { translate } = useTranslation();
   const element = useRef<HTMLDivElement>(null);
   const moveFocus = useRovingFocus(element, { orientation: "vertical" });
   const groups = items.filter(({ children }) => children.length > 0);
-  if (groups.length === 0) return <p className="uifw-list-picker-empty">{translate("listPicker.empty")}</p>;
+  if (groups.length === 0)
+    return <p className="uifw-list-picker-empty">{emptyText ?? translate("listPicker.empty")}</p>;
   return (
     // biome-ignore lint/a11y/useSemanticElements: fields of a form are grouped otherwise
     <div

@@ -66,6 +66,8 @@ export function ViewSelector({
     <ListPicker
       title={translate("viewTypes.views")}
       iconSpec={<SvgModel />}
+      // Nothing is said before the views are known.
+      emptyText={views ? translate(search ? "listPicker.empty" : "viewTypes.none") : ""}
       {...listPicker}
       items={items}
       // People who have moved on from a view come back to it.
