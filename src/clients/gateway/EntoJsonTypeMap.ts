@@ -35,12 +35,17 @@ export class ApplicationEntry {
 
 export class ClassEntry {
   readonly typedConstructor: TypedConstructor;
-  /** From the nearest one outwards. */
-  readonly baseClassEntries: ClassEntry[] = [];
   readonly applicationsByKey = new Map<string, ApplicationEntry>();
 
   constructor(typedConstructor: TypedConstructor) {
     this.typedConstructor = typedConstructor;
+  }
+
+  /** The entries of the base classes, from the nearest one outwards. */
+  get baseClassEntries(): ClassEntry[] {
+    const entries: ClassEntry[] = [];
+    EntoJsonTypeMap.gatherBaseClassEntries(entries, this);
+    return entries;
   }
 
   getApplicationByKey(applicationKey: string): ApplicationEntry | undefined {
@@ -101,10 +106,8 @@ export const EntoJsonTypeMap = {
   toJson(applicationKey: string, typedInstance: object): Readonly<Record<string, unknown>> {
     const entry = classes.get(typedInstance.constructor as TypedConstructor);
     if (!entry) throw new Error(`The class "${typedInstance.constructor.name}" maps no properties`);
-    const bases: ClassEntry[] = [];
-    EntoJsonTypeMap.gatherBaseClassEntries(bases, entry);
     const json: Record<string, unknown> = {};
-    for (const { applicationsByKey } of [...bases.reverse(), entry])
+    for (const { applicationsByKey } of [...entry.baseClassEntries.reverse(), entry])
       for (const { accessString, typedPropertyName } of applicationsByKey
         .get(applicationKey)
         ?.propertiesByAccessString.values() ?? []) {

@@ -22,6 +22,8 @@ test("values are bound as what they are", () => {
   expect(QueryBinder.from(values).serialize()).toEqual(expected);
   const { 2: _, ...withoutNull } = expected;
   expect(QueryBinder.fromSkippingNullish(values).serialize()).toEqual(withoutNull);
+  const withHole = Object.assign([], { 1: "a" });
+  expect(Object.keys(QueryBinder.fromSkippingNullish(withHole).serialize())).toEqual(["2"]);
 });
 
 test("a range travels as the bytes of its corners", () => {

@@ -145,7 +145,7 @@ function isIdList(value: unknown): value is Id64String[] {
 function bindAll(values: readonly unknown[] | object | undefined, isBound: (value: unknown) => boolean): QueryBinder {
   const binder = new QueryBinder();
   const entries: Iterable<[ParameterKey, unknown]> = Array.isArray(values)
-    ? values.map((value: unknown, index) => [index + 1, value])
+    ? Array.from(values, (value: unknown, index) => [index + 1, value])
     : Object.entries(values ?? {});
   for (const [key, value] of entries) if (isBound(value)) QueryBinder.bind(binder, key, value);
   return binder;

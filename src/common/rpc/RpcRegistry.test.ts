@@ -72,8 +72,9 @@ test("a name keeps its first definition, a routing token its client, and an oper
   for (const definition of [LampRpcInterface, Other, Shared]) registry.initializeRpcInterface(definition);
   expect(registry.definitionClasses.get("LampRpcInterface")).toBe(LampRpcInterface);
   const token = RpcRoutingToken.generate();
-  expect(LampRpcInterface.getClientForRouting(token)).toBe(LampRpcInterface.getClientForRouting(token));
-  expect(LampRpcInterface.getClientForRouting(token)).not.toBe(LampRpcInterface.getClient());
+  const client = LampRpcInterface.getClientForRouting(token);
+  expect(LampRpcInterface.getClient()).not.toBe(client);
+  expect(LampRpcInterface.getClientForRouting(token)).toBe(client);
   const policyOf = (definition: typeof Shared | typeof LampRpcInterface, name: string) =>
     RpcOperation.lookup(definition, name).policy;
   expect(policyOf(Shared, "a")).toBe(policyOf(Shared, "b"));

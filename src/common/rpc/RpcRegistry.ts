@@ -34,6 +34,11 @@ export class RpcRegistry {
   initializeRpcInterface(definition: RpcInterfaceDefinition): void {
     // Clients keep the configuration that they were made with, and it may be another one now.
     this.proxies.delete(definition.interfaceName);
+    this.checkInitialized(definition);
+  }
+
+  /** Registers the definition unless it is known. Clients stay as they are. */
+  protected checkInitialized(definition: RpcInterfaceDefinition): void {
     const registered = this.definitionClasses.get(definition.interfaceName);
     if (!registered) {
       if (definition.interfaceName.includes("-"))
@@ -128,10 +133,6 @@ export class RpcRegistry {
         definition?.isVersionCompatible(endpoint.interfaceVersion, definition.interfaceVersion) ?? false;
       return { ...endpoint, compatible };
     });
-  }
-
-  protected checkInitialized(definition: RpcInterfaceDefinition): void {
-    this.initializeRpcInterface(definition);
   }
 
   /** Called before each new definition is stored. */
