@@ -1,4 +1,5 @@
 import { ChangesetType } from "#common/element/ChangesetProps.ts";
+import { DbOpcode } from "#core/database/DbOpcode.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { ChangesetCursor } from "#native/changeset/ChangesetCursor.ts";
@@ -6,7 +7,10 @@ import { type ChangesetContent, readChangesetFile } from "#native/changeset/chan
 import { addLaterTables, renewTriggers } from "#native/qvf/coreTables.ts";
 import { FileIds } from "#native/qvf/FileIds.ts";
 import { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
+import { readModelProps } from "#native/qvf/modelProps.ts";
 import { checkProfile } from "#native/qvf/profile.ts";
+import { checkSchemaRows } from "#native/schema/checkSchemaRows.ts";
+import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { Changesets } from "./Changesets.ts";
 import type { ChangesetTrial } from "./changeThreads.ts";
 import { findTouchedElements, type TouchedElements } from "./findTouchedElements.ts";
@@ -36,7 +40,13 @@ export function tryChangeset(path: string, { changeset, earlier, isNew }: Change
     const isRegular = changeset.changesType === ChangesetType.Regular;
     if (isRegular) checkRegular(changeset.pathname, content);
     changesets.applyChangeset(changeset);
-    if (!isRegular) checkProfile(connection);
+    if (!isRegular) {
+      checkProfile(connection);
+      checkSchemaRows(connection);
+      checkGoneClasses(connection, content);
+    }
+    // Throws without the root subject: nobody could open the model any more.
+    readModelProps(connection);
     return findTouchedElements(file, content.changes);
   });
 }
@@ -48,4 +58,16 @@ function checkRegular(path: string, { tableChanges, changes }: ChangesetContent)
     isRegular = !/^ento_/i.test(cursor.table.name);
   if (!isRegular)
     throw new CorvaneError(VarnixStatus.ValidationFailed, `${path} changes schemas, and doesn't say so in its type`);
+}
+
+/** Elements whose class is gone can't be changed any more, nor deleted. */
+function checkGoneClasses(connection: SqliteConnection, { changes }: ChangesetContent): void {
+  const gone: number[] = [];
+  for (const cursor = new ChangesetCursor(changes); cursor.next(); )
+    if (cursor.opcode === DbOpcode.Delete && /^ento_Class$/i.test(cursor.table.name))
+      gone.push(Number(cursor.oldValue(0)));
+  const sql = `SELECT EntoClassId FROM fundo_Element WHERE EntoClassId IN (SELECT value FROM json_each(?))
+    AND EntoClassId NOT IN (SELECT Id FROM ento_Class) LIMIT 1`;
+  const row = connection.readRow(sql, JSON.stringify(gone));
+  if (row) throw new CorvaneError(VarnixStatus.ValidationFailed, `The class ${row[0]} is gone, and has elements`);
 }

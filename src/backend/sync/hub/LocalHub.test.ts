@@ -274,8 +274,36 @@ describe("LocalHub", () => {
       expect(await pushChange(0x100, (db) => db.importSchemas([buildings("1.1.0")]), schema)).toBe(2);
     });
 
+    test.each([
+      ["the root subject", "DELETE FROM fundo_Element WHERE Id=1", "no root subject"],
+      ["a class that has elements", "DELETE FROM ento_Class WHERE Name='Wall'", "is gone, and has elements"],
+      [
+        "a class that others derive from",
+        "DELETE FROM ento_Class WHERE Name='Part'",
+        "derives from a class that is gone",
+      ],
+      [
+        "the column of a property",
+        "UPDATE ento_Map SET TableName='fundo_Model' WHERE Path='Height'",
+        "has no column for a property",
+      ],
+      ["the document of a class", "UPDATE ento_Class SET Json='{' WHERE Name='Wall'", "Wall is damaged"],
+    ])("and that leave what everybody needs: %s", async (_, sql, message) => {
+      const change = (db: QvfDb) => {
+        db.connection.execute("PRAGMA foreign_keys=OFF");
+        db.connection.write(sql);
+      };
+      const push = pushChange(0x10, change, buildings(), { changesType: ChangesetType.Schema });
+      await expect(push).rejects.toThrow(message);
+    });
+
     /** Pushes a change while somebody else has locked an element. */
-    async function pushChange(locked: number, change: (db: QvfDb) => void, schema = buildings()): Promise<number> {
+    async function pushChange(
+      locked: number,
+      change: (db: QvfDb) => void,
+      schema = buildings(),
+      header: Partial<ChangesetContent> = {},
+    ): Promise<number> {
       hub.acquireNewBriefcaseId("Ann");
       hub.acquireNewBriefcaseId("Ben");
       const first = write(createReal(schema));
@@ -293,7 +321,7 @@ describe("LocalHub", () => {
         briefcaseId: 3,
         changesetIndex: 1,
       });
-      return hub.addChangeset(write(readChangesetFile(pathname)));
+      return hub.addChangeset(write({ ...readChangesetFile(pathname), ...header }));
     }
 
     test.each<[string, Partial<ChangesetContent>]>([
