@@ -90,8 +90,45 @@ async function getDatumShifts(datum, bbox) {
     return n >= north && s <= south && getWidth(w, west) + width <= getWidth(w, e);
   });
   const needed = last < 0 ? near : near.slice(0, last + 1);
-  while (needed.at(-2)?.values.join() === needed.at(-1)?.values.join() && needed.length > 1) needed.splice(-2, 1);
+  const rest = needed.at(-1);
+  if (rest && rest === shifts.at(-1))
+    needed.splice(-1, 1, { ...rest, accuracy: getAccuracyOfRest(rest, near, shifts) });
+  const isRepeated = () => {
+    const [a, b] = needed.slice(-2);
+    return b && a.accuracy === b.accuracy && a.values.join() === b.values.join();
+  };
+  while (isRepeated()) needed.splice(-2, 1);
   return { shifts: needed, meridian };
+}
+
+/**
+ * Returns how exact a shift is outside of the region that it was made for, in metres: as far as it is from the shifts of other
+ * regions, those near the system if there are any.
+ * @param {DatumShift} rest
+ * @param {DatumShift[]} near
+ * @param {DatumShift[]} all
+ */
+function getAccuracyOfRest(rest, near, all) {
+  const isOther = (/** @type {DatumShift} */ { values }) => values.join() !== rest.values.join();
+  const others = near.some(isOther) ? near : all;
+  return Math.max(rest.accuracy, ...others.map((other) => Math.round(getDistance(rest, other))));
+}
+
+/**
+ * Returns how far two shifts lead apart in the middle of the second one's area, in metres along the ground.
+ * @param {DatumShift} a
+ * @param {DatumShift} b
+ */
+function getDistance(a, b) {
+  const [north, west, south, east] = b.area;
+  const latitude = ((north + south) * Math.PI) / 360;
+  const longitude = ((west + getWidth(west, east) / 2) * Math.PI) / 180;
+  const up = [Math.cos(latitude) * Math.cos(longitude), Math.cos(latitude) * Math.sin(longitude), Math.sin(latitude)];
+  const [x, y, z] = up.map((value) => value * 6_371_000);
+  const [dx, dy, dz, ...turns] = a.values.map((value, index) => value - b.values[index]);
+  const [rx, ry, rz] = turns.map((seconds) => (seconds * Math.PI) / 648_000);
+  const gap = [dx + ry * z - rz * y, dy + rz * x - rx * z, dz + rx * y - ry * x];
+  return Math.sqrt(Math.max(0, Math.hypot(...gap) ** 2 - gap.reduce((sum, value, i) => sum + value * up[i], 0) ** 2));
 }
 
 /**
@@ -116,10 +153,11 @@ async function findDatumShifts(code, [north, west, south, east]) {
   let output = "";
   // Some systems of ESRI have numbers among those of EPSG.
   for (const id of [`EPSG:${code}`, `ESRI:${code}`]) {
+    if (output) break;
     const args = ["-s", id, "-t", "EPSG:4326", ...area, ...options.split(" ")];
     // It doesn't know the oldest ones.
     const { stdout } = await promisify(execFile)("projinfo", args).catch(() => ({ stdout: "" }));
-    output ||= stdout;
+    output = stdout;
   }
   /** @type {(DatumShift & { rank: number })[]} */
   const shifts = [];

@@ -1,10 +1,10 @@
-import { describe, expect, test } from "vitest";
+import { assert, describe, expect, test } from "vitest";
 import { Cartographic } from "#common/geo/Cartographic.ts";
 import { EcefLocation } from "#common/geo/EcefLocation.ts";
 import { GeoCoordStatus } from "#common/geo/GeoCoordStatus.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { openModelFile } from "#native/entosql/testing/tinyModel.ts";
-import { findSystemDefinition } from "./CoordinateSystem.ts";
+import { CoordinateSystem, findSystemDefinition } from "./CoordinateSystem.ts";
 
 test("points go to the earth and back once the model has a place there", () => {
   const { db, close } = openModelFile();
@@ -118,6 +118,17 @@ describe("a surveyor's system", () => {
       expect(Point3d.fromJSON(back).magnitude()).toBeLessThan(0.001);
     }
     close();
+  });
+
+  test("is less exact outside of the region that its shift was made for", () => {
+    const system = CoordinateSystem.find({ horizontalCRS: { epsg: 21413 } });
+    assert(system instanceof CoordinateSystem);
+    const accuracyAt = (x: number, y: number) => {
+      const point = system.fromGeographic({ x, y, z: 0 });
+      return typeof point === "number" ? point : system.around(point).accuracy;
+    };
+    expect(accuracyAt(78, 39), "in the Tarim basin").toBe(1);
+    expect(accuracyAt(75, 39), "west of it").toBeGreaterThan(10);
   });
 
   test("refuses what lies outside, and what takes grids that aren't there", () => {
