@@ -51,7 +51,7 @@ test("the sample is the same each time, without a fault, and holds its parts", a
 
 test.each([
   ["metric", "300 mm"],
-  ["imperial", "11.81 in"],
+  ["imperial", `0'-11 13/16"`],
 ] as const)("people read the roof's thickness in the %s system as %s", async (system, text) => {
   const db = openSample();
   const { thickness } = db.elements.getElementProps<ElementProps & { thickness: number }>(findPart(db, "Roof"));
