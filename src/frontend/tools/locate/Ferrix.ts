@@ -332,7 +332,8 @@ export class Ferrix {
     ToolServices.toolAdmin.fillEventFromCursorLocation(event);
     let hit: HitDetail | undefined;
     if (this.isSnapEnabled) {
-      if (this.aSnapHits && this.aSnapHits.length > 0) {
+      // After the last one, it begins anew with the first.
+      if (this.aSnapHits?.hits.some(Boolean)) {
         this.aSnapHits.removeCurrentHit();
         response.snapStatus = SnapStatus.NoElements;
         hit = await this.getFerrixDetail(this.aSnapHits, response);
