@@ -17,7 +17,9 @@ export function WidgetContent() {
   );
   return (
     <ScrollableWidgetContent itemId={tabId} providerId={widgetDef?.initialConfig.providerId}>
-      <FailureGuard fallback={<WidgetFallback />}>{widgetDef?.reactNode}</FailureGuard>
+      <FailureGuard fallback={<WidgetFallback />} resetKey={widgetDef?.reactNode}>
+        {widgetDef?.reactNode}
+      </FailureGuard>
     </ScrollableWidgetContent>
   );
 }
