@@ -95,6 +95,19 @@ test("a class that is registered later serves from then on", async () => {
   RpcRegistry.instance.unregisterImpl(LampRpcInterface);
 });
 
+test("a supplied object serves, also when its class is registered after it", async () => {
+  class LampRpcImpl extends LampRpcInterface {
+    answer = "own";
+    override dim = async () => this.answer;
+  }
+  TestRpcManager.initialize([LampRpcInterface]);
+  const supplied = Object.assign(new LampRpcImpl(), { answer: "supplied" });
+  RpcRegistry.instance.supplyImpl(LampRpcInterface, supplied);
+  RpcRegistry.instance.registerImpl(LampRpcInterface, LampRpcImpl);
+  expect(await LampRpcInterface.getClient().dim("hall")).toBe("supplied");
+  RpcRegistry.instance.unregisterImpl(LampRpcInterface);
+});
+
 test.each([
   ["1.2.3", "1.2.3", true],
   ["1.3.0", "1.2.3", true],

@@ -56,9 +56,12 @@ export class RpcRegistry {
   }
 
   registerImpl(definition: RpcInterfaceDefinition, implementationClass: RpcImplementationClass): void {
+    const { interfaceName } = definition;
+    const supplied = this.suppliedImplementations.get(interfaceName);
     // An object of an earlier class would go on serving.
     this.unregisterImpl(definition);
-    this.implementationClasses.set(definition.interfaceName, implementationClass);
+    this.implementationClasses.set(interfaceName, implementationClass);
+    if (supplied instanceof implementationClass) this.suppliedImplementations.set(interfaceName, supplied);
   }
 
   /** Serves the interface with this object, which must be an instance of the registered class. */
