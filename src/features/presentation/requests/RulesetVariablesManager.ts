@@ -53,17 +53,29 @@ export class RulesetVariablesManager {
     try {
       await this.ipcHandler?.setRulesetVariable({ rulesetId: this.rulesetId, variable });
     } catch (error) {
-      // The next call has to send it.
-      if (this.variables.get(variable.id) === variable) this.variables.delete(variable.id);
+      // The backend still has the value before.
+      if (this.variables.get(variable.id) === variable) this.restore(variable.id, known);
       throw error;
     }
     this.onVariableChanged.raiseEvent(variable.id);
   }
 
   async unset(variableId: string): Promise<void> {
-    if (!this.variables.delete(variableId)) return;
-    await this.ipcHandler?.unsetRulesetVariable({ rulesetId: this.rulesetId, variableId });
+    const known = this.variables.get(variableId);
+    if (!known) return;
+    this.variables.delete(variableId);
+    try {
+      await this.ipcHandler?.unsetRulesetVariable({ rulesetId: this.rulesetId, variableId });
+    } catch (error) {
+      if (!this.variables.has(variableId)) this.restore(variableId, known);
+      throw error;
+    }
     this.onVariableChanged.raiseEvent(variableId);
+  }
+
+  private restore(variableId: string, known: RulesetVariable | undefined): void {
+    if (known) this.variables.set(variableId, known);
+    else this.variables.delete(variableId);
   }
 }
 

@@ -123,6 +123,8 @@ describe("PresentationManager", () => {
     for (let i = 0; i < 2; i++) await variables.set({ id: "isShown", type: "bool", value: true });
     expect(await count()).toBe(keys.size);
     expect(onChanged).toHaveBeenCalledOnce();
+    vi.spyOn(backend.ipc, "invoke").mockRejectedValueOnce(new Error("Gone"));
+    await expect(variables.unset("isShown")).rejects.toThrow("Gone");
     await variables.unset("isShown");
     expect(await count()).toBeUndefined();
     helper[Symbol.dispose]();
