@@ -12,6 +12,8 @@ export interface Ruleset {
   readonly rules: readonly Rule[];
   /** The values of variables that nobody has set. */
   readonly vars?: readonly RulesetVariable[];
+  /** Says which rulesets this one is meant to complete. It is only kept for apps. */
+  readonly supplementationInfo?: Readonly<Record<string, unknown>>;
 }
 
 /**

@@ -25,6 +25,10 @@ export class RegisteredRuleset implements Disposable {
     return this.ruleset.vars;
   }
 
+  get supplementationInfo(): Ruleset["supplementationInfo"] {
+    return this.ruleset.supplementationInfo;
+  }
+
   toJSON(): Ruleset {
     return this.ruleset;
   }

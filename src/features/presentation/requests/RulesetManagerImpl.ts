@@ -50,7 +50,7 @@ export class RulesetManagerImpl implements RulesetManager {
   }
 }
 
-const supportedMembers: ReadonlySet<string> = new Set<keyof Ruleset>(["id", "rules", "vars"]);
+const supportedMembers: ReadonlySet<string> = new Set<keyof Ruleset>(["id", "rules", "vars", "supplementationInfo"]);
 
 /** Leaves out what only editors need. Members that nobody knows stay, with a warning. */
 export function cleanupRuleset(ruleset: Ruleset): Ruleset {
