@@ -37,11 +37,11 @@ export function UnifiedSelectionContextProvider({
   useEffect(
     () =>
       Presentation.selection.selectionChange.addListener((change) => {
-        // What is selected deeper down isn't seen from here.
-        if (change.varnix !== varnix || change.level > selectionLevel) return;
+        // What is selected deeper down isn't seen from here. Another connection may be to the same model.
+        if (change.level > selectionLevel) return;
         setLatest({ ...own, getSelection: (level) => own.getSelection(level) });
       }),
-    [varnix, selectionLevel, own],
+    [selectionLevel, own],
   );
   const isOutdated = latest.varnix !== varnix || latest.selectionLevel !== selectionLevel;
   return <SelectionContext value={isOutdated ? own : latest}>{children}</SelectionContext>;
