@@ -169,6 +169,7 @@ export {
 export type { CategoryDescription } from "#features/presentation/content/CategoryDescription.ts";
 export { Content } from "#features/presentation/content/Content.ts";
 export type {
+  ArrayValueProps,
   CompositeValueProps,
   ContentVisitor,
   MergedValueProps,

@@ -16,6 +16,12 @@ export interface CompositeValueProps extends ValuePlace {
   readonly valueType: TypeDescription;
 }
 
+export interface ArrayValueProps extends CompositeValueProps {
+  /** One for each entry. Related records are maps of their values. */
+  readonly rawValues: readonly Value[];
+  readonly displayValues: readonly DisplayValue[];
+}
+
 export interface MergedValueProps extends ValuePlace {
   /** The field in which the instances of the record differ: the requested one, or one that it is in. */
   readonly mergedField: Field;
@@ -48,7 +54,7 @@ export interface ContentVisitor {
   finishField(): void;
   startStruct(props: CompositeValueProps): boolean;
   finishStruct(): void;
-  startArray(props: CompositeValueProps): boolean;
+  startArray(props: ArrayValueProps): boolean;
   finishArray(): void;
   processMergedValue(props: MergedValueProps): void;
   processPrimitiveValue(props: PrimitiveValueProps): void;

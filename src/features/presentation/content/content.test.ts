@@ -5,6 +5,7 @@ import mergedPair from "#common/presentation/testing/mergedPairContent.json" wit
 import wall from "#common/presentation/testing/wallContent.json" with { type: "json" };
 import { isArrayValue, isStructValue, type PropertyValue } from "#frontend/property/PropertyValue.ts";
 import { Content, type Item } from "./Content.ts";
+import type { ArrayValueProps } from "./ContentVisitor.ts";
 import { createContentTraverser } from "./createContentTraverser.ts";
 import { createElementPropertiesBuilder } from "./createElementPropertiesBuilder.ts";
 import { Descriptor } from "./Descriptor.ts";
@@ -170,6 +171,26 @@ describe("records", () => {
     expect(buildRecords(createItem(1, ["Name", "Parts"]))).toMatchObject({
       "root Name": "merged",
       "child Parts": "merged",
+    });
+  });
+
+  test("come with each list", () => {
+    const { descriptor } = read(nested);
+    const lists = new Map<string, unknown>();
+    class ListVisitor extends InternalPropertyRecordsBuilder {
+      override startArray({ hierarchy, rawValues, displayValues }: ArrayValueProps): boolean {
+        lists.set(hierarchy.field.name, [rawValues, displayValues]);
+        return false;
+      }
+    }
+    createContentTraverser(new ListVisitor((item) => ({ item, append() {} })), descriptor)([createItem(1)]);
+    const part = { Size: "0 m", Colour: "red 0", Gloss: "matt" };
+    expect(Object.fromEntries(lists)).toEqual({
+      Tags: [
+        ["a", "b"],
+        ["A", "B"],
+      ],
+      Parts: [[part], [part]],
     });
   });
 

@@ -3,7 +3,7 @@ import { PropertyValueFormat, type TypeDescription } from "#common/presentation/
 import { assert } from "#core/assert.ts";
 import { CategoryDescription } from "./CategoryDescription.ts";
 import { DisplayValue, type Item, Value } from "./Content.ts";
-import type { ContentVisitor } from "./ContentVisitor.ts";
+import type { ArrayValueProps, ContentVisitor } from "./ContentVisitor.ts";
 import type { Descriptor } from "./Descriptor.ts";
 import { combineFieldNames, createFieldHierarchies, type FieldHierarchy } from "./fieldHierarchies.ts";
 import type { Field } from "./fields.ts";
@@ -102,8 +102,15 @@ class ContentTraverser {
             parentFieldName,
           );
         else
-          this.visitArray(toArrayType(field.type), hierarchy, parentFieldName, records, (record) =>
-            this.visitField(record, hierarchy, parentFieldName),
+          this.visitArray(
+            {
+              hierarchy,
+              valueType: toArrayType(field.type),
+              parentFieldName,
+              rawValues: records.map(({ values }) => values[field.name]),
+              displayValues: records.map(({ displayValues }) => displayValues[field.name]),
+            },
+            (index) => this.visitField(records[index], hierarchy, parentFieldName),
           );
       },
       () => this.visitor.finishField(),
@@ -152,12 +159,19 @@ class ContentTraverser {
       members,
     };
     const fieldName = combineFieldNames(field.name, parentFieldName);
-    this.visitArray(toArrayType(memberType), hierarchy, parentFieldName, records, (record) =>
+    const props = {
+      hierarchy,
+      valueType: toArrayType(memberType),
+      parentFieldName,
+      rawValues: records.map(({ values }) => values),
+      displayValues: records.map(({ displayValues }) => displayValues),
+    };
+    this.visitArray(props, (index) =>
       this.visitStruct(memberType, hierarchy, parentFieldName, () => {
         for (const child of childFields)
           this.visitOpened(
             this.visitor.startField({ hierarchy: child, parentFieldName: fieldName }),
-            () => this.visitField(record, child, fieldName),
+            () => this.visitField(records[index], child, fieldName),
             () => this.visitor.finishField(),
           );
       }),
@@ -178,8 +192,9 @@ class ContentTraverser {
       const isArray = field.isPropertiesField() && field.isArrayPropertiesField();
       const itemHierarchy = isArray ? { field: field.itemsField, childFields: [] } : hierarchy;
       const itemParentName = isArray ? combineFieldNames(field.name, parentFieldName) : parentFieldName;
-      this.visitArray(valueType, hierarchy, parentFieldName, [...rawValue.entries()], ([index, entry]) =>
-        this.visitValue(valueType.memberType, itemHierarchy, itemParentName, entry as Value, displayValues[index]),
+      const rawValues = rawValue as readonly Value[];
+      this.visitArray({ hierarchy, valueType, parentFieldName, rawValues, displayValues }, (index) =>
+        this.visitValue(valueType.memberType, itemHierarchy, itemParentName, rawValues[index], displayValues[index]),
       );
     } else if (rawValue !== undefined && valueType.valueFormat === PropertyValueFormat.Struct) {
       const displayValues = displayValue ?? {};
@@ -206,16 +221,12 @@ class ContentTraverser {
     } else this.visitor.processPrimitiveValue({ field, valueType, parentFieldName, rawValue, displayValue });
   }
 
-  private visitArray<T>(
-    valueType: TypeDescription,
-    hierarchy: FieldHierarchy,
-    parentFieldName: string | undefined,
-    entries: readonly T[],
-    visitEntry: (entry: T) => void,
-  ): void {
+  private visitArray(props: ArrayValueProps, visitEntry: (index: number) => void): void {
     this.visitOpened(
-      this.visitor.startArray({ hierarchy, valueType, parentFieldName }),
-      () => entries.forEach(visitEntry),
+      this.visitor.startArray(props),
+      () => {
+        for (const index of props.rawValues.keys()) visitEntry(index);
+      },
       () => this.visitor.finishArray(),
     );
   }
