@@ -16,8 +16,8 @@ import type { VarnixElementCloneContext } from "./VarnixElementCloneContext.ts";
 
 export interface AnnotationTextStyleProps extends DefinitionElementProps {
   description?: string;
-  /** Versioned JSON with `TextStyleSettingsProps`. */
-  settings?: string;
+  /** Versioned JSON with `TextStyleSettingsProps`. Without it, or with `null`, the style has the default settings. */
+  settings?: string | null;
 }
 
 export interface AnnotationTextStyleCreateArgs {
@@ -130,7 +130,7 @@ export class AnnotationTextStyle extends DefinitionElement {
   }
 }
 
-function readSettings(text: string | undefined): TextStyleSettingsProps | undefined {
+function readSettings(text: string | null | undefined): TextStyleSettingsProps | undefined {
   return validateAndMigrateVersionedJSON<TextStyleSettingsProps>(
     text,
     TEXT_STYLE_SETTINGS_JSON_VERSION,

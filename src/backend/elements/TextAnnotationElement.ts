@@ -193,11 +193,8 @@ export class TextAnnotation3d extends withText(GraphicalElement3d) {
 }
 
 function readAnnotation(text: string | null | undefined): TextAnnotationProps | undefined {
-  return validateAndMigrateVersionedJSON<TextAnnotationProps>(
-    text ?? undefined,
-    TEXT_ANNOTATION_JSON_VERSION,
-    ({ data }) => data,
-  )?.data;
+  return validateAndMigrateVersionedJSON<TextAnnotationProps>(text, TEXT_ANNOTATION_JSON_VERSION, ({ data }) => data)
+    ?.data;
 }
 
 function writeAnnotation(data: TextAnnotationProps): string {

@@ -1,6 +1,6 @@
 import { describe, expect, onTestFinished, test } from "vitest";
 import { withEditTxn } from "#backend/db/txn/withEditTxn.ts";
-import { AnnotationTextStyle } from "#backend/elements/AnnotationTextStyle.ts";
+import { AnnotationTextStyle, type AnnotationTextStyleProps } from "#backend/elements/AnnotationTextStyle.ts";
 import { TextAnnotation3d, type TextAnnotation3dProps } from "#backend/elements/TextAnnotationElement.ts";
 import { findPart, openSample } from "#backend/sample/testing/openSample.ts";
 import { hostState } from "#backend/state/hostState.ts";
@@ -265,6 +265,15 @@ test("an annotation has the geometry of its text, and its fields follow what the
     style.update(txn);
   });
   expect(read().texts[0].height).toBe(2);
+  withEditTxn(db, (txn) => {
+    const plain = AnnotationTextStyle.create(db, {
+      definitionModelId: db.elements.getElementProps(category).model,
+      name: "Plain",
+      settings: { textHeight: 3 },
+    }).insert(txn);
+    txn.updateElement<Partial<AnnotationTextStyleProps>>({ id: plain, settings: null });
+    expect(db.elements.getElement(plain, AnnotationTextStyle).settings.textHeight).toBe(1);
+  });
 
   // A second field of the same element.
   withEditTxn(db, (txn) => {

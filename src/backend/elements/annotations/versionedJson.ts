@@ -16,7 +16,7 @@ export const TEXT_STYLE_SETTINGS_JSON_VERSION = "1.0.0";
  * @param migrate turns what an older version wrote into data of today's shape
  */
 export function validateAndMigrateVersionedJSON<T extends object>(
-  text: string | undefined,
+  text: string | null | undefined,
   currentVersion: string,
   migrate: (old: VersionedJson<object>) => T,
 ): VersionedJson<T> | undefined {
@@ -33,9 +33,9 @@ export function validateAndMigrateVersionedJSON<T extends object>(
   return { version, data: data as T };
 }
 
-function tryParse(text: string | undefined): unknown {
+function tryParse(text: string | null | undefined): unknown {
   try {
-    return text === undefined ? undefined : JSON.parse(text);
+    return text === undefined || text === null ? undefined : JSON.parse(text);
   } catch {
     return undefined;
   }
