@@ -33,6 +33,7 @@ test("a model's texts are measured with the font file that travels with it", asy
     db.nativeDb.properties.save({ namespace: "qvf_Font", name: "EmbeddedFaceData", id }, text);
   save(7, "[]");
   save(8, "no JSON");
+  save(9, "[null]");
   expect(fonts.queryEmbeddedFontFiles()).toHaveLength(1);
   expect(widthOf()).toBe(widthOf(true));
   expect(() => createFontFile(Buffer.from("no font"))).toThrow("no TrueType font");

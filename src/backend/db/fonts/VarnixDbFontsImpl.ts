@@ -3,6 +3,7 @@ import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import { FontMap, type FontProps, type FontType, toFontType } from "#common/text/FontMap.ts";
 import { DbResult } from "#core/database/DbResult.ts";
+import { JsonUtils } from "#core/json/JsonUtils.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { SqliteStatement } from "#native/VarnixNative.ts";
 import { embeddedFaceKey, type FontFaceProps } from "#native/VarnixNative.ts";
@@ -151,7 +152,9 @@ export class VarnixDbFontsImpl implements VarnixDbFonts {
 function parseFaces(statement: SqliteStatement): readonly FontFaceProps[] | undefined {
   try {
     const faces: unknown = JSON.parse(statement.getValueString(1));
-    return Array.isArray(faces) && faces.length > 0 ? faces : undefined;
+    return Array.isArray(faces) && faces.length > 0 && faces.every(JsonUtils.isObject)
+      ? (faces as unknown as readonly FontFaceProps[])
+      : undefined;
   } catch (error) {
     Logger.logException(BackendLoggerCategory.VarnixDb, error);
     return undefined;
