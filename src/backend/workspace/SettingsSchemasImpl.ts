@@ -57,7 +57,7 @@ export class SettingsSchemasImpl {
   private validateAndAdd({ schemaPrefix, settingDefs = {}, typeDefs = {} }: SettingGroup): void {
     for (const [key, definition] of Object.entries(settingDefs)) {
       const name = verifyDefinition(schemaPrefix, key, definition);
-      definition.default ??= this.getDefaultValue(definition.type);
+      if (definition.default === undefined) definition.default = this.getDefaultValue(definition.type);
       this.settingDefs.set(name, definition);
     }
     for (const [key, definition] of Object.entries(typeDefs))

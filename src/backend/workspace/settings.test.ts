@@ -59,6 +59,7 @@ describe("SettingsSchemasImpl", () => {
         settingDefs: {
           text: { type: ["string", "null"] },
           none: { type: "null" },
+          unset: { type: ["string", "null"], default: null },
           on: { type: "boolean", default: true },
         },
       },
@@ -67,6 +68,7 @@ describe("SettingsSchemasImpl", () => {
     expect(defaults).toEqual([
       ["app/text", ""],
       ["app/none", undefined],
+      ["app/unset", null],
       ["app/on", true],
     ]);
     expect(schemas.typeDefs.size).toBe(0);
