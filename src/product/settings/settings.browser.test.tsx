@@ -90,3 +90,14 @@ test("the startup app keeps preferences from people", async () => {
   await expect.poll(getTitles).toEqual(["Numbers"]);
   await userEvent.keyboard("{Escape}");
 });
+
+test("a tab of which the startup app keeps all preferences from people isn't there", () => {
+  const getTabIds = () => settingsPages.getSettingEntries("", "")?.map(({ tabId }) => tabId);
+  const hide = ["General/theme", "General/language", "General/windowLayout", "Performance/forceHighPerformanceGPU"];
+  onTestFinished(clearStartupOptionsCache);
+  setStartupOptions({ settingsEditor: { hide: [...hide, "UserInterface/autoHideUI"] } });
+  expect(getTabIds()).toContain("uifw:UiStateStorage");
+  hide.push("UserInterface/autoHideUI", "UserInterface/autoCollapseUnpinnedPanels");
+  setStartupOptions({ settingsEditor: { hide } });
+  expect(getTabIds()).not.toContain("uifw:UiStateStorage");
+});

@@ -34,31 +34,43 @@ import { WindowSetting } from "./WindowSetting.tsx";
 /** Whether the startup app keeps a preference from people. */
 const isHidden = (name: string) => getCachedStartupOptions().settingsEditor?.hide?.includes(name) === true;
 
+/** The preferences of the tab for the user interface. */
+const interfacePreferences = [
+  THEME_PREFERENCE_NAME,
+  LANGUAGE_PREFERENCE_NAME,
+  WINDOW_LAYOUT_PREFERENCE_NAME,
+  FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME,
+  AUTO_HIDE_UI_PREFERENCE_NAME,
+  AUTO_COLLAPSE_PANELS_PREFERENCE_NAME,
+];
+
 /** What people set for themselves on this computer. */
 export const settingsPages: SettingsTabsProvider = {
   id: "lumaro:settings",
   getSettingEntries: () => [
-    forUser(
-      getUiSettingsManagerEntry(10, {
-        children: (
-          <>
-            {!isHidden(LANGUAGE_PREFERENCE_NAME) && <LanguageSetting />}
-            {!isHidden(WINDOW_LAYOUT_PREFERENCE_NAME) && <WindowSetting />}
-            {!isHidden(FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME) && <GraphicsSetting />}
-          </>
-        ),
-        hiddenSettings: [
-          ...(isHidden(THEME_PREFERENCE_NAME) ? (["colors"] as const) : []),
-          ...(isHidden(AUTO_HIDE_UI_PREFERENCE_NAME) ? (["toolbars"] as const) : []),
-          ...(isHidden(AUTO_COLLAPSE_PANELS_PREFERENCE_NAME) ? (["panels"] as const) : []),
-        ],
-      }),
-    ),
+    ...(interfacePreferences.every(isHidden) ? [] : [forUser(getInterfaceEntry())]),
     forUser({ ...getQuantityFormatsSettingsManagerEntry(20), page: <UnitsPage /> }),
     ...getPermissionsEntry().map(forUser),
     ...(["project", "organization"] as const).flatMap((scope) => getSharedSettingsEntry(scope) ?? []),
   ],
 };
+
+function getInterfaceEntry(): SettingsTabEntry {
+  return getUiSettingsManagerEntry(10, {
+    children: (
+      <>
+        {!isHidden(LANGUAGE_PREFERENCE_NAME) && <LanguageSetting />}
+        {!isHidden(WINDOW_LAYOUT_PREFERENCE_NAME) && <WindowSetting />}
+        {!isHidden(FORCE_HIGH_PERFORMANCE_GPU_PREFERENCE_NAME) && <GraphicsSetting />}
+      </>
+    ),
+    hiddenSettings: [
+      ...(isHidden(THEME_PREFERENCE_NAME) ? (["colors"] as const) : []),
+      ...(isHidden(AUTO_HIDE_UI_PREFERENCE_NAME) ? (["toolbars"] as const) : []),
+      ...(isHidden(AUTO_COLLAPSE_PANELS_PREFERENCE_NAME) ? (["panels"] as const) : []),
+    ],
+  });
+}
 
 /** What a tooltip would say, people read in the tab and beside it. */
 const forUser = ({ tooltip: _, ...entry }: SettingsTabEntry): SettingsTabEntry => ({
