@@ -163,18 +163,16 @@ describe("ThematicGradientSettings", () => {
     expect(ThematicGradientSettings.fromJSON(props).textureTransparency).toBe(expected);
   });
 
-  test("settings with other keys are others", () => {
+  test("settings whose keys have other places are others, but have the same order", () => {
     const a = ThematicGradientSettings.fromJSON({ customKeys: keys(1, 2) });
-    expect(
-      a.equals(
-        a.clone({
-          customKeys: [
-            { color: 1, value: 0.5 },
-            { color: 2, value: 1 },
-          ],
-        }),
-      ),
-    ).toBe(false);
+    const moved = a.clone({
+      customKeys: [
+        { color: 1, value: 0.5 },
+        { color: 2, value: 1 },
+      ],
+    });
+    expect(a.equals(moved)).toBe(false);
+    expect(ThematicGradientSettings.compare(a, moved)).toBe(0);
     expect(ColorDef.fromJSON(a.customKeys[0].toJSON().color).tbgr).toBe(1);
   });
 });

@@ -86,6 +86,7 @@ export class ThematicGradientSettings {
     return props ? new ThematicGradientSettings(props) : ThematicGradientSettings.defaults;
   }
 
+  /** Orders settings. Custom keys count by their colours alone, not by their values. */
   static compare(a: ThematicGradientSettings, b: ThematicGradientSettings): number {
     if (a === b) return 0;
     let order =
@@ -97,7 +98,7 @@ export class ThematicGradientSettings {
       compareNumbers(a.customKeys.length, b.customKeys.length) ||
       compareNumbers(a.transparencyMode, b.transparencyMode);
     for (let i = 0; order === 0 && i < a.customKeys.length; i++) {
-      order = KeyColor.compare(a.customKeys[i], b.customKeys[i]);
+      order = compareNumbers(a.customKeys[i].color.tbgr, b.customKeys[i].color.tbgr);
     }
     return order;
   }
@@ -113,7 +114,10 @@ export class ThematicGradientSettings {
   }
 
   equals(other: ThematicGradientSettings): boolean {
-    return ThematicGradientSettings.compare(this, other) === 0;
+    return (
+      ThematicGradientSettings.compare(this, other) === 0 &&
+      this.customKeys.every((key, i) => key.equals(other.customKeys[i]))
+    );
   }
 
   /** A copy with other values. Members that are `undefined` stay as they are. */
