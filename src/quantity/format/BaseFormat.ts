@@ -43,6 +43,8 @@ export class BaseFormat {
 
   /** Adds the traits of format JSON to those already set. */
   parseFormatTraits(formatTraits: string | readonly string[]): void {
+    if (typeof formatTraits !== "string" && !Array.isArray(formatTraits))
+      throw invalidAttribute(this.name, "formatTraits");
     let traits = this.formatTraits;
     for (const name of splitFormatTraits(formatTraits)) traits |= parseFormatTrait(name, this.name);
     this.formatTraits = traits;

@@ -4,6 +4,7 @@ import type { UnitsProvider } from "#quantity/units/UnitsProvider.ts";
 import { checkDirectionUnits } from "./BaseFormat.ts";
 import type { FormatProps, ResolvedFormatProps } from "./FormatProps.ts";
 import { FormatType, isDirection, parseFormatType } from "./FormatType.ts";
+import { invalidAttribute } from "./parseMember.ts";
 
 /** Puts units in place of the names of units in format JSON, and checks what depends on them. */
 export async function resolveFormatProps(
@@ -39,6 +40,8 @@ function* resolveSteps(formatName: string, formatProps: FormatProps): ResolveSte
   const resolved: ResolvedFormatProps = settings;
 
   if (composite?.units !== undefined) {
+    if (!Array.isArray(composite.units) || composite.units.some((unit) => typeof unit?.name !== "string"))
+      throw invalidAttribute(formatName, "composite");
     const units = yield composite.units.map(({ name }) => name);
     resolved.composite = {
       ...composite,
