@@ -447,8 +447,8 @@ export class TileAdmin {
     return getClient(varnix).requestElementGraphics(varnix.getRpcProps(), {
       quantizePositions: false,
       useAbsolutePositions: false,
-      ...(props.omitEdges ? {} : { edgeType }),
       ...props,
+      ...(props.omitEdges ? {} : { edgeType }),
     });
   }
 
