@@ -29,7 +29,10 @@ export class LocalStateStorage implements UiStateStorage {
   }
 
   async saveSetting(settingNamespace: string, settingName: string, setting: unknown): Promise<UiStateStorageResult> {
-    this.storage.setItem(getKey(settingNamespace, settingName), JSON.stringify(setting));
+    const key = getKey(settingNamespace, settingName);
+    // JSON has no text for it: what would be stored couldn't be read.
+    if (setting === undefined) this.storage.removeItem(key);
+    else this.storage.setItem(key, JSON.stringify(setting));
     return { status: UiStateStorageStatus.Success };
   }
 

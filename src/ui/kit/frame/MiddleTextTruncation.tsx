@@ -38,6 +38,7 @@ export function MiddleTextTruncation({
 export function MiddleTextTruncationContent({ text, endCharsCount = 6, textRenderer }: MiddleTextTruncationProps) {
   const { visibleCount } = OverflowContainer.useContext();
   const head = text.slice(0, Math.max(visibleCount - endCharsCount - ellipsis.length, 0));
-  const shortText = visibleCount < text.length ? `${head}${ellipsis}${text.slice(-endCharsCount)}` : text;
+  const tail = text.slice(Math.max(text.length - endCharsCount, 0));
+  const shortText = visibleCount < text.length ? `${head}${ellipsis}${tail}` : text;
   return textRenderer?.(shortText, text) ?? shortText;
 }

@@ -5,6 +5,7 @@ import { SettingsManager } from "#ui/kit/foundation/SettingsManager.ts";
 import { Carousel } from "./Carousel.tsx";
 import { ElementSeparator, Orientation } from "./ElementSeparator.tsx";
 import { ExpandableBlock } from "./ExpandableBlock.tsx";
+import { MiddleTextTruncation } from "./MiddleTextTruncation.tsx";
 import { Panels } from "./Panels.tsx";
 import { SettingsContainer } from "./SettingsContainer.tsx";
 import { Tabs } from "./Tabs.tsx";
@@ -159,4 +160,20 @@ test("a separator is moved by keys, and not past the end", async () => {
   );
   await userEvent.keyboard("{Tab}{ArrowRight}{ArrowDown}");
   expect(onRatioChanged).toHaveBeenCalledExactlyOnceWith(1);
+});
+
+test("a text that is shortened keeps as much of its end as was asked for, also nothing", async () => {
+  const text = "Bridge over the river, northern pier";
+  const shorten = (count: number) => (
+    <MiddleTextTruncation
+      key={count}
+      data-testid={`${count}`}
+      text={text}
+      endCharsCount={count}
+      style={{ width: 100 }}
+    />
+  );
+  const screen = await render([0, 4].map(shorten));
+  await expect.poll(() => screen.getByTestId("0").element().textContent).toMatch(/^Bri.*…$/);
+  await expect.poll(() => screen.getByTestId("4").element().textContent).toMatch(/^Bri.*…pier$/);
 });

@@ -33,7 +33,7 @@ export const betweenDate: ColumnFilter = (value, filterValue) => {
   if (isMissing(value)) return false;
   const [from, to] = Array.isArray(filterValue) ? filterValue : [];
   const toTime = (bound: unknown, open: number) => {
-    const time = bound instanceof Date || typeof bound === "string" ? new Date(bound).getTime() : Number.NaN;
+    const time = isMissing(bound) ? Number.NaN : new Date(bound as Date | string | number).getTime();
     return Number.isNaN(time) ? open : time;
   };
   const time = new Date(value as Date | string | number).getTime();

@@ -107,6 +107,7 @@ test.each([
   ["an unreadable first day", betweenDate, new Date(2020, 1, 1), ["soon", new Date(2021, 1, 1)], true],
   ["the last day is included", betweenDate, new Date(2021, 1, 1), [undefined, new Date(2021, 1, 1)], true],
   ["after the last day", betweenDate, new Date(2022, 1, 1), [undefined, new Date(2021, 1, 1)], false],
+  ["times in milliseconds", betweenDate, 30, [10, 20], false],
 ])("a range: %s", (_, filter, value, range, expected) => {
   expect(filter(value, range)).toBe(expected);
 });
