@@ -410,7 +410,7 @@ test("neighbours that continue each other become one curve, but not those that t
     turn(0, 90),
     turn(90, 45),
   );
-  RegionOps.consolidateAdjacentPrimitives(path);
+  RegionOps.consolidateAdjacentPrimitives(path, { consolidateLinearGeometry: undefined });
   expect(path.children.map((curve) => curve.curveLength())).toEqual(
     [2, Math.PI, Math.PI / 4].map((length) => expect.closeTo(length, 12)),
   );

@@ -40,14 +40,19 @@ export function consolidateAdjacentPrimitives(
   curves: GeometryQuery,
   options: ConsolidateAdjacentPrimitivesOptions = {},
 ): void {
-  if (curves instanceof CurveChain)
-    joinChildren(curves, { ...new ConsolidateAdjacentCurvePrimitivesOptions(), ...options });
+  if (curves instanceof CurveChain) joinChildren(curves, fillOptions(options));
   else if (curves instanceof CurveCollection) {
     for (const child of curves.children) consolidateAdjacentPrimitives(child, options);
   }
 }
 
 type Settings = Required<ConsolidateAdjacentPrimitivesOptions>;
+
+/** Options that are missing or `undefined` get their defaults. */
+function fillOptions(options: ConsolidateAdjacentPrimitivesOptions): Settings {
+  const given = Object.entries(options).filter(([, value]) => value !== undefined);
+  return Object.assign(new ConsolidateAdjacentCurvePrimitivesOptions(), Object.fromEntries(given));
+}
 
 function joinChildren(chain: CurveChain, settings: Settings): void {
   const { children } = chain;
