@@ -28,7 +28,7 @@ describe("InsertAndRetriangulateContext", () => {
       const point = Point3d.create(coordinate(random.next), coordinate(random.next), i);
       places.add(`${point.x} ${point.y}`);
       expect(context.insertAndRetriangulate(point)).toBe(true);
-      if (i % 7 === 0) Triangulator.flipTrianglesInEdgeSet(graph, context.edgeSet);
+      if (i % 3 === 0) Triangulator.flipTrianglesInEdgeSet(graph, context.edgeSet);
     }
     context.edgeSet.teardown();
     Triangulator.flipTriangles(graph);

@@ -84,11 +84,10 @@ export class InsertAndRetriangulateContext {
 
   private walkToPoint(point: XYAndZ): boolean {
     const { searcher, searchContext: context, ray } = this;
-    if (!searcher.node) {
-      const start = this.graph.allHalfEdges[0];
-      if (!start) return false;
-      searcher.resetAsVertex(start);
-    }
+    const start = searcher.node ?? this.graph.allHalfEdges[0];
+    if (!start) return false;
+    // Flips since the last search may have moved the half-edge to another vertex.
+    searcher.resetAsVertex(start);
     // A straight walk meets each edge at most once, and a vertex after each.
     const maxSteps = this.graph.countNodes() + 2;
     for (let i = 0; i < maxSteps; i++) {
