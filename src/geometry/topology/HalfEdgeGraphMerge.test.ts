@@ -125,6 +125,14 @@ describe("HalfEdgeGraphMerge", () => {
 });
 
 describe("HalfEdgeGraphOps", () => {
+  test("expandConvexFaces leaves no edge that ends inside a face", () => {
+    const grid = Array.from({ length: 25 }, (_, i) => Point3d.create(i % 5, Math.floor(i / 5)));
+    const graph = Triangulator.createTriangulatedGraphFromPoints(grid);
+    if (!graph) throw new Error("no graph");
+    HalfEdgeGraphOps.expandConvexFaces(graph, HalfEdgeMask.EXTERIOR);
+    expect(graph.allHalfEdges.filter((node) => node.vertexSuccessor === node)).toEqual([]);
+  });
+
   test("expandConvexFaces leaves convex faces, and barriers alone", () => {
     const outline = pointsFromText("0,0 2,0 4,0 4,2 2,2 2,4 0,4");
     const graph = Triangulator.createTriangulatedGraphFromSingleLoop(outline);

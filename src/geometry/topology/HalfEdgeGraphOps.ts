@@ -54,7 +54,8 @@ export const HalfEdgeGraphOps = {
       if (isBarrier(previous)) break;
       previous = previous.vertexPredecessor;
     } while (previous !== base && previous.isMaskSet(ignore));
-    if (previous === base) return false;
+    // A single edge that is left has the face all around its end.
+    if (previous === base || previous === next) return false;
     return HalfEdge.isSectorConvex(next.edgeMate, base, previous.faceSuccessor, signedAreaTol);
   },
 
