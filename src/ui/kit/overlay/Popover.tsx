@@ -6,7 +6,7 @@ import { useControlledState } from "#ui/kit/foundation/useControlledState.ts";
 import { MenuNameContext } from "./Menu.tsx";
 import { noteClosingPress } from "./overlays.ts";
 import { useFocusInside } from "./Popup.tsx";
-import { leaveToOpener } from "./tabStops.ts";
+import { getTabStops, leaveToOpener } from "./tabStops.ts";
 import { useAnchored } from "./useAnchored.ts";
 import { OverlayPortal, useOverlay, useZIndex } from "./useOverlay.tsx";
 import "./Popover.css";
@@ -110,9 +110,17 @@ function PopoverBox({
       onClose();
     },
     onKeyDown: (event) => {
-      if (event.key !== "Escape") return leaveToOpener(shownBox, trigger, event);
-      onClose();
-      return true;
+      // The Escape key with Alt must not reach the browser: it would ask the box to close.
+      if (event.altKey) return event.key === "Escape";
+      if (event.key === "Escape") {
+        onClose();
+        return true;
+      }
+      const isInside = shownBox?.contains(event.target as Node) === true;
+      const isLeft = event.key === "Tab" && isInside && getTabStops(shownBox).length === 0;
+      const isHeard = leaveToOpener(shownBox, trigger, event);
+      if (isLeft) onClose();
+      return isHeard;
     },
   });
   // A menu in the box has the role and the name itself.

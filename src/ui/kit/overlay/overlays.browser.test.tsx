@@ -598,3 +598,24 @@ test("a text field has a menu that cuts, pastes and selects, and keeps to what i
   await screen.getByRole("textbox", { name: "Id" }).click({ button: "right" });
   await expect.element(screen.getByRole("menuitem", { name: "Paste" })).toBeDisabled();
 });
+
+test.each([
+  ["of text closes at Tab", "12 changes", "{Tab}", false],
+  ["of text closes at Shift+Tab", "12 changes", "{Shift>}{Tab}{/Shift}", false],
+  ["stays open at Alt+Escape", "12 changes", "{Alt>}{Escape}{/Alt}", true],
+  ["with a button stays open at Tab", <Button key="button">Undo</Button>, "{Tab}", true],
+])("a popover %s", async (_, content, keys, staysOpen) => {
+  const screen = await render(
+    <ThemeProvider>
+      <Popover content={content}>
+        <Button>History</Button>
+      </Popover>
+    </ThemeProvider>,
+  );
+  const history = screen.getByRole("button", { name: "History" });
+  await userEvent.click(history);
+  const box = screen.getByRole("dialog");
+  await vi.waitFor(() => expect(box.element().contains(document.activeElement)).toBe(true));
+  await userEvent.keyboard(keys);
+  await expect.element(history).toHaveAttribute("aria-expanded", String(staysOpen));
+});
