@@ -96,7 +96,9 @@ export class SweepContour {
 
   /** The curves, or the outlines of what they cover when they are a union whose parts may overlap. */
   get outlines(): CurveCollection {
-    this._outlines ??= joinParts(this.curves, this.localToWorld);
+    const { curves } = this;
+    const mayOverlap = curves instanceof UnionRegion && curves.children.length > 1;
+    this._outlines ??= mayOverlap ? joinRegions(curves, this.localToWorld) : curves;
     return this._outlines;
   }
 
@@ -160,8 +162,11 @@ export class SweepContour {
 /** Beyond it, points next to each other are metres apart. Only damaged data goes there, and curves can't be cut. */
 const largestCoordinate = 1e16;
 
-function joinParts(curves: CurveCollection, localToWorld: Transform): CurveCollection {
-  if (!(curves instanceof UnionRegion) || curves.children.length < 2) return curves;
+/**
+ * Returns the outlines of what a region covers, which nowhere run along each other; the region itself if it can't be cut.
+ * @param localToWorld a frame in whose xy plane the region lies
+ */
+export function joinRegions(curves: ParityRegion | UnionRegion, localToWorld: Transform): CurveCollection {
   const { low, high } = curves.range();
   const size = Math.max(...[low, high].flatMap(({ x, y, z }) => [Math.abs(x), Math.abs(y), Math.abs(z)]));
   if (!(size < largestCoordinate)) return curves;

@@ -259,6 +259,12 @@ describe("masses", () => {
       },
     ],
   });
+  const createRectangle = (x: number, width: number, height: number) => {
+    const corners = [0, width, width, 0, 0].map((u, i) => [x + u, 0, i === 2 || i === 3 ? height : 0]);
+    return { loop: [{ lineString: corners }] };
+  };
+  const door = { parityRegion: [createRectangle(0, 4, 4), createRectangle(1, 2, 3)] };
+  const wall = { linearSweep: { contour: door, vector: [0, 0.5, 0], capped: true } };
   const twisted = { ruledSweep: { contour: [createSquare(0, 0), createSquare(1, 3)], capped: true } };
   const cone = { cone: { start: [0, 0, 0], end: [0, 0, 3], startRadius: 1, endRadius: 0, capped: true } };
   const elbow = { torusPipe: { center: [0, 0, 0], majorRadius: 2, minorRadius: 0.5, sweepAngle: 90, capped: true } };
@@ -325,6 +331,7 @@ describe("masses", () => {
     ],
     ["a hollow cube", [createCubes([0, 2, true], [0.2, 1, false])], AccumulateVolumes, { volume: 7 }, [-0.2 / 7, 0, 0]],
     ["the surface of a box", [box], AccumulateAreas, { area: 52 }, [2, 1.5, 1]],
+    ["the surface of a wall with a door down to its edge", [wall], AccumulateAreas, { area: 31 }, [2, 0.25, 69.5 / 31]],
     ["the area of a mesh", [mesh], AccumulateAreas, { area: 12 }, [2, 1.5, 0]],
     ["the length of a circle", [circle], AccumulateLengths, { length: 4 * Math.PI }, [0, 0, 0]],
     ["the length of all lines", [bent, mesh], AccumulateLengths, { length: 6 }, [8 / 3, 1 / 3, 0]],
