@@ -61,6 +61,8 @@ test("adds and removes, until nothing is left to remove", async () => {
   await click(45, 5);
   await click(5, 5);
   expect(getSelected()).toEqual([ids[1]]);
+  // What tools draw, such as the handles of a cut, is nothing that people could remove.
+  viewport.varnix.selectionSet.add("0xffffff0000000001");
   await click(25, 5);
   expect(getTool().selectionMode).toBe(SelectionMode.Replace);
   const saved = VarnixApp.toolAdmin.toolSettingsState.getInitialToolSettingValue("Select", "selectionMode");

@@ -23,6 +23,7 @@ import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import { getAreaOrVolumeSelectionCandidates, isNoDecoration, SelectionMethod } from "./areaSearch.ts";
+import { isPartOfModelSelected } from "./isPartOfModelSelected.ts";
 import { drawSelectionArea, isOverlapWanted } from "./selectionArea.ts";
 import { describeMethods, describeModes, getSelectionAssistance } from "./selectionSettings.ts";
 
@@ -74,7 +75,7 @@ export class SelectionTool extends PrimitiveTool {
   private get isSelectionActive(): boolean {
     const viewport = ToolServices.toolAdmin.primitiveTool?.targetView;
     // People may go to a viewport before its view is loaded.
-    return viewport?.hasView === true && viewport.varnix.selectionSet.isActive;
+    return viewport?.hasView === true && isPartOfModelSelected(viewport.varnix.selectionSet);
   }
 
   // What subclasses may change
@@ -130,11 +131,12 @@ export class SelectionTool extends PrimitiveTool {
   private follow(viewport: ScreenViewport): void {
     for (const remove of this.removals.splice(0)) remove();
     const { selectionSet } = viewport.varnix;
-    let wasActive = selectionSet.isActive;
+    let wasActive = isPartOfModelSelected(selectionSet);
     this.removals.push(
       selectionSet.onChanged.addListener(() => {
-        if (selectionSet.isActive === wasActive) return;
-        wasActive = selectionSet.isActive;
+        const isActive = isPartOfModelSelected(selectionSet);
+        if (isActive === wasActive) return;
+        wasActive = isActive;
         this.syncSelectionMode();
       }),
       viewport.onChangeView.addListener(() => {

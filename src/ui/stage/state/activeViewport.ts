@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from "react";
 import { Id64 } from "#core/ids/Id64.ts";
 import { VarnixApp } from "#frontend/app/VarnixApp.ts";
-import type { SelectionSet } from "#frontend/connection/SelectionSet.ts";
+import { isPartOfModelSelected } from "#frontend/select/isPartOfModelSelected.ts";
 import type { ScreenViewport } from "#frontend/viewport/ScreenViewport.ts";
 import { getFrameworkState } from "./frameworkStore.ts";
 
@@ -31,11 +31,8 @@ export function isNoSelectionActive(): boolean {
 export function selectionContextStateFunc<T extends object>(state: T): T & { readonly isVisible: boolean } {
   const viewport = getActiveViewport();
   const { numItemsSelected } = getFrameworkState().sessionState;
-  // What tools draw is no part of the model.
-  const isOfModel = (id: string) => !Id64.isTransient(id);
-  const isSelected = (set: SelectionSet) => set.elements.values().some(isOfModel) || set.size > set.elements.size;
   return {
     ...state,
-    isVisible: viewport !== undefined && (isSelected(viewport.varnix.selectionSet) || numItemsSelected > 0),
+    isVisible: viewport !== undefined && (isPartOfModelSelected(viewport.varnix.selectionSet) || numItemsSelected > 0),
   };
 }
