@@ -92,8 +92,18 @@ export function DebouncedSearchBox({
     wasOpened.current = isOpened;
   }, [isOpened]);
 
+  /** Whether Enter was pressed before there were results. */
+  const isResultAwaited = useRef(false);
+  useEffect(() => {
+    if (!isResultAwaited.current || !resultCount) return;
+    isResultAwaited.current = false;
+    // Of several, the first one is shown already.
+    if (resultCount === 1) onGoToResult?.();
+  }, [resultCount, onGoToResult]);
+
   const search = (next: string, wait: number) => {
     clearTimeout(timer.current);
+    isResultAwaited.current = false;
     setValue(next);
     if (wait > 0) timer.current = setTimeout(() => onSearch(next), wait);
     else onSearch(next);
@@ -130,12 +140,18 @@ export function DebouncedSearchBox({
         disabled={disabled}
         value={value}
         onChange={({ target }) => search(target.value, delay)}
+        onBlur={() => {
+          isResultAwaited.current = false;
+        }}
         onKeyDown={(event) => {
           const isOnlyResult = resultCount === 1 && event.key === "Enter";
           if (onGoToResult && (event.key === "ArrowDown" || isOnlyResult)) {
             event.preventDefault();
             onGoToResult();
-          } else if (event.key === "Enter") step(event.shiftKey ? -1 : 1);
+          } else if (event.key === "Enter") {
+            isResultAwaited.current = !resultCount && value !== "";
+            step(event.shiftKey ? -1 : 1);
+          }
           if (event.key !== "Escape" || (value === "" && !isOpened)) return;
           event.preventDefault();
           if (value === "") onClose?.();

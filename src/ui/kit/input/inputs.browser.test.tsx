@@ -280,6 +280,23 @@ test("a search waits until somebody pauses", async () => {
   await vi.waitFor(() => expect(onSearch).toHaveBeenCalledExactlyOnceWith("wall"));
 });
 
+test("Enter before the results are there goes to the only one as soon as it comes", async () => {
+  const onGoToResult = vi.fn();
+  const search = (resultCount?: number) => (
+    <DebouncedSearchBox label="Find" onSearch={() => {}} onGoToResult={onGoToResult} resultCount={resultCount} />
+  );
+  const screen = await render(search());
+  await userEvent.keyboard("{Tab}wall{Enter}");
+  await screen.rerender(search(0));
+  expect(onGoToResult).not.toHaveBeenCalled();
+  await screen.rerender(search(1));
+  expect(onGoToResult).toHaveBeenCalledOnce();
+  await screen.rerender(search());
+  await userEvent.keyboard("{Enter}s");
+  await screen.rerender(search(1));
+  expect(onGoToResult, "people type on").toHaveBeenCalledOnce();
+});
+
 test("a search that waits ends with its field", async () => {
   const onSearch = vi.fn();
   const screen = await render(<DebouncedSearchBox label="Find" delay={1000} onSearch={onSearch} />);
