@@ -42,7 +42,7 @@ export function MakingDialog({ projectId, onClose }: MakingDialogProps) {
             </Button>
           </>
         ) : (
-          <Button styleType="high-visibility" onClick={onClose}>
+          <Button styleType="high-visibility" onClick={onClose} ref={focus}>
             {text("common.close")}
           </Button>
         )
@@ -75,7 +75,7 @@ export function MakingDialog({ projectId, onClose }: MakingDialogProps) {
   );
 }
 
-/** Enter must not stop anything. */
+/** Enter must not stop anything. When the work ends, the button that had the focus is gone. */
 function focus(button: HTMLButtonElement | null): void {
   button?.focus();
 }

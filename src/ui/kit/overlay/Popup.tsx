@@ -229,7 +229,9 @@ export function useFocusInside(box: HTMLElement | null, isWanted = true, initial
         const { activeElement, body } = box.ownerDocument;
         // A box that is only hidden still has it.
         const isLost = activeElement === null || activeElement === body || box.contains(activeElement);
-        if (isLost) focusFirstOf(places, box.ownerDocument);
+        const found = returnPlaces.get(box) ?? places;
+        if (isLost) focusFirstOf(found, box.ownerDocument);
+        else handOver(activeElement, found);
       });
     };
   }, [box, isWanted, initialFocus]);
@@ -243,6 +245,15 @@ function listReturnPlaces(element: Element | null): readonly Element[] {
     if (places) return [element, ...places];
   }
   return [element];
+}
+
+/** Lets a box that opened while another one closed, and so knows no place to go back to, take the places of that one. */
+function handOver(focused: Element, places: readonly Element[]): void {
+  for (let outer: Element | null = focused; outer; outer = outer.parentElement) {
+    const known = returnPlaces.get(outer);
+    if (known?.length === 0) returnPlaces.set(outer, places);
+    if (known) return;
+  }
 }
 
 function focusFirstOf(places: readonly Element[], document: Document): void {

@@ -392,6 +392,38 @@ function Reader() {
   return <Button onClick={show}>Send</Button>;
 }
 
+function Steps() {
+  const [step, setStep] = useState(0);
+  const begin = (button: HTMLButtonElement) => {
+    // As when a button is disabled while its work begins.
+    button.blur();
+    setStep(2);
+  };
+  return (
+    <>
+      <Button onClick={() => setStep(1)}>New project</Button>
+      <Modal title="New project" isOpen={step === 1}>
+        <Button onClick={({ currentTarget }) => begin(currentTarget)}>Create</Button>
+      </Modal>
+      <Modal title="Making it" isOpen={step === 2}>
+        <Button ref={(button) => button?.focus()} onClick={() => setStep(0)}>
+          Close
+        </Button>
+      </Modal>
+    </>
+  );
+}
+
+test("a dialog that takes another one's place gives the focus back to what has opened that", async () => {
+  await render(<Steps />);
+  await userEvent.keyboard("{Tab}{Enter}");
+  await vi.waitFor(() => expect(focused()).toBe("Create"));
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(focused()).toBe("Close"));
+  await userEvent.keyboard("{Enter}");
+  await vi.waitFor(() => expect(focused()).toBe("New project"));
+});
+
 test("a toast stays while somebody has the focus in it", async () => {
   const screen = await render(<Reader />, { wrapper: ThemeProvider });
   const button = screen.getByRole("button", { name: "Send" });
