@@ -1325,6 +1325,23 @@ describe("System", () => {
     expect(scene.disposeAndCount()).toBe(0);
   });
 
+  test("draws decorations in their own colours and weights, whatever the view does to its model", () => {
+    using scene = createScene();
+    const decorations = new Decorations();
+    decorations.world = [scene.createBoxes([box("0x31", [0, 0, 0], [4, 1, 8], lime)])];
+    const line = new GraphicAssembler(scene.system, { type: GraphicType.WorldDecoration });
+    line.setSymbology(ColorDef.red, ColorDef.red, 9);
+    line.addLineString([Point3d.create(7, 0, 0), Point3d.create(7, 0, 8)]);
+    decorations.world.push(expectDefined(line.finish()));
+    scene.target.changeDecorations(decorations);
+    const look = () => [20, 67].map((x) => scene.getColor(x, 10));
+    const before = look();
+    expect(before[1]).toEqual(red);
+    scene.changePlan({ thematic: ThematicDisplay.fromJSON({ displayMode: 0, axis: [0, 0, 1], range: [0, 8] }) });
+    scene.changeFlags({ thematicDisplay: true, weights: false });
+    expect(look()).toEqual(before);
+  });
+
   test.each<[string, ThematicDisplayProps, number[][]]>([
     ["height", { displayMode: 0, axis: [0, 0, 1], range: [0, 8] }, [blue, red]],
     ["depth, also at the end of the range", { displayMode: 0, axis: [0, -1, 0], range: [-1, -1e-5] }, [red, red]],

@@ -2,7 +2,7 @@ import type { SpatialClassifier } from "#common/display/SpatialClassifiers.ts";
 import { Frustum } from "#common/frustum/Frustum.ts";
 import { FeatureOverrides } from "#common/render/FeatureOverrides.ts";
 import { PackedFeature } from "#common/render/PackedFeatureTable.ts";
-import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
+import { RenderMode, ViewFlags } from "#common/render/ViewFlags.ts";
 import { withoutCutFaceFlag } from "#common/symbology/GeometryClass.ts";
 import { Id64, type Id64String, type Uint32Pair } from "#core/ids/Id64.ts";
 import { Uint32Set } from "#core/ids/Uint32Set.ts";
@@ -473,7 +473,10 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     canvas.width = image.width;
     canvas.height = image.height;
     const pixels = new ImageData(new Uint8ClampedArray(image.data.buffer), image.width, image.height);
-    canvas.getContext("2d")?.putImageData(pixels, 0, 0);
+    const context2d = canvas.getContext("2d");
+    context2d?.putImageData(pixels, 0, 0);
+    // So that what is drawn on it goes by view coordinates.
+    context2d?.scale(this.devicePixelRatio, this.devicePixelRatio);
     return canvas;
   }
 
@@ -576,17 +579,12 @@ export abstract class Target extends RenderTarget implements FeatureSource {
 
   /** Decorations look the same whatever the view's settings are, and whichever elements it shows. */
   private createDecorationState(isViewCoords = false): BranchState {
-    const viewFlags = this.plan.viewFlags.copy({
+    const viewFlags = new ViewFlags({
       renderMode: RenderMode.SmoothShade,
       clipVolume: false,
       whiteOnWhiteReversal: false,
       lighting: this.plan.is3d,
-      shadows: false,
-      monochrome: false,
-      transparency: true,
-      textures: true,
       visibleEdges: true,
-      hiddenEdges: false,
     });
     return this.createBranchState(viewFlags, isViewCoords, decorationOverrides);
   }
