@@ -170,7 +170,7 @@ export abstract class RenderTarget implements IDisposable {
     return undefined;
   }
 
-  /** Returns the last frame as a canvas. */
+  /** Returns the last frame as a canvas, whose 2D context draws in view coordinates. */
   readImageToCanvas(): HTMLCanvasElement {
     return document.createElement("canvas");
   }

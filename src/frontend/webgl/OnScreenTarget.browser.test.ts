@@ -67,7 +67,11 @@ test.each([1, 1.5])("draws on its own canvas or on the system's: %s device pixel
   ];
   target.drawFrame();
   expect(look(canvas)).toEqual([red, white, white, blue]);
-  expect(look(target.readImageToCanvas())).toEqual([red, white, white, blue]);
+  const image = target.readImageToCanvas();
+  expect(look(image)).toEqual([red, white, white, blue]);
+  const context = image.getContext("2d");
+  if (context) drawDecoration(context);
+  expect([3, 6].map((x) => getColor(image, x, 3, pixelRatio))).toEqual([blue, white]);
 
   const shown = target.setRenderToScreen(true);
   if (!shown) throw new Error("There is no canvas to show");
