@@ -1,10 +1,11 @@
-import { type ComponentPropsWithRef, type ReactNode, useRef } from "react";
+import { type ComponentPropsWithRef, type ReactNode, type Ref, useRef } from "react";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { useRefs } from "#ui/kit/foundation/useRefs.ts";
 import { type ToolbarItem, ToolbarOrientation, ToolbarUsage } from "#ui/stage/items/ToolbarItem.ts";
 import { UiShowHideManager } from "#ui/stage/visibility/UiShowHideManager.ts";
 import { NavigationAidHost } from "./NavigationAidHost.tsx";
 import { ToolbarComposer } from "./ToolbarComposer.tsx";
+import { useCornerOfActiveView } from "./useCornerOfActiveView.ts";
 import { useProximityOpacity } from "./useProximityOpacity.ts";
 import { useUiVisibility } from "./useUiVisibility.ts";
 import "./ToolbarAreas.css";
@@ -41,18 +42,22 @@ export function NavigationWidgetComposer({
   ...area
 }: NavigationWidgetComposerProps) {
   const aid = !hideNavigationAid && navigationAidHost;
-  return <Area {...area} corner={aid} className={joinClasses("uifw-navigation-area", className)} />;
+  const cornerRef = useCornerOfActiveView();
+  return (
+    <Area {...area} corner={aid} cornerRef={cornerRef} className={joinClasses("uifw-navigation-area", className)} />
+  );
 }
 
 /** Two toolbars along the edges, and what stands in the corner. While the user interface hides, they are out of sight. */
 function Area({
   corner,
+  cornerRef,
   horizontalToolbar,
   verticalToolbar,
   className,
   ref,
   ...attributes
-}: AreaProps & { readonly corner: ReactNode }) {
+}: AreaProps & { readonly corner: ReactNode; readonly cornerRef?: Ref<HTMLDivElement> }) {
   const element = useRef<HTMLDivElement>(null);
   useProximityOpacity(element);
   const isVisible = useUiVisibility();
@@ -64,7 +69,11 @@ function Area({
       data-hidden={!isVisible || undefined}
       onPointerEnter={UiShowHideManager.handleWidgetMouseEnter}
     >
-      {corner && <div className="uifw-corner">{corner}</div>}
+      {corner && (
+        <div ref={cornerRef} className="uifw-corner">
+          {corner}
+        </div>
+      )}
       <div className="uifw-horizontal">{horizontalToolbar}</div>
       <div className="uifw-vertical">{verticalToolbar}</div>
     </div>
