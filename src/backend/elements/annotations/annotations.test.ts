@@ -313,14 +313,14 @@ test("fields show quantities in the units and with the separators that people ha
     hostState.formatSet = undefined;
     hostState.formatSets.clear();
   });
-  const metres = { type: "Decimal", precision: 2, composite: { units: [{ name: "Units.M" }] } };
-  registerFormatSet("site", { unitSystem: "metric", formats: { "SampleBuilding.Thickness": metres } });
-  const host = findPart(db, "Roof");
+  const metres = { type: "Decimal", precision: 1, composite: { units: [{ name: "Units.M" }] } };
+  registerFormatSet("site", { unitSystem: "metric", formats: { "SampleBuilding.Extent": metres } });
+  const host = findPart(db, "Wall 2.2");
   const { model, category } = db.elements.getElementProps<GeometricElement3dProps>(host);
   const field = {
     type: "field",
-    propertyHost: { elementId: host, schemaName: "SampleBuilding", className: "Slab" },
-    propertyPath: { propertyName: "Thickness" },
+    propertyHost: { elementId: host, schemaName: "SampleBuilding", className: "Wall" },
+    propertyPath: { propertyName: "Length" },
   } as const;
   const id = withEditTxn(db, (txn) =>
     TextAnnotation3d.create(db, {
@@ -333,9 +333,12 @@ test("fields show quantities in the units and with the separators that people ha
     }).insert(txn),
   );
   const read = () => db.elements.getElement(id, TextAnnotation3d).getTextBlocks()[0].textBlock.stringify();
-  expect(read()).toBe("300 mm/0.3");
-  const length = { type: "Decimal", decimalSeparator: "," };
-  hostState.formatSet = { unitSystem: "imperial", formats: { "DefaultToolsUnits.LENGTH": length } };
-  withEditTxn(db, (txn) => txn.updateElement({ id: host, thickness: 0.254 }));
-  expect(read()).toBe("10,0 in/0.25");
+  expect(read()).toBe("5.6 m/5.6");
+  const formats = { "DefaultToolsUnits.LENGTH": { type: "Decimal", decimalSeparator: "," } };
+  const show = (unitSystem: "metric" | "imperial", length: number) => {
+    hostState.formatSet = { unitSystem, formats };
+    withEditTxn(db, (txn) => txn.updateElement({ id: host, length }));
+    return read();
+  };
+  expect([show("metric", 3.25), show("imperial", 3.048)]).toEqual(["3,25 m/3.3", `10'-0"/3`]);
 });
