@@ -49,7 +49,7 @@ const thickness: FieldDescriptor = {
 
 test.each([
   ["metric", "300 mm"],
-  ["imperial", "11.81 in"],
+  ["imperial", `0'-11 13/16"`],
 ] as const)("writes quantities in the %s system", async (unitSystem, expected) => {
   const { keysOf, readItems } = openContent();
   const [roof] = await readItems({ keys: keysOf("Roof"), unitSystem });
@@ -60,11 +60,11 @@ test.each([
 test("separates the digits of all numbers as people want it, whatever the formats of the model say", async () => {
   const { keysOf, readItems } = openContent();
   const separators = { decimalSeparator: ",", thousandSeparator: ".", groupsDigits: true };
-  const [roof] = await readItems({ keys: keysOf("Roof"), unitSystem: "imperial", separators });
-  expect(roof.displayValues).toMatchObject({
-    "SampleBuilding.Slab.Thickness": "11,81 in",
-    "FundoCore.GeometricElement3d.Origin": "(0,0 ft; 0,0 ft; 48,556 ft)",
-  });
+  const read = async (label: string, unitSystem: "metric" | "imperial") =>
+    (await readItems({ keys: keysOf(label), unitSystem, separators }))[0].displayValues;
+  expect((await read("Wall 2.2", "metric"))["SampleBuilding.Wall.Length"]).toBe("5,6 m");
+  const { "FundoCore.GeometricElement3d.Origin": origin } = await read("Roof", "imperial");
+  expect(origin).toBe("(0,0 ft; 0,0 ft; 48,556 ft)");
 });
 
 test("merges what instances have in common, and names what differs", async () => {

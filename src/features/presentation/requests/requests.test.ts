@@ -50,7 +50,7 @@ const grid = { displayType: DefaultContentDisplayTypes.Grid };
 describe("PresentationManager", () => {
   test.each([
     ["metric", "300 mm"],
-    ["imperial", "11.81 in"],
+    ["imperial", `0'-11 13/16"`],
   ] as const)("knows an element in %s units", async (unitSystem, thickness) => {
     const [{ id }] = await findKeys("UserLabel='Roof'");
     const properties = await manager.getElementProperties({ varnix, elementId: id, unitSystem });
