@@ -52,13 +52,12 @@ test("the selected viewport turns with the cube, about one point, and a gesture 
   const fixed = viewport.view.getTargetPoint();
   const seen = viewport.worldToView(fixed);
   for (let angle = 0; angle < 20; angle++) ViewportComponentEvents.setCubeMatrix(angle % 2 ? front : right, 0, false);
-  expect(viewport.isUndoPossible).toBe(false);
   ViewportComponentEvents.setCubeMatrix(front, Face.Front, true);
   expect(viewport.rotation.isAlmostEqual(front)).toBe(true);
   expect(viewport.worldToView(fixed).distanceXY(seen)).toBeLessThan(1);
   expect(first.viewport.rotation.isAlmostEqual(before), "the viewport that isn't selected").toBe(true);
   viewport.doUndo();
-  expect(viewport.rotation.isAlmostEqual(start)).toBe(true);
+  expect([viewport.rotation.isAlmostEqual(start), viewport.isUndoPossible]).toEqual([true, false]);
   await unmount();
   expect([viewport.isDisposed, VarnixApp.viewManager.hasViewport(viewport)]).toEqual([true, false]);
   expect(ViewportComponentEvents.onCubeRotationChangeEvent.numberOfListeners).toBe(0);
