@@ -1,11 +1,11 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { mkdtempDisposable, readdir, readFile } from "node:fs/promises";
+import { mkdtempDisposable, readdir, readFile, stat } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { DaxelExtensionMarketplace } from "./DaxelExtensionMarketplace.ts";
 
 interface Published {
@@ -66,12 +66,19 @@ test("a download that broke off goes on where it was, also in the next run", asy
   await using folder = await mkdtempDisposable(join(tmpdir(), "lumaro-"));
   const content = Buffer.alloc(300_000, "archive");
   const ranges: (string | undefined)[] = [];
+  const measureFiles = async () => {
+    const files = (await readdir(folder.path)).map((name) => stat(join(folder.path, name)));
+    return (await Promise.all(files)).reduce((sum, { size }) => sum + size, 0);
+  };
   const server = createServer(({ headers: { range } }, response) => {
     ranges.push(range);
     const start = Number(/\d+/.exec(range ?? "")?.[0] ?? 0);
     response.writeHead(range ? 206 : 200, { "content-length": content.length - start });
-    // Each connection lasts for a third of it.
-    response.write(content.subarray(start, start + 100_000), () => setTimeout(() => response.destroy(), 50));
+    // Each connection lasts until a third of it has arrived on the disk.
+    const end = start + 100_000;
+    response.write(content.subarray(start, end));
+    if (end === content.length) response.end();
+    else void vi.waitUntil(async () => (await measureFiles()) >= end).then(() => response.destroy());
   });
   await once(server.listen(0, "127.0.0.1"), "listening");
   const downloadUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
