@@ -14,7 +14,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { AccessControlClient } from "./AccessControlClient.ts";
 import { type Daxel, type DaxelRecord, toDaxel } from "./DaxelRecord.ts";
 
-/** Stands for projects; "" stands for every kind. */
+/** The sub-class of projects; "" means every sub-class. */
 export const DEFAULT_SEARCH_SUBCLASS = "Project";
 export const DEFAULT_SEARCH_ORDER_BY = "displayName asc";
 export const DEFAULT_SEARCH_PAGE_SIZE = 100;

@@ -86,7 +86,7 @@ export class SolarLight {
 
 /** Light that comes from everywhere. Immutable. */
 export class AmbientLight {
-  /** Black stands for white light. */
+  /** Black means white light. */
   readonly color: RgbColor;
   readonly intensity: number;
 

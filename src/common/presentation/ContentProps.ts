@@ -47,6 +47,6 @@ export interface ContentProps {
 /** All values of a field that look the same. */
 export interface DisplayValueGroupProps {
   readonly displayValue: string;
-  /** `null` stands for instances without a value. */
+  /** `null` means instances without a value. */
   readonly groupedRawValues: readonly (ValueProps | null)[];
 }

@@ -8,7 +8,7 @@ export interface InstanceKeyProps {
   readonly id: Id64String;
 }
 
-/** The ids of a class; "0" stands for the invalid id alone. */
+/** The ids of a class; "0" means the invalid id alone. */
 export type InstanceKeysProps = readonly [className: string, ids: CompressedId64Set | readonly Id64String[]];
 
 /** What a request is about. */

@@ -292,7 +292,7 @@ export class ModelTimeline extends Timeline {
 
   /**
    * How elements have moved at a time: with their timeline, and with the whole model. `undefined` when they haven't.
-   * 0 stands for elements without a timeline.
+   * 0 means elements without a timeline.
    */
   getTransform(batchId: number, time: number): Transform | undefined {
     const model = this.transform?.getTransform(time);

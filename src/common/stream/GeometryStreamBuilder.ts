@@ -66,7 +66,7 @@ export class GeometryStreamBuilder extends PlacedGeometryBuilder {
 
   // How the geometry after it looks
 
-  /** Sets the sub-category that all that follows looks like. The invalid id stands for the element's own. */
+  /** Sets the sub-category that all that follows looks like. The invalid id means the element's own. */
   appendSubCategoryChange(subCategory: Id64String): boolean {
     this.geometryStream.push({ appearance: { subCategory } });
     return true;

@@ -180,7 +180,7 @@ export class GeometryStreamIterator implements IterableIterator<IteratorEntry> {
     return true;
   }
 
-  /** Without a sub-category the one before stays; the invalid id stands for the category's own. */
+  /** Without a sub-category the one before stays; the invalid id means the category's own. */
   private createParams(subCategory: Id64String = this.params.subCategoryId): GeometryParams {
     return new GeometryParams(this.category, Id64.isValid(subCategory) ? subCategory : undefined);
   }

@@ -69,7 +69,7 @@ export function updateGeometryParams({ opcode, data }: ElementGeometryDataEntry,
 function readSymbology(symbology: FlatRecord<typeof tables.BasicSymbology>, params: GeometryParams): void {
   const { subCategoryId = Id64.invalid, color = 0, lineStyleId = Id64.invalid } = symbology;
   params.resetAppearance();
-  // The invalid id stands for the category's own.
+  // The invalid id means the category's own.
   params.subCategoryId = Id64.isValid(subCategoryId) ? subCategoryId : defaultSubCategoryId(params.categoryId);
   if (symbology.useColor) params.lineColor = ColorDef.fromTbgr(color);
   if (symbology.useWeight) params.weight = symbology.weight ?? 0;

@@ -65,7 +65,7 @@ describe("CompressedId64Set", () => {
     },
   );
 
-  test("the invalid id stands for no ids", () => {
+  test("the invalid id means no ids", () => {
     expect([...iterable("0")]).toEqual([]);
   });
 });

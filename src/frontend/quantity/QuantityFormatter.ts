@@ -123,7 +123,7 @@ export class QuantityFormatter implements IDisposable {
   private lastReload: Promise<void> = Promise.resolve();
   private pendingReloads = 0;
 
-  /** True stands for "metric", false for "imperial". `localSeparators` count where people have chosen none. */
+  /** True means "metric", false "imperial". `localSeparators` count where people have chosen none. */
   constructor(
     showMetricOrUnitSystem?: boolean | UnitSystemKey,
     formatsProvider?: FormatsProvider,
@@ -166,7 +166,7 @@ export class QuantityFormatter implements IDisposable {
     return this._activeUnitSystem;
   }
 
-  /** True stands for "imperial", false for "metric": the other way round than in the constructor. */
+  /** True means "imperial", false "metric": the other way round than in the constructor. */
   async setActiveUnitSystem(isImperialOrUnitSystem: boolean | UnitSystemKey, restartActiveTool = false): Promise<void> {
     let system = isImperialOrUnitSystem;
     if (typeof system === "boolean") system = system ? "imperial" : "metric";

@@ -140,7 +140,7 @@ export abstract class MapDisplayState extends ElementState {
     if (layer) this.replaceMapLayer(mapLayerIndex, layer.clone(props));
   }
 
-  /** Sub-layer −1 stands for all of them. */
+  /** Sub-layer −1 means all of them. */
   changeMapSubLayerProps(props: Partial<MapSubLayerProps>, subLayerId: SubLayerId, mapLayerIndex: MapLayerIndex): void {
     const layer = this.mapLayerAtIndex(mapLayerIndex);
     if (!(layer instanceof ImageMapLayerSettings)) return;

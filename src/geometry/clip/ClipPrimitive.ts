@@ -364,7 +364,7 @@ export class ClipShape extends ClipPrimitive {
     else addConvexPrism(set, this.getPrism(), direction);
   }
 
-  /** The largest number stands for no limit, too. */
+  /** The largest number means no limit, too. */
   private getPrism(): Prism {
     return {
       polygon: this._polygon,

@@ -33,7 +33,7 @@ import { packSpiral } from "./spiralData.ts";
 
 const { VariantGeometryUnion: tags } = CGFBAccessors;
 
-/** Where something is in the buffer that is being built. 0 stands for nothing. */
+/** Where something is in the buffer that is being built. 0 means nothing. */
 type Offset = number;
 
 /** The shared builder isn't kept after larger pieces, with their memory. */

@@ -46,7 +46,7 @@ const axes = ["x", "y", "z"] as const;
  * rails.
  *
  * It is designed in the xy plane of its own frame, where its start is the origin, and shows the part between two fractions
- * of the whole design. Curvatures are positive when it turns left. A radius of 0 stands for a straight end.
+ * of the whole design. Curvatures are positive when it turns left. A radius of 0 means a straight end.
  */
 export abstract class TransitionSpiral3d extends CurvePrimitive {
   readonly spiralType: string;

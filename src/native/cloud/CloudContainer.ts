@@ -149,7 +149,7 @@ export class CloudContainer {
     return this.contents;
   }
 
-  /** The names of the databases, in order. In the pattern, "*" stands for any text and "?" for one character. */
+  /** The names of the databases, in order. In the pattern, "*" means any text and "?" one character. */
   queryDatabases(pattern = "*"): string[] {
     const expression = RegExp.escape(pattern).replaceAll("\\*", ".*").replaceAll("\\?", ".");
     const matcher = new RegExp(`^${expression}$`, "s");

@@ -89,7 +89,7 @@ export abstract class AbstractParser<Raw> {
   abstract parseStructArrayProperty(rawProperty: Raw): Typed<PropertyProps>;
   abstract parseNavigationProperty(rawProperty: Raw): NavigationPropertyProps;
 
-  // Nothing stands for no custom attributes: most properties have none, and an empty sequence costs more.
+  // These return `undefined` when there are none, as for most properties: an empty sequence costs more.
 
   abstract getSchemaCustomAttributeProviders(): Iterable<CustomAttributeProvider> | undefined;
   abstract getClassCustomAttributeProviders(rawClass: Raw): Iterable<CustomAttributeProvider> | undefined;

@@ -49,7 +49,7 @@ export abstract class XmlReader extends AbstractParser<XmlElement> {
     return Object.assign(error, { place: schema + this.document.describePosition(element.position) });
   }
 
-  /** The full name of an item that the document names "Item" or "alias:Item"; an empty name stands for none. */
+  /** The full name of an item that the document names "Item" or "alias:Item"; an empty name means none. */
   protected getQualifiedTypeName(typedName: string): string {
     if (typedName === "") return "";
     const parts = typedName.split(":");

@@ -126,7 +126,7 @@ export class SchemaViewRelConstraint {
     return this.record.multiplicityLower;
   }
 
-  /** 0 stands for unbounded. */
+  /** 0 means unbounded. */
   get multiplicityUpper(): number {
     return this.record.multiplicityUpper;
   }

@@ -9,8 +9,8 @@ export type ClassType = (typeof ClassType)[keyof typeof ClassType];
 /**
  * The schemas of a model as flat tables that refer to each other by position.
  *
- * - A `…StringIdx` is a position in `strings`; 0 stands for no text.
- * - An `…Idx` is a position in the table of that kind of item; -1 stands for none. A class may also lie past the end of
+ * - A `…StringIdx` is a position in `strings`; 0 means no text.
+ * - An `…Idx` is a position in the table of that kind of item; -1 means none. A class may also lie past the end of
  *   its table, when its schema was left out: readers take it for absent.
  * - A start and a count say which entries of a list belong to the owner.
  * - Tables only grow, so a position holds for as long as the tables live.
@@ -126,7 +126,7 @@ export interface RelConstraintRecord {
   readonly abstractConstraintIdx: number;
   readonly polymorphic: boolean;
   readonly multiplicityLower: number;
-  /** 0 stands for unbounded. */
+  /** 0 means unbounded. */
   readonly multiplicityUpper: number;
   readonly roleLabelStringIdx: number;
   /** In `constraintClassRefs`. */

@@ -91,7 +91,7 @@ export interface FragmentProperty extends Named {
 
 export interface FragmentConstraint {
   readonly multiplicityLower: number;
-  /** 0 stands for unbounded. */
+  /** 0 means unbounded. */
   readonly multiplicityUpper: number;
   readonly polymorphic: boolean;
   readonly roleLabel?: string;

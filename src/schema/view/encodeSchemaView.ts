@@ -152,7 +152,7 @@ class Encoder {
   }
 }
 
-/** The schema tables count their ids up from 1, so they are small; 0 stands for none. */
+/** The schema tables count their ids up from 1, so they are small; 0 means none. */
 function encodeId(id: Id64String = "0"): number {
   const value = Number(id);
   if (value > 0x7fffffff) throw new RangeError(`The id ${id} is too large for a view of schemas`);

@@ -116,7 +116,7 @@ export class ChangedElementsDb extends EntoDb {
     return { modelIds: [...new Set(modelIds)] };
   }
 
-  /** The empty id stands for the state before the first changeset. */
+  /** The empty id means the state before the first changeset. */
   private findIndex(changesetId: string): number {
     if (changesetId === "") return 0;
     const sql = "SELECT ChangesetIndex FROM changed_Changeset WHERE ChangesetId=?";

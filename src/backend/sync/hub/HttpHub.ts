@@ -381,7 +381,7 @@ async function isWholeDatabase(path: string): Promise<boolean> {
   await using file = await open(path);
   const { bytesRead, buffer } = await file.read(Buffer.alloc(32), 0, 32, 0);
   if (bytesRead < 32) return false;
-  // Pages of 64 KB don't fit into the field: 1 stands for them.
+  // The field has 2 bytes, too few for 65,536: 1 means pages of that size.
   const pageSize = buffer.readUInt16BE(16);
   return (await file.stat()).size >= (pageSize === 1 ? 65_536 : pageSize) * buffer.readUInt32BE(28);
 }

@@ -132,7 +132,7 @@ export class ClearModelAppearanceOverrides extends Tool {
 
 // Reality models
 
-/** Changes how the reality model at an index looks; a negative one stands for all. Returns whether there are any. */
+/** Changes how the reality model at an index looks; a negative one means all. Returns whether there are any. */
 export function changeRealityModelAppearanceOverrides(
   viewport: Viewport,
   overrides: FeatureAppearanceProps,

@@ -54,7 +54,7 @@ export class DetachRealityModelTool extends Tool {
   static override readonly toolId = "ViewportDetachRealityModel";
   static override readonly maxArgs = 1;
 
-  /** A negative index stands for all. */
+  /** A negative index means all. */
   override async run(index = -1): Promise<boolean> {
     const { selectedView } = AppServices.viewManager;
     if (!selectedView) return false;

@@ -3,7 +3,7 @@ import type { ValueProps } from "#common/presentation/ContentProps.ts";
 /** All values of a property that look the same. */
 export interface UniqueValue {
   readonly displayValue: string;
-  /** `null` stands for instances without a value. */
+  /** `null` means instances without a value. */
   readonly groupedRawValues: readonly (ValueProps | null)[];
 }
 

@@ -6,10 +6,10 @@ import { readPage } from "./readPage.ts";
 
 /** Which projects are listed. */
 export interface DaxelListQuery {
-  /** "favorites" and "recents" name lists that the service keeps for each person; "" stands for all projects. */
+  /** "favorites" and "recents" name lists that the service keeps for each person; "" means all projects. */
   readonly requestType: "favorites" | "recents" | "";
   readonly filterText?: string;
-  /** "All" stands for every sub-class. */
+  /** "All" means every sub-class. */
   readonly daxelSubClass: string;
   /** A property and a direction, as in "displayName asc". */
   readonly orderby?: string;

@@ -60,7 +60,7 @@ export function readQuantizedMesh(bytes: ArrayBuffer): TerrainMesh & { readonly 
   };
 }
 
-/** Turns differences into values, in place. An even number stands for a half of itself, an odd one for a negative value. */
+/** Turns differences into values, in place. An even number is twice the value, an odd one is a negative value. */
 export function zigZagDeltaDecode(uBuffer: Uint16Array, vBuffer: Uint16Array, heightBuffer: Uint16Array): void {
   // Read once: the length of an array over a buffer costs as much as the rest of the loop.
   const { length } = uBuffer;

@@ -83,7 +83,7 @@ export function joinSurfaces(pieces: readonly PackedSurface[], isWhole = false):
     const places = new Uint32Array(piece.points.length / 3);
     for (let i = 0; i < piece.seams.length; i += 2) {
       const known = shared.get(piece.seams[i + 1]);
-      // One more, as 0 stands for points that aren't known.
+      // One more, as 0 means points that aren't known.
       if (known !== undefined) places[piece.seams[i]] = known + 1;
     }
     for (let i = 0; i < places.length; i++) {

@@ -8,7 +8,7 @@ export interface ItemColorOverrides {
   readonly backgroundColorSelected?: number;
 }
 
-/** An item that isn't selected can't be black: 0 stands for no colour there. */
+/** An item that isn't selected can't be black: 0 means no colour there. */
 export function getForegroundColor(isSelected: boolean, colors?: ItemColorOverrides): string | undefined {
   return isSelected ? toCss(colors?.colorSelected) : toCss(colors?.color || undefined);
 }
