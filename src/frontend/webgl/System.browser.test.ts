@@ -112,6 +112,12 @@ function createClip(x: number, otherX?: number): ClipVectorLike {
   return { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets }) }] };
 }
 
+/** Cuts away what lies before `y`. */
+function createFrontClip(y: number): ClipVectorLike {
+  const planes = [{ inwardNormalRef: { x: 0, y: 1, z: 0 }, distance: y }];
+  return { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets: [{ planes }] }) }] };
+}
+
 describe("System", () => {
   test("compiles every variant of every program", { timeout: 120_000 }, () => {
     using scene = new TestScene();
@@ -234,16 +240,19 @@ describe("System", () => {
     expect(refuse).toHaveBeenCalled();
   });
 
-  test("draws the same body merged, unquantized and as an instance", () => {
+  test.each([
+    ["body", ColorDef.red],
+    ["glass", ColorDef.from(255, 0, 0, 100)],
+  ])("draws the same %s merged, unquantized and as an instance", (_, color) => {
     const scene = createScene();
     scene.changeFlags({ lighting: true, visibleEdges: true });
-    const body = box("0x21", [2, 2, 2], [6, 4, 6]);
+    const body = box("0x21", [2, 2, 2], [6, 4, 6], color);
     scene.show(scene.createBoxes([body]));
     const merged = getImage(scene);
     scene.show(scene.createBoxes([body], undefined, false));
     expect(countDifferences(getImage(scene), merged)).toBe(0);
 
-    const unit = createMeshParams(createBoxMesh([box("", [0, 0, 0], [4, 2, 4])]), scene.system.maxTextureSize);
+    const unit = createMeshParams(createBoxMesh([box("", [0, 0, 0], [4, 2, 4], color)]), scene.system.maxTextureSize);
     const mesh =
       unit &&
       scene.system.createMesh(unit, {
@@ -1234,6 +1243,41 @@ describe("System", () => {
     expect(scene.getColor(50, 40)).toEqual(plain);
     scene.changePlan({ clipStyle: { insideColor: { r: 0, g: 0, b: 255 } } });
     expect(scene.getColor(50, 40)).not.toEqual(plain);
+  });
+
+  test("shows the insides of a body that is cut in one tile through the next one, too", () => {
+    using scene = createScene();
+    const tiles = [box("0x21", [1, 1, 1], [9, 5, 7]), box("0x21", [1, 5, 1], [9, 9, 7])].map((part, i) => {
+      const mesh = createBoxMesh([part]);
+      // Tiles have no faces where they meet: the first has none at the rear, the second none at the front.
+      const first = i === 0 ? 18 : 12;
+      const vertIndices = Array.from(mesh.vertIndices).filter((_, at) => at < first || at >= first + 6);
+      const params = createMeshParams({ ...mesh, vertIndices, edges: undefined }, scene.system.maxTextureSize);
+      const graphic = params && scene.system.createMesh(params);
+      if (!graphic) throw new Error("The box makes no mesh");
+      return scene.createBatch(graphic, [part.id]);
+    });
+    scene.show(...tiles);
+    scene.changePlan({ clip: createFrontClip(3) });
+    expect(scene.getColor(50, 40)).toEqual(red);
+  });
+
+  test("leaves whole glass as clear as it is beside glass that a clip opens", () => {
+    using scene = createScene();
+    const glass = ColorDef.from(255, 0, 0, 128);
+    const bodies = [box("0x21", [1, 1, 1], [4, 9, 7], glass), box("0x22", [6, 5, 1], [9, 9, 7], glass)];
+    scene.show(scene.createBoxes(bodies));
+    const plain = scene.getColor(75, 40);
+    for (const fraction of [1, 0.5]) {
+      scene.lookFromFront(viewLow, viewHigh, fraction);
+      scene.changePlan({ clip: undefined });
+      const whole = scene.getColor(75, 40);
+      scene.changePlan({ clip: createFrontClip(3) });
+      expect(scene.getColor(75, 40)).toEqual(whole);
+      // Of the other one, only the rear is left.
+      expect(scene.getColor(25, 40)).not.toEqual(white);
+    }
+    expect(plain).not.toEqual(white);
   });
 
   test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {

@@ -2,6 +2,7 @@ import type { ClipVectorLike, RenderClipVolume } from "#frontend/render/RenderCl
 import { Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
+import type { Camera } from "./Camera.ts";
 
 interface Plane {
   readonly normal: XYAndZ;
@@ -65,6 +66,21 @@ export class ClipVolume implements RenderClipVolume {
       });
     }
     return at;
+  }
+
+  /** Returns whether the clip cuts away nothing between the viewer and any point that it keeps. */
+  keepsWayTo({ isPerspective, worldToEye }: Camera): boolean {
+    const eye = isPerspective && worldToEye.inverse()?.origin;
+    const toViewer = worldToEye.matrix.rowZ();
+    return this.unions.every(
+      (union) =>
+        union.length === 1 &&
+        union[0].every(({ normal, distance }) =>
+          eye
+            ? normal.x * eye.x + normal.y * eye.y + normal.z * eye.z >= distance
+            : normal.x * toViewer.x + normal.y * toViewer.y + normal.z * toViewer.z > -1e-9,
+        ),
+    );
   }
 
   /** Returns whether the clip cuts away all these points and all between them. */

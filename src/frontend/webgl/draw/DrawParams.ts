@@ -28,6 +28,8 @@ export const ProgramOutput = {
   Depth: 4,
   /** Colours and features of elements that classify others. */
   Classifier: 5,
+  /** How many bodies a clip has opened, see `FrameParams.openings`. */
+  Openings: 6,
 } as const;
 export type ProgramOutput = (typeof ProgramOutput)[keyof typeof ProgramOutput];
 
@@ -67,6 +69,11 @@ export interface FrameParams {
   readonly depthPlace?: readonly [x: number, y: number];
   /** How far behind their place the surfaces are there, see `LinesOfScene`. */
   readonly surfaceOffset?: readonly [slope: number, steps: number];
+  /**
+   * How many translucent bodies each pixel looks into through a cut: their backs less their fronts. Only there, backs are
+   * drawn. Otherwise whole glass would be denser beside a cut.
+   */
+  readonly openings?: TextureHandle;
   /** Whether bodies are being counted: their backs up, their fronts down. */
   readonly isVolume?: boolean;
 }
@@ -111,6 +118,8 @@ export interface DrawParams {
   readonly isThin: boolean;
   /** Whether the backs of triangles are left out. */
   readonly isCulled: boolean;
+  /** Whether the backs of triangles are drawn only where `FrameParams.openings` says so. */
+  readonly isOpened: boolean;
   /** Added to the index of a feature when it is picked. */
   readonly batchBase: number;
 }

@@ -79,8 +79,13 @@ export class CommandDrawer implements IDisposable {
         batchBase: options.getBatchBase?.(command) ?? 0,
         isThin: false,
         isCulled: false,
+        isOpened: false,
       };
-      const draw: DrawParams = { ...params, isThin: areLinesThin(params), isCulled: isCullable(params) };
+      const isOneSided = !classification && frame.output !== ProgramOutput.Classifier && showsFrontsOnly(command);
+      const mayBeOpened = isOneSided && this.mayBeOpened(command, frame);
+      const isOpened = mayBeOpened && frame.openings !== undefined;
+      const isCulled = isOneSided && (!mayBeOpened || (frame.output === ProgramOutput.Translucent && !isOpened));
+      const draw: DrawParams = { ...params, isThin: areLinesThin(params), isCulled, isOpened };
       const next = this.techniques.findProgram(draw);
       if (next !== program) {
         program = next;
@@ -115,6 +120,18 @@ export class CommandDrawer implements IDisposable {
     const { insideColor, outsideColor } = plan.clipStyle;
     const isColored = !branch.isClipStyleDisabled && (part === "all" ? outsideColor : insideColor) !== undefined;
     return isColored ? "some" : part;
+  }
+
+  /** Whether a clip may have cut away the front of a closed body whose back it keeps. */
+  private mayBeOpened({ branch }: DrawCommand, { camera, plan }: FrameParams): boolean {
+    const isColored = plan.clipStyle.outsideColor !== undefined && !branch.isClipStyleDisabled;
+    return !isColored && !branch.clips.every((clip) => clip.keepsWayTo(camera));
+  }
+
+  /** Returns the closed bodies among which a clip has opened some, as seen from the viewer; none if all are whole. */
+  findOpened(commands: readonly DrawCommand[], frame: FrameParams): DrawCommand[] {
+    const bodies = commands.filter((command) => showsFrontsOnly(command) && this.mayBeOpened(command, frame));
+    return bodies.some((command) => this.findClippedPart(command, frame) === "some") ? bodies : [];
   }
 
   /** Draws what surfaces are classified by, for the draws that follow. Binds frame buffers of its own. */
@@ -260,13 +277,9 @@ function getThematicColors(
   return branch.viewFlags.thematicDisplay ? frame.thematic : undefined;
 }
 
-/** Returns whether only the fronts of the triangles are drawn: those of closed bodies that aren't cut, also of glass. */
-function isCullable({ command, clip, frame, classification }: Omit<DrawParams, "isCulled">): boolean {
-  // The backs of bodies count when these classify others.
-  if (frame.output === ProgramOutput.Classifier || classification) return false;
-  const { primitive, branch } = command;
-  const { geometry, instances } = primitive;
+/** Returns whether the fronts of the triangles are all that is seen, unless a clip cuts them: those of closed bodies, also of glass. */
+function showsFrontsOnly({ primitive: { geometry, instances }, branch }: DrawCommand): boolean {
   const isClosed = geometry instanceof SurfaceGeometry && geometry.surface.isClosed === true;
-  // Mirrored bodies show their backs. Instances may be mirrored each for itself.
-  return isClosed && !clip && !instances && !branch.isMirrored;
+  // Mirrored bodies show their backs.
+  return isClosed && !instances?.hasMirrored && !branch.isMirrored;
 }

@@ -167,6 +167,16 @@ export class SceneBuffers implements IDisposable {
     return this.getFrameBuffer("translucent", () => [[this.sumTexture, this.weightTexture], this.sceneDepth]);
   }
 
+  get openingsTexture(): AttachmentTexture {
+    const { rgba8, r16f } = texelFormats;
+    const isFloat = this.context.capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
+    return this.getTexture("openings", isFloat ? r16f : rgba8);
+  }
+
+  get openings(): FrameBuffer {
+    return this.getFrameBuffer("openings", () => [[this.openingsTexture]]);
+  }
+
   get pointsTexture(): AttachmentTexture {
     return this.getTexture("points", texelFormats.rgba8);
   }

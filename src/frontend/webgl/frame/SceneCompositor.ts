@@ -447,6 +447,8 @@ export class SceneCompositor implements IDisposable {
     frame: FrameParams,
   ): void {
     const { gl } = this.context;
+    const opened = this.drawer.findOpened([...translucent, ...mixed], frame);
+    if (opened.length > 0) this.countOpenings(opened, frame);
     this.buffers.translucent.bind();
     gl.clearBufferfv(gl.COLOR, 0, [0, 0, 0, 1]);
     gl.clearBufferfv(gl.COLOR, 1, [0, 0, 0, 0]);
@@ -456,7 +458,8 @@ export class SceneCompositor implements IDisposable {
     // Moved, what lies in one plane with others isn't as deep as they are to the last bit.
     gl.enable(gl.POLYGON_OFFSET_FILL);
     gl.polygonOffset(0.05, 8);
-    const params = { ...frame, output: ProgramOutput.Translucent };
+    const openings = opened.length > 0 ? this.buffers.openingsTexture : undefined;
+    const params = { ...frame, output: ProgramOutput.Translucent, openings };
     const isMixed = (command: DrawCommand) =>
       this.drawer.getLookup(command)?.anyOpaque === true || hasMixedTexture(command);
     this.drawer.draw(
@@ -470,6 +473,19 @@ export class SceneCompositor implements IDisposable {
     this.setBlending(true);
     this.setDepth("ignore");
     this.programs.draw("mixTranslucent", { color: this.buffers.sumTexture, second: this.buffers.weightTexture });
+  }
+
+  /** Finds out where the view looks into bodies that a clip has opened. */
+  private countOpenings(bodies: readonly DrawCommand[], frame: FrameParams): void {
+    const { gl, capabilities } = this.context;
+    const mayCount = capabilities.maxRenderType !== RenderType.TextureUnsignedByte;
+    this.buffers.openings.bind();
+    gl.clearBufferfv(gl.COLOR, 0, [mayCount ? 0 : 1, 0, 0, 0]);
+    if (!mayCount) return;
+    this.setDepth("ignore");
+    gl.enable(gl.BLEND);
+    gl.blendFunc(gl.ONE, gl.ONE);
+    this.drawer.draw(bodies, { ...frame, output: ProgramOutput.Openings });
   }
 
   private drawSky(sky: Sky, { camera, plan }: FrameParams): void {

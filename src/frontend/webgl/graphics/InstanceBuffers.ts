@@ -15,6 +15,8 @@ export class InstanceBuffers implements IDisposable {
   readonly center: XYAndZ;
   readonly hasFeatures: boolean;
   readonly hasOverrides: boolean;
+  /** Whether any of the transforms turns left into right. */
+  readonly hasMirrored: boolean;
   readonly attributes: readonly BufferAttribute[];
   private readonly transforms: Float32Array;
   private readonly buffers: GpuBuffer[];
@@ -30,6 +32,7 @@ export class InstanceBuffers implements IDisposable {
     this.numInstances = count;
     this.center = params.transformCenter;
     this.transforms = transforms;
+    this.hasMirrored = hasMirrored(transforms, count);
     this.hasFeatures = featureIds !== undefined;
     this.hasOverrides = symbologyOverrides !== undefined;
     const isInstanced = true;
@@ -100,4 +103,15 @@ export class InstanceBuffers implements IDisposable {
   dispose(): void {
     for (const buffer of this.buffers) buffer.dispose();
   }
+}
+
+function hasMirrored(rows: Float32Array, count: number): boolean {
+  for (let i = 0; i < count * 12; i += 12) {
+    const determinant =
+      rows[i] * (rows[i + 5] * rows[i + 10] - rows[i + 6] * rows[i + 9]) -
+      rows[i + 1] * (rows[i + 4] * rows[i + 10] - rows[i + 6] * rows[i + 8]) +
+      rows[i + 2] * (rows[i + 4] * rows[i + 9] - rows[i + 5] * rows[i + 8]);
+    if (determinant < 0) return true;
+  }
+  return false;
 }

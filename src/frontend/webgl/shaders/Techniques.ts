@@ -73,8 +73,10 @@ const ProgramSwitch = {
   ConstantLod: 65536,
   /** Surfaces whose vertices say which picture they show. */
   Pictures: 131072,
+  /** Closed bodies that a clip may have opened, see `FrameParams.openings`. */
+  Opened: 262144,
 } as const;
-const allSwitches = 262143;
+const allSwitches = 524287;
 /** Normal maps are read as textures are, and the others say how. */
 const picturedSwitches =
   ProgramSwitch.NormalMapped | ProgramSwitch.Projected | ProgramSwitch.ConstantLod | ProgramSwitch.Pictures;
@@ -124,7 +126,7 @@ export class Techniques implements IDisposable {
   /** Returns the program for a draw. */
   findProgram(draw: DrawParams): DrawProgram {
     const { command, frame, lookup, clip, classification: map, thematic, contours: lines, animation } = draw;
-    const { isThin, isCulled } = draw;
+    const { isThin, isCulled, isOpened } = draw;
     const { primitive, branch } = command;
     const { geometry } = primitive;
     const surface = geometry instanceof SurfaceGeometry && !thematic ? geometry : undefined;
@@ -145,7 +147,9 @@ export class Techniques implements IDisposable {
       (primitive.layers ? ProgramSwitch.Layered : 0) |
       (map ? ProgramSwitch.Classified : 0) |
       (isThin ? ProgramSwitch.Thin : 0) |
-      (isCulled && !this.drawsBodiesAsOpen ? ProgramSwitch.Culled : 0) |
+      // Instances and what is cut take no program of their own.
+      (isCulled && !clip && !primitive.instances && !this.drawsBodiesAsOpen ? ProgramSwitch.Culled : 0) |
+      (isOpened ? ProgramSwitch.Opened : 0) |
       (isPlain(draw) ? ProgramSwitch.Plain : 0) |
       (frame.sceneDepth ? ProgramSwitch.Held : 0) |
       // Until the first picture is there, it takes no program of its own either.
@@ -244,6 +248,7 @@ export class Techniques implements IDisposable {
         PROJECTED: isOn(ProgramSwitch.Projected),
         CONSTANT_LOD: isOn(ProgramSwitch.ConstantLod),
         PICTURES: isOn(ProgramSwitch.Pictures),
+        OPENED: isOn(ProgramSwitch.Opened),
         SUBPIXELS: 2 ** this.context.capabilities.subpixelBits,
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
@@ -274,9 +279,10 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Projected,
     ConstantLod,
     Pictures,
+    Opened,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
-  const mayBeClassified = output !== ProgramOutput.Depth && output !== ProgramOutput.Classifier;
+  const mayBeClassified = output <= ProgramOutput.Emphasis;
   if (technique === "point-cloud") return Features | Clip | Thematic | (mayBeClassified ? Classified : 0);
   const isColor = output <= ProgramOutput.Translucent;
   const isSeen = output === ProgramOutput.Color || output === ProgramOutput.Pick;
@@ -286,6 +292,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Clip |
     Animated |
     (technique === "surface" && output === ProgramOutput.Color ? Plain : 0) |
+    (technique === "surface" && output === ProgramOutput.Translucent ? Opened : 0) |
     (technique === "surface" && isColor ? Textured | Projected | ConstantLod | Pictures : 0) |
     (technique === "surface" && isColor ? Culled | Thematic | Contoured | NormalMapped | Shiny : 0) |
     (technique === "surface" && output <= ProgramOutput.Pick ? Layered : 0) |

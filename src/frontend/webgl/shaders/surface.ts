@@ -703,6 +703,9 @@ export const surface: DrawSnippet = {
         color = clipColor(color, v_eyePosition);
         if (color.a <= 0.0) discard;
       #endif
+      #if OPENED
+        if (!gl_FrontFacing && texelFetch(u_openings, ivec2(gl_FragCoord.xy), 0).r < 0.5) discard;
+      #endif
       writeOutputs(color, 2u);
     }`,
 };

@@ -411,6 +411,12 @@ export const outputs: DrawSnippet = {
         if (sceneDepth) uniform.setTexture(sceneDepth);
       },
     ],
+    u_openings: [
+      "highp sampler2D",
+      (uniform, { openings }) => {
+        if (openings) uniform.setTexture(openings);
+      },
+    ],
     u_isVolume: ["bool", (uniform, { isVolume }) => uniform.setInt(isVolume ? 1 : 0)],
     /** While most elements are faded, near ones don't stand out among them. */
     u_isFadeOutActive: ["bool", (uniform, { plan }) => uniform.setInt(plan.isFadeOutActive ? 1 : 0)],
@@ -515,6 +521,9 @@ export const outputs: DrawSnippet = {
         fragColor = vec4(color.rgb, 1.0) * count;
         fragMarks = vec4(float(v_feature), v_emphasis) * count;
       }
+    #elif OUTPUT == 6
+      out vec4 fragCount;
+      void writeOutputs(vec4 color, uint kind) { fragCount = vec4(gl_FrontFacing ? -1.0 : 1.0); }
     #else
       void writeOutputs(vec4 color, uint kind) {}
     #endif`,
