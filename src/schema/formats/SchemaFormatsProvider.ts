@@ -27,6 +27,7 @@ import {
   getFormatSelectionCandidates,
   type ResolvedUnit,
 } from "./getFormatSelectionCandidates.ts";
+import { selectFormat } from "./selectFormat.ts";
 
 /**
  * Finds the format in which a kind of quantity shows its values in a unit system, and the formats of the schema
@@ -99,8 +100,8 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
         CorvaneError.getErrorProps(error),
       );
     }
-    const props = kindOfQuantity && (await this.getKindOfQuantityFormatProps(kindOfQuantity, systemOverride));
-    return kindOfQuantity && props && this.convertToFormatDefinition(props, kindOfQuantity);
+    const selected = kindOfQuantity && (await selectFormat(kindOfQuantity, systemOverride ?? this._unitSystem));
+    return kindOfQuantity && selected && this.convertToFormatDefinition(selected.props, kindOfQuantity);
   }
 
   private getKindOfQuantityFormatFromSchemaSync(
@@ -111,20 +112,6 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
     const kindOfQuantity = schema?.getItemSync(itemKey.name, KindOfQuantity);
     const props = kindOfQuantity && this.getKindOfQuantityFormatPropsSync(kindOfQuantity, systemOverride);
     return kindOfQuantity && props && this.convertToFormatDefinition(props, kindOfQuantity);
-  }
-
-  private async getKindOfQuantityFormatProps(
-    kindOfQuantity: KindOfQuantity,
-    systemOverride = this._unitSystem,
-  ): Promise<FormatProps | undefined> {
-    for (const candidate of getFormatSelectionCandidates(kindOfQuantity, systemOverride)) {
-      const format = candidate.type === "persistence" ? undefined : await candidate.format;
-      const reference = getDecidingUnit(candidate, format);
-      const unit = reference && (await resolveUnitAsync(reference));
-      const props = getFormatPropsForCandidate(candidate, format, unit);
-      if (props !== undefined) return props;
-    }
-    return undefined;
   }
 
   private getKindOfQuantityFormatPropsSync(
@@ -165,11 +152,6 @@ export class SchemaFormatsProvider implements SyncFormatsProvider {
     const format = separators ? replaceSeparators(definition, separators) : definition;
     return { ...format, name: fullName, label, description };
   }
-}
-
-async function resolveUnitAsync(reference: UnitReference): Promise<ResolvedUnit> {
-  const unit = await reference;
-  return { unit, unitSystemName: (await unit.unitSystem)?.name };
 }
 
 function resolveUnitSync(context: SchemaContext, reference: UnitReference): ResolvedUnit | undefined {

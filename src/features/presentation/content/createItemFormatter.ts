@@ -1,14 +1,29 @@
 import type { DisplayValueProps, NestedRecordProps, ValueProps } from "#common/presentation/ContentProps.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
+import { Format } from "#quantity/format/Format.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
-import type { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
+import { FormatterSpec } from "#quantity/format/FormatterSpec.ts";
+import { findSeparators, replaceSeparators } from "#quantity/format/Separators.ts";
+import type { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { selectFormat } from "#schema/formats/selectFormat.ts";
+import { KindOfQuantity } from "#schema/model/quantities/KindOfQuantity.ts";
+import { SchemaUnitProvider } from "#schema/units/SchemaUnitProvider.ts";
 import { getFormatterParserSpec } from "#ui/property/quantity/getFormatterParserSpec.ts";
 import { DisplayValue, Value } from "./Content.ts";
+import { type FormatsMap, getFormatPropsFromDefaultFormats } from "./defaultFormats.ts";
 import type { Field } from "./fields.ts";
 
 /** Formatters, keyed by the names of kinds of quantity. */
 type Formatters = ReadonlyMap<string | undefined, FormatterSpec>;
+
+export interface ItemFormatterOptions {
+  readonly schemaContext: SchemaContext;
+  readonly unitSystem: UnitSystemKey | undefined;
+  /** For quantities that the model has no format for in the unit system. */
+  readonly defaultFormats?: FormatsMap | undefined;
+}
 
 /**
  * Returns a function that writes the quantities of a record in the formats that the app has for them: the backend knows those
@@ -16,19 +31,58 @@ type Formatters = ReadonlyMap<string | undefined, FormatterSpec>;
  */
 export async function createItemFormatter(
   fields: readonly Field[],
-  varnix: VarnixConnection,
-  unitSystem: UnitSystemKey | undefined,
+  options: ItemFormatterOptions,
 ): Promise<(<T extends NestedRecordProps>(item: T) => T) | undefined> {
-  if (!AppServices.hasFormatsProvider || unitSystem !== AppServices.quantityFormatter.activeUnitSystem)
-    return undefined;
   const formatters = new Map<string, FormatterSpec>();
   const find = async (type: string) => {
-    if (!(await AppServices.formatsProvider.getFormat(type, unitSystem))) return;
-    const specs = await getFormatterParserSpec({ varnix, type });
-    if (specs) formatters.set(type, specs.formatterSpec);
+    const formatter = (await findFormatOfApp(type, options)) ?? (await findDefaultFormat(type, options));
+    if (formatter) formatters.set(type, formatter);
   };
   await Promise.all(Array.from(new Set(fields.flatMap(listKindsOfQuantity)), find));
   return formatters.size > 0 ? (item) => formatRecord(item, fields, formatters) : undefined;
+}
+
+async function findFormatOfApp(
+  type: string,
+  { schemaContext, unitSystem }: ItemFormatterOptions,
+): Promise<FormatterSpec | undefined> {
+  if (!AppServices.hasFormatsProvider || unitSystem !== AppServices.quantityFormatter.activeUnitSystem)
+    return undefined;
+  if (!(await AppServices.formatsProvider.getFormat(type, unitSystem))) return undefined;
+  return (await getFormatterParserSpec({ varnix: { schemaContext }, type }))?.formatterSpec;
+}
+
+async function findDefaultFormat(
+  koqName: string,
+  { schemaContext, unitSystem, defaultFormats }: ItemFormatterOptions,
+): Promise<FormatterSpec | undefined> {
+  if (!defaultFormats || !unitSystem) return undefined;
+  try {
+    return await createDefaultFormatter(koqName, schemaContext, unitSystem, defaultFormats);
+  } catch (error) {
+    // The text of the backend stays.
+    const message = `The default format for ${koqName} doesn't work: ${CorvaneError.getErrorMessage(error)}`;
+    Logger.logWarning("Presentation", message);
+    return undefined;
+  }
+}
+
+async function createDefaultFormatter(
+  koqName: string,
+  schemaContext: SchemaContext,
+  unitSystem: UnitSystemKey,
+  formatsMap: FormatsMap,
+): Promise<FormatterSpec | undefined> {
+  const kindOfQuantity = await schemaContext.getSchemaItem(koqName, KindOfQuantity);
+  const unitName = kindOfQuantity?.persistenceUnit?.fullName;
+  if (!kindOfQuantity || unitName === undefined) return undefined;
+  if ((await selectFormat(kindOfQuantity, unitSystem))?.type === "presentation") return undefined;
+  const props = await getFormatPropsFromDefaultFormats({ schemaContext, formatsMap, unitSystem, koqName });
+  if (!props) return undefined;
+  const separators = findSeparators(AppServices.quantityFormatter.getFormatSet());
+  const units = new SchemaUnitProvider(schemaContext);
+  const format = await Format.createFromJSON(koqName, units, separators ? replaceSeparators(props, separators) : props);
+  return FormatterSpec.create(koqName, format, units, await units.findUnitByName(unitName));
 }
 
 function getKindOfQuantity(field: Field): string | undefined {

@@ -27,6 +27,7 @@ import { Content, type Item } from "#features/presentation/content/Content.ts";
 import { createElementPropertiesBuilder } from "#features/presentation/content/createElementPropertiesBuilder.ts";
 import { createItemFormatter } from "#features/presentation/content/createItemFormatter.ts";
 import { Descriptor, SelectClassInfo } from "#features/presentation/content/Descriptor.ts";
+import type { FormatsMap } from "#features/presentation/content/defaultFormats.ts";
 import type { ElementProperties } from "#features/presentation/content/ElementProperties.ts";
 import { type InstanceKey, Key, type NodeKey } from "#features/presentation/keys/Key.ts";
 import { KeySet } from "#features/presentation/keys/KeySet.ts";
@@ -36,6 +37,7 @@ import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts"
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
 import { findSeparators } from "#quantity/format/Separators.ts";
+import type { SchemaContext } from "#schema/context/SchemaContext.ts";
 import { FrontendLocalizationHelper } from "./FrontendLocalizationHelper.ts";
 import { getRulesetId } from "./getRulesetId.ts";
 import { type RequestDiagnosticsOptions, RpcRequestsHandler } from "./RpcRequestsHandler.ts";
@@ -52,6 +54,14 @@ export interface PresentationManagerProps {
   readonly clientId?: string;
   /** In milliseconds. */
   readonly requestTimeout?: number;
+  /** What sends the requests, in place of one for `clientId` and `requestTimeout`. */
+  readonly rpcRequestsHandler?: RpcRequestsHandler;
+  /** What keeps variables of rulesets in the backend. */
+  readonly ipcRequestsHandler?: IpcRequestsHandler;
+  /** Finds the schemas of a model; its `schemaContext` unless it is given. */
+  readonly schemaContextProvider?: (varnix: VarnixConnection) => SchemaContext;
+  /** Formats for quantities that models have none for in the unit system of a request. */
+  readonly defaultFormats?: FormatsMap;
 }
 
 /** What every request has. Members that are set here count before those of the manager. */
@@ -110,14 +120,19 @@ export class PresentationManager implements Disposable {
   private readonly variables = new Map<string, RulesetVariablesManager>();
   private readonly localizer: FrontendLocalizationHelper;
   private readonly stopListening: (() => void) | undefined;
+  private readonly getSchemaContext: (varnix: VarnixConnection) => SchemaContext;
+  private readonly defaultFormats: FormatsMap | undefined;
   private unitSystem: UnitSystemKey | undefined;
 
-  constructor({ activeLocale, activeUnitSystem, clientId, requestTimeout }: PresentationManagerProps = {}) {
-    this.requests = new RpcRequestsHandler({ clientId, timeout: requestTimeout });
-    this.localizer = new FrontendLocalizationHelper(activeLocale);
-    this.unitSystem = activeUnitSystem;
+  constructor(props: PresentationManagerProps = {}) {
+    const { clientId, requestTimeout: timeout } = props;
+    this.requests = props.rpcRequestsHandler ?? new RpcRequestsHandler({ clientId, timeout });
+    this.localizer = new FrontendLocalizationHelper(props.activeLocale);
+    this.unitSystem = props.activeUnitSystem;
+    this.getSchemaContext = props.schemaContextProvider ?? (({ schemaContext }) => schemaContext);
+    this.defaultFormats = props.defaultFormats;
     if (!IpcApp.isValid) return;
-    this.ipcHandler = new IpcRequestsHandler(this.requests.clientId);
+    this.ipcHandler = props.ipcRequestsHandler ?? new IpcRequestsHandler(this.requests.clientId);
     this.stopListening = IpcApp.addListener(PresentationIpcEvents.Update, (_event, report) =>
       this.handleUpdate(report as UpdateReport),
     );
@@ -235,7 +250,11 @@ export class PresentationManager implements Disposable {
       return page;
     });
     if (!descriptor) return undefined;
-    const format = await createItemFormatter(descriptor.fields, varnix, request.unitSystem);
+    const format = await createItemFormatter(descriptor.fields, {
+      schemaContext: this.getSchemaContext(varnix),
+      unitSystem: request.unitSystem,
+      defaultFormats: this.defaultFormats,
+    });
     return { ...response, items: readItems(response.items, format), descriptor };
   }
 

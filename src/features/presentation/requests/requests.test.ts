@@ -13,6 +13,11 @@ import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { QuantityFormatter } from "#frontend/quantity/QuantityFormatter.ts";
 import { IpcApp } from "#frontend/services/IpcApp.ts";
 import { EmptyLocalization } from "#localization/EmptyLocalization.ts";
+import type { UnitSystemKey } from "#quantity/format/FormatsProvider.ts";
+import { SchemaContext } from "#schema/context/SchemaContext.ts";
+import { SchemaJsonLocater } from "#schema/locating/SchemaJsonLocater.ts";
+import { Schema } from "#schema/Schema.ts";
+import { getStandardSchemaProps } from "#schema/standard/standardSchemas.ts";
 import { BackendUnderTest } from "#testing/BackendUnderTest.ts";
 import { PresentationManager } from "./PresentationManager.ts";
 import { RulesetRegistrationHelper } from "./RulesetRegistrationHelper.ts";
@@ -60,6 +65,29 @@ describe("PresentationManager", () => {
     );
     expect(JSON.stringify(properties?.items), "keys of texts").not.toContain("\\u0001");
     expect(await manager.getElementProperties({ varnix, elementId: "0xffffff" })).toBeUndefined();
+  });
+
+  test("writes in a default format what the model has no format for", async () => {
+    const schemaContext = new SchemaContext();
+    schemaContext.addLocater(new SchemaJsonLocater(getStandardSchemaProps));
+    const references = ["Units", "Formats"].map((name) => ({ name, version: "1.0.0" }));
+    const inFeet = { schemaItemType: "KindOfQuantity", relativeError: 0, presentationUnits: ["Formats.FeetInches"] };
+    const items = { Thickness: { ...inFeet, persistenceUnit: "Units.M" } };
+    await Schema.fromJson({ name: "SampleBuilding", version: "1.0.0", alias: "s", references, items }, schemaContext);
+    const createFormat = (unit: string, ...unitSystems: UnitSystemKey[]) => ({
+      unitSystems,
+      format: { type: "Decimal", precision: 1, composite: { units: [{ name: `Units.${unit}` }] } },
+    });
+    using other = new PresentationManager({
+      schemaContextProvider: () => schemaContext,
+      defaultFormats: { LENGTH: [createFormat("IN", "imperial"), createFormat("CM", "usSurvey", "metric")] },
+    });
+    const [{ id }] = await findKeys("UserLabel='Roof'");
+    const texts = (["metric", "imperial"] as const).map(async (unitSystem) =>
+      JSON.stringify(await other.getElementProperties({ varnix, elementId: id, unitSystem })),
+    );
+    expect(await texts[0]).toContain('"Thickness":{"type":"primitive","value":"30"}');
+    expect(await texts[1], "a format of the model").toContain("0'-11 13/16");
   });
 
   test("brings all records, labels and keys, however many answers that takes", async () => {
