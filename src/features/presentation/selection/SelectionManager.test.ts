@@ -84,6 +84,9 @@ describe("SelectionManager", () => {
     choose("assembly");
     varnix.selectionSet.replace("0x84");
     await vi.waitUntil(() => manager.getSelection(varnix).has(wall));
+    expect([...(await manager.scopes.computeSelection(varnix, "0x84"))]).toEqual([wall]);
+    manager.scopes.activeScope = "element";
+    expect((await manager.scopes.computeSelection(varnix, "0x84")).has(wall)).toBe(false);
     choose(undefined);
     varnix.selectionSet.emptyAll();
     manager.setSyncWithVarnixToolSelection(varnix, false);

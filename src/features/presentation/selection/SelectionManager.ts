@@ -7,6 +7,7 @@ import type { PresentationManager } from "#features/presentation/requests/Presen
 import { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
 import { keysToSelectable } from "./nodeSelectables.ts";
 import { SelectableKeys } from "./SelectableKeys.ts";
+import { SelectionScopesManager } from "./SelectionScopesManager.ts";
 import { createStorage, type SelectionStorage, type StorageSelectionChangeEventArgs } from "./SelectionStorage.ts";
 import { type HeldSelectionHandler, holdSelectionHandler } from "./unifiedSelection.ts";
 import { WorkQueue } from "./WorkQueue.ts";
@@ -42,6 +43,7 @@ export interface SelectionManagerProps {
   /** The storage that the whole page shares. Without it the manager has one of its own. */
   readonly selectionStorage?: SelectionStorage;
   readonly varnixKeyFactory?: (varnix: VarnixConnection) => string;
+  readonly scopes?: SelectionScopesManager;
 }
 
 /** The selection of the page, for those who think in keys and models. */
@@ -49,6 +51,8 @@ export class SelectionManager implements Disposable {
   /** Raised after each change, in their order, when all keys are known. */
   readonly selectionChange: SelectionChangeEvent = new QoEvent();
   readonly selectionStorage: SelectionStorage;
+  /** What a pick of elements selects. */
+  readonly scopes: SelectionScopesManager;
   private readonly presentation: SelectionManagerProps["presentation"];
   private readonly getKey: (varnix: VarnixConnection) => string;
   private readonly keys = new SelectableKeys();
@@ -58,8 +62,14 @@ export class SelectionManager implements Disposable {
   private readonly syncs = new Map<VarnixConnection, HeldSelectionHandler[]>();
   private readonly removers: readonly (() => void)[];
 
-  constructor({ presentation, selectionStorage, varnixKeyFactory = createVarnixKey }: SelectionManagerProps) {
+  constructor({
+    presentation,
+    selectionStorage,
+    varnixKeyFactory = createVarnixKey,
+    scopes = new SelectionScopesManager(),
+  }: SelectionManagerProps) {
     this.presentation = presentation;
+    this.scopes = scopes;
     this.selectionStorage = selectionStorage ?? createStorage();
     this.getKey = varnixKeyFactory;
     const isOwner = selectionStorage === undefined;
