@@ -1,10 +1,8 @@
 import { AppServices } from "#frontend/AppServices.ts";
 import type { Localization } from "#localization/Localization.ts";
+import { createFavoritePropertiesStorage } from "./favorites/createFavoritePropertiesStorage.ts";
 import { FavoritePropertiesManager } from "./favorites/FavoritePropertiesManager.ts";
-import {
-  createFavoritePropertiesStorage,
-  type IFavoritePropertiesStorage,
-} from "./favorites/FavoritePropertiesStorage.ts";
+import type { IFavoritePropertiesStorage } from "./favorites/FavoritePropertiesStorage.ts";
 import { presentationTexts } from "./presentationTexts.ts";
 import { FrontendLocalizationHelper } from "./requests/FrontendLocalizationHelper.ts";
 import { PresentationManager, type PresentationManagerProps } from "./requests/PresentationManager.ts";

@@ -177,6 +177,12 @@ export type {
 } from "#features/presentation/content/ContentVisitor.ts";
 export { createContentTraverser } from "#features/presentation/content/createContentTraverser.ts";
 export { Descriptor } from "#features/presentation/content/Descriptor.ts";
+export {
+  type DefaultFormat,
+  type FormatsMap,
+  getFormatPropsFromDefaultFormats,
+  getUnitSystemKey,
+} from "#features/presentation/content/defaultFormats.ts";
 export { createFieldHierarchies, type FieldHierarchy } from "#features/presentation/content/fieldHierarchies.ts";
 export { Field, NestedContentField, PropertiesField } from "#features/presentation/content/fields.ts";
 export {
@@ -190,16 +196,20 @@ export {
   useNavigationPropertyEditorContextProviderProps,
 } from "#features/presentation/editors/NavigationPropertyTargetEditor.tsx";
 export { SchemaMetadataContextProvider } from "#features/presentation/editors/SchemaMetadataContext.tsx";
-export {
-  type FavoritePropertiesManager,
-  FavoritePropertiesScope,
-} from "#features/presentation/favorites/FavoritePropertiesManager.ts";
+export { ConnectivityInformationProvider } from "#features/presentation/favorites/ConnectivityInformationProvider.ts";
 export {
   createFavoritePropertiesStorage,
   DefaultFavoritePropertiesStorageTypes,
-  type FavoritePropertiesOrderInfo,
-  type IFavoritePropertiesStorage,
+} from "#features/presentation/favorites/createFavoritePropertiesStorage.ts";
+export {
+  FavoritePropertiesManager,
+  FavoritePropertiesScope,
+} from "#features/presentation/favorites/FavoritePropertiesManager.ts";
+export type {
+  FavoritePropertiesOrderInfo,
+  IFavoritePropertiesStorage,
 } from "#features/presentation/favorites/FavoritePropertiesStorage.ts";
+export { OfflineCachingFavoritePropertiesStorage } from "#features/presentation/favorites/OfflineCachingFavoritePropertiesStorage.ts";
 export {
   PresentationInstanceFilterBuilder,
   type PresentationInstanceFilterBuilderHandle,
@@ -251,10 +261,16 @@ export {
   usePropertyDataProviderWithUnifiedSelection,
 } from "#features/presentation/properties/usePropertyDataProviderWithUnifiedSelection.ts";
 export { consoleDiagnosticsHandler } from "#features/presentation/requests/consoleDiagnosticsHandler.ts";
-export type {
-  HierarchyRequestOptions,
+export {
+  type HierarchyRequestOptions,
   PresentationManager,
+  type PresentationManagerProps,
 } from "#features/presentation/requests/PresentationManager.ts";
+export {
+  RpcRequestsHandler,
+  type RpcRequestsHandlerProps,
+} from "#features/presentation/requests/RpcRequestsHandler.ts";
+export { IpcRequestsHandler } from "#features/presentation/requests/RulesetVariablesManager.ts";
 export { computeSelection } from "#features/presentation/selection/computeSelection.ts";
 export { type HiliteSetProvider, HiliteSetProviderImpl } from "#features/presentation/selection/HiliteSetProvider.ts";
 export { getKeysForSelection } from "#features/presentation/selection/nodeSelectables.ts";
@@ -264,7 +280,7 @@ export {
   type SelectionChangeEvent,
   type SelectionChangeEventArgs,
   SelectionChangeType,
-  type SelectionManager,
+  SelectionManager,
 } from "#features/presentation/selection/SelectionManager.ts";
 export {
   createStorage,

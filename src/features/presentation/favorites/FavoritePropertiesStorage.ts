@@ -1,3 +1,5 @@
+import { Storage } from "#frontend/services/NativeApp.ts";
+
 /** What is kept of the order that people have brought their favourites into. */
 export interface FavoritePropertiesOrderInfo {
   readonly name: string;
@@ -25,21 +27,6 @@ export interface IFavoritePropertiesStorage {
   ): Promise<void>;
 }
 
-export const DefaultFavoritePropertiesStorageTypes = {
-  Noop: "Noop",
-  BrowserLocalStorage: "BrowserLocalStorage",
-} as const;
-export type DefaultFavoritePropertiesStorageTypes =
-  (typeof DefaultFavoritePropertiesStorageTypes)[keyof typeof DefaultFavoritePropertiesStorageTypes];
-
-export function createFavoritePropertiesStorage(
-  type: DefaultFavoritePropertiesStorageTypes,
-): IFavoritePropertiesStorage {
-  return type === DefaultFavoritePropertiesStorageTypes.Noop
-    ? new NoopFavoritePropertiesStorage()
-    : new BrowserLocalFavoritePropertiesStorage();
-}
-
 /** Forgets everything. */
 export class NoopFavoritePropertiesStorage implements IFavoritePropertiesStorage {
   async loadProperties(): Promise<undefined> {}
@@ -48,28 +35,33 @@ export class NoopFavoritePropertiesStorage implements IFavoritePropertiesStorage
   async savePropertiesOrder(): Promise<void> {}
 }
 
-/** Keeps favourites on this machine, for this user of it. */
-export class BrowserLocalFavoritePropertiesStorage implements IFavoritePropertiesStorage {
-  private readonly storage: Storage;
+/** Keeps texts by their keys. */
+interface TextStore {
+  getItem(key: string): unknown;
+  setItem(key: string, text: string): void | Promise<void>;
+}
 
-  constructor(storage: Storage = window.localStorage) {
-    this.storage = storage;
+class KeptFavoriteProperties implements IFavoritePropertiesStorage {
+  private readonly store: TextStore;
+
+  constructor(store: TextStore) {
+    this.store = store;
   }
 
   async loadProperties(daxelId?: string, varnixId?: string): Promise<Set<string> | undefined> {
-    const names = this.load(createKey("favoriteProperties", daxelId, varnixId));
+    const names = await this.load(createKey("favoriteProperties", daxelId, varnixId));
     return Array.isArray(names) ? new Set(names.filter((name) => typeof name === "string")) : undefined;
   }
 
   async saveProperties(properties: ReadonlySet<string>, daxelId?: string, varnixId?: string): Promise<void> {
-    this.storage.setItem(createKey("favoriteProperties", daxelId, varnixId), JSON.stringify([...properties]));
+    await this.store.setItem(createKey("favoriteProperties", daxelId, varnixId), JSON.stringify([...properties]));
   }
 
   async loadPropertiesOrder(
     daxelId: string | undefined,
     varnixId: string,
   ): Promise<FavoritePropertiesOrderInfo[] | undefined> {
-    const infos = this.load(createKey("favoritePropertiesOrder", daxelId, varnixId));
+    const infos = await this.load(createKey("favoritePropertiesOrder", daxelId, varnixId));
     return Array.isArray(infos) ? infos.flatMap((info) => readOrderInfo(info) ?? []) : undefined;
   }
 
@@ -78,16 +70,32 @@ export class BrowserLocalFavoritePropertiesStorage implements IFavoritePropertie
     daxelId: string | undefined,
     varnixId: string,
   ): Promise<void> {
-    this.storage.setItem(createKey("favoritePropertiesOrder", daxelId, varnixId), JSON.stringify(orderInfos));
+    await this.store.setItem(createKey("favoritePropertiesOrder", daxelId, varnixId), JSON.stringify(orderInfos));
   }
 
   /** What can't be read counts as missing: then people mark their favourites again. */
-  private load(key: string): unknown {
+  private async load(key: string): Promise<unknown> {
+    const text = await this.store.getItem(key);
     try {
-      return JSON.parse(this.storage.getItem(key) ?? "null");
+      return typeof text === "string" ? JSON.parse(text) : undefined;
     } catch {
       return undefined;
     }
+  }
+}
+
+/** Keeps favourites in the web view, on this machine. */
+export class BrowserLocalFavoritePropertiesStorage extends KeptFavoriteProperties {
+  constructor(storage: TextStore = window.localStorage) {
+    super(storage);
+  }
+}
+
+/** Keeps favourites with the other settings of the user, in a file of the desktop application. */
+export class VarnixAppFavoritePropertiesStorage extends KeptFavoriteProperties {
+  constructor() {
+    const storage = new Storage("userPreferences");
+    super({ getItem: (key) => storage.getData(key), setItem: (key, text) => storage.setData(key, text) });
   }
 }
 
