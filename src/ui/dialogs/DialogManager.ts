@@ -22,6 +22,9 @@ export class DialogManager {
     return this.list;
   }
 
+  /** Calls back after each change. Returns a function that ends that. */
+  readonly subscribe = (onChange: () => void): (() => void) => this.onDialogChangedEvent.addListener(onChange);
+
   get dialogCount(): number {
     return this.list.length;
   }
@@ -63,38 +66,37 @@ class ModalDialogManager extends DialogManager {
 
 /** Dialogs beside which the page goes on. The one that was pressed last lies above the others. */
 class ModelessDialogManager extends DialogManager {
-  private readonly heights = new Map<string, number>();
   private readonly lowest: number;
-  private highest: number;
+  /** The ids of the dialogs, the topmost last. */
+  private order: readonly string[] = [];
 
   constructor(layer: Layer) {
     super();
-    this.lowest = this.highest = layers[layer];
+    this.lowest = layers[layer];
   }
 
   /** Returns whether there was such a dialog. */
   readonly close = (id: string): boolean => this.remove(id);
 
-  /** Returns the z-index of a dialog. */
-  readonly getZIndex = (id: string): number => this.heights.get(id) ?? this.raise(id);
+  /** Returns the z-index of a dialog. It changes with the order of the dialogs: subscribe to know. */
+  readonly getZIndex = (id: string): number => {
+    if (!this.order.includes(id)) this.order = [...this.order, id];
+    return this.lowest + 1 + this.order.indexOf(id);
+  };
 
-  /** Brings the dialog that was pressed above the others, and has it drawn there. */
-  readonly handlePointerDownEvent = (_event: unknown, id: string, update: () => void): void => {
-    if (this.heights.get(id) === this.highest) return;
-    this.raise(id);
-    update();
+  /** Brings the dialog that was pressed above the others. `update` is called if it wasn't there. */
+  readonly handlePointerDownEvent = (_event: unknown, id: string, update?: () => void): void => {
+    if (this.order.at(-1) === id) return;
+    this.order = [...this.order.filter((other) => other !== id), id];
+    this.onDialogChangedEvent.emit();
+    update?.();
   };
 
   /** A dialog that opens again lies above the others, and not where it was before. */
   protected override change(dialogs: readonly DialogInfo[]): void {
-    for (const dialog of this.dialogs) if (!dialogs.includes(dialog)) this.heights.delete(dialog.id);
+    const gone = this.dialogs.filter((dialog) => !dialogs.includes(dialog)).map(({ id }) => id);
+    this.order = this.order.filter((id) => !gone.includes(id));
     super.change(dialogs);
-  }
-
-  private raise(id: string): number {
-    if (this.heights.size === 0) this.highest = this.lowest;
-    this.heights.set(id, ++this.highest);
-    return this.highest;
   }
 }
 

@@ -1,4 +1,4 @@
-import { useCallback, useState, useSyncExternalStore } from "react";
+import { useState, useSyncExternalStore } from "react";
 import { FailureGuard } from "#ui/kit/frame/FailureGuard.tsx";
 import { ThemeProvider, type ThemeProviderProps } from "#ui/kit/theme/ThemeProvider.tsx";
 import { contentDialogs, type DialogManager, modalDialogs, modelessDialogs } from "./DialogManager.ts";
@@ -10,11 +10,7 @@ export function DialogRendererBase({
   dialogManager,
   ...attributes
 }: RendererProps & { readonly dialogManager: DialogManager }) {
-  const subscribe = useCallback(
-    (onChange: () => void) => dialogManager.onDialogChangedEvent.addListener(onChange),
-    [dialogManager],
-  );
-  const dialogs = useSyncExternalStore(subscribe, () => dialogManager.dialogs);
+  const dialogs = useSyncExternalStore(dialogManager.subscribe, () => dialogManager.dialogs);
   const [container, setContainer] = useState<HTMLElement | null>(null);
   if (dialogs.length === 0) return null;
   return (

@@ -1,4 +1,4 @@
-import { useReducer, useState } from "react";
+import { useSyncExternalStore } from "react";
 import { StandardDialog, type StandardDialogProps } from "#ui/kit/overlay/StandardDialog.tsx";
 import { contentDialogs, modelessDialogs } from "./DialogManager.ts";
 
@@ -10,22 +10,21 @@ export interface ModelessDialogProps
 
 /** A dialog beside which people go on with their work. A press brings it above the others. */
 export function ModelessDialog({ dialogId, style, ...dialog }: ModelessDialogProps) {
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const zIndex = useSyncExternalStore(modelessDialogs.subscribe, () => modelessDialogs.getZIndex(dialogId));
   return (
     <StandardDialog
       {...dialog}
       modal={false}
       modelessId={dialogId}
-      onModelessPointerDown={(event) => modelessDialogs.handlePointerDownEvent(event, dialogId, redraw)}
-      style={{ zIndex: modelessDialogs.getZIndex(dialogId), ...style }}
+      onModelessPointerDown={(event) => modelessDialogs.handlePointerDownEvent(event, dialogId)}
+      style={{ zIndex, ...style }}
     />
   );
 }
 
 /** A dialog with a view of the model, below the panels. */
 export function ContentDialog({ dialogId, style, ...dialog }: ModelessDialogProps) {
-  const [zIndex, setZIndex] = useState(() => contentDialogs.getZIndex(dialogId));
-  const update = () => setZIndex(contentDialogs.getZIndex(dialogId));
+  const zIndex = useSyncExternalStore(contentDialogs.subscribe, () => contentDialogs.getZIndex(dialogId));
   return (
     <StandardDialog
       resizable
@@ -36,7 +35,7 @@ export function ContentDialog({ dialogId, style, ...dialog }: ModelessDialogProp
       data-item-id={dialogId}
       modal={false}
       modelessId={dialogId}
-      onModelessPointerDown={(event) => contentDialogs.handlePointerDownEvent(event, dialogId, update)}
+      onModelessPointerDown={(event) => contentDialogs.handlePointerDownEvent(event, dialogId)}
       style={{ zIndex, ...style }}
     />
   );

@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { type DialogItem, DialogProperty } from "#frontend/property/DialogItem.ts";
 import { DialogLayoutDataProvider } from "#frontend/property/UiLayoutDataProvider.ts";
+import { layers } from "#ui/kit/overlay/overlays.ts";
 import { RelativePosition } from "#ui/kit/overlay/RelativePosition.ts";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { CursorPopupRenderer } from "./cursor/CursorPopup.tsx";
@@ -34,8 +35,10 @@ test("a modeless dialog that opens or is pressed comes above the others, however
   expect(getHeight("Door")).toBeGreaterThan(getHeight("Wall"));
   press("Wall");
   await vi.waitFor(() => expect(getHeight("Wall")).toBeGreaterThan(getHeight("Door")));
+  for (let i = 0; i < 1000; i++) press(i % 2 === 0 ? "Door" : "Wall");
   press("Door");
   await vi.waitFor(() => expect(getHeight("Door")).toBeGreaterThan(getHeight("Wall")));
+  expect(getHeight("Door"), "below menus").toBeLessThan(layers["dialog-popup"]);
   modelessDialogs.close("Wall");
   await expect.element(screen.getByRole("dialog", { name: "Wall" })).not.toBeInTheDocument();
   open("Wall");
