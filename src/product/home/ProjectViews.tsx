@@ -40,10 +40,12 @@ const Settings = lazyDialog((dialogs) => dialogs.Settings);
 
 export interface ModifyProps {
   readonly onBackButtonClick: () => void;
+  /** Leaves it to the screen to say how the work on the project has ended. */
+  readonly disableToasts?: boolean;
 }
 
 /** Lets people change the chosen project, copy parts of a template into it, or delete it. */
-export function Modify({ onBackButtonClick }: ModifyProps) {
+export function Modify({ onBackButtonClick, disableToasts }: ModifyProps) {
   const daxel = useAppState((state) => state.daxel);
-  return daxel && <Settings daxel={daxel} onClose={onBackButtonClick} />;
+  return daxel && <Settings daxel={daxel} onClose={onBackButtonClick} disableToasts={disableToasts} />;
 }

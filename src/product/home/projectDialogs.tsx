@@ -4,6 +4,8 @@ import { isNotFound } from "#clients/request/CorvaneRequestError.ts";
 import { expectDefined } from "#core/expectDefined.ts";
 import { fetchDaxelPage } from "#features/provisioning/browser/daxelPages.ts";
 import { PagedListStatus } from "#features/provisioning/browser/pagedListReducer.ts";
+import { formatList } from "#features/provisioning/form/formatList.ts";
+import { describeRun } from "#features/provisioning/projects/describeRun.ts";
 import { MakingDialog } from "#features/provisioning/projects/MakingDialog.tsx";
 import { NewProjectDialog, type NewProjectOptions } from "#features/provisioning/projects/NewProjectDialog.tsx";
 import { ProjectDeleteDialog } from "#features/provisioning/projects/ProjectDeleteDialog.tsx";
@@ -12,7 +14,11 @@ import { type ProjectRun, removeRun } from "#features/provisioning/projects/proj
 import { deleteDaxel } from "#features/provisioning/queries/changeProject.ts";
 import { ProvisioningContext } from "#features/provisioning/queries/useQueries.ts";
 import { AppServices } from "#frontend/AppServices.ts";
-import { NotifyMessageDetails, OutputMessagePriority } from "#frontend/services/NotificationManager.ts";
+import {
+  NotifyMessageDetails,
+  OutputMessagePriority,
+  OutputMessageType,
+} from "#frontend/services/NotificationManager.ts";
 import { getCloudClients } from "#product/account/cloudClients.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { closeConnection } from "#product/models/closeConnection.ts";
@@ -42,7 +48,12 @@ export async function openNewProject(): Promise<void> {
   await open("lumaro:newProject", (close) => <NewProject onClose={close} />);
 }
 
-export interface NewProjectProps extends NewProjectOptions {
+export interface ToastOptions {
+  /** Leaves it to the screen to say how the work on a project has ended. */
+  readonly disableToasts?: boolean;
+}
+
+export interface NewProjectProps extends NewProjectOptions, ToastOptions {
   readonly onClose: () => void;
 }
 
@@ -57,14 +68,19 @@ export function NewProject(props: NewProjectProps) {
         props.onClose();
         void openMaking(projectId);
       }}
-      onEnd={endRun}
+      onEnd={(run) => {
+        if (!props.disableToasts) tellOfEnd(run);
+        return endRun(run);
+      }}
     />
   );
 }
 
+const getMakingId = (projectId: string) => `lumaro:makingProject:${projectId}`;
+
 /** Shows how far a project is. */
 export async function openMaking(projectId: string): Promise<void> {
-  await open("lumaro:makingProject", (close) => <MakingDialog projectId={projectId} onClose={close} />);
+  await open(getMakingId(projectId), (close) => <MakingDialog projectId={projectId} onClose={close} />);
 }
 
 const settingsId = "lumaro:projectSettings";
@@ -75,12 +91,12 @@ export async function openProjectSettings(daxel: Daxel): Promise<void> {
   await open(settingsId, (close) => <Settings daxel={daxel} onClose={close} />);
 }
 
-export interface SettingsProps {
+export interface SettingsProps extends ToastOptions {
   readonly daxel: Daxel;
   readonly onClose: () => void;
 }
 
-export function Settings({ daxel, onClose }: SettingsProps) {
+export function Settings({ daxel, onClose, disableToasts }: SettingsProps) {
   const { daxelId } = daxel;
   // Rights may become known only now.
   const canModify = useAppState((state) => state.canModifyDaxel);
@@ -96,7 +112,7 @@ export function Settings({ daxel, onClose }: SettingsProps) {
         return DaxelService.tryFetchingDaxel(daxelId);
       }}
       onDelete={() => void openDeleteProject(daxel)}
-      onGone={() => void leaveGoneProject(daxel)}
+      onGone={() => void leaveGoneProject(daxel, disableToasts)}
       onDrawBoundary={() => {
         onClose();
         drawBoundary();
@@ -105,12 +121,15 @@ export function Settings({ daxel, onClose }: SettingsProps) {
         onClose();
         void openMaking(projectId);
       }}
+      onCopied={(run) => {
+        if (!disableToasts) tellOfEnd(run);
+      }}
     />
   );
 }
 
 async function openDeleteProject(daxel: Daxel): Promise<void> {
-  const { daxelId, name } = daxel;
+  const { daxelId, name, subClass } = daxel;
   const { state } = varnixList;
   const isListed = state.query.daxelId === daxelId && !state.query.searchText && !state.hasMore;
   const copies = useLocalModels.getState().copies.values();
@@ -134,6 +153,7 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
   await open(deleteId, (close) => (
     <ProjectDeleteDialog
       name={name}
+      subClass={subClass}
       modelCount={isListed ? (state.totalCount ?? state.items.length) : undefined}
       unsentCount={unsentCount}
       onClose={close}
@@ -143,10 +163,10 @@ async function openDeleteProject(daxel: Daxel): Promise<void> {
 }
 
 /** Says that somebody else has deleted a project, and goes on to another one. */
-export async function leaveGoneProject({ daxelId, name }: Daxel): Promise<void> {
+export async function leaveGoneProject({ daxelId, name }: Daxel, disableToasts = false): Promise<void> {
   for (const id of [deleteId, settingsId]) UiFramework.dialogs.modal.closeById(id);
   const message = new NotifyMessageDetails(OutputMessagePriority.Warning, text("projects.gone", { name }));
-  AppServices.notifications.outputMessage(message);
+  if (!disableToasts) AppServices.notifications.outputMessage(message);
   await refreshProjects();
   // Somebody with unsaved work in one of its models may want to stay.
   if (DaxelService.daxel?.daxelId === daxelId && (await DaxelService.setDaxel(undefined))) chooseFirstProject();
@@ -166,6 +186,22 @@ export async function openCopyToDaxel(sampleName: string): Promise<void> {
       }}
     />
   ));
+}
+
+/** Tells people how the work on a project has ended, wherever they are by then. */
+function tellOfEnd(run: ProjectRun): void {
+  const isShown = UiFramework.dialogs.modal.dialogs.some(({ id }) => id === getMakingId(run.projectId));
+  // The dialog of a project that is ready closes by itself; others stay, and say it.
+  if (run.state === "stopped" || (isShown && run.state === "failed")) return;
+  const { notifications } = AppServices;
+  if (run.state === "succeeded")
+    notifications.outputMessage(new NotifyMessageDetails(OutputMessagePriority.Success, describeRun(run)));
+  else {
+    const failed = run.steps.filter(({ status }) => status === "Failed").map((step) => step.name);
+    const { Warning } = OutputMessagePriority;
+    const { Sticky } = OutputMessageType;
+    notifications.outputMessage(new NotifyMessageDetails(Warning, describeRun(run), formatList(failed), Sticky));
+  }
 }
 
 /** Puts a new project into the list, and chooses it unless people are at work in a model. */

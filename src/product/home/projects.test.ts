@@ -61,6 +61,7 @@ test("a project is made while its dialog is closed, gets a place and a model, an
   await type(ann, "[name=name]", "Quay extension");
   await click(ann, "Create project");
   await click(ann, "Go on in the background");
+  await waitUntil(ann, "document.querySelector('.dxu-toast')?.textContent.includes('Quay extension is ready.')");
   await waitUntil(ann, `${title} === "Quay extension"`);
   const chosen = "[role=option][aria-selected=true]";
   await waitUntil(ann, `document.querySelector("${chosen} img")?.naturalWidth > 0`);

@@ -4,7 +4,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { confirmLoss } from "#features/provisioning/confirmLoss.ts";
 import type { ProjectType } from "#features/provisioning/form/ProjectTypeSelection.tsx";
-import { text } from "#features/provisioning/provisioningTexts.ts";
+import { text, textAbout } from "#features/provisioning/provisioningTexts.ts";
 import { setMediaIndexing, uploadImage } from "#features/provisioning/queries/changeProject.ts";
 import { useProvisioning } from "#features/provisioning/queries/useQueries.ts";
 import { Button } from "#ui/kit/input/Button.tsx";
@@ -96,6 +96,7 @@ export function NewProjectDialog(props: NewProjectDialogProps) {
       startRun(services, {
         ...started,
         name,
+        subClass: props.subClass,
         configurations: graph.getSorted().filter(({ id }) => graph.isEnabled(id)),
         ownSteps: image
           ? [
@@ -143,22 +144,22 @@ export function NewProjectDialog(props: NewProjectDialogProps) {
     <StandardDialog
       opened
       width="58rem"
-      title={text("newProject.title")}
+      title={textAbout(props.subClass, "newProject.title")}
       onClose={leave}
       data-testid="zpv-registration-modal"
       buttonCluster={
         <>
-          <span className="zpv-hint zpv-footer-hint">{text("newProject.placeHint")}</span>
+          <span className="zpv-hint zpv-footer-hint">{textAbout(props.subClass, "newProject.placeHint")}</span>
           <Button onClick={onClose}>{text("common.cancel")}</Button>
           <Button type="submit" form={formId} styleType="high-visibility" aria-disabled={isCreating || undefined}>
-            {text(isCreating ? "newProject.creating" : "newProject.create")}
+            {isCreating ? text("newProject.creating") : textAbout(props.subClass, "newProject.create")}
           </Button>
         </>
       }
     >
       <form ref={element} id={formId} onSubmit={create} noValidate className="zpv-halves">
         <section aria-labelledby={`${formId}-about`}>
-          <h3 id={`${formId}-about`}>{text("newProject.about")}</h3>
+          <h3 id={`${formId}-about`}>{textAbout(props.subClass, "newProject.about")}</h3>
           <ProjectFields
             form={form}
             errors={errors}
@@ -178,7 +179,11 @@ export function NewProjectDialog(props: NewProjectDialogProps) {
         </section>
         {failure !== undefined && (
           <div className="zpv-wide">
-            <DaxelCreationAlert conflict={request?.status === 409} traceId={request?.correlationId} />
+            <DaxelCreationAlert
+              subClass={props.subClass}
+              conflict={request?.status === 409}
+              traceId={request?.correlationId}
+            />
           </div>
         )}
       </form>

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
-import { text } from "#features/provisioning/provisioningTexts.ts";
+import { text, textAbout } from "#features/provisioning/provisioningTexts.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { StandardDialog } from "#ui/kit/overlay/StandardDialog.tsx";
@@ -9,6 +9,8 @@ import { getReason } from "./describeRefusal.ts";
 
 export interface ProjectDeleteDialogProps {
   readonly name: string;
+  /** "Asset", for example. */
+  readonly subClass: string | undefined;
   /** `undefined` while it isn't known. */
   readonly modelCount: number | undefined;
   /** How many elements were changed on this computer and never sent. */
@@ -21,6 +23,7 @@ export interface ProjectDeleteDialogProps {
 /** Asks whether a project is really to be deleted, and says what goes with it. */
 export function ProjectDeleteDialog({
   name,
+  subClass,
   modelCount,
   unsentCount,
   onClose,
@@ -35,7 +38,7 @@ export function ProjectDeleteDialog({
       await onPrimaryClick();
     } catch (error) {
       Logger.logError(LogCategory.Frontend, error);
-      setFailure(text("deleteProject.failed", { reason: getReason(error) }));
+      setFailure(textAbout(subClass, "deleteProject.failed", { reason: getReason(error) }));
       setDeleting(false);
     }
   };
@@ -53,7 +56,7 @@ export function ProjectDeleteDialog({
             {text("common.cancel")}
           </Button>
           <Button styleType="high-visibility" aria-disabled={isDeleting || undefined} onClick={remove}>
-            {text("deleteProject.yesDelete")}
+            {textAbout(subClass, "deleteProject.yesDelete")}
           </Button>
         </>
       }

@@ -7,7 +7,7 @@ import { CoordinateSystemField } from "#features/provisioning/form/CoordinateSys
 import { LabeledComboBox } from "#features/provisioning/form/LabeledComboBox.tsx";
 import { PlaceFields } from "#features/provisioning/form/PlaceFields.tsx";
 import { PlacePicture } from "#features/provisioning/form/PlacePicture.tsx";
-import { text } from "#features/provisioning/provisioningTexts.ts";
+import { text, textAbout } from "#features/provisioning/provisioningTexts.ts";
 import {
   useDaxel,
   useDaxels,
@@ -29,6 +29,7 @@ import {
   type ProvisioningFeatureFlags,
   validateForm,
 } from "./projectForm.ts";
+import type { ProjectRun } from "./projectRuns.ts";
 import { saveProject } from "./saveProject.ts";
 import { TemplateParts } from "./TemplateParts.tsx";
 import { useFocusOnError } from "./useFocusOnError.ts";
@@ -48,6 +49,8 @@ export interface ProjectSettingsDialogProps {
   readonly onDrawBoundary: () => void;
   /** Called with a project that gets parts of a template. */
   readonly onCopying: (projectId: string) => void;
+  /** Called once nothing more is copied. */
+  readonly onCopied: (run: ProjectRun) => void;
 }
 
 /** Lets people change a project's name, picture and place, and delete it. */
@@ -90,6 +93,7 @@ function Settings({
   onGone,
   onDrawBoundary,
   onCopying,
+  onCopied,
 }: ProjectSettingsDialogProps & { readonly loaded: LoadedProject }) {
   const services = useProvisioning();
   const { data: organizations = [] } = useDaxels("Account");
@@ -154,12 +158,12 @@ function Settings({
     <StandardDialog
       opened
       width="58rem"
-      title={text("settings.title")}
+      title={textAbout(form.subClass, "settings.title")}
       onClose={leave}
       buttonCluster={
         <>
           <Button styleType="borderless" className="zpv-delete" disabled={disabled} onClick={onDelete}>
-            {text("deleteProject.action")}
+            {textAbout(form.subClass, "deleteProject.action")}
           </Button>
           <Button onClick={onClose}>{text(readOnly ? "common.close" : "common.cancel")}</Button>
           {!readOnly && (
@@ -181,7 +185,7 @@ function Settings({
         noValidate
         className="zpv-halves"
       >
-        <Section heading={text("settings.about")}>
+        <Section heading={textAbout(form.subClass, "settings.about")}>
           <ProjectFields form={form} errors={errors} flags={flags} isEdit disabled={disabled} onChange={change} />
           {organizations.length > 1 && (
             <LabeledComboBox
@@ -240,6 +244,7 @@ function Settings({
               flags={flags}
               disabled={disabled}
               onCopying={(id) => leaveTo(() => onCopying(id))}
+              onCopied={onCopied}
             />
           </Section>
         </div>

@@ -5,11 +5,12 @@ import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { formatList } from "#features/provisioning/form/formatList.ts";
 import { getConfigurationName } from "#features/provisioning/form/getConfigurationName.ts";
-import { getProvisioningLocale, text } from "#features/provisioning/provisioningTexts.ts";
+import { getProvisioningLocale, text, textAbout } from "#features/provisioning/provisioningTexts.ts";
 import { useLatestProvision, useProvisioning } from "#features/provisioning/queries/useQueries.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { type ProvisioningFeatureFlags, toReprovision } from "./projectForm.ts";
+import type { ProjectRun } from "./projectRuns.ts";
 import { startRun } from "./startRun.ts";
 import { TemplateChoice, type TemplateSelection, useTemplates } from "./TemplateChoice.tsx";
 
@@ -18,17 +19,19 @@ export interface TemplatePartsProps {
   readonly flags: ProvisioningFeatureFlags;
   readonly disabled?: boolean;
   readonly onCopying: (projectId: string) => void;
+  readonly onCopied: (run: ProjectRun) => void;
 }
 
 /** Says what a project got of its template, and copies more into it. */
-export function TemplateParts({ project, flags, disabled, onCopying }: TemplatePartsProps) {
+export function TemplateParts(props: TemplatePartsProps) {
+  const { project, disabled } = props;
   const { data: latest } = useLatestProvision(project.id);
   const [isOpen, setOpen] = useState(false);
   return (
     <>
       {latest !== undefined && <p className="zpv-hint zpv-last-copy">{describeLatest(latest)}</p>}
       {isOpen ? (
-        <Reprovision project={project} flags={flags} disabled={disabled} onCopying={onCopying} />
+        <Reprovision {...props} />
       ) : (
         <div>
           <Button size="small" disabled={disabled} aria-expanded={false} onClick={() => setOpen(true)}>
@@ -40,7 +43,7 @@ export function TemplateParts({ project, flags, disabled, onCopying }: TemplateP
   );
 }
 
-function Reprovision({ project, flags, disabled, onCopying }: TemplatePartsProps) {
+function Reprovision({ project, flags, disabled, onCopying, onCopied }: TemplatePartsProps) {
   const services = useProvisioning();
   const [selection, setSelection] = useState<TemplateSelection>({});
   const templates = useTemplates(selection, flags);
@@ -58,7 +61,13 @@ function Reprovision({ project, flags, disabled, onCopying }: TemplatePartsProps
     try {
       const started = await services.provisioning.startProvision(toReprovision(project, template, graph));
       const configurations = graph.getSorted().filter(({ id }) => graph.isEnabled(id));
-      startRun(services, { ...started, name: project.displayName, isAgain: true, configurations });
+      startRun(services, {
+        ...started,
+        name: project.displayName,
+        isAgain: true,
+        configurations,
+        onEnd: async (run) => onCopied(run),
+      });
       onCopying(project.id);
     } catch (error) {
       Logger.logError(LogCategory.Frontend, error);
@@ -73,7 +82,7 @@ function Reprovision({ project, flags, disabled, onCopying }: TemplatePartsProps
         <Button size="small" disabled={disabled || !chosen?.isAllowed} onClick={copy}>
           {text("settings.copy")}
         </Button>
-        <span className="zpv-hint">{text("settings.copyHint")}</span>
+        <span className="zpv-hint">{textAbout(project.subClass, "settings.copyHint")}</span>
       </div>
     </>
   );

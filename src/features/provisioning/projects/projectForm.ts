@@ -14,7 +14,7 @@ import { getCountryShortName } from "#features/provisioning/form/countries.ts";
 import { type DataCenterId, getDefaultDataCenter } from "#features/provisioning/form/dataCenters.ts";
 import { getBrowserTimeZone } from "#features/provisioning/form/timeZones.ts";
 import type { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
-import { text } from "#features/provisioning/provisioningTexts.ts";
+import { text, textAbout } from "#features/provisioning/provisioningTexts.ts";
 
 /** What the startup app lets people set. */
 export interface ProvisioningFeatureFlags {
@@ -103,6 +103,7 @@ export function daxelToForm({ project, boundary, selectedCrs }: LoadedProject): 
     enableMediaIndexing: project.isMediaIndexingEnabled ?? false,
     payForExternalUsers: project.payForExternalUsers ?? false,
     isTemplate: project.isTemplate ?? false,
+    subClass: Object.values(daxelSubClass).find((known) => known === project.subClass) ?? daxelSubClass.PROJECT,
     parentId: project.parentId ?? undefined,
     image: picture ? { url: picture } : undefined,
     location: project.geographicLocation ?? "",
@@ -117,7 +118,12 @@ export function daxelToForm({ project, boundary, selectedCrs }: LoadedProject): 
 export function validateForm(form: ProjectForm, before?: ProjectForm): ProjectFormErrors {
   const required = ["name", "number", "timezone"] as const;
   const missing = required.filter((field) => form[field].trim() === "" && before?.[field] !== "");
-  return Object.fromEntries(missing.map((field) => [field, text(`validation.${field}`)]));
+  return Object.fromEntries(
+    missing.map((field) => [
+      field,
+      field === "timezone" ? text("validation.timezone") : textAbout(form.subClass, `validation.${field}`),
+    ]),
+  );
 }
 
 /** The names of a project's members in the form, for what a service says of them. */

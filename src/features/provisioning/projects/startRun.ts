@@ -8,7 +8,7 @@ import { CorvaneRequestError } from "#clients/request/CorvaneRequestError.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getConfigurationName } from "#features/provisioning/form/getConfigurationName.ts";
-import { text } from "#features/provisioning/provisioningTexts.ts";
+import { text, textAbout } from "#features/provisioning/provisioningTexts.ts";
 import { refreshLists, terminateProvision } from "#features/provisioning/queries/changeProject.ts";
 import type { ProvisioningServices } from "#features/provisioning/queries/ProvisioningServices.ts";
 import { followProvision } from "#features/provisioning/queries/useQueries.ts";
@@ -32,6 +32,8 @@ export interface OwnStep extends Pick<ProvisioningStep, "id" | "name" | "isOnce"
 export interface RunOptions extends ProvisionStarted {
   readonly name: string;
   readonly isAgain?: boolean;
+  /** What is made; a project unless given. */
+  readonly subClass?: string;
   readonly configurations: readonly CopyConfiguration[];
   /** Run at once, side by side. */
   readonly ownSteps?: readonly OwnStep[];
@@ -83,7 +85,13 @@ export function startRun(services: ProvisioningServices, options: RunOptions): v
     steps: [
       ...(options.isAgain
         ? []
-        : [{ id: "create-daxel", name: text("register.createDaxel"), status: "Succeeded" } as const]),
+        : [
+            {
+              id: "create-daxel",
+              name: textAbout(options.subClass, "register.createDaxel"),
+              status: "Succeeded",
+            } as const,
+          ]),
       ...ownSteps.map(toStep),
       ...configurations.map((configuration) =>
         toStep({ id: configuration.id, name: getConfigurationName(configuration) }),
