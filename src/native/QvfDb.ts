@@ -283,10 +283,16 @@ export class QvfDb {
     return entoClass && idFromInteger(entoClass.id);
   }
 
+  /** Whether the file has lost something of a class, or of what it inherits. */
+  isClassDamaged(classFullName: string): boolean {
+    const entoClass = this.schemas.findClassByFullName(classFullName);
+    return entoClass !== undefined && this.schemas.documents.isDamaged(entoClass);
+  }
+
   /** Finds a class by "Schema.Class" or "Schema:Class"; `undefined` when there is none. */
   getClassMetadata(classFullName: string): EntityMetaDataProps | undefined {
     const entoClass = this.schemas.findClassByFullName(classFullName);
-    return entoClass && readClassMetadata(this.connection, entoClass);
+    return entoClass && readClassMetadata(this.connection, this.schemas, entoClass);
   }
 
   /** Makes views that show the instances to any SQLite tool. The caller saves them. */

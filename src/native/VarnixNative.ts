@@ -34,9 +34,9 @@ export const VarnixNative = {
   SqliteStatement,
   ConcurrentQuery,
   createModelFile,
-  /** The document of one schema of a file; `undefined` when the file doesn't have it. */
-  getSchemaProps: ({ connection }: SqlDatabase, schemaName: string): SchemaProps | undefined =>
-    readSchemaProps(connection, schemaName),
+  /** The document of one schema of a file, as far as it isn't damaged; `undefined` when the file doesn't have it. */
+  getSchemaProps: ({ connection, schemas }: QvfDb | EntoDb, schemaName: string): SchemaProps | undefined =>
+    readSchemaProps(connection, schemaName, schemas.documents),
   /** Local copies of databases that are in containers. */
   CloudCache,
   /** Databases in a store that others use too. */

@@ -1,5 +1,6 @@
 import type { ClassModel, ColumnModel, PropertyModel } from "#native/schema/FileSchemas.ts";
 import { quote } from "#native/sqlite/quote.ts";
+import { readableTable } from "./documentTables.ts";
 import type { NamedValue, Source } from "./Source.ts";
 import { joinSql, type Sql } from "./Sql.ts";
 import { memberOf, type Shape, typeOfProperty, type Value } from "./Value.ts";
@@ -173,7 +174,8 @@ export class ClassSource implements Source {
   }
 
   private table(name: string): string {
-    return `${this.space ? `${quote(this.space)}.` : ""}${quote(name)} ${this.aliasOf(name)}`;
+    const columns = Array.from(this.used, (column) => column.name);
+    return `${readableTable(name, columns, this.space)} ${this.aliasOf(name)}`;
   }
 
   private idSql(): string {

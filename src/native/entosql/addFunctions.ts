@@ -1,4 +1,4 @@
-import type { FileSchemas } from "#native/schema/FileSchemas.ts";
+import type { DocumentTable, FileSchemas } from "#native/schema/FileSchemas.ts";
 import { idFromInteger, idToInteger } from "#native/sqlite/ids.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { createTextOrder, type TextOrder } from "./createTextOrder.ts";
@@ -63,6 +63,11 @@ export function addFunctions(
     const order = orders.get(locale) ?? createTextOrder(locale ? String(locale) : undefined);
     orders.set(locale, order);
     return order(text);
+  });
+  // Documents that are damaged have others in their place.
+  connection.db.function("stored_document", (table, id, space) => {
+    const document = schemasOf(String(space))?.documents.read(table as DocumentTable, Number(id));
+    return document ? JSON.stringify(document) : null;
   });
   connection.db.function("ento_classname", { useBigIntArguments: true }, (id, format, space) => {
     const entoClass = isInteger(id) ? schemasOf(String(space))?.classById(Number(id)) : undefined;

@@ -63,8 +63,10 @@ function* findMissingRows({ schemas }: QueriedFile): Iterable<string> {
   }
 }
 
-function* findDanglingNavigation({ schemas, connection }: QueriedFile): Iterable<string> {
-  for (const reference of findReferenceColumns(connection, schemas))
+function* findDanglingNavigation({ schemas }: QueriedFile): Iterable<string> {
+  // These say where references lead.
+  for (const table of ["ento_Class", "ento_Property"]) yield `SELECT 1 FROM ${table} WHERE NOT json_valid(Json)`;
+  for (const reference of findReferenceColumns(schemas))
     yield `SELECT 1 FROM ${quote(reference.table)} t WHERE ${holdsReference(reference, "t")}
       AND NOT EXISTS (SELECT 1 FROM ${quote(reference.target.table)} r WHERE r.Id=t.${quote(reference.column)})`;
 }

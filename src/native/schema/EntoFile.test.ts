@@ -59,9 +59,10 @@ test("schemas are dropped with their tables, unless something needs them", () =>
 test("the metadata of a class tells its types, its marks and where its relationships lead", () => {
   const connection = createSchemaFile();
   importSchemas(connection, [buildings()]);
-  const wall = loadFileSchemas(connection).findClassByFullName("Buildings.Wall");
+  const schemas = loadFileSchemas(connection);
+  const wall = schemas.findClassByFullName("Buildings.Wall");
   if (!wall) throw new Error("There is no wall");
-  expect(readClassMetadata(connection, wall)).toMatchObject({
+  expect(readClassMetadata(connection, schemas, wall)).toMatchObject({
     entoclass: "Buildings:Wall",
     baseClasses: ["Buildings:Part"],
     properties: {

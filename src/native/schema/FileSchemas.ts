@@ -47,6 +47,8 @@ export interface ClassModel {
   readonly kind: ClassKind;
   readonly isAbstract: boolean;
   readonly label?: string;
+  /** Mixins don't count. */
+  readonly base: ClassModel | undefined;
   /** The base class, then the mixins. */
   readonly bases: readonly ClassModel[];
   /** Own and inherited properties by their lower-case names, the base's first. */
@@ -71,11 +73,25 @@ export interface SchemaModel {
   readonly classes: ReadonlyMap<string, ClassModel>;
 }
 
+/** The tables that keep documents of schemas as JSON. */
+export type DocumentTable = "ento_Schema" | "ento_Class" | "ento_Property" | "ento_Item";
+
+/**
+ * The documents of schemas, classes, properties and other items. In place of a damaged one there is what its row and the other
+ * documents say of it, or nothing where that isn't enough: so it harms no other.
+ */
+export interface SchemaDocuments {
+  read<T extends object>(table: DocumentTable, id: number): T | undefined;
+  /** Whether a class, one that it derives from, or a property of these may have lost something. */
+  isDamaged(entoClass: ClassModel): boolean;
+}
+
 /** The schemas of one open file. A new one is made after each import, so holders ask the file for it each time. */
 export interface FileSchemas {
   /** Changes with every import. */
   readonly token: string;
   readonly schemas: readonly SchemaModel[];
+  readonly documents: SchemaDocuments;
   /** Finds a class by schema name or alias, and class name, in any case. */
   findClass(schemaNameOrAlias: string, className: string): ClassModel | undefined;
   /** Finds a class by "Schema.Class" or "Schema:Class". */

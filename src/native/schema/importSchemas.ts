@@ -29,7 +29,8 @@ export function importSchemas(connection: SqliteConnection, schemas: readonly Sc
   const wanted = schemas.filter((schema) => isNews(schema, readVersion(connection, schema.name)));
   if (wanted.length === 0) return { imported: [], tableChanges: [] };
   const [before, after] = [new SchemaCatalog(), new SchemaCatalog()];
-  for (const schema of readAllSchemaProps(connection)) {
+  const stored = loadFileSchemas(connection);
+  for (const schema of readAllSchemaProps(connection, stored.documents)) {
     before.add(schema);
     after.add(schema);
   }
@@ -39,7 +40,7 @@ export function importSchemas(connection: SqliteConnection, schemas: readonly Sc
   // What builds on an upgraded schema has to go with it.
   for (const schema of isUpgrade ? ordered : wanted) checkSchema(schema, after);
   if (isUpgrade) {
-    const upgrade = new UpgradeCheck(connection, loadFileSchemas(connection), before, after);
+    const upgrade = new UpgradeCheck(connection, stored, before, after);
     for (const schema of wanted) {
       const known = before.findSchema(schema.name);
       if (known) upgrade.check(known, schema);

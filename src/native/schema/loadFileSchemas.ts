@@ -13,6 +13,7 @@ import type {
   Storage,
 } from "./FileSchemas.ts";
 import { classKinds } from "./SchemaStore.ts";
+import { StoredDocuments } from "./StoredDocuments.ts";
 
 /**
  * Reads the schemas of a file, or of one that is attached under an alias. Classes are read at once, and what they hold
@@ -41,6 +42,7 @@ export function readSchemaToken(connection: SqliteConnection, alias = "main"): s
 class LoadedSchemas implements FileSchemas {
   readonly token: string;
   readonly schemas: readonly LoadedSchema[];
+  readonly documents: StoredDocuments;
   private readonly schemasByName = new Map<string, LoadedSchema>();
   private readonly classes = new Map<number, LoadedClass>();
   private readonly tableOpeners = new Map<string, LoadedClass[]>();
@@ -52,6 +54,7 @@ class LoadedSchemas implements FileSchemas {
     this.connection = connection;
     this.from = from;
     this.token = readSchemaToken(connection, alias);
+    this.documents = new StoredDocuments(connection, this, alias);
     const schemasById = new Map<number, LoadedSchema>();
     for (const row of connection.readRows(
       `SELECT Id,Name,Alias,VersionMajor,VersionWrite,VersionMinor FROM ${from}.ento_Schema ORDER BY Id`,
@@ -85,6 +88,7 @@ class LoadedSchemas implements FileSchemas {
       entoClass.bases.push(base);
       base.derived.push(entoClass);
     }
+    this.mendBases();
     // Paths that name tables sort before all others.
     for (const row of connection.readRows(
       `SELECT ClassId,TableName,Storage FROM ${from}.ento_Map WHERE Path<'0' ORDER BY ClassId,Path`,
@@ -97,6 +101,25 @@ class LoadedSchemas implements FileSchemas {
       const openers = this.tableOpeners.get(table);
       if (openers) openers.push(entoClass);
       else this.tableOpeners.set(table, [entoClass]);
+    }
+  }
+
+  /**
+   * Gives classes whose base class is gone, or derives from them, the nearest one that is left: without it, nobody could reach
+   * their elements.
+   */
+  private mendBases(): void {
+    for (const entoClass of this.classes.values()) entoClass.breakCircle();
+    const orphans = Array.from(this.classes.values()).filter(({ base }) => !base);
+    const hierarchy = `${this.from}.ento_cache_ClassHierarchy`;
+    const rows = this.connection.readRows(
+      `SELECT ClassId,BaseClassId FROM ${hierarchy} h WHERE ClassId<>BaseClassId AND ClassId IN (SELECT value FROM json_each(?))
+        ORDER BY (SELECT count(*) FROM ${hierarchy} WHERE ClassId=h.BaseClassId) DESC`,
+      JSON.stringify(orphans.map(({ id }) => id)),
+    );
+    for (const [id, baseId] of rows) {
+      const base = this.classes.get(Number(baseId));
+      if (base) this.classes.get(Number(id))?.adopt(base);
     }
   }
 
@@ -231,9 +254,34 @@ class LoadedClass implements ClassModel {
   }
 
   /** The base class proper: mixins come after it, or alone. */
-  private get base(): LoadedClass | undefined {
+  get base(): LoadedClass | undefined {
     const first = this.bases.at(0);
     return first?.kind === this.kind ? first : undefined;
+  }
+
+  private *getLine(): Iterable<LoadedClass> {
+    const line = new Set<LoadedClass>();
+    for (let next: LoadedClass | undefined = this; next && !line.has(next); next = next.base) {
+      line.add(next);
+      yield next;
+    }
+  }
+
+  /** Takes the base class away from all classes that derive from each other in a circle with this one. */
+  breakCircle(): void {
+    const line = [...this.getLine()];
+    if (line.at(-1)?.base !== this) return;
+    for (const member of line) {
+      const [base] = member.bases.splice(0, 1);
+      base.derived.splice(base.derived.indexOf(member), 1);
+    }
+  }
+
+  /** Makes another class the base class, unless there is one, or that class derives from this one. */
+  adopt(base: LoadedClass): void {
+    if (this.base || base.kind !== this.kind || [...base.getLine()].includes(this)) return;
+    this.bases.unshift(base);
+    base.derived.push(this);
   }
 
   private collectProperties(): Map<string, PropertyModel> {

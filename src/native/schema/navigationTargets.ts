@@ -1,4 +1,3 @@
-import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { parseStrengthDirection, StrengthDirection } from "#schema/EntoObjects.ts";
 import type {
   NavigationPropertyProps,
@@ -6,7 +5,6 @@ import type {
   RelationshipConstraintProps,
 } from "#schema/json/SchemaProps.ts";
 import type { ClassModel, FileSchemas, PropertyModel } from "./FileSchemas.ts";
-import { readDocument } from "./storedJson.ts";
 
 /** What may be at one end of a relationship. */
 export interface RelationshipEnd {
@@ -24,34 +22,30 @@ export interface NavigationTarget extends RelationshipEnd {
 }
 
 /** What a navigation property may point at; `undefined` where that isn't stored. */
-export function findNavigationTarget(
-  connection: SqliteConnection,
-  schemas: FileSchemas,
-  property: PropertyModel,
-): NavigationTarget | undefined {
-  if (!property.relationship) return undefined;
-  const { direction } = readDocument<NavigationPropertyProps>(connection, "ento_Property", property.id);
-  const { source, target, strength } = readRelationship(connection, property.relationship);
+export function findNavigationTarget(schemas: FileSchemas, property: PropertyModel): NavigationTarget | undefined {
+  const direction = schemas.documents.read<NavigationPropertyProps>("ento_Property", property.id)?.direction;
+  const relationship = readRelationship(schemas, property.relationship);
+  if (!relationship || direction === undefined) return undefined;
+  const { source, target, strength } = relationship;
   const isForward = parseStrengthDirection(direction) === StrengthDirection.Forward;
   const end = toEnd(schemas, isForward ? target : source);
   return end && { ...end, isOwner: !isForward && strength?.toLowerCase() === "embedding" };
 }
 
 export function findRelationshipEnds(
-  connection: SqliteConnection,
   schemas: FileSchemas,
-  relationship: ClassModel,
+  entoClass: ClassModel,
 ): { source: RelationshipEnd | undefined; target: RelationshipEnd | undefined } {
-  const { source, target } = readRelationship(connection, relationship);
-  return { source: toEnd(schemas, source), target: toEnd(schemas, target) };
+  const relationship = readRelationship(schemas, entoClass);
+  return { source: toEnd(schemas, relationship?.source), target: toEnd(schemas, relationship?.target) };
 }
 
-function readRelationship(connection: SqliteConnection, { id }: ClassModel): RelationshipClassProps {
-  return readDocument(connection, "ento_Class", id);
+function readRelationship({ documents }: FileSchemas, entoClass?: ClassModel): RelationshipClassProps | undefined {
+  return entoClass && documents.read("ento_Class", entoClass.id);
 }
 
-function toEnd(schemas: FileSchemas, constraint: RelationshipConstraintProps): RelationshipEnd | undefined {
-  const classes = (constraint.constraintClasses ?? [])
+function toEnd(schemas: FileSchemas, constraint?: RelationshipConstraintProps): RelationshipEnd | undefined {
+  const classes = (constraint?.constraintClasses ?? [])
     .map((name) => schemas.findClassByFullName(name))
     .filter((entoClass): entoClass is ClassModel => entoClass !== undefined);
   const table = classes.at(0)?.tables.at(0);

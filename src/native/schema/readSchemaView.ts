@@ -41,7 +41,7 @@ import type {
   FragmentSchema,
   SchemaViewFragment,
 } from "#schema/view/SchemaViewFragment.ts";
-import type { FileSchemas } from "./FileSchemas.ts";
+import type { FileSchemas, SchemaDocuments } from "./FileSchemas.ts";
 import { primitiveTypeOf, propertyKindOf } from "./propertyColumns.ts";
 import { readAllSchemaProps } from "./readSchemaProps.ts";
 import { type CatalogClass, type CatalogItem, isClass, SchemaCatalog } from "./SchemaCatalog.ts";
@@ -52,8 +52,16 @@ export function readSchemaView(
   schemas: FileSchemas,
   selection: SchemaSelection,
 ): SchemaViewBlob {
-  const fragment = selection.wanted.length === 0 ? noSchemas : new FragmentWriter(connection).write(selection);
-  return { data: encodeSchemaView(fragment), schemaToken: schemas.token };
+  const write = (documents?: SchemaDocuments) =>
+    encodeSchemaView(new FragmentWriter(connection, schemas, documents).write(selection));
+  const { token, documents } = schemas;
+  if (selection.wanted.length === 0) return { data: encodeSchemaView(noSchemas), schemaToken: token };
+  try {
+    return { data: write(), schemaToken: token };
+  } catch {
+    // Checking each document takes longer than opening most models.
+    return { data: write(documents), schemaToken: token };
+  }
 }
 
 /** For those who want to know the token alone. */
@@ -74,13 +82,16 @@ const classTypes: Readonly<Partial<Record<SchemaItemType, ClassType>>> = {
 };
 
 class FragmentWriter {
+  private readonly file: FileSchemas;
   private readonly catalog = new SchemaCatalog();
   private readonly schemaIds = new Map<string, string>();
   /** The ids of classes and other items by full name in lower case. */
   private readonly itemIds = new Map<string, string>();
 
-  constructor(connection: SqliteConnection) {
-    for (const schema of readAllSchemaProps(connection)) this.catalog.add(schema);
+  /** Without `documents`, whatever is damaged throws. */
+  constructor(connection: SqliteConnection, file: FileSchemas, documents?: SchemaDocuments) {
+    this.file = file;
+    for (const schema of readAllSchemaProps(connection, documents)) this.catalog.add(schema);
     for (const [id, name] of connection.readRows("SELECT Id,Name FROM ento_Schema"))
       this.schemaIds.set(String(name), idFromInteger(id as bigint));
     const items = connection.readRows(`SELECT i.Id,s.Name||'.'||i.Name FROM ento_Schema s
@@ -146,13 +157,14 @@ class FragmentWriter {
   }
 
   private classRecord(item: CatalogClass): FragmentClass {
-    const { modifier, baseClass, properties, customAttributes } = item.props;
+    const { modifier, properties, customAttributes } = item.props;
+    const base = this.file.findClassByFullName(item.fullName)?.base;
     const { mixins } = item.props as EntityClassProps;
     return {
       ...this.itemRecord(item),
       type: classTypes[item.type] ?? ClassType.Entity,
       modifier: parseClassModifier(modifier ?? "None") ?? 0,
-      baseClass: baseClass === undefined ? undefined : splitName(baseClass),
+      baseClass: base && [base.schema.name, base.name],
       mixins: mixins?.map(splitName),
       isHidden: isHidden(customAttributes, "HiddenClass"),
       properties: (properties ?? []).map((property) => this.propertyRecord(property as AnyProperty)),

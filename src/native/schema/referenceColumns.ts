@@ -1,5 +1,4 @@
 import { quote } from "#native/sqlite/quote.ts";
-import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { PropertyKind } from "#schema/PropertyKind.ts";
 import type { FileSchemas } from "./FileSchemas.ts";
 import { findNavigationTarget, type NavigationTarget } from "./navigationTargets.ts";
@@ -18,7 +17,7 @@ export interface ReferenceColumn {
 }
 
 /** The columns of all navigation properties of stored entity classes, those from mixins included. */
-export function findReferenceColumns(connection: SqliteConnection, schemas: FileSchemas): ReferenceColumn[] {
+export function findReferenceColumns(schemas: FileSchemas): ReferenceColumn[] {
   const found = new Map<string, ReferenceColumn & { readonly classIds: Set<number> }>();
   const targets = new Map<number, NavigationTarget | undefined>();
   for (const schema of schemas.schemas)
@@ -27,7 +26,7 @@ export function findReferenceColumns(connection: SqliteConnection, schemas: File
       for (const property of entoClass.properties.values()) {
         const column = property.columns.at(0);
         if (property.kind !== PropertyKind.Navigation || !column) continue;
-        if (!targets.has(property.id)) targets.set(property.id, findNavigationTarget(connection, schemas, property));
+        if (!targets.has(property.id)) targets.set(property.id, findNavigationTarget(schemas, property));
         const target = targets.get(property.id);
         if (!target) continue;
         const key = `${column.table} ${column.name} ${target.table} ${target.classNames}`;

@@ -221,7 +221,7 @@ export class MergeReferences {
 
   /** Changesets may bring new schemas during the merge. */
   private readSchemas(): void {
-    const { schemas, connection } = this.file;
+    const { schemas } = this.file;
     this.schemas = schemas;
     this.tables.clear();
     this.columns.clear();
@@ -231,7 +231,7 @@ export class MergeReferences {
       { ...element, column: "SourceId" },
       { ...element, column: "TargetId" },
     ]);
-    for (const { table, column, target, classIds, isShared } of findReferenceColumns(connection, schemas)) {
+    for (const { table, column, target, classIds, isShared } of findReferenceColumns(schemas)) {
       const references = this.columns.get(table) ?? [];
       references.push({ column, targetTable: target.table, classIds: isShared ? classIds : undefined });
       this.columns.set(table, references);

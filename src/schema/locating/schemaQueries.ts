@@ -23,7 +23,7 @@ const classKinds: readonly SchemaItemType[] = [
 
 const properties = `SELECT json_group_array(json(item)) FROM (
   SELECT json_set(p.Json, '$.type', ${propertyType("p")}) item
-  FROM meta.EntoPropertyDef p WHERE p.Class.Id=c.EntoInstanceId ORDER BY p.Ordinal)`;
+  FROM meta.EntoPropertyDef p WHERE p.Class.Id=c.EntoInstanceId AND p.Json IS NOT NULL ORDER BY p.Ordinal)`;
 
 /** A class's document with its name. */
 const classItem = `json_set(c.Json, '$.name', c.Name, '$.properties', json((${properties})))`;
@@ -36,9 +36,9 @@ export function createItemQuery(type: SchemaItemType): string {
   const isWanted = "s.Name=:schemaName AND";
   return kind < 0
     ? `SELECT ${otherItem} item FROM meta.EntoItemDef i JOIN meta.EntoSchemaDef s ON s.EntoInstanceId=i.Schema.Id
-        WHERE ${isWanted} i.Type='${type}' ORDER BY i.EntoInstanceId`
+        WHERE ${isWanted} i.Type='${type}' AND i.Json IS NOT NULL ORDER BY i.EntoInstanceId`
     : `SELECT ${classItem} item FROM meta.EntoClassDef c JOIN meta.EntoSchemaDef s ON s.EntoInstanceId=c.Schema.Id
-        WHERE ${isWanted} c.Kind=${kind} ORDER BY c.EntoInstanceId`;
+        WHERE ${isWanted} c.Kind=${kind} AND c.Json IS NOT NULL ORDER BY c.EntoInstanceId`;
 }
 
 export const SchemaStubQueries = {
@@ -54,8 +54,8 @@ export const FullSchemaQueries = {
   schemaNoItemsQuery: `SELECT ${schemaDocument} [schema] FROM meta.EntoSchemaDef s WHERE s.Name=:schemaName`,
   schemaQuery: `SELECT json_set(${schemaDocument}, '$.items', json((
       SELECT json_group_array(json_object('item', json(item))) FROM (
-        SELECT ${classItem} item, c.EntoInstanceId id FROM meta.EntoClassDef c WHERE c.Schema.Id=s.EntoInstanceId
-        UNION ALL SELECT ${otherItem} item, i.EntoInstanceId id FROM meta.EntoItemDef i WHERE i.Schema.Id=s.EntoInstanceId
+        SELECT ${classItem} item, c.EntoInstanceId id FROM meta.EntoClassDef c WHERE c.Schema.Id=s.EntoInstanceId AND c.Json IS NOT NULL
+        UNION ALL SELECT ${otherItem} item, i.EntoInstanceId id FROM meta.EntoItemDef i WHERE i.Schema.Id=s.EntoInstanceId AND i.Json IS NOT NULL
         ORDER BY id)))) [schema]
     FROM meta.EntoSchemaDef s WHERE s.Name=:schemaName`,
 } as const;

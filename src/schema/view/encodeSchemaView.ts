@@ -79,6 +79,7 @@ class Encoder {
   }
 
   private encodeText(value = ""): number {
+    if (typeof value !== "string") throw new TypeError(`A view of schemas has no place for ${value} as a text`);
     const known = this.strings.get(value);
     if (known !== undefined) return known;
     this.strings.set(value, this.strings.size);

@@ -45,7 +45,7 @@ async function readItems(
   const classInfos = new Map(
     Array.from(groups.keys(), (className) => {
       const entoClass = model.schemas.findClass(className);
-      return [className, entoClass && model.getClassInfo(entoClass)];
+      return [className, entoClass && model.describeClass(entoClass)];
     }),
   );
   const { extendedData } = source.specification;

@@ -32,7 +32,7 @@ export async function readMergedRecord(content: RequestedContent): Promise<Merge
   return {
     instanceKeys,
     label: createCountLabel(instanceCount, root.fullName === "FundoCore:Element"),
-    ...(entoClass && isOneClass && { classInfo: model.getClassInfo(entoClass) }),
+    ...(entoClass && isOneClass && { classInfo: model.describeClass(entoClass) }),
     values: {},
     displayValues: {},
     ...records.get(id),

@@ -1,5 +1,6 @@
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import type { ClassInfo } from "#common/presentation/DescriptorProps.ts";
+import { markLocalizationKey } from "#common/presentation/localizationKeys.ts";
 import type { Classes } from "#common/presentation/Ruleset.ts";
 import type { SchemaView } from "#schema/view/SchemaView.ts";
 import type { SchemaViewClass } from "#schema/view/SchemaViewClass.ts";
@@ -28,6 +29,13 @@ export class QueriedModel {
 
   getClassInfo({ fullName, label }: SchemaViewClass): ClassInfo {
     return { id: this.db.nativeDb.classNameToId(fullName) ?? "0", name: fullName, label };
+  }
+
+  /** The same for the class of an instance. People read there that the file has lost some of the class. */
+  describeClass(entoClass: SchemaViewClass): ClassInfo {
+    const info = this.getClassInfo(entoClass);
+    if (!this.db.nativeDb.isClassDamaged(entoClass.fullName)) return info;
+    return { ...info, label: `${info.label} (${markLocalizationKey("RulesEngine:damagedClass")})` };
   }
 
   /** Writes the condition that a class id belongs to one of some classes. Those that the model lacks have no instances. */

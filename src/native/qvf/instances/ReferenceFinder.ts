@@ -27,7 +27,7 @@ export class ReferenceFinder {
 
   constructor(connection: SqliteConnection, schemas: FileSchemas) {
     this.connection = connection;
-    this.uses = findReferenceColumns(connection, schemas)
+    this.uses = findReferenceColumns(schemas)
       .filter(({ target }) => !target.isOwner)
       .map((reference) => {
         const { table, column } = reference;

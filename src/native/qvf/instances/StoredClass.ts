@@ -101,12 +101,12 @@ export class StoredClass {
   }
 
   private findReferences(): Reference[] {
-    const { connection, schemas, entoClass } = this;
-    const ends = entoClass.kind === "Relationship" ? findRelationshipEnds(connection, schemas, entoClass) : undefined;
+    const { schemas, entoClass } = this;
+    const ends = entoClass.kind === "Relationship" ? findRelationshipEnds(schemas, entoClass) : undefined;
     return this.fields.flatMap(({ key, start, property }) => {
       if (!property) return [];
       const ownEnd = key === "sourceId" ? ends?.source : key === "targetId" ? ends?.target : undefined;
-      const target = ownEnd ?? findNavigationTarget(connection, schemas, property);
+      const target = ownEnd ?? findNavigationTarget(schemas, property);
       return target ? [{ key, index: start, target }] : [];
     });
   }
