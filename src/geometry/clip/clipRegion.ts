@@ -1,5 +1,4 @@
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
-import type { AnyCurve } from "#geometry/curves/chains/CurveCollection.ts";
 import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
 import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
@@ -17,7 +16,7 @@ import { UnionOfConvexClipPlaneSets } from "./UnionOfConvexClipPlaneSets.ts";
 
 export type AnyRegion = Loop | ParityRegion | UnionRegion;
 
-export function isAnyRegion(curve: AnyCurve): curve is AnyRegion {
+export function isAnyRegion(curve: unknown): curve is AnyRegion {
   return curve instanceof Loop || curve instanceof ParityRegion || curve instanceof UnionRegion;
 }
 

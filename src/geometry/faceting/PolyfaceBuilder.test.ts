@@ -95,6 +95,14 @@ const overlappingParts = UnionRegion.create();
 overlappingParts.tryAddChild(polygon([0, 0], [4, 0], [4, 2], [0, 2]));
 overlappingParts.tryAddChild(Loop.create(Arc3d.createXY(at(4, 1), 1)));
 
+const lShape: [number, number][] = [
+  [0, 0],
+  [2, 0],
+  [2, 1],
+  [1, 1],
+  [1, 2],
+  [0, 2],
+];
 const squareCorners = [at(-1, -1), at(1, -1), at(1, 1), at(-1, 1)];
 
 const solids: [string, SolidPrimitive | undefined, number][] = [
@@ -187,6 +195,22 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
       true,
     ),
     4 / 3 + (2 * PI) / 3 + 16 / (3 * PI),
+  ],
+  [
+    "ruled between L shapes, of which one begins elsewhere and runs the other way",
+    RuledSweep.create(
+      [polygon(...lShape), Loop.createPolygon([3, 2, 1, 0, 5, 4].map((i) => at(lShape[i][0], lShape[i][1], 2)))],
+      true,
+    ),
+    6,
+  ],
+  [
+    "ruled between circles that begin on opposite sides",
+    RuledSweep.create(
+      [1, -1].map((x) => Loop.create(Arc3d.create(at(0, 0, x), Vector3d.create(x, 0), Vector3d.create(0, x)))),
+      true,
+    ),
+    2 * PI,
   ],
   [
     "ruled from a square with a hole to one without",

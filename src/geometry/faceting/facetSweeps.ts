@@ -5,6 +5,7 @@ import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
+import { matchLoops } from "#geometry/solids/alignLoops.ts";
 import type { LinearSweep } from "#geometry/solids/LinearSweep.ts";
 import { facetRegion, type RegionFacets } from "#geometry/solids/RegionFacets.ts";
 import type { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
@@ -177,12 +178,11 @@ function measureRotation(
 }
 
 export function facetRuledSweep(writer: FacetWriter, sweep: RuledSweep, joinUnlike: JoinUnlikeChains): void {
-  const contours = sweep.getSweepContoursRef();
-  const parts = contours.map(({ curves }) => listChains(curves));
+  const parts = listRuledParts(sweep.getSweepContoursRef());
   const partCount = Math.min(...parts.map(({ length }) => length));
   for (let part = 0; part < partCount; part++) {
     const loopCount = Math.min(...parts.map((list) => list[part].length));
-    const sections = parts.map((list) => keepLargest(list[part], loopCount));
+    const sections = matchLoops(parts.map((list) => keepLargest(list[part], loopCount)));
     const columns = sections[0].map((_, i) =>
       StrokedChain.createMatching(
         sections.map((chains) => chains[i]),
@@ -204,6 +204,16 @@ export function facetRuledSweep(writer: FacetWriter, sweep: RuledSweep, joinUnli
       writer.endFace();
     }
   }
+}
+
+/** Returns the chains of each contour, those of one part in one list. */
+function listRuledParts(contours: readonly SweepContour[]): CurveChain[][][] {
+  const outlines = contours.every(({ curves }) => curves.isAnyRegion())
+    ? contours.map((contour) => listChains(contour.outlines).flat())
+    : [];
+  // Where only some contours have loops that run along each other, the body has surfaces between these.
+  const areAlike = outlines.length > 0 && outlines.every(({ length }) => length === outlines[0].length);
+  return areAlike ? outlines.map((loops) => [loops]) : contours.map(({ curves }) => listChains(curves));
 }
 
 /** Leaves out the smallest loops, such as a hole that another contour lacks. The others stay in their order. */

@@ -10,7 +10,7 @@ import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
-import { alignLoops } from "./alignLoops.ts";
+import { alignLoops, listEdges, untangleLoops } from "./alignLoops.ts";
 
 /**
  * A chain of curves as a polyline along which strips of facets can run.
@@ -65,12 +65,13 @@ export class StrokedChain {
    */
   static createMatching(chains: readonly CurveChain[], options?: StrokeOptions): StrokedChain[] | undefined {
     const mustClose = chains.every((chain) => chain instanceof Loop || chain.isPhysicallyClosedCurve());
-    let curves = chains.map(listCurves);
+    let curves: (readonly CurvePrimitive[])[] = chains.map(listCurves);
     if (curves.some(({ length }) => length === 0)) return undefined;
     if (mustClose && !chains.every((chain) => chain.isPhysicallyClosedCurve())) curves = curves.map(closeGap);
     const areMatching = mustClose ? areAlike : haveFewCommonStrokes;
     if (!areMatching(curves)) curves = curves.map((list) => list.flatMap(listEdges));
-    if (!areMatching(curves) && mustClose) curves = cutAlike(alignLoops(curves));
+    if (mustClose && areMatching(curves)) curves = untangleLoops(curves);
+    if (mustClose && !areMatching(curves)) curves = cutAlike(alignLoops(curves));
     if (!haveSameLength(curves)) return undefined;
     const strokeCounts = curves[0].map((_, i) =>
       countMatchingStrokes(
@@ -240,12 +241,6 @@ function haveSameLength(lists: readonly (readonly unknown[])[]): boolean {
 /** Adds the edge from the end to the start, whether it has a length or not. */
 function closeGap(curves: readonly CurvePrimitive[]): CurvePrimitive[] {
   return [...curves, LineSegment3d.create(curves[curves.length - 1].endPoint(), curves[0].startPoint())];
-}
-
-function listEdges(curve: CurvePrimitive): CurvePrimitive[] {
-  if (!(curve instanceof LineString3d)) return [curve];
-  const { points } = curve;
-  return points.slice(1).map((point, i) => LineSegment3d.create(points[i], point));
 }
 
 /** Line strings get up to so many times as many strokes as they have edges. */

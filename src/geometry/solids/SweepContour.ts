@@ -1,9 +1,9 @@
+import { isAnyRegion } from "#geometry/clip/clipRegion.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import type { AnyCurve, CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
 import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
 import { Path } from "#geometry/curves/chains/Path.ts";
-import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import type { MultiLineStringDataVariant } from "#geometry/foundation/MultiLineStringDataVariant.ts";
@@ -13,8 +13,7 @@ import type { Transform } from "#geometry/matrices/Transform.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
 import type { PolyfaceBuilderBase } from "#geometry/mesh/PolyfaceBuilderBase.ts";
 import type { Ray3d } from "#geometry/planes/Ray3d.ts";
-import { RegionOps } from "#geometry/regions/RegionOps.ts";
-import { RegionBinaryOpType } from "#geometry/regions/RegionOpTypes.ts";
+import { joinLoops } from "#geometry/regions/joinLoops.ts";
 import { facetRegion, type RegionFacets } from "./RegionFacets.ts";
 import { listChains, StrokedChain } from "./StrokedChain.ts";
 
@@ -94,12 +93,18 @@ export class SweepContour {
     return isSameAxis && this.curves.isAlmostEqual(other.curves) && this.localToWorld.isAlmostEqual(other.localToWorld);
   }
 
-  /** The curves, or the outlines of what they cover when they are a union whose parts may overlap. */
+  /** The curves, or the outlines of what they cover if they run along each other or may overlap, see `joinLoops`. */
   get outlines(): CurveCollection {
-    const { curves } = this;
-    const mayOverlap = curves instanceof UnionRegion && curves.children.length > 1;
-    this._outlines ??= mayOverlap ? joinRegions(curves, this.localToWorld) : curves;
+    this._outlines ??= this.joinCurves() ?? this.curves;
     return this._outlines;
+  }
+
+  private joinCurves(): CurveCollection | undefined {
+    const { curves, localToWorld } = this;
+    const worldToLocal = curves.isAnyRegion() ? localToWorld.inverse() : undefined;
+    const local = worldToLocal && curves.cloneTransformed(worldToLocal);
+    const joined = isAnyRegion(local) ? joinLoops(local) : undefined;
+    return joined !== local && joined?.tryTransformInPlace(localToWorld) ? joined : undefined;
   }
 
   /** The contour as line strings in the coordinates of its frame, as they were last computed. */
@@ -157,25 +162,6 @@ export class SweepContour {
     this.buildFacets(options);
     if (this.facets) announce(this.facets);
   }
-}
-
-/** Beyond it, points next to each other are metres apart. Only damaged data goes there, and curves can't be cut. */
-const largestCoordinate = 1e16;
-
-/**
- * Returns the outlines of what a region covers, which nowhere run along each other; the region itself if it can't be cut.
- * @param localToWorld a frame in whose xy plane the region lies
- */
-export function joinRegions(curves: ParityRegion | UnionRegion, localToWorld: Transform): CurveCollection {
-  const { low, high } = curves.range();
-  const size = Math.max(...[low, high].flatMap(({ x, y, z }) => [Math.abs(x), Math.abs(y), Math.abs(z)]));
-  if (!(size < largestCoordinate)) return curves;
-  const worldToLocal = localToWorld.inverse();
-  const local = worldToLocal && curves.cloneTransformed(worldToLocal);
-  const union = local && RegionOps.polygonBooleanXYToLoops([local], RegionBinaryOpType.Union, []);
-  if (!union) return curves;
-  RegionOps.consolidateAdjacentPrimitives(union);
-  return union.tryTransformInPlace(localToWorld) ? union : curves;
 }
 
 function wrapCurve(curve: CurvePrimitive): CurveCollection {

@@ -1,10 +1,44 @@
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import type { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Range3d } from "#geometry/foundation/Range3d.ts";
+import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 
 /** So many points are compared. Between them, the best start follows from its neighbours. */
 const sampleCount = 64;
 /** Starts that are nearly as good stay, in parts of the sum of squares. */
 const leastGain = 0.05;
+
+/** Lists the loops of all sections in the order of the first one: by where they lie in their section, and how large they are. */
+export function matchLoops<Chain extends CurveChain>(sections: readonly (readonly Chain[])[]): (readonly Chain[])[] {
+  if (sections[0].length < 2) return [...sections];
+  const places = sections.map(placeLoops);
+  return sections.map((loops, section) => {
+    const left = new Set(loops.keys());
+    return places[0].map((place) => {
+      const [next] = [...left].sort(
+        (a, b) => distanceBetween(places[section][a], place) - distanceBetween(places[section][b], place),
+      );
+      left.delete(next);
+      return loops[next];
+    });
+  });
+}
+
+/** Returns for each loop its middle and its size, in parts of the size of all and counted from their middle. */
+function placeLoops(loops: readonly CurveChain[]): number[][] {
+  const boxes = loops.map((loop) => loop.range());
+  const all = boxes.reduce((sum, box) => sum.union(box));
+  const size = all.diagonal().magnitude() || 1;
+  return boxes.map((box) =>
+    [...all.center.vectorTo(box.center).toArray(), box.diagonal().magnitude()].map((value) => value / size),
+  );
+}
+
+const distanceBetween = (a: readonly number[], b: readonly number[]) =>
+  Math.hypot(...a.map((value, i) => value - b[i]));
 
 /**
  * Lets closed lists of curves begin and run as the first one does, each where its points lie nearest to those of the one before
@@ -19,6 +53,112 @@ export function alignLoops(lists: readonly (readonly CurvePrimitive[])[]): (read
     before = samplePoints(turned);
   }
   return aligned;
+}
+
+/** See `LoopCorners`. Circles that turn by up to 75 degrees against each other stay above: such a twist may be meant. */
+const leastThickness = 0.6;
+/** Loops that begin where they should stay above. */
+const goodThickness = 0.9;
+/** How far corners of loops with the same shape are apart at most, in parts of the size. */
+const shapeTolerance = 0.01;
+
+/**
+ * Lets loops that consist of as many curves begin and run as the one before if they have the same shape, or if the body between
+ * them would be thin or crossed in its middle. Others stay as they are.
+ * @returns lists with other numbers of curves if one has to be cut for it
+ */
+export function untangleLoops(lists: readonly (readonly CurvePrimitive[])[]): (readonly CurvePrimitive[])[] {
+  const untangled = [lists[0]];
+  for (const list of lists.slice(1)) {
+    const turned = untangleLoop(untangled[untangled.length - 1], list);
+    if (!turned) return alignLoops(lists);
+    untangled.push(turned);
+  }
+  const isTurned = untangled.some((list, i) => list !== lists[i]);
+  return isTurned ? untangled.map((list) => list.flatMap(listEdges)) : untangled;
+}
+
+/** Returns a curve, or the edges of a line string. */
+export function listEdges(curve: CurvePrimitive): CurvePrimitive[] {
+  if (!(curve instanceof LineString3d)) return [curve];
+  const { points } = curve;
+  return points.slice(1).map((point, i) => LineSegment3d.create(points[i], point));
+}
+
+/** Returns the curves from another one on, or backwards; `undefined` if the loop should begin within a curve. */
+function untangleLoop(
+  before: readonly CurvePrimitive[],
+  list: readonly CurvePrimitive[],
+): readonly CurvePrimitive[] | undefined {
+  const corners = new LoopCorners(before);
+  const own = new LoopCorners(list);
+  if (corners.isSameLoop(own, 0)) return list;
+  const thickness = corners.measureThickness(own, 0);
+  const edges = list.flatMap(listEdges);
+  const isStraight = edges.every((edge) => edge instanceof LineSegment3d);
+  let best = thickness < leastThickness && !isStraight ? undefined : list;
+  let bestThickness = isStraight ? thickness : goodThickness;
+  for (const curves of [edges, edges.toReversed().map(reverse)]) {
+    const turned = new LoopCorners(curves);
+    for (const [i, start] of turned.starts.entries()) {
+      const isSame = corners.isSameLoop(turned, start);
+      const turnedThickness = thickness < leastThickness ? corners.measureThickness(turned, start) : 0;
+      if (!isSame && turnedThickness <= bestThickness) continue;
+      best = [...curves.slice(i), ...curves.slice(0, i)];
+      if (isSame) return best;
+      bestThickness = turnedThickness;
+    }
+  }
+  return best;
+}
+
+/** Points of a loop, to be compared with those of one that has as many. */
+class LoopCorners {
+  /** The first point of each curve. */
+  readonly starts: number[] = [];
+  private readonly points: Point3d[] = [];
+  private readonly center: Point3d;
+  private readonly size: number;
+
+  constructor(curves: readonly CurvePrimitive[]) {
+    for (const curve of curves) {
+      this.starts.push(this.points.length);
+      if (curve instanceof LineString3d) this.points.push(...curve.points.slice(0, -1));
+      else if (curve instanceof LineSegment3d) this.points.push(curve.startPoint());
+      else this.points.push(...[0, 1 / 3, 2 / 3].map((fraction) => curve.fractionToPoint(fraction)));
+    }
+    const range = Range3d.createArray(this.points);
+    this.center = range.center;
+    this.size = range.diagonal().magnitude();
+  }
+
+  /** Whether the other loop is the same one elsewhere, larger or smaller, if it begins at one of its points. */
+  isSameLoop(other: LoopCorners, start: number): boolean {
+    // The corners of narrow loops lie nearly the same also where one of the two runs the other way.
+    return this.hasSameShape(other, start) && this.measureThickness(other, start) > goodThickness;
+  }
+
+  private hasSameShape({ points, center, size }: LoopCorners, start: number): boolean {
+    const scale = size > 0 ? this.size / size : 1;
+    const tolerance = shapeTolerance * this.size;
+    return this.points.every(({ x, y, z }, i) => {
+      const other = points[(start + i) % points.length];
+      return (
+        Math.abs(x - this.center.x - scale * (other.x - center.x)) <= tolerance &&
+        Math.abs(y - this.center.y - scale * (other.y - center.y)) <= tolerance &&
+        Math.abs(z - this.center.z - scale * (other.z - center.z)) <= tolerance
+      );
+    });
+  }
+
+  /** Measures the section halfway to another loop, in parts of what it is where neither is turned against the other. */
+  measureThickness({ points }: LoopCorners, start: number): number {
+    const middle = this.points.map((point, i) => point.interpolate(0.5, points[(start + i) % points.length]));
+    const [own, other, size] = [this.points, points, middle].map((corners) =>
+      Math.sqrt(PolygonOps.areaNormal(corners).magnitude()),
+    );
+    return own + other > 0 ? ((2 * size) / (own + other)) ** 2 : 1;
+  }
 }
 
 function alignLoop(curves: readonly CurvePrimitive[], before: readonly Point3d[]): readonly CurvePrimitive[] {

@@ -4,8 +4,6 @@ import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
-import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
-import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
@@ -21,7 +19,6 @@ import { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
 import { Sphere } from "#geometry/solids/Sphere.ts";
-import { joinRegions } from "#geometry/solids/SweepContour.ts";
 import { TorusPipe } from "#geometry/solids/TorusPipe.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { createStrokeOptions, facetGeometry } from "./facetGeometry.ts";
@@ -129,15 +126,7 @@ function measureLength(geometry: GeometryQuery): Mass | undefined {
 function measureArea(geometry: GeometryQuery): Mass | undefined {
   if (geometry instanceof CurvePrimitive) return undefined;
   if (geometry instanceof CurveCollection && !geometry.isAnyRegion()) return undefined;
-  if (geometry instanceof LinearSweep) return measureFacets(joinLoops(geometry), sumAreas);
   return (geometry instanceof CurveCollection && measureCurvedRegion(geometry)) || measureFacets(geometry, sumAreas);
-}
-
-/** Where loops run along each other, a body has no surface: a door that reaches down to the edge of its wall has no sill. */
-function joinLoops(sweep: LinearSweep): LinearSweep {
-  const { curves, localToWorld } = sweep.getSweepContourRef();
-  if (!(curves instanceof ParityRegion || curves instanceof UnionRegion)) return sweep;
-  return LinearSweep.create(joinRegions(curves, localToWorld), sweep.cloneSweepVector(), sweep.capped) ?? sweep;
 }
 
 /**

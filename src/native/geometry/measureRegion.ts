@@ -1,7 +1,5 @@
+import { isAnyRegion } from "#geometry/clip/clipRegion.ts";
 import type { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
-import { Loop } from "#geometry/curves/chains/Loop.ts";
-import { ParityRegion } from "#geometry/curves/chains/ParityRegion.ts";
-import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
 import { RegionOps } from "#geometry/regions/RegionOps.ts";
 import { findAreaPlane } from "./findAreaPlane.ts";
 import type { Mass } from "./sumFacets.ts";
@@ -15,7 +13,7 @@ export function measureRegion(region: CurveCollection): Mass | undefined {
   const toPlane = plane?.inverse();
   if (!plane || !toPlane) return undefined;
   const flat = region.cloneTransformed(toPlane);
-  if (!(flat instanceof Loop || flat instanceof ParityRegion || flat instanceof UnionRegion)) return undefined;
+  if (!isAnyRegion(flat)) return undefined;
   const moments = RegionOps.computeXYAreaMoments(flat);
   const amount = Math.abs(moments?.sums.weight() ?? 0);
   return moments && amount > 0 ? { amount, centroid: plane.multiplyPoint3d(moments.origin) } : undefined;

@@ -1,4 +1,5 @@
 import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
+import { isAnyRegion } from "#geometry/clip/clipRegion.ts";
 import { CoordinateXYZ } from "#geometry/curves/CoordinateXYZ.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
@@ -10,6 +11,7 @@ import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { joinLoops } from "#geometry/regions/joinLoops.ts";
 import { VarnixJson } from "#geometry/serialization/VarnixJson.ts";
 import { findAreaPlane } from "#native/geometry/findAreaPlane.ts";
 import { findOutlines, hideSmoothEdges } from "#native/tiles/shapes/findOutlines.ts";
@@ -39,7 +41,7 @@ export function createGeometryBody(geometry: GeometryQuery, look: Look): Body | 
     // Patterns and gradients lie as the matrix says.
     const plane = findAreaPlane(geometry);
     const flat = geometry.cloneTransformed(plane?.inverse() ?? Transform.createIdentity());
-    if (plane && flat) return createStrokedBody(flat, toMatrix3x4(plane), look);
+    if (plane && isAnyRegion(flat)) return createStrokedBody(joinLoops(flat), toMatrix3x4(plane), look);
   }
   return createStrokedBody(geometry, identityMatrix, look);
 }

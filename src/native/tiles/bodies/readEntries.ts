@@ -8,9 +8,9 @@ import { Transform } from "#geometry/matrices/Transform.ts";
 import type { TextFonts } from "#native/fonts/ModelFonts.ts";
 import { toMatrix3x4 } from "#native/tiles/shapes/Shape.ts";
 import { type Body, type Look, type PartReference, plainLook, type StreamContent } from "./Body.ts";
-import { createGeometryBody } from "./geometryBodies.ts";
 import { addBody } from "./hatchBodies.ts";
 import { createPictureBodies } from "./pictureBodies.ts";
+import { createBody } from "./readBody.ts";
 import { createTextBody } from "./textBodies.ts";
 
 /** Reads geometry that is stored as entries. What can't be read is left out and named. */
@@ -36,7 +36,7 @@ export function readEntries(entries: readonly ElementGeometryDataEntry[], fonts:
     const body =
       primitive.type === "textString"
         ? createTextBody(primitive.textString, look, fonts)
-        : primitive.type === "geometryQuery" && createGeometryBody(primitive.geometry, look);
+        : primitive.type === "geometryQuery" && createBody(primitive.geometry, look);
     if (body) addBody(body, geomParams.pattern?.toJSON(), bodies, parts);
   }
   return { bodies, parts, unreadable };

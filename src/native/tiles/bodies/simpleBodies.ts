@@ -71,10 +71,6 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
   const holeSizes = ranges.map((range, i) =>
     i > 0 && doOverlap(range, ranges[0]) ? Math.max(range[2] - range[0], range[3] - range[1]) : Infinity,
   );
-  // Doors reach down to the edge of their wall.
-  const hasDoors = ranges.some(
-    (range, i) => i > 0 && range.some((end, side) => Math.abs(end - ranges[0][side]) < 1e-6),
-  );
   return {
     look,
     matrix,
@@ -91,7 +87,7 @@ export function createSweepBody(loops: readonly FlatLoop[], matrix: Matrix3x4, i
         length < thin && isCapped
           ? createSheetShape(outlines, 0.5)
           : createPrismShape(outlines, isCapped && hasCaps, isCapped);
-      return createFromOutlines(seen, tolerance, create, hasDoors);
+      return createFromOutlines(seen, tolerance, create);
     }),
   };
 }

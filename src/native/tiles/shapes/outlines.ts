@@ -48,15 +48,12 @@ export function createOutline(loop: FlatLoop, tolerance: number): Outline {
 /**
  * Makes a shape of outlines that are off by at most a tolerance. Where a wall is thin, coarse ones may cross, and can't be
  * filled: then finer ones are taken. Loops that cross themselves become others, which touch there.
- * @param shareEdges whether loops may run along each other, where no side is to be seen
  */
 export function createFromOutlines(
   loops: readonly FlatLoop[],
   tolerance: number,
   create: (outlines: readonly Outline[]) => Shape | undefined,
-  shareEdges = false,
 ): Shape | undefined {
-  if (shareEdges) return create(uncrossOutlines(loops.map((loop) => createOutline(loop, tolerance))));
   for (let finer = tolerance; finer > tolerance / 100; finer /= 4) {
     const shape = create(loops.map((loop) => createOutline(loop, finer)));
     if (shape) return shape;

@@ -1,0 +1,141 @@
+type Pair = readonly [x: number, y: number];
+
+/** The edges of loops in the xy plane, to find out whether any run along each other or cross. */
+export class LoopEdges {
+  /** x and y of the start and of the end of each straight edge. */
+  private readonly segments: number[] = [];
+  /** For each arc the number of its loop, center, vectorX, vectorY, start and end. */
+  private readonly arcs: number[] = [];
+  private loopCount = 0;
+  private isBegun = false;
+  private firstX = 0;
+  private firstY = 0;
+  private lastX = 0;
+  private lastY = 0;
+
+  /** Goes straight to a point. The first one of a loop is its start. */
+  lineTo(x: number, y: number): void {
+    if (this.isBegun && (x !== this.lastX || y !== this.lastY)) this.segments.push(this.lastX, this.lastY, x, y);
+    this.moveTo(x, y);
+  }
+
+  /** Goes to a point along a curve that isn't compared. */
+  moveTo(x: number, y: number): void {
+    if (!this.isBegun) [this.firstX, this.firstY, this.isBegun] = [x, y, true];
+    this.lastX = x;
+    this.lastY = y;
+  }
+
+  /** Goes along the points center + vectorX cos a + vectorY sin a, for a from `start` to `end`. */
+  arcAlong(center: Pair, vectorX: Pair, vectorY: Pair, start: number, end: number): void {
+    const [startX, startY] = findOnArc(center, vectorX, vectorY, start);
+    const [endX, endY] = findOnArc(center, vectorX, vectorY, end);
+    this.lineTo(startX, startY);
+    this.arcs.push(this.loopCount, ...center, ...vectorX, ...vectorY, startX, startY, endX, endY);
+    this.moveTo(endX, endY);
+  }
+
+  /** Goes back to the start of the loop. */
+  closeLoop(): void {
+    this.lineTo(this.firstX, this.firstY);
+    this.isBegun = false;
+    this.loopCount++;
+  }
+
+  /**
+   * Whether any two straight edges cross, or lie on each other for longer than a tolerance. Arcs of two loops already count when
+   * one ends on the other.
+   */
+  doAnyMeet(tolerance: number): boolean {
+    return this.doAnySegmentsMeet(tolerance) || this.doAnyArcsMeet(tolerance);
+  }
+
+  private doAnySegmentsMeet(tolerance: number): boolean {
+    const { segments } = this;
+    const count = segments.length / 4;
+    const lows = Float64Array.from({ length: count }, (_, i) => Math.min(segments[4 * i], segments[4 * i + 2]));
+    const order = Uint32Array.from(lows.keys()).sort((a, b) => lows[a] - lows[b]);
+    for (let i = 0; i < count; i++) {
+      const a = 4 * order[i];
+      const highX = Math.max(segments[a], segments[a + 2]) + tolerance;
+      const lowY = Math.min(segments[a + 1], segments[a + 3]) - tolerance;
+      const highY = Math.max(segments[a + 1], segments[a + 3]) + tolerance;
+      for (let k = i + 1; k < count && lows[order[k]] <= highX; k++) {
+        const b = 4 * order[k];
+        if (Math.max(segments[b + 1], segments[b + 3]) < lowY || Math.min(segments[b + 1], segments[b + 3]) > highY)
+          continue;
+        if (doSegmentsMeet(segments, a, b, tolerance)) return true;
+      }
+    }
+    return false;
+  }
+
+  private doAnyArcsMeet(tolerance: number): boolean {
+    const { arcs } = this;
+    for (let a = 0; a < arcs.length; a += arcSize)
+      for (let b = 0; b < arcs.length; b += arcSize) {
+        if (arcs[a] === arcs[b]) continue;
+        // Where two arcs begin to run along each other, one of them has an end.
+        for (let end = a + 7; end < a + arcSize; end += 2)
+          if (isOnEllipse(arcs, b + 1, arcs[end], arcs[end + 1], tolerance)) return true;
+      }
+    return false;
+  }
+}
+
+const arcSize = 11;
+
+function findOnArc(center: Pair, vectorX: Pair, vectorY: Pair, angle: number): Pair {
+  const [c, s] = [Math.cos(angle), Math.sin(angle)];
+  return [center[0] + c * vectorX[0] + s * vectorY[0], center[1] + c * vectorX[1] + s * vectorY[1]];
+}
+
+function doSegmentsMeet(segments: readonly number[], a: number, b: number, tolerance: number): boolean {
+  const side = findSide(segments, a, b, tolerance);
+  const otherSide = side === beside ? beside : findSide(segments, b, a, tolerance);
+  if (otherSide === beside) return false;
+  if (side === across && otherSide === across) return true;
+  return (side === along || otherSide === along) && measureSharedLength(segments, a, b) > tolerance;
+}
+
+const [beside, across, along, touching] = [0, 1, 2, 3];
+
+/** Returns where a segment lies, seen from the line through another one. It touches that line with one end, or lies along it. */
+function findSide(segments: readonly number[], line: number, other: number, tolerance: number): number {
+  const x0 = segments[line];
+  const y0 = segments[line + 1];
+  const x = segments[line + 2] - x0;
+  const y = segments[line + 3] - y0;
+  // The distances of both ends from the line, times its length.
+  const start = x * (segments[other + 1] - y0) - y * (segments[other] - x0);
+  const end = x * (segments[other + 3] - y0) - y * (segments[other + 2] - x0);
+  const limit = tolerance * tolerance * (x * x + y * y);
+  const isStartOn = start * start <= limit;
+  const isEndOn = end * end <= limit;
+  if (isStartOn || isEndOn) return isStartOn && isEndOn ? along : touching;
+  return start * end > 0 ? beside : across;
+}
+
+/** Returns for how long two segments on one line run beside each other. */
+function measureSharedLength(segments: readonly number[], a: number, b: number): number {
+  const x = segments[a + 2] - segments[a];
+  const y = segments[a + 3] - segments[a + 1];
+  const length = Math.sqrt(x * x + y * y);
+  const placeOf = (at: number) =>
+    ((segments[at] - segments[a]) * x + (segments[at + 1] - segments[a + 1]) * y) / length;
+  const [start, end] = [placeOf(b), placeOf(b + 2)];
+  return Math.min(Math.max(start, end), length) - Math.max(Math.min(start, end), 0);
+}
+
+/** @param at where the center and the two vectors of the ellipse are */
+function isOnEllipse(arcs: readonly number[], at: number, x: number, y: number, tolerance: number): boolean {
+  const dx = x - arcs[at];
+  const dy = y - arcs[at + 1];
+  const ux = arcs[at + 2];
+  const uy = arcs[at + 3];
+  const vx = arcs[at + 4];
+  const vy = arcs[at + 5];
+  const area = ux * vy - uy * vx;
+  const distance = Math.hypot((dx * vy - dy * vx) / area, (ux * dy - uy * dx) / area);
+  return Math.abs(distance - 1) * Math.min(Math.hypot(ux, uy), Math.hypot(vx, vy)) <= tolerance;
+}

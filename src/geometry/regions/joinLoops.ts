@@ -1,0 +1,87 @@
+import { Arc3d } from "#geometry/curves/Arc3d.ts";
+import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
+import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
+import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
+import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { consolidateAdjacentPrimitives } from "./consolidateAdjacentPrimitives.ts";
+import { extractRegions } from "./extractRegions.ts";
+import { LoopEdges } from "./LoopEdges.ts";
+import { RegionBooleanContext } from "./RegionBooleanContext.ts";
+import { RegionBinaryOpType, RegionGroupOpType } from "./RegionOpTypes.ts";
+import type { AnyRegion } from "./uniteRegions.ts";
+
+/** Beyond it, points next to each other are metres apart. Only damaged data goes there, and curves can't be cut. */
+const largestCoordinate = 1e16;
+
+/** Many files round coordinates to a thousandth of a millimetre: edges on each other may be a few of these apart. */
+export const largestJoinTolerance = 1e-5;
+
+/**
+ * Returns the outlines of what a region covers when its loops run along each other or cross, or its parts may overlap: a
+ * door that reaches down to the edge of its wall has no sill. Other regions come back as they are, and so do those that can't be cut.
+ * @param region in the xy plane
+ */
+export function joinLoops(region: AnyRegion): AnyRegion {
+  const { low, high } = region.range();
+  const size = Math.max(high.x - low.x, high.y - low.y);
+  const isCloseBy = [low.x, low.y, high.x, high.y].every((value) => Math.abs(value) < largestCoordinate);
+  if (!isCloseBy || !(size > 0)) return region;
+  const tolerance = largestJoinTolerance * Math.min(size, 1);
+  const mayOverlap = region instanceof UnionRegion && region.children.length > 1;
+  if (!mayOverlap && !doEdgesMeet(region, tolerance)) return region;
+  const context = new RegionBooleanContext(RegionGroupOpType.Union, RegionGroupOpType.Union);
+  for (const member of region instanceof UnionRegion ? region.children : [region]) context.groupA.addMember(member);
+  context.annotateAndMergeCurvesInGraph(tolerance);
+  const joined = extractRegions(context.graph, context.runClassificationSweep(RegionBinaryOpType.Union));
+  if (!joined) return region;
+  consolidateAdjacentPrimitives(joined, { consolidateLoopSeam: true });
+  return joined;
+}
+
+function doEdgesMeet(region: AnyRegion, tolerance: number): boolean {
+  const edges = new LoopEdges();
+  /** Splines and the like, for each loop that has any. */
+  const others: CurvePrimitive[][] = [];
+  for (const loop of listLoops(region)) {
+    const own = loop.children.filter((curve) => !addCurve(edges, curve));
+    edges.closeLoop();
+    if (own.length > 0) others.push(own);
+  }
+  return (
+    edges.doAnyMeet(tolerance) ||
+    others.some((curves) => others.some((peers) => curves !== peers && doTouch(curves, peers, tolerance)))
+  );
+}
+
+function listLoops(region: AnyRegion): readonly Loop[] {
+  return region instanceof Loop ? [region] : region.children.flatMap(listLoops);
+}
+
+/** Returns whether the curve is compared with the others. */
+function addCurve(edges: LoopEdges, curve: CurvePrimitive): boolean {
+  if (curve instanceof LineString3d) {
+    const { float64Data: xyz, float64Length: length } = curve.packedPoints;
+    for (let i = 0; i < length; i += 3) edges.lineTo(xyz[i], xyz[i + 1]);
+  } else if (curve instanceof LineSegment3d) {
+    edges.lineTo(curve.point0Ref.x, curve.point0Ref.y);
+    edges.lineTo(curve.point1Ref.x, curve.point1Ref.y);
+  } else if (curve instanceof Arc3d) {
+    const { centerRef: center, vector0: u, vector90: v, sweep } = curve;
+    edges.arcAlong([center.x, center.y], [u.x, u.y], [v.x, v.y], sweep.startRadians, sweep.endRadians);
+  } else {
+    const [start, end] = [curve.startPoint(), curve.endPoint()];
+    edges.lineTo(start.x, start.y);
+    edges.moveTo(end.x, end.y);
+    return false;
+  }
+  return true;
+}
+
+/** Whether a curve ends on a curve of another loop, as where the two begin to run along each other. */
+function doTouch(curves: readonly CurvePrimitive[], others: readonly CurvePrimitive[], tolerance: number): boolean {
+  return curves.some((curve) => {
+    const start = curve.startPoint();
+    return others.some((other) => (other.closestPointXY(start)?.a ?? Infinity) <= tolerance);
+  });
+}
