@@ -16,7 +16,7 @@ import { createStrokeOptions, facetGeometry } from "./facetGeometry.ts";
 
 /** Where something lies. */
 export interface PlaceInColumn {
-  /** Whether any of it is in the column, where a clip leaves it. */
+  /** Whether any of it is in the column. Only what a clip leaves counts, here and below. */
   isTouched: boolean;
   reachesOut: boolean;
 }
@@ -99,9 +99,11 @@ export class ViewColumn {
         common &= sides[corners[i]];
         any |= sides[corners[i]];
       }
-      if ((any & ownSides) !== 0) place.reachesOut = true;
+      const mayReachOut = !place.reachesOut && (any & ownSides) !== 0;
+      if (mayReachOut && !clip) place.reachesOut = true;
       // Most facets lie beyond one of the planes.
-      if (common !== 0 || place.isTouched) continue;
+      const mayTouch = !place.isTouched && common === 0;
+      if (!mayTouch && !(mayReachOut && clip)) continue;
       const polygon: SeenPoint[] = [];
       for (let i = start; i < end; i++) polygon.push(this.see(point.getPoint3dAtUncheckedPointIndex(corners[i])));
       this.add(place, polygon, clip);
@@ -152,14 +154,17 @@ export class ViewColumn {
   /** Adds a polygon, a line of two points, or a point. */
   private add(place: PlaceInColumn, polygon: readonly SeenPoint[], clip: ClipVector | undefined): void {
     const count = this.planes.length;
+    const isLeft = (part: readonly SeenPoint[]) => {
+      if (part.length === 0) return false;
+      const points = part.map((point) => Point3d.create(point[count], point[count + 1], point[count + 2]));
+      return !clip || leavesAny(clip, points, polygon.length < 3);
+    };
     for (let plane = 0; plane < this.sideCount && !place.reachesOut; plane++)
-      place.reachesOut = polygon.some((point) => point[plane] < 0);
+      place.reachesOut = polygon.some((point) => point[plane] < 0) && isLeft(cut(polygon, plane, -1));
     if (place.isTouched) return;
     let inside = polygon;
     for (let plane = 0; plane < count && inside.length > 0; plane++) inside = cut(inside, plane);
-    if (inside.length === 0) return;
-    const points = inside.map((point) => Point3d.create(point[count], point[count + 1], point[count + 2]));
-    place.isTouched = !clip || leavesAny(clip, points, polygon.length < 3);
+    place.isTouched = isLeft(inside);
   }
 }
 
@@ -183,13 +188,13 @@ const boxFaces = [
   [1, 3, 7, 5],
 ] as const;
 
-/** Returns the part of a polygon on the inner side of a plane. */
-function cut(polygon: readonly SeenPoint[], plane: number): readonly SeenPoint[] {
-  if (polygon.every((point) => point[plane] >= 0)) return polygon;
+/** Returns the part of a polygon on the inner side of a plane, or on the outer one if `sign` is -1. */
+function cut(polygon: readonly SeenPoint[], plane: number, sign: 1 | -1 = 1): readonly SeenPoint[] {
+  if (polygon.every((point) => sign * point[plane] >= 0)) return polygon;
   const inside: SeenPoint[] = [];
   for (const [i, start] of polygon.entries()) {
     const end = polygon[(i + 1) % polygon.length];
-    const [from, to] = [start[plane], end[plane]];
+    const [from, to] = [sign * start[plane], sign * end[plane]];
     if (from >= 0) inside.push(start);
     if (from >= 0 !== to >= 0) {
       const fraction = from / (from - to);

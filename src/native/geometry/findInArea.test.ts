@@ -103,6 +103,8 @@ describe.each(["unsaved", "saved"])("of %s elements a rectangle finds", (state) 
     ["what perspective moves inside", camera, [3, 3, 5.5, 5.5], false, ["cube below"]],
     ["nothing that is cut away", plan, [3, 3, 7, 7], false, ["cube"], keepHigh],
     ["all of which a narrow section leaves something", plan, [19, -1, 42, 11], true, ["line", "rod"], keepStrip],
+    ["what only reaches out where it is cut away", plan, [19, 1, 42, 4], false, ["line", "rod"], keepStrip],
+    ["not what reaches out where it is left", plan, [22.5, 1, 42, 4], false, ["line"], keepStrip],
     ["a wide curve where it passes", plan, [989, 2128, 993, 2132], true, ["curve"]],
   ])("%s", async (_, view, rectangle, isOverlapping, expected, clip) => {
     expect(await find(view, rectangle, isOverlapping, clip)).toEqual(expected);

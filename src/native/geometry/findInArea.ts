@@ -165,7 +165,7 @@ function isFound({ connection, column, clip, isOverlapping, read }: ElementSearc
   const placement = readPlacement(connection, id);
   const corners = placement && readCorners(connection, id, placement);
   const byBox = corners && column.classifyBox(corners);
-  if (byBox === "outside" || (byBox === "crossing" && !isOverlapping)) return false;
+  if (byBox === "outside" || (byBox === "crossing" && !isOverlapping && !clip)) return false;
   if (byBox !== undefined && !clip) return true;
   const placeBox = () => corners && column.placeBox(corners, clip);
   const findByGeometry = () => {
