@@ -1,6 +1,7 @@
 import { AreaPatternParams, type AreaPatternProps } from "#common/symbology/AreaPattern.ts";
 import { GeometryClass } from "#common/symbology/GeometryClass.ts";
 import { endOfPolyline } from "#common/tile/VxtlDocumentProps.ts";
+import { Id64 } from "#core/ids/Id64.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import type { Matrix3d } from "#geometry/matrices/Matrix3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
@@ -43,7 +44,8 @@ export function addBody(body: Body, props: AreaPatternProps | undefined, bodies:
     geometryClass: GeometryClass.Pattern,
     color: params.color?.tbgr ?? body.look.color,
     weight: params.weight ?? body.look.weight,
-    style: undefined,
+    // Patterns have dashes of their own, whatever the style of the element's lines or of its sub-category.
+    style: Id64.invalid,
     fill: undefined,
   };
   if (params.symbolId) {

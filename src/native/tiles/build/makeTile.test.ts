@@ -874,6 +874,18 @@ test.each([
   for (const scale of [0.01, 100]) expect(countCoordinates(scale) / expected, `${scale}`).toBeCloseTo(1, 0);
 });
 
+test("hatch lines are continuous, also in a part whose reference has dashed lines", () => {
+  const appearances = new Appearances();
+  appearances.addLineStyle("0x77", LinePixels.Code2);
+  const part = readGeometry([{ pattern: { space1: 1 } }, square(0, 8)] as GeometryStreamProps, new ModelFonts());
+  const element = createElement(1, [{ appearance: { style: "0x77" } }, { geomPart: { part: "0x78" } }]);
+  const range = new Range3d(-8, -8, -8, 8, 8, 8);
+  const contents = makeContent([{ ...element, range }], range, { appearances, findPart: () => part });
+  const { materials } = decodeTile(contents).document;
+  const styles = Object.values(materials ?? {}).map(({ linePixels = 0 }) => linePixels);
+  expect(new Set(styles)).toEqual(new Set([LinePixels.Code2, 0]));
+});
+
 test("a line with a pattern knows how far it has come before it enters a tile", () => {
   const appearances = new Appearances();
   appearances.addLineStyle("0x77", LinePixels.Code2);
