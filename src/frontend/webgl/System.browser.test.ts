@@ -1280,6 +1280,19 @@ describe("System", () => {
     expect(plain).not.toEqual(white);
   });
 
+  test("draws and picks what is moved within its batch where it is seen", () => {
+    using scene = createScene();
+    const mesh = createMeshParams(createBoxMesh([box("", [0, 0, 0], [1, 1, 8])]), scene.system.maxTextureSize);
+    const graphic = mesh && scene.system.createMesh(mesh);
+    if (!graphic) throw new Error("The box makes no mesh");
+    const branch = new GraphicBranch(true);
+    branch.add(graphic);
+    const moved = scene.system.createGraphicBranch(branch, Transform.createTranslationXYZ(5, 0, 0));
+    scene.show(scene.createBatch(moved, ["0x21"]));
+    scene.changePlan({ clip: createClip(8) });
+    expect([scene.getColor(55, 40), scene.getPixel(55, 40).feature?.elementId]).toEqual([red, "0x21"]);
+  });
+
   test("cuts with the view's clip and a branch's, and finds what lies behind the hole", () => {
     const scene = createScene();
     const front = scene.createBoxes([box("0x21", [0, 0, 0], [10, 1, 8])]);

@@ -149,9 +149,11 @@ function findRange(lists: readonly RenderCommands[]): Range3d {
   const own = Range3d.createNull();
   for (const commands of lists) {
     for (const pass of passes) {
-      for (const { batch, branch, primitive } of commands.getCommands(pass)) {
-        const box = batch && !batch.range.isNull ? batch.range : primitive.computeRange();
-        if (!box.isNull) range.extendRange(branch.transform.multiplyRange(box, own));
+      for (const { batch, batchBranch, branch, primitive } of commands.getCommands(pass)) {
+        const isKnown = batch !== undefined && !batch.range.isNull;
+        const box = isKnown ? batch.range : primitive.computeRange();
+        const { transform } = isKnown ? batchBranch : branch;
+        if (!box.isNull) range.extendRange(transform.multiplyRange(box, own));
       }
     }
   }

@@ -102,13 +102,13 @@ export class CommandDrawer implements IDisposable {
 
   /** How much of a command clips cut away, as far as its box says it. */
   private findClippedPart(command: DrawCommand, { plan }: FrameParams): ClippedPart {
-    const { branch, batch } = command;
+    const { branch, batch, batchBranch } = command;
     if (branch.clips.length === 0) return "none";
     // Animations may move things out of their box.
     if (!batch || batch.range.isNull || plan.analysisStyle) return "some";
     let part = this.clippedCommands.get(command);
     if (part === undefined) {
-      const corners = branch.transform.multiplyPoint3dArray(batch.range.corners());
+      const corners = batchBranch.transform.multiplyPoint3dArray(batch.range.corners());
       part = branch.clips.some((clip) => clip.areClipped(corners))
         ? "all"
         : branch.clips.every((clip) => clip.areKept(corners))

@@ -304,14 +304,14 @@ function isPickable({ batch }: DrawCommand): boolean {
 
 /** Returns whether any part of a command can lie in the rectangle. Only batches know where they are. */
 function mayMeet(
-  { batch, branch }: DrawCommand,
+  { batch, batchBranch }: DrawCommand,
   camera: Camera,
   rect: PixelRect,
   width: number,
   height: number,
 ): boolean {
-  if (!batch || batch.range.isNull || branch.isViewCoords) return true;
-  const m = branch.getModelView(camera);
+  if (!batch || batch.range.isNull || batchBranch.isViewCoords) return true;
+  const m = batchBranch.getModelView(camera);
   const p = camera.projection;
   const { low, high } = batch.range;
   let [minX, minY, maxX, maxY] = [Infinity, Infinity, -Infinity, -Infinity];

@@ -42,8 +42,8 @@ export function createWholeSunVolume(
   direction: XYAndZ,
 ): SunVolume | undefined {
   const range = Range3d.createNull();
-  for (const { batch, branch } of casters)
-    if (batch && !batch.range.isNull) range.extendRange(branch.transform.multiplyRange(batch.range));
+  for (const { batch, batchBranch } of casters)
+    if (batch && !batch.range.isNull) range.extendRange(batchBranch.transform.multiplyRange(batch.range));
   if (range.isNull) return undefined;
   const view = frustum.toRange();
   const isOversize = range.low.distance(range.high) >= maxOversize * view.low.distance(view.high);
@@ -134,12 +134,12 @@ function findBounds(
   axes: Matrix3d,
   directionToGround: XYAndZ | undefined,
 ): Bounds | undefined {
-  const { batch, branch } = command;
+  const { batch, batchBranch } = command;
   if (!batch || batch.range.isNull) return undefined;
   const box = Range3d.createNull();
   let nearest = Number.POSITIVE_INFINITY;
   let farthest = Number.NEGATIVE_INFINITY;
-  const corners = branch.transform.multiplyPoint3dArray(batch.range.corners());
+  const corners = batchBranch.transform.multiplyPoint3dArray(batch.range.corners());
   for (const corner of corners) {
     box.extend(axes.multiplyTransposeXYZ(corner.x, corner.y, corner.z));
     const distance = -worldToEye.multiplyPoint3d(corner).z;

@@ -10,6 +10,7 @@ import type { AnimationBranchStates } from "#frontend/render/RenderTarget.ts";
 import { BranchState, identityTransform } from "#frontend/webgl/draw/BranchState.ts";
 import { ClipVolume } from "#frontend/webgl/draw/ClipVolume.ts";
 import { numRenderPasses, RenderPass } from "#frontend/webgl/draw/RenderPass.ts";
+import type { Transform } from "#geometry/matrices/Transform.ts";
 import { type AnimationTransformBranch, type Batch, type Branch, findGraphic, type Layer } from "./Graphic.ts";
 import type { PlanarClassifier } from "./PlanarClassifier.ts";
 import type { Primitive } from "./Primitive.ts";
@@ -37,6 +38,8 @@ export interface DrawCommand {
   readonly primitive: Primitive;
   readonly branch: BranchState;
   readonly batch: Batch | undefined;
+  /** What the batch stands in, and its range with it. `branch` may lie within the batch. */
+  readonly batchBranch: BranchState;
   /** The look of the batch, see `BatchUse`. */
   readonly look: number;
   /** For what belongs to a plan. */
@@ -67,6 +70,7 @@ export class RenderCommands {
   private readonly base: BranchState;
   private branch: BranchState;
   private batchUse: BatchUse | undefined;
+  private batchBranch: BranchState | undefined;
   private layer: Layer | undefined;
   private forcedPass: RenderPass | undefined;
   /** What fills the view behind everything. */
@@ -136,13 +140,20 @@ export class RenderCommands {
     const animation = branch.animationId === undefined ? undefined : this.animations?.get(branch.animationId);
     if (animation?.omit) return;
     const clips = [options.clipVolume, animation?.clip].filter((clip) => clip instanceof ClipVolume);
-    const outer = this.branch;
+    const { branch: outer, batchBranch } = this;
     const state = outer.derive(branch, transform, options, clips);
-    // An animation moves in the world, wherever the branch lies within others.
-    this.branch = animation?.transform ? state.moveBy(animation.transform) : state;
+    this.branch = state;
+    if (animation?.transform) this.moveBy(animation.transform);
     if (state.classifier && !this.classifiers.has(state.classifier)) this.addClassifier(state.classifier);
     for (const entry of branch.entries) this.addGraphic(entry);
     this.branch = outer;
+    this.batchBranch = batchBranch;
+  }
+
+  /** An animation moves in the world, wherever its branch lies within others. */
+  private moveBy(transform: Transform): void {
+    this.branch = this.branch.moveBy(transform);
+    this.batchBranch = this.batchBranch?.moveBy(transform);
   }
 
   /** Whether the classifiers still show what they did when the commands were made. */
@@ -174,11 +185,13 @@ export class RenderCommands {
   }
 
   addBatch(batch: Batch): void {
-    const outer = this.batchUse;
+    const { batchUse, batchBranch } = this;
     this.batchUse = this.findUse(batch);
+    this.batchBranch = this.branch;
     this.batches.add(this.batchUse);
     this.addGraphic(batch.graphic);
-    this.batchUse = outer;
+    this.batchUse = batchUse;
+    this.batchBranch = batchBranch;
   }
 
   private findUse(batch: Batch): BatchUse {
@@ -203,10 +216,11 @@ export class RenderCommands {
   addAnimationNode(node: AnimationTransformBranch): void {
     const animation = this.animations?.get(String(node.nodeId));
     if (animation?.omit) return;
-    const outer = this.branch;
-    if (animation?.transform) this.branch = outer.moveBy(animation.transform);
+    const { branch, batchBranch } = this;
+    if (animation?.transform) this.moveBy(animation.transform);
     this.addGraphic(node.graphic);
-    this.branch = outer;
+    this.branch = branch;
+    this.batchBranch = batchBranch;
   }
 
   /** Whether surfaces show the edges of their triangles here. Decorations don't. */
@@ -220,14 +234,15 @@ export class RenderCommands {
   }
 
   private createCommand(primitive: Primitive): DrawCommand {
-    const { branch, batchUse, layer } = this;
+    const { branch, batchUse, batchBranch = branch, layer } = this;
     const batch = batchUse?.batch;
     return {
       primitive,
       branch,
       batch,
+      batchBranch,
       look: batchUse?.look ?? 0,
-      layer: layer && getLayerOrder(layer, branch, batch),
+      layer: layer && getLayerOrder(layer, batchBranch, batch),
     };
   }
 
