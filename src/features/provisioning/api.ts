@@ -19,13 +19,19 @@ export {
 } from "#clients/provisioning/provisioningRecords.ts";
 export { SiteClient } from "#clients/site/SiteClient.ts";
 export type { PhotoRecord, PinRecord, ProjectBoundaryDto, SheetRecord } from "#clients/site/siteRecords.ts";
-export { BoundingBox, calculateCoordinateBoundingBox } from "./geo/BoundingBox.ts";
+export {
+  BoundingBox,
+  calculateCoordinateBoundingBox,
+  getCoordinateCenter,
+  getShapeCenterCoordinate,
+} from "./geo/BoundingBox.ts";
 export { Coordinate } from "./geo/Coordinate.ts";
 export {
   type CameraBounds,
   calculateViewportBoundingBoxDistances,
   focusBoundingBoxOnPosition,
   type InitialView,
+  isInViewport,
   normalizeViewportBoundingBox,
 } from "./geo/camera.ts";
 export { calculateCoordinateAngle, calculateCoordinateDistance, metersToDegrees } from "./geo/distances.ts";
@@ -50,4 +56,6 @@ export {
   TileLayerProvider,
   WeatherLayerProvider,
 } from "./sitemap/model/LayerProvider.ts";
+export type { RequestTransformer, TransformedRequest } from "./sitemap/model/RequestTransformer.ts";
+export { ThumbnailPinData } from "./sitemap/model/ThumbnailPinData.ts";
 export { PinType } from "./sitemap/pins/MapPin.ts";

@@ -67,3 +67,22 @@ export function calculateCoordinateBoundingBox(
     new Coordinate(highLong + margin, north + margin),
   );
 }
+
+/** Returns the middle of the smallest box around the positions; (0, 0) without any. */
+export function getCoordinateCenter(coordinates: readonly CoordinateDto[]): Coordinate {
+  return calculateCoordinateBoundingBox(coordinates, true).GetCenter();
+}
+
+/** A position, or lists of them as deep as the type of a shape has them. */
+type Positions = readonly unknown[];
+
+/** Returns the middle of a point, a line or an area in GeoJSON. */
+export function getShapeCenterCoordinate({ coordinates }: { readonly coordinates: Positions }): Coordinate {
+  return getCoordinateCenter(listPlaces(coordinates));
+}
+
+function listPlaces(positions: Positions): Coordinate[] {
+  if (positions.every((value) => typeof value === "number"))
+    return positions.length > 0 ? [new Coordinate(positions)] : [];
+  return positions.flatMap((inner) => (Array.isArray(inner) ? listPlaces(inner) : []));
+}

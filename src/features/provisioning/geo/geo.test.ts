@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { BoundingBox, calculateCoordinateBoundingBox } from "./BoundingBox.ts";
+import { BoundingBox, calculateCoordinateBoundingBox, getShapeCenterCoordinate } from "./BoundingBox.ts";
 import { Coordinate } from "./Coordinate.ts";
 import { calculateViewportBoundingBoxDistances, focusBoundingBoxOnPosition } from "./camera.ts";
 import { ProjectBoundary } from "./ProjectBoundary.ts";
@@ -24,6 +24,26 @@ describe("boxes", () => {
     expect(left).toBeCloseTo(300, 0);
     expect(`${calculateCoordinateBoundingBox(at(8), true)}`).toBe("[[8,10],[8,10]]");
   });
+});
+
+test.each([
+  [
+    "a ring across 180°",
+    [
+      [
+        [170, 0],
+        [-170, 0],
+        [-170, 20],
+        [170, 20],
+        [170, 0],
+      ],
+    ],
+    "[180,10]",
+  ],
+  ["a point", [8, 47], "[8,47]"],
+  ["nothing", [], "[0,0]"],
+])("the middle of %s", (_, coordinates, expected) => {
+  expect(`${getShapeCenterCoordinate({ coordinates })}`).toBe(expected);
 });
 
 test("a view that moves keeps its size", () => {

@@ -1,11 +1,15 @@
 import type { MapWheelEvent } from "maplibre-gl";
-import { useEffect, useRef, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { Logger } from "#core/logging/Logger.ts";
+import { LogLevel } from "#core/logging/LogLevel.ts";
 import type { InitialView } from "#features/provisioning/geo/camera.ts";
 import { joinClasses } from "#ui/kit/foundation/joinClasses.ts";
 import { Alert } from "#ui/kit/frame/Alert.tsx";
 import { Button } from "#ui/kit/input/Button.tsx";
 import { ProgressRadial } from "#ui/kit/progress/ProgressRadial.tsx";
+import type { ThemeRequest } from "#ui/kit/theme/ThemeContext.ts";
+import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { BoundaryButton, BoundaryTools } from "./controls/BoundaryTools.tsx";
 import { FindPlace } from "./controls/FindPlace.tsx";
 import { LayerInputsBox } from "./controls/LayerInputsBox.tsx";
@@ -18,18 +22,28 @@ import { followTheme } from "./followTheme.ts";
 import { readMapColors } from "./layers/readMapColors.ts";
 import type { CustomMapEvents } from "./model/CustomMapEvents.ts";
 import type { LayerProvider } from "./model/LayerProvider.ts";
+import type { RequestTransformer } from "./model/RequestTransformer.ts";
 import { PinList } from "./pins/PinList.tsx";
 import { PinPopup } from "./popups/PinPopup.tsx";
 import { PinTooltip } from "./popups/PinTooltip.tsx";
 import { SiteMap, type SiteMapProps } from "./SiteMap.ts";
 import { SiteMapContext, useMapSelector, useSiteMap } from "./SiteMapContext.ts";
 import { useSiteMapTranslation } from "./siteMapTexts.ts";
+import { siteMapLogCategory } from "./store/siteMapLogCategory.ts";
 import { WeatherControls, type WeatherSubLayer } from "./weather/WeatherControls.tsx";
 import type { WeatherUnitSystem } from "./weather/weatherUnits.ts";
 import "./GeoIndexingServiceMap.css";
 
 /** How far a turn of the wheel zooms when all are the same. */
 const wheelStep = 0.5;
+
+const debugLevels = {
+  none: LogLevel.None,
+  error: LogLevel.Error,
+  warn: LogLevel.Warning,
+  info: LogLevel.Info,
+} as const;
+export type DebugLevel = keyof typeof debugLevels;
 
 /** What a screen may want of its map. Events are the calls of `CustomMapEvents`. */
 export interface SiteMapCommands extends CustomMapEvents {
@@ -51,11 +65,19 @@ export interface SiteMapCommands extends CustomMapEvents {
   readonly timeZone?: string;
   /** The kind of weather that people see first, also when this changes. The radar unless given. */
   readonly settingsContext?: WeatherSubLayer;
+  /** "light", "dark", or "inherit", which is that around the map unless given. */
+  readonly theme?: ThemeRequest;
+  /** Says how files for the map are asked for, such as tiles and pictures of an app's own server with a token. */
+  readonly transformRequest?: RequestTransformer;
+  /** The least that is logged of maps. That of the page unless given. */
+  readonly debug?: DebugLevel;
   /** Pixels that the controls keep away from the edges of the map. */
   readonly controlsInset?: Readonly<Partial<Record<"top" | "bottom" | "left" | "right", number>>>;
 }
 
-export interface GeoIndexingServiceMapProps extends Omit<SiteMapProps, "isOnline" | "getEvents">, SiteMapCommands {
+export interface GeoIndexingServiceMapProps
+  extends Omit<SiteMapProps, "isOnline" | "getEvents" | "transformRequest">,
+    SiteMapCommands {
   readonly isOnline: boolean;
   /** Whether people may change the boundary. */
   readonly canEdit: boolean;
@@ -91,7 +113,8 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
     const { signal, abort } = createAbort();
     const isOnline = () => latest.current.isOnline;
     const getEvents = () => latest.current;
-    SiteMap.create(canvas.current, { ...latest.current, isOnline, getEvents }, signal).then(
+    const transformRequest: RequestTransformer = (...request) => latest.current.transformRequest?.(...request);
+    SiteMap.create(canvas.current, { ...latest.current, isOnline, getEvents, transformRequest }, signal).then(
       (created) => {
         setSiteMap(created);
         void created.loadLayers(latest.current.layerProviders);
@@ -109,10 +132,13 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
   useReconnection(siteMap, isOnline, props.layerProviders);
   useCommands(siteMap, props);
   useStaticZooming(siteMap, props.isStaticZoomingOn);
+  useDebugLevel(props.debug);
   const { top = 0, bottom = 0, left = 0, right = 0 } = props.controlsInset ?? {};
   const inset = { "--mapls-inset": `${top}px ${right}px ${bottom}px ${left}px` };
   return (
-    <section
+    <ThemeProvider
+      as="section"
+      theme={props.theme}
       className={joinClasses("mapls-map-wrapper", className)}
       style={inset as React.CSSProperties}
       aria-label={translate("title")}
@@ -131,7 +157,7 @@ function ProjectMap(props: GeoIndexingServiceMapProps) {
           {translate("failed", { reason: failure })}
         </Alert>
       )}
-    </section>
+    </ThemeProvider>
   );
 }
 
@@ -286,6 +312,16 @@ function useStaticZooming(siteMap: SiteMap | undefined, isOn = false): void {
       control.scrollZoom.enable();
     };
   }, [siteMap, isOn]);
+}
+
+/** Logs more or less of maps while this one is there. */
+function useDebugLevel(level: DebugLevel | undefined): void {
+  useLayoutEffect(() => {
+    if (level === undefined) return;
+    const before = Logger.getLevel(siteMapLogCategory) ?? LogLevel.Trace;
+    Logger.setLevel(siteMapLogCategory, debugLevels[level]);
+    return () => Logger.setLevel(siteMapLogCategory, before);
+  }, [level]);
 }
 
 /** The map's own colours follow the theme around it. */

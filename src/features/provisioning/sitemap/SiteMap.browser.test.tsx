@@ -10,7 +10,13 @@ import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { ExtentMap } from "./ExtentMap.tsx";
 import { GeoIndexingServiceMap, type GeoIndexingServiceMapProps } from "./GeoIndexingServiceMap.tsx";
 import { ExtendedMap } from "./model/ExtendedMap.ts";
-import { LayerProviderType, ProjectBoundaryLayerProvider, TileLayerProvider } from "./model/LayerProvider.ts";
+import {
+  LayerProviderType,
+  ProjectBoundaryLayerProvider,
+  ThumbnailLayerProvider,
+  TileLayerProvider,
+} from "./model/LayerProvider.ts";
+import { ThumbnailPinData } from "./model/ThumbnailPinData.ts";
 import { SiteMap } from "./SiteMap.ts";
 
 const toPlace = (east: number, north: number) => ({ longitude: 11.58 + east / 1000, latitude: 48.14 + north / 1000 });
@@ -234,7 +240,13 @@ test("the card of a photo points to its marker", async () => {
 });
 
 test("a photo leaves the number of a bubble above it in sight", async () => {
-  const photo = { id: "p", title: "Roof", location: toPlace(0, -0.2), thumbnailId: "small", imageId: "large" };
+  const photo = {
+    id: "p",
+    title: "Roof",
+    location: toPlace(0, -0.2),
+    thumbnailUrl: "/missing/small",
+    imageUrl: "/missing/large",
+  };
   const layerProviders: GeoIndexingServiceMapProps["layerProviders"] = [
     { type: "symbol", id: "issues", data: [createPin("a", 0), createPin("b", 0)] },
     { type: "thumbnail", id: "photos", data: [photo] },
@@ -272,7 +284,13 @@ test("a pin says what it is under the pointer and when clicked, unless the owner
 });
 
 test("the owner of the map says what people can do with a photo", async () => {
-  const photo = { id: "p", title: "Roof", location: toPlace(0, 0), thumbnailId: "small", imageId: "large" };
+  const photo = {
+    id: "p",
+    title: "Roof",
+    location: toPlace(0, 0),
+    thumbnailUrl: "/missing/small",
+    imageUrl: "/missing/large",
+  };
   const [open, enlarge] = [vi.fn(), vi.fn()];
   const popupOptions = { buttons: [{ label: "Open", onClick: open }], onImageClick: enlarge };
   const onSymbolClick = vi.fn();
@@ -288,6 +306,24 @@ test("the owner of the map says what people can do with a photo", async () => {
   expect([open.mock.calls, enlarge.mock.calls]).toEqual([[[photo]], []]);
   card.element().querySelector<HTMLElement>(".mapls-photo-button")?.click();
   expect(enlarge).toHaveBeenCalledWith(photo);
+});
+
+test("the owner of the map says how its own pictures and tiles are asked for, and in which theme", async () => {
+  const server = `${location.origin}/missing`;
+  const photo = new ThumbnailPinData("p", toPlace(0, 0), "Roof", new URL(`${server}/small`), `${server}/large`);
+  const layerProviders = [
+    new ThumbnailLayerProvider("photos", { data: [photo] }),
+    new TileLayerProvider("plan", { tiles: [`${server}/{z}/{x}/{y}`] }),
+  ];
+  const transformRequest = vi.fn((url: string) => ({ url, headers: { Authorization: "Bearer own" } }));
+  const fetched = vi.spyOn(window, "fetch");
+  await render(show({ layerProviders, transformRequest, theme: "dark" }));
+  await vi.waitFor(() => {
+    expect(fetched).toHaveBeenCalledWith(`${server}/small`, { headers: { Authorization: "Bearer own" } });
+    expect(transformRequest).toHaveBeenCalledWith(expect.stringMatching(/missing\/\d+\/\d+\/\d+$/), "Tile");
+  });
+  fetched.mockRestore();
+  expect(page.getByRole("region", { name: "Site map" }).element().getAttribute("data-dxu-theme")).toBe("dark");
 });
 
 test("each turn of the wheel zooms by half a level where the owner of the map wants that", async () => {

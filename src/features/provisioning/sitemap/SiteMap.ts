@@ -1,11 +1,12 @@
 import { type FitBoundsOptions, Marker } from "maplibre-gl";
 import type { SiteClient } from "#clients/site/SiteClient.ts";
-import type { CoordinateDto, PhotoRecord } from "#clients/site/siteRecords.ts";
+import type { CoordinateDto } from "#clients/site/siteRecords.ts";
 import { CorvaneError } from "#core/errors/CorvaneError.ts";
 import { Coordinate } from "#features/provisioning/geo/Coordinate.ts";
 import type { InitialView } from "#features/provisioning/geo/camera.ts";
 import { calculateCoordinateDistance } from "#features/provisioning/geo/distances.ts";
 import { ProjectBoundary } from "#features/provisioning/geo/ProjectBoundary.ts";
+import type { ThumbnailPinData } from "#features/provisioning/sitemap/model/ThumbnailPinData.ts";
 import type { ImagerySource } from "#frontend/maps/imagery/ImagerySource.ts";
 import { fetchLayerProviders } from "./layers/fetchLayerProviders.ts";
 import { GeoJsonLayer } from "./layers/GeoJsonLayer.ts";
@@ -26,6 +27,7 @@ import type {
   ThumbnailLayerProvider,
 } from "./model/LayerProvider.ts";
 import type { MapLayer } from "./model/MapLayer.ts";
+import { type RequestTransformer, transformRequest } from "./model/RequestTransformer.ts";
 import { addDefaultPin, drawPicture, loadMapImage } from "./pins/mapImages.ts";
 import { PinController } from "./pins/PinController.ts";
 import { ThumbnailLayer } from "./pins/ThumbnailLayer.ts";
@@ -52,6 +54,7 @@ export interface SiteMapProps {
   readonly getSatelliteImagery?: () => ImagerySource | undefined;
   /** The map service is asked for the layers unless some are given. */
   readonly layerProviders?: readonly LayerProvider[];
+  readonly transformRequest?: RequestTransformer;
 }
 
 const pinHeight = 32;
@@ -119,7 +122,8 @@ export class SiteMap {
     const { site, getImageUrl, daxelId, userId, isOnline } = props;
     const store = createSiteMapStore();
     const name = `site-map:${userId}`;
-    const archive = new SiteArchive({ site, getImageUrl, name, isOnline });
+    const { transformRequest: transformer } = props;
+    const archive = new SiteArchive({ site, getImageUrl, name, isOnline, transformer });
     const kept = new KeptValues(localStorage, `${name}:${daxelId}`);
     const boundary = new ProjectBoundaryStore({ store, archive, kept, daxelId, isOnline, signal });
     const early = props.layerProviders ? undefined : fetchLayerProviders(archive, daxelId, signal);
@@ -127,7 +131,16 @@ export class SiteMap {
     early?.catch(() => {});
     const style = createGroundStyle(readMapColors(container));
     const [map] = await Promise.all([
-      ExtendedMap.create({ container, style, center: [10, 30], zoom: 1.5 }, signal),
+      ExtendedMap.create(
+        {
+          container,
+          style,
+          center: [10, 30],
+          zoom: 1.5,
+          transformRequest: (url, resourceType) => transformRequest(transformer, url, resourceType),
+        },
+        signal,
+      ),
       boundary.fetchProjectBoundary(),
     ]);
     signal.throwIfAborted();
@@ -261,8 +274,9 @@ export class SiteMap {
       id,
       zIndex,
       photos: data,
-      getThumbnail: async ({ thumbnailId }) => URL.createObjectURL(await this.archive.getPicture(thumbnailId)),
-      getLabel: (photos: readonly PhotoRecord[]) => photos.map(({ title }) => title).join(", "),
+      getThumbnail: async ({ thumbnailUrl }) =>
+        URL.createObjectURL(await this.archive.getPicture(String(thumbnailUrl))),
+      getLabel: (photos: readonly ThumbnailPinData[]) => photos.map(({ title }) => title).join(", "),
       onClick: (pins, place, clusterId) => this.pins.openPhotos(pins, place, clusterId),
     });
     this.pins.addPhotos(id, data);

@@ -114,6 +114,7 @@ export class LayerManager {
       const { isVisible, opacity } = this.describe(entry);
       if (!isVisible) layer.setVisible(false);
       if (opacity < 1) layer.setOpacity?.(opacity);
+      Logger.logInfo(siteMapLogCategory, `The layer "${provider.id}" is on the map`);
     } catch (error) {
       if (!isWanted()) return;
       this.fail(entry, error);

@@ -1,6 +1,7 @@
 import type { GisLayerOptions, LayerDescription } from "#clients/site/siteRecords.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import type { LayerProvider } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+import { ThumbnailPinData } from "#features/provisioning/sitemap/model/ThumbnailPinData.ts";
 import type { SiteArchive } from "#features/provisioning/sitemap/store/SiteArchive.ts";
 import { siteMapLogCategory } from "#features/provisioning/sitemap/store/siteMapLogCategory.ts";
 
@@ -22,7 +23,17 @@ export async function fetchLayerProviders(
   if (photos.length === 0) return providers;
   // Photos are things on the map like pins: they stand with them.
   const groupName = providers.find(({ type }) => type === "symbol")?.groupName;
-  return [...providers, { type: "thumbnail", id: "photos", groupName, data: photos, orderIndex: providers.length }];
+  const data = photos.map(
+    ({ id, location, title, thumbnailId, imageId }) =>
+      new ThumbnailPinData(
+        id,
+        location,
+        title,
+        archive.getPictureAddress(thumbnailId),
+        archive.getPictureAddress(imageId),
+      ),
+  );
+  return [...providers, { type: "thumbnail", id: "photos", groupName, data, orderIndex: providers.length }];
 }
 
 function toLayerProvider(

@@ -1,6 +1,7 @@
-import type { PhotoRecord, PinRecord } from "#clients/site/siteRecords.ts";
+import type { PinRecord } from "#clients/site/siteRecords.ts";
 import type { Position } from "#features/provisioning/geo/Coordinate.ts";
 import type { PinType } from "#features/provisioning/sitemap/pins/MapPin.ts";
+import type { ThumbnailPinData } from "./ThumbnailPinData.ts";
 
 /** What happened to a pin or to a bubble. */
 export interface PinLayerEventArgs {
@@ -8,7 +9,7 @@ export interface PinLayerEventArgs {
   readonly layerId?: string;
   readonly pinType: PinType;
   /** `undefined` for a bubble. */
-  readonly pin?: PinRecord | PhotoRecord;
+  readonly pin?: PinRecord | ThumbnailPinData;
   readonly selectedSymbolId?: string;
   /** The bubble. It has this number until the map zooms or its pins change. */
   readonly selectedClusterId?: number;

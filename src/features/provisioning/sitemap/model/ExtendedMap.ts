@@ -9,8 +9,10 @@ import {
 } from "maplibre-gl";
 import workerUrl from "maplibre-gl/dist/maplibre-gl-worker.mjs?url";
 import type { CoordinateDto } from "#clients/site/siteRecords.ts";
+import { Logger } from "#core/logging/Logger.ts";
 import { calculateCoordinateBoundingBox } from "#features/provisioning/geo/BoundingBox.ts";
 import { type CameraBounds, normalizeViewportBoundingBox } from "#features/provisioning/geo/camera.ts";
+import { siteMapLogCategory } from "#features/provisioning/sitemap/store/siteMapLogCategory.ts";
 import "maplibre-gl/dist/maplibre-gl.css";
 
 // A map without a worker leaves all later ones empty, too.
@@ -48,6 +50,8 @@ export class ExtendedMap {
     control.touchZoomRotate.disableRotation();
     control.keyboard.disableRotation();
     signal.addEventListener("abort", () => control.remove(), { once: true });
+    // Such as a tile that can't be loaded: the map shows a coarser one.
+    control.on("error", ({ error }) => Logger.logInfo(siteMapLogCategory, error.message));
     if (!control.isStyleLoaded()) await control.once("style.load");
     signal.throwIfAborted();
     return new ExtendedMap(control);

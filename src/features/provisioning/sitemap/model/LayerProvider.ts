@@ -1,11 +1,11 @@
 import type {
   CoordinateDto,
   FeatureCollection,
-  PhotoRecord,
   PinRecord,
   ProjectBoundaryDto,
   SheetRecord,
 } from "#clients/site/siteRecords.ts";
+import type { ThumbnailPinData } from "./ThumbnailPinData.ts";
 
 interface BaseProvider {
   /** Unique among the layers of a map. What somebody chooses for the layer is kept under it. */
@@ -36,15 +36,15 @@ export interface SymbolLayerProvider extends BaseProvider {
 
 /** What people can do with a photo on its card. */
 export interface PhotoPopupOptions {
-  readonly buttons?: readonly { readonly label: string; readonly onClick: (photo: PhotoRecord) => void }[];
+  readonly buttons?: readonly { readonly label: string; readonly onClick: (photo: ThumbnailPinData) => void }[];
   /** Without it a click on the picture does nothing. */
-  readonly onImageClick?: (photo: PhotoRecord) => void;
+  readonly onImageClick?: (photo: ThumbnailPinData) => void;
 }
 
 /** Photos at the places where they were taken. */
 export interface ThumbnailLayerProvider extends BaseProvider {
   readonly type: "thumbnail";
-  readonly data: readonly PhotoRecord[];
+  readonly data: readonly ThumbnailPinData[];
   readonly popupOptions?: PhotoPopupOptions;
 }
 

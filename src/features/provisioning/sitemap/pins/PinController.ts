@@ -1,5 +1,4 @@
 import type { MapGeoJSONFeature, PointLike } from "maplibre-gl";
-import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { Coordinate, type Position } from "#features/provisioning/geo/Coordinate.ts";
 import {
   calculateViewportBoundingBoxDistances,
@@ -8,6 +7,7 @@ import {
 import type { MapColors } from "#features/provisioning/sitemap/layers/readMapColors.ts";
 import type { CustomMapEvents, PinLayerEventArgs } from "#features/provisioning/sitemap/model/CustomMapEvents.ts";
 import { type ExtendedMap, maxFitZoom } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
+import type { ThumbnailPinData } from "#features/provisioning/sitemap/model/ThumbnailPinData.ts";
 import type { SiteMapStore } from "#features/provisioning/sitemap/store/SiteMapState.ts";
 import { addPinLayers, pinLayerId } from "./addPinLayers.ts";
 import { bubbleLayerId, bubbleRadius, ClusterLayer } from "./ClusterLayer.ts";
@@ -116,7 +116,7 @@ export class PinController {
   }
 
   /** Lets photos be found by their ids until their layer is removed. */
-  addPhotos(layerId: string, records: readonly PhotoRecord[]): void {
+  addPhotos(layerId: string, records: readonly ThumbnailPinData[]): void {
     this.photos = [...this.photos, ...records.map((record) => ({ kind: PinType.Thumbnail, layerId, record }))];
   }
 

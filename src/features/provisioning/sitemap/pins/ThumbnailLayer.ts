@@ -1,7 +1,7 @@
 import { type GeoJSONSource, Marker } from "maplibre-gl";
-import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { type ExtendedMap, emptyFeatures } from "#features/provisioning/sitemap/model/ExtendedMap.ts";
 import type { MapLayer } from "#features/provisioning/sitemap/model/MapLayer.ts";
+import type { ThumbnailPinData } from "#features/provisioning/sitemap/model/ThumbnailPinData.ts";
 import { bubbleLayerId, bubbleRadius } from "./ClusterLayer.ts";
 import type { MapPin } from "./MapPin.ts";
 import { clustering } from "./PinDataSource.ts";
@@ -15,11 +15,11 @@ const [markerSize, tipLength] = [70, 7];
 export interface ThumbnailLayerOptions {
   readonly id: string;
   readonly zIndex: number;
-  readonly photos: readonly PhotoRecord[];
+  readonly photos: readonly ThumbnailPinData[];
   /** Returns the address of a photo's small picture. */
-  readonly getThumbnail: (photo: PhotoRecord) => Promise<string>;
+  readonly getThumbnail: (photo: ThumbnailPinData) => Promise<string>;
   /** Names a marker for screen readers. */
-  readonly getLabel: (photos: readonly PhotoRecord[]) => string;
+  readonly getLabel: (photos: readonly ThumbnailPinData[]) => string;
   readonly onClick: (
     pins: readonly MapPin[],
     place: readonly [longitude: number, latitude: number],
@@ -114,7 +114,7 @@ export class ThumbnailLayer implements MapLayer {
     }
   }
 
-  private async findPhotos(properties: GeoJSON.GeoJsonProperties): Promise<readonly PhotoRecord[]> {
+  private async findPhotos(properties: GeoJSON.GeoJsonProperties): Promise<readonly ThumbnailPinData[]> {
     const { cluster_id: clusterId, point_count: count, index } = properties ?? {};
     const { photos } = this.options;
     if (clusterId === undefined) return photos.slice(index, index + 1);
@@ -125,7 +125,7 @@ export class ThumbnailLayer implements MapLayer {
 
   private fill(
     element: HTMLButtonElement,
-    photos: readonly PhotoRecord[],
+    photos: readonly ThumbnailPinData[],
     place: readonly [number, number],
     clusterId: number | undefined,
   ): void {

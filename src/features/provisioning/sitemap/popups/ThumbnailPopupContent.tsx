@@ -1,19 +1,19 @@
-import type { PhotoRecord } from "#clients/site/siteRecords.ts";
 import { Picture } from "#features/provisioning/sitemap/controls/Picture.tsx";
 import type { PhotoPopupOptions } from "#features/provisioning/sitemap/model/LayerProvider.ts";
+import type { ThumbnailPinData } from "#features/provisioning/sitemap/model/ThumbnailPinData.ts";
 import { useSiteMapTranslation } from "#features/provisioning/sitemap/siteMapTexts.ts";
 import { SvgClose } from "#ui/kit/icons/icons.tsx";
 import { Button, IconButton } from "#ui/kit/input/Button.tsx";
 
 export interface ThumbnailPopupContentProps extends PhotoPopupOptions {
-  readonly photo: PhotoRecord;
+  readonly photo: ThumbnailPinData;
   readonly onClose: () => void;
 }
 
 /** A photo with its title, and what people can do with it. */
 export function ThumbnailPopupContent({ photo, buttons = [], onImageClick, onClose }: ThumbnailPopupContentProps) {
   const { translate } = useSiteMapTranslation();
-  const picture = <Picture imageId={photo.imageId} className="mapls-photo" alt={photo.title} />;
+  const picture = <Picture imageId={String(photo.imageUrl)} className="mapls-photo" alt={photo.title} />;
   return (
     <>
       <header>

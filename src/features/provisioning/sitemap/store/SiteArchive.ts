@@ -7,6 +7,7 @@ import type {
   PinRecord,
   ProjectBoundaryDto,
 } from "#clients/site/siteRecords.ts";
+import { type RequestTransformer, transformRequest } from "#features/provisioning/sitemap/model/RequestTransformer.ts";
 
 export interface SiteArchiveProps {
   readonly site: SiteClient;
@@ -15,6 +16,8 @@ export interface SiteArchiveProps {
   /** Under this name the answers are kept in the browser: another one for each user. */
   readonly name: string;
   readonly isOnline: () => boolean;
+  /** Counts for pictures. */
+  readonly transformer?: RequestTransformer;
 }
 
 /** Reads from the map service, and keeps each answer for times without a network. */
@@ -62,14 +65,20 @@ export class SiteArchive {
     return this.read(`${daxelId}/gis-options`, () => this.props.site.getGisLayerOptions(daxelId, signal));
   }
 
-  /** The picture is an address, the text of an SVG, or an id of the map service. Pictures need no token, and get none. */
+  /** The address of a picture: of one anywhere, of the text of an SVG, or of an id of the map service. */
+  getPictureAddress(picture: string): string {
+    return toPictureAddress(picture) ?? this.props.getImageUrl(picture);
+  }
+
+  /** The picture is an address, the text of an SVG, or an id of the map service. No token is sent unless the app has one for it. */
   async getPicture(picture: string): Promise<Blob> {
-    const address = toPictureAddress(picture) ?? this.props.getImageUrl(picture);
+    const address = this.getPictureAddress(picture);
     if (!this.props.isOnline()) {
       const kept = await this.find(address);
       if (kept) return kept.blob();
     }
-    const answer = await fetch(address);
+    const { url, headers } = transformRequest(this.props.transformer, address, "Image") ?? { url: address };
+    const answer = await fetch(url, { headers });
     if (!answer.ok) throw new Error(`The picture "${address}" can't be loaded: ${answer.status}`);
     void this.keep(address, answer.clone());
     return answer.blob();
