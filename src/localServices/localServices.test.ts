@@ -111,7 +111,9 @@ test("a person finds the sample building, and who made it", async () => {
   expect([building.name, (await building.getCreator())?.displayName]).toEqual(["Sample Building", "Local User"]);
   const picture = new Uint8Array(await api.getVarnixThumbnail({ varnixId: building.id }));
   expect([picture.length > 10_000, picture[0], picture[1]]).toEqual([true, 0xff, 0xd8]);
-  expect((await api.getBriefcaseCheckpoint(building.id, { fetchFileSize: true })).fileSize).toBeGreaterThan(100_000);
+  const { downloadUrl, fileSize } = await api.getBriefcaseCheckpointBaselineFileInfo(building.id);
+  const file = await (await fetch(downloadUrl)).bytes();
+  expect([file.length > 100_000, file.length]).toEqual([true, fileSize]);
 });
 
 test("long lists come page by page", async () => {

@@ -9,6 +9,9 @@ import {
 } from "#clients/request/CorvaneRequestError.ts";
 import type { Send, SendOptions, ServiceName } from "#clients/request/Send.ts";
 import { LogCategory } from "#common/host/LogCategory.ts";
+import { CorvaneError } from "#core/errors/CorvaneError.ts";
+import { CorvaneStatus } from "#core/errors/CorvaneStatus.ts";
+import { VarnixStatus } from "#core/errors/VarnixStatus.ts";
 import { Guid } from "#core/ids/Guid.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { AccessControlClient } from "./AccessControlClient.ts";
@@ -153,6 +156,25 @@ export class CorvaneApi {
     const address = checkpoint._links?.download?.href;
     if (!fetchFileSize || !address) return checkpoint;
     return { ...checkpoint, fileSize: await this.props.getFileSizeFromUrl(address) };
+  }
+
+  /** Where the file with which a new copy begins is, and how large: what a model in another project can be made of. */
+  async getBriefcaseCheckpointBaselineFileInfo(
+    varnixId: string,
+    { accessToken }: { readonly accessToken?: string } = {},
+  ): Promise<{ readonly downloadUrl: string; readonly fileSize: number }> {
+    const checkpoint = await this.getBriefcaseCheckpoint(varnixId, { accessToken, fetchFileSize: true });
+    const { _links: links, fileSize } = checkpoint;
+    const downloadUrl = links?.download?.href;
+    if (!downloadUrl)
+      throw new CorvaneError(
+        VarnixStatus.NotFound,
+        "Briefcase checkpoint does not have a downloadable baseline file. User may need varnixs_read permission.",
+        { varnixId },
+      );
+    if (!fileSize)
+      throw new CorvaneError(CorvaneStatus.ERROR, "Briefcase checkpoint file does not have a file size.", { varnixId });
+    return { downloadUrl, fileSize };
   }
 
   /** The bytes of a picture of the model. */
