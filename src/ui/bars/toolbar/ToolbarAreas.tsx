@@ -21,6 +21,8 @@ interface AreaProps extends Omit<ComponentPropsWithRef<"div">, "children"> {
 export interface ToolWidgetComposerProps extends AreaProps {
   /** What stands in the corner between the two toolbars, such as the button of the application's menu. */
   readonly cornerItem?: ReactNode;
+  /** What stands below the horizontal toolbar. */
+  readonly note?: ReactNode;
 }
 
 /** The tools at the top left of the view. */
@@ -54,10 +56,15 @@ function Area({
   cornerRef,
   horizontalToolbar,
   verticalToolbar,
+  note,
   className,
   ref,
   ...attributes
-}: AreaProps & { readonly corner: ReactNode; readonly cornerRef?: Ref<HTMLDivElement> }) {
+}: AreaProps & {
+  readonly corner: ReactNode;
+  readonly cornerRef?: Ref<HTMLDivElement>;
+  readonly note?: ReactNode;
+}) {
   const element = useRef<HTMLDivElement>(null);
   useProximityOpacity(element);
   const isVisible = useUiVisibility();
@@ -76,6 +83,7 @@ function Area({
       )}
       <div className="uifw-horizontal">{horizontalToolbar}</div>
       <div className="uifw-vertical">{verticalToolbar}</div>
+      {note && <div className="uifw-note">{note}</div>}
     </div>
   );
 }
@@ -85,6 +93,8 @@ export interface ContentToolWidgetComposerProps {
   /** The screen's own items. Those of providers join them. */
   readonly horizontalItems?: readonly ToolbarItem[];
   readonly verticalItems?: readonly ToolbarItem[];
+  /** What stands below the horizontal toolbar. */
+  readonly note?: ReactNode;
 }
 
 /** The tools that work on what the view shows. */
@@ -92,11 +102,13 @@ export function ContentToolWidgetComposer({
   cornerButton,
   horizontalItems = noItems,
   verticalItems = noItems,
+  note,
 }: ContentToolWidgetComposerProps) {
   const usage = ToolbarUsage.ContentManipulation;
   return (
     <ToolWidgetComposer
       cornerItem={cornerButton}
+      note={note}
       horizontalToolbar={<ToolbarComposer items={horizontalItems} usage={usage} orientation={Horizontal} />}
       verticalToolbar={<ToolbarComposer items={verticalItems} usage={usage} orientation={Vertical} />}
     />

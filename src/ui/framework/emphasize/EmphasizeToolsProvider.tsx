@@ -10,7 +10,7 @@ import type { UiItemsProvider } from "#ui/stage/items/UiItemsProvider.ts";
 import { getActiveViewport, isNoSelectionActive } from "#ui/stage/state/activeViewport.ts";
 import { SessionStateActionId } from "#ui/stage/state/frameworkReducer.ts";
 import { SyncUiEventId } from "#ui/stage/sync/SyncUiEventId.ts";
-import { getEmphasizeHandler } from "./emphasizeHandler.ts";
+import { getEmphasizeHandler, showAllInView } from "./emphasizeHandler.ts";
 import { HideIsolateEmphasizeActionHandler } from "./HideIsolateEmphasizeActionHandler.ts";
 
 const SvgIsolate = createLineIcon(Focus);
@@ -134,20 +134,9 @@ function showAll(): CommandItemDef {
   };
   return new CommandItemDef({
     commandId: "UiFramework.ShowAll",
-    icon: (
-      <>
-        <SvgShowAll />
-        {/* Who misses something must find the way back. */}
-        <span className="uifw-toolbar-text">{translate("emphasize.showAll")}</span>
-      </>
-    ),
+    icon: <SvgShowAll />,
     label: translate("emphasize.showAll"),
     isHidden: new ConditionalBooleanValue(isAllShown, viewEvents),
-    execute: async () => {
-      const handler = getEmphasizeHandler();
-      await handler.processClearEmphasize();
-      await handler.processClearOverrideCategories();
-      await handler.processClearOverrideModels();
-    },
+    execute: showAllInView,
   });
 }

@@ -169,23 +169,27 @@ export class HideIsolateEmphasizeManager extends HideIsolateEmphasizeActionHandl
     note(hiddenCategories, view, categoryIds);
   }
 
-  static isOverrideModels({ view }: Pick<ScreenViewport, "view">): boolean {
-    return (
-      hiddenModels
-        .get(view)
-        ?.values()
-        .some((id) => !view.viewsModel(id)) === true
-    );
+  static isOverrideModels(viewport: Pick<ScreenViewport, "view">): boolean {
+    return HideIsolateEmphasizeManager.getHiddenModels(viewport).length > 0;
   }
 
-  static isOverrideCategories({ view, perModelCategoryVisibility }: ScreenViewport): boolean {
-    return (
-      Iterator.from(perModelCategoryVisibility).some(({ visible }) => !visible) ||
-      hiddenCategories
-        .get(view)
-        ?.values()
-        .some((id) => !view.viewsCategory(id)) === true
-    );
+  static isOverrideCategories(viewport: Pick<ScreenViewport, "view" | "perModelCategoryVisibility">): boolean {
+    return HideIsolateEmphasizeManager.getHiddenCategories(viewport).length > 0;
+  }
+
+  /** Returns the models that commands have switched off, and that are still off. */
+  static getHiddenModels({ view }: Pick<ScreenViewport, "view">): Id64String[] {
+    return [...(hiddenModels.get(view) ?? [])].filter((id) => !view.viewsModel(id));
+  }
+
+  /** Returns the categories that are switched off in some model, or by commands in all of them. */
+  static getHiddenCategories({
+    view,
+    perModelCategoryVisibility,
+  }: Pick<ScreenViewport, "view" | "perModelCategoryVisibility">): Id64String[] {
+    const hidden = new Set([...(hiddenCategories.get(view) ?? [])].filter((id) => !view.viewsCategory(id)));
+    for (const { categoryId, visible } of perModelCategoryVisibility) if (!visible) hidden.add(categoryId);
+    return [...hidden];
   }
 
   static async clearOverrideModels(viewport: ScreenViewport): Promise<void> {

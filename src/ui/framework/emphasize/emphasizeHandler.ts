@@ -13,3 +13,11 @@ export function getEmphasizeHandler(): HideIsolateEmphasizeActionHandler {
 export function setEmphasizeHandler(handler: HideIsolateEmphasizeActionHandler | undefined): void {
   current = handler;
 }
+
+/** Ends all that is hidden, isolated or emphasized in the selected view. */
+export async function showAllInView(): Promise<void> {
+  const handler = getEmphasizeHandler();
+  await handler.processClearEmphasize();
+  await handler.processClearOverrideCategories();
+  await handler.processClearOverrideModels();
+}

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import { StatusBarComposer } from "#ui/bars/statusBar/StatusBarComposer.tsx";
 import { ContentToolWidgetComposer, ViewToolWidgetComposer } from "#ui/bars/toolbar/ToolbarAreas.tsx";
+import { EmphasisNote } from "#ui/framework/emphasize/EmphasisNote.tsx";
 import { ContentGroup, type ContentGroupProps } from "#ui/stage/content/ContentGroup.ts";
 import { ContentGroupProvider } from "#ui/stage/content/ContentGroupProvider.ts";
 import { frameworkTexts } from "#ui/stage/frameworkTexts.ts";
@@ -36,7 +37,7 @@ export function createStandardBars({
   return {
     contentManipulation: {
       id: `${id}-contentManipulationTools`,
-      content: <ContentToolWidgetComposer cornerButton={cornerButton} />,
+      content: <ContentToolWidgetComposer cornerButton={cornerButton} note={<EmphasisNote />} />,
     },
     viewNavigation: {
       id: `${id}-viewNavigationTools`,
