@@ -78,8 +78,16 @@ export class MeasureAreaByPointsTool extends PrimitiveTool {
 
   private showPrompt(): void {
     const { points, isComplete } = this.shape;
-    const name = isComplete || points.length === 0 ? "FirstPoint" : points.length === 1 ? "NextPoint" : "LastPoint";
+    // At the edge of a floor, the face may be its narrow side.
+    const next = this.isOnUprightFace ? "NextPointUpright" : "NextPoint";
+    const name = isComplete || points.length === 0 ? "FirstPoint" : points.length === 1 ? next : "LastPoint";
     coreToolTexts.outputPromptByKey(`Measure.AreaByPoints.Prompts.${name}`);
+  }
+
+  private get isOnUprightFace(): boolean {
+    const normal = this.shape.rotation?.rowZ();
+    const isInSpace = this.targetView?.view.is3d() === true;
+    return isInSpace && this.orientation === ContextRotationId.Face && Math.abs(normal?.z ?? 1) < 0.1;
   }
 
   // Points
