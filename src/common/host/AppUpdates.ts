@@ -4,7 +4,9 @@ export type HostUpdateState =
   | "update-available"
   | "update-downloaded"
   /** The only newer version is one that the user went back from. */
-  | "update-blacklisted";
+  | "update-blacklisted"
+  /** There is a newer version, and no room for it on the disk. `FrameworkProgress` has the details. */
+  | "update-without-room";
 
 /** The id that stands for the host among the apps. */
 export const lumaroAppId = "DaxelLumaro";
@@ -14,6 +16,8 @@ export interface FrameworkProgress {
   /** While it is being downloaded, and 100 afterwards. */
   readonly percent?: number;
   readonly bytes?: number;
+  /** How much room the newer version lacks, in the language of the user. */
+  readonly missingRoom?: string;
 }
 
 export interface MarketplaceProgress {

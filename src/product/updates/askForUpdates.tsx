@@ -30,9 +30,19 @@ export async function askForUpdates(updateToBlacklisted = false): Promise<void> 
       VarnixApp.notifications.outputMessage(message);
     }
   } catch (error) {
-    const message = new NotifyMessageDetails(OutputMessagePriority.Error, translate("failed"), reportFailure(error));
-    failure = MessageManager.displayMessage(message);
+    showFailure(OutputMessagePriority.Error, reportFailure(error));
   }
+}
+
+/** Says that the newer version, which nobody has asked for, has no room on the disk. */
+export async function tellOfMissingRoom(): Promise<void> {
+  const { framework } = await callRoot.getUpdateProgress();
+  if (framework.missingRoom) showFailure(OutputMessagePriority.Warning, framework.missingRoom);
+}
+
+function showFailure(priority: OutputMessagePriority, reason: string): void {
+  failure?.close();
+  failure = MessageManager.displayMessage(new NotifyMessageDetails(priority, translate("failed"), reason));
 }
 
 /** The only newer version is one that people went back from. */

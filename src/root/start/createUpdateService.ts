@@ -19,6 +19,7 @@ import type { UpdateService } from "#root/HostServices.ts";
 import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { ProfilesHandler } from "#root/profiles/ProfilesHandler.ts";
 import { requestRelaunch } from "#root/quit/relaunch.ts";
+import { NoRoomError } from "#root/update/installVersion.ts";
 import { ProductUpdater } from "#root/update/ProductUpdater.ts";
 import { RollbackUtils } from "#root/update/RollbackUtils.ts";
 import { isUpdateConfigFilePresent, readUpdateFeed } from "#root/update/updateFeed.ts";
@@ -46,6 +47,8 @@ export async function createUpdateService(
       // The server may be out of reach. The next check tries again.
       const details = { error: CorvaneError.getErrorMessage(error) };
       Logger.logWarning(LogCategory.Root, "The host couldn't be updated", details);
+      // That doesn't pass by itself.
+      if (error instanceof NoRoomError) tellPage("update-without-room");
     });
   const getPlannedProductUpdate = (): PlannedAppUpdate[] => {
     const newVersion = product?.getPlannedVersion();
@@ -120,9 +123,7 @@ async function createProductUpdater(): Promise<ProductUpdater | undefined> {
   if (!isPackaged()) return undefined;
   try {
     if (await isUpdateConfigFilePresent()) {
-      const onUpdate = (state: HostUpdateState) =>
-        ProfilesHandler.getProfileRenderer()?.launchedRenderer.send.onUpdate(state);
-      return new ProductUpdater({ feed: readUpdateFeed(), onUpdate });
+      return new ProductUpdater({ feed: readUpdateFeed(), onUpdate: tellPage });
     }
     Logger.logTrace(LogCategory.Root, "Lumaro updater: app-update.yml not found.");
   } catch (error) {
@@ -130,6 +131,10 @@ async function createProductUpdater(): Promise<ProductUpdater | undefined> {
     Logger.logError(LogCategory.Root, error);
   }
   return undefined;
+}
+
+function tellPage(state: HostUpdateState): void {
+  ProfilesHandler.getProfileRenderer()?.launchedRenderer.send.onUpdate(state);
 }
 
 function getEarlierVersions(): string[] {

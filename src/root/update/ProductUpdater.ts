@@ -4,7 +4,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getLumaroVersion } from "#root/files/getLumaroVersion.ts";
 import { getInstalledVersions, getNextVersion, switchVersion } from "#root/files/installedVersions.ts";
-import { installVersion } from "./installVersion.ts";
+import { installVersion, NoRoomError } from "./installVersion.ts";
 import { RollbackUtils } from "./RollbackUtils.ts";
 import { readLatestVersion, type UpdateFeed } from "./updateFeed.ts";
 
@@ -22,6 +22,7 @@ export class ProductUpdater {
   private updateToBlacklisted = false;
   private downloadedBytes = 0;
   private totalBytes = 0;
+  private missingRoom: string | undefined;
 
   constructor(props: ProductUpdaterProps) {
     this.props = props;
@@ -57,7 +58,7 @@ export class ProductUpdater {
       case "update-downloaded":
         return { status: "downloaded", percent: 100 };
       default:
-        return { status: "idle" };
+        return { status: "idle", missingRoom: this.missingRoom };
     }
   }
 
@@ -81,6 +82,7 @@ export class ProductUpdater {
   }
 
   private async doTryUpdate(updateToBlacklisted: boolean): Promise<HostUpdateState | undefined> {
+    this.missingRoom = undefined;
     try {
       // A version that is there already stays offered meanwhile.
       if (!this.downloadedLumaroVersion) this.enter("checking-for-update");
@@ -105,6 +107,7 @@ export class ProductUpdater {
       this.updateToBlacklisted = updateToBlacklisted;
       return this.rest("update-downloaded");
     } catch (error) {
+      if (error instanceof NoRoomError) this.missingRoom = error.message;
       this.rest(this.downloadedLumaroVersion ? "update-downloaded" : undefined);
       throw error;
     }

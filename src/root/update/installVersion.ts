@@ -10,6 +10,7 @@ import { LogCategory } from "#common/host/LogCategory.ts";
 import { Logger } from "#core/logging/Logger.ts";
 import { getInstalledVersions, getVersionFolder } from "#root/files/installedVersions.ts";
 import { withFileLock } from "#root/files/withFileLock.ts";
+import { RootLocalization } from "#root/localization/RootLocalization.ts";
 import { type LatestVersion, request } from "./updateFeed.ts";
 
 /** How long one profile waits for another that downloads the same. */
@@ -51,13 +52,16 @@ export async function installVersion(
   });
 }
 
+/** Says how much room a version needs on the disk. */
+export class NoRoomError extends Error {}
+
 /** Fails when people would have no room for their work. Then a part of an archive doesn't stay in the folder either. */
 async function expectFreeSpace(folder: string, { version, size }: LatestVersion): Promise<void> {
   const { bavail, bsize } = await statfs(folder);
   const [free, needed] = [bavail * bsize, size * freeBytesPerByte].map((bytes) => Math.ceil(bytes / 1e6));
   if (free >= needed) return;
   await rm(folder, { recursive: true, force: true });
-  throw new Error(`Version ${version} needs ${needed} MB on the disk, and ${free} MB are free`);
+  throw new NoRoomError(RootLocalization.translate("appUpdates.noRoom", { version, needed, free }));
 }
 
 async function unpack(archive: string, folder: string, expectedVersion: string): Promise<void> {
