@@ -253,11 +253,17 @@ function crossPlanesAndCone([a, b]: readonly Plane[], cone: { x: number; y: numb
   const x = point.x - cone.x;
   const y = point.y - cone.y;
   const r = point.z + cone.radius;
-  const fractions = Degree2PowerPolynomial.solveQuadratic(
-    direction.x * direction.x + direction.y * direction.y - direction.z * direction.z,
-    2 * (x * direction.x + y * direction.y - r * direction.z),
-    x * x + y * y - r * r,
-  );
+  const quadratic = direction.x * direction.x + direction.y * direction.y - direction.z * direction.z;
+  const half = x * direction.x + y * direction.y - r * direction.z;
+  const constant = x * x + y * y - r * r;
+  // Where given curves touch each other, the line touches the cone, or passes it by what rounding makes of that.
+  const discriminant = half * half - quadratic * constant;
+  const rounding = 1e-14 * (x * x + y * y + r * r);
+  const isTouching = discriminant <= rounding && discriminant >= -1000 * rounding;
+  const fractions =
+    isTouching && Math.abs(quadratic) > 1e-7
+      ? [-half / quadratic]
+      : Degree2PowerPolynomial.solveQuadratic(quadratic, 2 * half, constant);
   return (fractions ?? []).map((fraction) => point.plusScaled(direction, fraction));
 }
 

@@ -167,6 +167,37 @@ test("solutions touch what they should, near the origin and far away", () => {
   expect(count).toBeGreaterThan(1500);
 });
 
+test("a circle is found again from curves that touch it, also where these touch each other", () => {
+  const random = seededRandom(6);
+  for (let i = 0; i < 300; i++) {
+    const [x, y, radius] = [random.between(-5, 5), random.between(-5, 5), random.between(1, 6)];
+    const at = (radians: number, distance: number) =>
+      Point3d.create(x + distance * Math.cos(radians), y + distance * Math.sin(radians));
+    const tangent = (radians: number) => {
+      const start = at(radians, radius);
+      return line(start.x, start.y, start.x - Math.sin(radians), start.y + Math.cos(radians));
+    };
+    const touching = (radians: number) => {
+      const size = random.between(0.1, 0.9) * radius;
+      return Arc3d.createXY(at(radians, radius + (i % 2 ? size : -size)), size);
+    };
+    const first = random.between(0, 6);
+    const second = i % 3 ? first : first + random.between(1, 2);
+    for (const [name, markups] of Object.entries({
+      radius: ConstrainedCurve2d.circlesTangentCircleLineRadius(touching(first), tangent(second), radius),
+      line: ConstrainedCurve2d.circlesTangentLineLineCircle(tangent(first), tangent(first + 2.5), touching(second)),
+      circle: ConstrainedCurve2d.circlesTangentCircleCircleCircle(
+        touching(first),
+        touching(second),
+        touching(first + 2.5),
+      ),
+    })) {
+      const again = markups?.some(({ curve }) => curve instanceof Arc3d && curve.centerRef.distance(at(0, 0)) < 1e-5);
+      expect(again, `${name} ${i}`).toBe(true);
+    }
+  }
+});
+
 describe("feet of perpendiculars", () => {
   const at = Point2d.create;
   const [x, y] = [Vector2d.create(1, 0), Vector2d.create(0, 1)];
