@@ -13,11 +13,12 @@ test("quantize 1,000,000 points", async ({ bench }) => {
     const scaleX = 65535 / (high.x - low.x);
     const scaleY = 65535 / (high.y - low.y);
     const scaleZ = 65535 / (high.z - low.z);
+    const clamp = (value: number) => Math.max(0, Math.min(65535, value));
     const quantized = new Uint16Array(points.length);
     for (let i = 0; i < points.length; i += 3) {
-      quantized[i] = (points[i] - low.x) * scaleX + 0.5;
-      quantized[i + 1] = (points[i + 1] - low.y) * scaleY + 0.5;
-      quantized[i + 2] = (points[i + 2] - low.z) * scaleZ + 0.5;
+      quantized[i] = clamp((points[i] - low.x) * scaleX + 0.5);
+      quantized[i + 1] = clamp((points[i + 1] - low.y) * scaleY + 0.5);
+      quantized[i + 2] = clamp((points[i + 2] - low.z) * scaleZ + 0.5);
     }
   }).run();
   await bench("QPoint3dList", () => {
