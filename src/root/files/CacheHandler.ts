@@ -53,6 +53,11 @@ export class CacheHandler<T> {
     void this.deleteAbandonedFiles();
   }
 
+  /** Whether updates wait to be written, or are being written. */
+  get hasUnwrittenUpdates(): boolean {
+    return this.pendingUpdates.length > 0 || this.flushing !== undefined;
+  }
+
   /** Queues an update and writes it soon. */
   update(update: CacheUpdate<T>): void {
     this.pendingUpdates.push(update);

@@ -25,6 +25,8 @@ test("remembers opened models, most recent first, and leaves out damaged entries
   ]) {
     open(daxelId, varnixId);
   }
+  // The host may end while the updates are being written: its end waits for them.
+  void VarnixCache.getCachedDaxels();
   await VarnixCache.flushCache();
 
   const path = join(folder.path, "v99", "varnixCache.json");

@@ -37,9 +37,9 @@ export const VarnixCache = {
     return daxel ? Object.values(daxel.varnixs).reverse() : [];
   },
 
-  /** Writes what is queued at once. */
+  /** Writes what is queued at once. Resolves when nothing is being written any more. */
   async flushCache(): Promise<void> {
-    if (cache && cache.pendingUpdates.length > 0) await cache.flushCache();
+    if (cache?.hasUnwrittenUpdates) await cache.flushCache();
   },
 };
 

@@ -32,7 +32,7 @@ export class BackendToRootHandlers implements BackendToRootMethods {
   async showMessageBox(options: MessageBoxOptions): Promise<{ readonly response: number }> {
     const invocation = ProfilesHandler.getProfileRenderer();
     const title = invocation && (await getWindowTitle(invocation));
-    return showMessageBox({ title, ...options });
+    return showMessageBox({ ...options, title: options.title ?? title });
   }
 
   showErrorBox(errorTitle: string, errorMessage: string): Promise<void> {
