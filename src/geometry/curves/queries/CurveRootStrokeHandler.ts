@@ -71,10 +71,16 @@ export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<Cur
   protected searchSamples(fractions: readonly number[], values: readonly number[]): void {
     for (let i = 0; i < values.length; i++) {
       if (values[i] === 0) this.announceSolutionFraction(fractions[i]);
-      if (i === 0 || !(values[i - 1] * values[i] < 0)) continue;
-      const fraction = findRootBetween(this, fractions[i - 1], values[i - 1], fractions[i], values[i]);
-      if (fraction !== undefined) this.announceSolutionFraction(fraction);
+      if (i > 0 && values[i - 1] * values[i] < 0) {
+        this.searchBetween(fractions[i - 1], values[i - 1], fractions[i], values[i]);
+      }
     }
+  }
+
+  /** Looks for the zero between two values of opposite sign. */
+  protected searchBetween(fractionA: number, valueA: number, fractionB: number, valueB: number): void {
+    const fraction = findRootBetween(this, fractionA, valueA, fractionB, valueB);
+    if (fraction !== undefined) this.announceSolutionFraction(fraction);
   }
 
   protected announceSolutionFraction(fraction: number): void {

@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { BSplineCurve3d } from "#geometry/bspline/BSplineCurve3d.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { CurveExtendMode } from "#geometry/curves/CurveExtendOptions.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
@@ -8,6 +9,7 @@ import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { AnnounceTangentStrokeHandler } from "./AnnounceTangentStrokeHandler.ts";
 import { ClosestPointStrokeHandler } from "./ClosestPointStrokeHandler.ts";
 import { PlaneAltitudeRangeContext } from "./PlaneAltitudeRangeContext.ts";
@@ -38,6 +40,26 @@ describe("AnnounceTangentStrokeHandler", () => {
     const tangents = findTangents(circle(0), point);
     expect(tangents.length).toBe(1);
     expect(tangents[0].distance(point)).toBeLessThan(1e-3);
+  });
+
+  test("all tangents are found, however close to each other, and none at corners", () => {
+    const random = seededRandom(4);
+    const at = () => Point3d.create(random.between(0, 10), random.between(0, 10));
+    for (let round = 0; round < 100; round++) {
+      const poles = Array.from({ length: 6 }, at);
+      const curve = BSplineCurve3d.createUniformKnots(poles, 2 + (round % 3));
+      if (!curve) throw new Error("no curve");
+      const spacePoint = curve.fractionToPoint(random.next()).plus({ x: 0.02, y: 0.01, z: 0 });
+      const sideAt = (fraction: number) => {
+        const { origin, direction } = curve.fractionToPointAndDerivative(fraction);
+        return direction.crossProductXY(origin.vectorTo(spacePoint)) / direction.magnitudeXY();
+      };
+      const sides = Array.from({ length: 3001 }, (_, i) => sideAt(i / 3000));
+      const changes = sides.filter((side, i) => i > 0 && side * sides[i - 1] < 0);
+      // A curve of order 2 is a polyline: the space point changes sides only at its corners.
+      const expected = curve.order === 2 ? 0 : changes.length;
+      expect(findTangents(curve, spacePoint).length, `round ${round}`).toBe(expected);
+    }
   });
 
   test("of a polyline, the segments on the way count", () => {
