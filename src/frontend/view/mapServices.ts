@@ -107,6 +107,8 @@ export interface RealityModelReference extends TileTreeReference {
   readonly isGlobal?: boolean;
   /** Whether some tiles are described in a way that can't be shown. */
   readonly hasUnknownTiles?: boolean;
+  /** Whether a part of the model couldn't be had. */
+  readonly hasMissingTilesets?: boolean;
   /** Ends that layers which are laid over the model follow the display style. */
   detachLayerListeners?(): void;
 }

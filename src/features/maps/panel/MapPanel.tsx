@@ -165,14 +165,28 @@ function Layers({ viewport }: SectionProps) {
 
 const isMissing = ({ treeRef }: ContextRealityModelState) =>
   treeRef?.treeOwner.loadStatus === TileTreeLoadStatus.NotFound;
-const isPartial = ({ treeRef }: ContextRealityModelState) => treeRef?.hasUnknownTiles === true;
-const subscribeToTrees = (onChange: () => void) => TileTreeRegistry.onTreeLoad.addListener(onChange);
+const subscribeToTrees = (onChange: () => void) => {
+  const removals = [
+    TileTreeRegistry.onTreeLoad.addListener(onChange),
+    // Tilesets that others name are read with the children of their tiles.
+    AppServices.tileAdmin.onTileChildrenLoad.addListener(onChange),
+  ];
+  return () => {
+    for (const remove of removals) remove();
+  };
+};
+
+/** Returns the key of the text that says why not all of a scan is shown; `undefined` where all of it is. */
+function findGap({ treeRef }: ContextRealityModelState): "partlyMissing" | "unknownTiles" | undefined {
+  if (treeRef?.hasMissingTilesets) return "partlyMissing";
+  return treeRef?.hasUnknownTiles ? "unknownTiles" : undefined;
+}
 
 function Scans({ viewport, onSignIn }: SectionProps & MapPanelProps) {
   const { translate } = usePackageTexts(mapLayersTexts);
   const models = viewport.displayStyle.contextRealityModelStates;
   // Others mean that one has come, or turned out to be missing.
-  useSyncExternalStore(subscribeToTrees, () => `${models.filter(isMissing).length} ${models.filter(isPartial).length}`);
+  useSyncExternalStore(subscribeToTrees, () => models.map((model) => `${isMissing(model)} ${findGap(model)}`).join());
   const missing = models.filter(isMissing);
   const needsSignIn =
     !!onSignIn && missing.some(({ rdSourceKey }) => rdSourceKey?.provider === RealityDataProvider.Pellora);
@@ -227,6 +241,7 @@ interface ScanRowProps {
 function ScanRow({ model, isMissing }: ScanRowProps) {
   const { translate } = usePackageTexts(mapLayersTexts);
   const name = model.name || translate("MapPanel.unnamed");
+  const gap = findGap(model);
   const tooltip = translate(model.invisible ? "MapPanel.show" : "MapPanel.hide", { name });
   return (
     <li className="map-panel-row" data-hidden={model.invisible || isMissing || undefined}>
@@ -242,7 +257,7 @@ function ScanRow({ model, isMissing }: ScanRowProps) {
           {name}
         </span>
       </div>
-      {isPartial(model) && <p className="map-panel-hint">{translate("MapPanel.unknownTiles")}</p>}
+      {gap && <p className="map-panel-hint">{translate(`MapPanel.${gap}`)}</p>}
     </li>
   );
 }

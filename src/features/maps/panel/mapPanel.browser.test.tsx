@@ -1,12 +1,15 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { ImageMapLayerSettings } from "#common/display/MapLayerSettings.ts";
 import { showMap } from "#features/maps/testing/showMap.ts";
+import { AppServices } from "#frontend/AppServices.ts";
 import { mapServerOrigin } from "#testing/mapServerOrigin.ts";
 import { ModalDialogRenderer } from "#ui/dialogs/DialogRenderer.tsx";
 import { ThemeProvider } from "#ui/kit/theme/ThemeProvider.tsx";
 import { MapPanel } from "./MapPanel.tsx";
+
+const origin = "https://scans.test";
 
 test("people add layers by address, hide, order and remove them", async () => {
   const { viewport, close } = await showMap();
@@ -89,5 +92,25 @@ test("a layer behind a password gets it with the address, and none is stored", a
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => viewport.displayStyle.getMapLayers(false).length).toBe(1);
   expect(JSON.stringify(viewport.displayStyle.toJSON())).not.toContain("secret");
+  await close();
+});
+
+test("a scan that names tilesets which can't be had says so as soon as that is known", async () => {
+  const { viewport, close } = await showMap();
+  const fetchAny = globalThis.fetch;
+  const center = viewport.varnix.ecefLocation?.origin.toArray() ?? [];
+  const region = { boundingVolume: { sphere: [...center, 90] } };
+  const child = { ...region, geometricError: 50, content: { uri: "inner.json" } };
+  const root = { ...region, geometricError: 100, refine: "ADD", children: [child] };
+  vi.spyOn(globalThis, "fetch").mockImplementation(async (...args) => {
+    const url = String(args[0] instanceof Request ? args[0].url : args[0]);
+    if (!url.startsWith(origin)) return fetchAny(...args);
+    return url.endsWith("tileset.json") ? Response.json({ asset: {}, root }) : new Response("", { status: 404 });
+  });
+  AppServices.mapLayerFormatRegistry.servers.allow(origin);
+  viewport.displayStyle.attachRealityModel({ tilesetUrl: `${origin}/tileset.json`, name: "Yard" });
+  await render(<MapPanel />, { wrapper: ThemeProvider });
+  await expect.element(page.getByRole("listitem").filter({ hasText: "partlyMissing" })).toBeVisible();
+  vi.restoreAllMocks();
   await close();
 });

@@ -36,6 +36,8 @@ export class RealityModelTileLoader extends RealityContentLoader {
   readonly ecefToRoot: Transform | undefined;
   /** Whether some tiles are described in a way that can't be shown, as far as documents have been read. */
   hasUnknownTiles: boolean;
+  /** Whether a tileset that this one names couldn't be had. */
+  hasMissingTilesets = false;
   private readonly deduplicateVertices: boolean;
 
   constructor(
@@ -61,9 +63,7 @@ export class RealityModelTileLoader extends RealityContentLoader {
     const { json, contentId } = tile;
     const isTileset = this.isTileset(json);
     // The transform of the tile itself is in that of its children already.
-    const children = isTileset
-      ? [await expandSubTree({ ...json, transform: undefined }, this.props.dataSource)]
-      : (json.children ?? []);
+    const children = isTileset ? [await this.readNested({ ...json, transform: undefined })] : (json.children ?? []);
     if (isTileset && !this.hasUnknownTiles && children.some(hasUnknownTiles)) {
       this.hasUnknownTiles = true;
       tile.tree.varnix.tiles.onIncompleteRealityModel.raiseEvent(tile.tree.modelId);
@@ -73,6 +73,15 @@ export class RealityModelTileLoader extends RealityContentLoader {
       const id = `${contentId}${contentId && "/"}${index}`;
       return tile.tree.createTile(createTileParams(child, id, options, this.ecefToRoot, tile));
     });
+  }
+
+  private async readNested(json: TilesetTileProps): Promise<TilesetTileProps> {
+    try {
+      return await expandSubTree(json, this.props.dataSource);
+    } catch (error) {
+      this.hasMissingTilesets = true;
+      throw error;
+    }
   }
 
   override getRequestChannel(): TileRequestChannel {

@@ -77,6 +77,10 @@ export class RealityTreeReference extends RealityReference {
     return this.treeOwner.tileTree?.loader.hasUnknownTiles === true;
   }
 
+  get hasMissingTilesets(): boolean {
+    return this.treeOwner.tileTree?.loader.hasMissingTilesets === true;
+  }
+
   override get planarClipMaskPriority(): number {
     return this.isGlobal ? PlanarClipMaskPriority.GlobalRealityModel : PlanarClipMaskPriority.RealityModel;
   }
