@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from "vitest";
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { Logger } from "#core/logging/Logger.ts";
 import { DaxelLocalization } from "./DaxelLocalization.ts";
 import { DaxelLumaroLocalization } from "./DaxelLumaroLocalization.ts";
@@ -94,6 +94,21 @@ test.each([
   [["a:first", "a:second"], "first"],
 ])("EmptyLocalization answers %j with %j", (key, expected) => {
   expect(new EmptyLocalization().getLocalizedString(key)).toBe(expected);
+});
+
+test("an app that initializes the running texts of the product only adds its own", async () => {
+  const localization = new DaxelLumaroLocalization(async (language, name) => files[`${language}/${name}`] ?? {}, {
+    lng: "en",
+  });
+  await localization.initialize(["A"]);
+  DaxelLumaroLocalization.instance = localization;
+  onTestFinished(() => {
+    DaxelLumaroLocalization.instance = undefined;
+  });
+  const adding = localization.initialize(["B"]);
+  expect(localization.getLocalizedString("A:group.length")).toBe("Length");
+  await adding;
+  expect(localization.getLocalizedString("B:title")).toBe("Title of B");
 });
 
 test("the product's files lie in the folder of texts and nowhere else", () => {

@@ -22,6 +22,12 @@ export class DaxelLumaroLocalization extends DaxelLocalization {
     });
   }
 
+  /** On the instance of a process this only adds the namespaces: its texts are in use. */
+  override initialize(namespaces: string[]): Promise<void> {
+    if (this !== DaxelLumaroLocalization.instance) return super.initialize(namespaces);
+    return this.registerNamespaces(namespaces);
+  }
+
   /** The text of a key in the current language, with the options' values put in. */
   static translate(key: string | string[], options?: TranslationOptions): string {
     return requireInstance().getLocalizedString(key, options);

@@ -48,12 +48,12 @@ export class RootLocalization extends DaxelLumaroLocalization {
     }
   }
 
-  /** On the singleton this only adds the namespaces. */
-  override async initialize(namespaces: string[]): Promise<void> {
-    if (this !== DaxelLumaroLocalization.instance) return super.initialize(namespaces);
-    const message = "RootLocalization: instance already initialized, registering additional namespaces";
-    Logger.logTrace(LogCategory.Root, message);
-    for (const namespace of namespaces) await this.registerNamespace(namespace);
+  override initialize(namespaces: string[]): Promise<void> {
+    if (this === DaxelLumaroLocalization.instance) {
+      const message = "RootLocalization: instance already initialized, registering additional namespaces";
+      Logger.logTrace(LogCategory.Root, message);
+    }
+    return super.initialize(namespaces);
   }
 
   /** The texts of one namespace in one language; an empty object when they can't be had. */
