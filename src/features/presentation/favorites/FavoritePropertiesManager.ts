@@ -90,7 +90,8 @@ export class FavoritePropertiesManager implements Disposable {
   /** Brings a list of fields into the order of favourites, and returns it. */
   sortFields(varnix: VarnixConnection, fields: Field[]): Field[] {
     this.validateInitialization(varnix);
-    const priorities = new Map(fields.map((field) => [field, this.getFieldPriority(field, varnix)]));
+    const { daxelId, varnixId } = varnix;
+    const priorities = new Map(fields.map((field) => [field, this.getFieldPriority(field, daxelId, varnixId)]));
     const rank = (field: Field) => priorities.get(field) ?? -1;
     return fields.sort((a, b) => rank(b) - rank(a) || b.priority - a.priority || a.name.localeCompare(b.name));
   }
@@ -101,8 +102,8 @@ export class FavoritePropertiesManager implements Disposable {
   }
 
   /** -1 for a field that has no place in the order. */
-  getFieldPriority(field: Field, ids: ModelIds): number {
-    const infos = getFieldOrderInfos(field, this.orders.get(createKey(ids)) ?? []);
+  getFieldPriority(field: Field, daxelId: string | undefined, varnixId: string | undefined): number {
+    const infos = getFieldOrderInfos(field, this.orders.get(createKey({ daxelId, varnixId })) ?? []);
     const latest = infos.toSorted((a, b) => b.orderedTimestamp.getTime() - a.orderedTimestamp.getTime()).at(0);
     return latest?.priority ?? -1;
   }

@@ -2,7 +2,7 @@ import { assert } from "#core/assert.ts";
 import { createVarnixKey } from "#features/presentation/access/createVarnixKey.ts";
 import type { CategoryDescription } from "#features/presentation/content/CategoryDescription.ts";
 import type { Item } from "#features/presentation/content/Content.ts";
-import type { PrimitiveValueProps } from "#features/presentation/content/ContentVisitor.ts";
+import type { ArrayValueProps, PrimitiveValueProps } from "#features/presentation/content/ContentVisitor.ts";
 import type { Descriptor } from "#features/presentation/content/Descriptor.ts";
 import { createFieldHierarchies, type FieldHierarchy } from "#features/presentation/content/fieldHierarchies.ts";
 import { type Field, isPrimitiveField } from "#features/presentation/content/fields.ts";
@@ -105,6 +105,11 @@ export class PropertyDataBuilder extends InternalPropertyRecordsBuilder {
 
   override startField(props: { readonly hierarchy: FieldHierarchy }): boolean {
     return !this.shouldSkipField(props.hierarchy.field, () => false) && super.startField(props);
+  }
+
+  override startArray(props: ArrayValueProps): boolean {
+    const isEmpty = () => props.rawValues.length === 0;
+    return !this.shouldSkipField(props.hierarchy.field, isEmpty) && super.startArray(props);
   }
 
   override processPrimitiveValue(props: PrimitiveValueProps): void {

@@ -47,7 +47,8 @@ export function useRows({ varnix, ruleset, keys, pageSize, options }: UseRowsPro
     });
     loader.loadPage(0);
     const stopListening = listenToChanges(createVarnixKey(varnix), ruleset, () =>
-      loader.reload(current.loaded.rows.length),
+      // There may be rows now where there were fewer, or none.
+      loader.reload(Math.max(current.loaded.rows.length, pageSize)),
     );
     return () => {
       subscription.unsubscribe();
