@@ -311,7 +311,7 @@ class PlaneCrossingHandler extends CurveRootStrokeHandler {
       this.evaluate(fraction);
       return this.currentF;
     });
-    this.searchSamples(fractions, values);
+    this.searchCrossings(fractions, values);
   }
 
   protected evaluateRay({ origin }: Ray3d): number {

@@ -49,56 +49,9 @@ export class AnnounceTangentStrokeHandler extends CurveRootStrokeHandler {
     return normal.dotProductStartEnd(origin, spacePoint) / length;
   }
 
-  /** Also finds tangents between samples on the same side: one that only touches there, or two close to each other. */
-  protected override searchSamples(fractions: readonly number[], values: readonly number[]): void {
-    super.searchSamples(fractions, values);
-    const last = values.length - 1;
-    for (let i = 0; i <= last; i++) {
-      const before = Math.max(0, i - 1);
-      const after = Math.min(i + 1, last);
-      const value = Math.abs(values[i]);
-      const isSmallest =
-        values[before] * values[i] > 0 &&
-        values[after] * values[i] > 0 &&
-        value <= Math.abs(values[before]) &&
-        value <= Math.abs(values[after]);
-      if (isSmallest) this.searchTouch(fractions[before], values[before], fractions[after], values[after]);
-    }
-  }
-
-  /** Narrows down the smallest distance between two places on the same side by the golden section. */
-  private searchTouch(fractionA: number, valueA: number, fractionB: number, valueB: number): void {
-    const share = 0.5 * (3 - Math.sqrt(5));
-    const side = Math.sign(valueA);
-    let [a, b] = [fractionA, fractionB];
-    let c = a + share * (b - a);
-    let d = b - share * (b - a);
-    let distanceC = side * this.valueAt(c);
-    let distanceD = side * this.valueAt(d);
-    while (Math.abs(b - a) > 1e-9) {
-      const [other, distance] = distanceC < 0 ? [c, distanceC] : [d, distanceD];
-      if (distance < 0) {
-        // The other side: there is a tangent on the way there, and one on the way back.
-        this.searchBetween(fractionA, valueA, other, side * distance);
-        this.searchBetween(other, side * distance, fractionB, valueB);
-        return;
-      }
-      if (distanceC <= distanceD) {
-        [b, d, distanceD] = [d, c, distanceC];
-        c = a + share * (b - a);
-        distanceC = side * this.valueAt(c);
-      } else {
-        [a, c, distanceC] = [c, d, distanceD];
-        d = b - share * (b - a);
-        distanceD = side * this.valueAt(d);
-      }
-    }
-    const fraction = 0.5 * (a + b);
+  /** The space point may be on the curve itself. */
+  protected override announceTouch(fraction: number): void {
     if (Math.abs(this.valueAt(fraction)) <= this._distanceTol) this.announceSolutionFraction(fraction);
-  }
-
-  private valueAt(fraction: number): number {
-    return this.evaluate(fraction) ? this.currentF : Number.NaN;
   }
 
   /** At a corner, the space point changes the side without being on a tangent. */

@@ -8,8 +8,8 @@ import { findRootBetween } from "./findRootBetween.ts";
 
 /**
  * Finds the places on a curve where a function of point and derivative vanishes, while the curve announces itself: it
- * looks for changes of sign from stroke to stroke, and then for the exact place on the curve. Strokes that are too coarse
- * can hide two zeros that are close to each other.
+ * looks for changes of sign from stroke to stroke, and then for the exact place on the curve. Where the function comes
+ * close to zero without a change, it looks for two zeros between the strokes.
  */
 export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<CurvePrimitive> implements IStrokeHandler {
   protected _curve: CurvePrimitive | undefined = undefined;
@@ -64,21 +64,72 @@ export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<Cur
       values.push(this.currentF);
       this.announceSample(curve, fraction, this.ray.origin);
     }
-    this.searchSamples(fractions, values);
+    this.searchCrossings(fractions, values);
+    this.searchTouches(fractions, values);
   }
 
-  /** Looks for zeros among the values at the ends of strokes. */
-  protected searchSamples(fractions: readonly number[], values: readonly number[]): void {
+  /** Looks for zeros at the ends of strokes, and where the sign changes between them. */
+  protected searchCrossings(fractions: readonly number[], values: readonly number[]): void {
     for (let i = 0; i < values.length; i++) {
       if (values[i] === 0) this.announceSolutionFraction(fractions[i]);
-      if (i > 0 && values[i - 1] * values[i] < 0) {
+      if (i > 0 && values[i - 1] * values[i] < 0)
         this.searchBetween(fractions[i - 1], values[i - 1], fractions[i], values[i]);
-      }
     }
   }
 
+  /** Looks where the function is closer to zero than at the strokes around, all on the same side. */
+  private searchTouches(fractions: readonly number[], values: readonly number[]): void {
+    const last = values.length - 1;
+    for (let i = 0; i <= last; i++) {
+      const [before, after] = [Math.max(0, i - 1), Math.min(i + 1, last)];
+      const [valueBefore, value, valueAfter] = [values[before], values[i], values[after]];
+      const size = Math.abs(value);
+      if (!(valueBefore * value > 0 && valueAfter * value > 0)) continue;
+      if (size <= Math.abs(valueBefore) && size <= Math.abs(valueAfter))
+        this.searchTouch(fractions[before], valueBefore, fractions[after], valueAfter);
+    }
+  }
+
+  /** Narrows down by the golden section where the function is closest to zero, between two values of the same sign. */
+  private searchTouch(fractionA: number, valueA: number, fractionB: number, valueB: number): void {
+    const share = 0.5 * (3 - Math.sqrt(5));
+    const sign = Math.sign(valueA);
+    let [a, b] = [fractionA, fractionB];
+    let c = a + share * (b - a);
+    let d = b - share * (b - a);
+    let valueC = sign * this.valueAt(c);
+    let valueD = sign * this.valueAt(d);
+    const precision = 1e-7 * Math.abs(b - a);
+    while (Math.abs(b - a) > precision) {
+      const [other, value] = valueC < 0 ? [c, valueC] : [d, valueD];
+      if (value < 0) {
+        // There is a zero on the way there, and one on the way back.
+        this.searchBetween(fractionA, valueA, other, sign * value);
+        this.searchBetween(other, sign * value, fractionB, valueB);
+        return;
+      }
+      if (valueC <= valueD) {
+        [b, d, valueD] = [d, c, valueC];
+        c = a + share * (b - a);
+        valueC = sign * this.valueAt(c);
+      } else {
+        [a, c, valueC] = [c, d, valueD];
+        d = b - share * (b - a);
+        valueD = sign * this.valueAt(d);
+      }
+    }
+    this.announceTouch(0.5 * (a + b));
+  }
+
+  /** Receives where the function comes closest to zero without reaching it between two strokes. */
+  protected announceTouch(_fraction: number): void {}
+
+  protected valueAt(fraction: number): number {
+    return this.evaluate(fraction) ? this.currentF : Number.NaN;
+  }
+
   /** Looks for the zero between two values of opposite sign. */
-  protected searchBetween(fractionA: number, valueA: number, fractionB: number, valueB: number): void {
+  private searchBetween(fractionA: number, valueA: number, fractionB: number, valueB: number): void {
     const fraction = findRootBetween(this, fractionA, valueA, fractionB, valueB);
     if (fraction !== undefined) this.announceSolutionFraction(fraction);
   }
