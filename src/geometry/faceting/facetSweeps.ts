@@ -1,12 +1,11 @@
-import type { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
 import { Path } from "#geometry/curves/chains/Path.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { matchLoops } from "#geometry/solids/alignLoops.ts";
 import type { LinearSweep } from "#geometry/solids/LinearSweep.ts";
+import { listRuledParts } from "#geometry/solids/listRuledParts.ts";
 import { facetRegion, type RegionFacets } from "#geometry/solids/RegionFacets.ts";
 import type { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 import type { RuledSweep } from "#geometry/solids/RuledSweep.ts";
@@ -178,11 +177,8 @@ function measureRotation(
 }
 
 export function facetRuledSweep(writer: FacetWriter, sweep: RuledSweep, joinUnlike: JoinUnlikeChains): void {
-  const parts = listRuledParts(sweep.getSweepContoursRef());
-  const partCount = Math.min(...parts.map(({ length }) => length));
-  for (let part = 0; part < partCount; part++) {
-    const loopCount = Math.min(...parts.map((list) => list[part].length));
-    const sections = matchLoops(parts.map((list) => keepLargest(list[part], loopCount)));
+  for (const sections of listRuledParts(sweep.getSweepContoursRef())) {
+    const loopCount = sections[0].length;
     const columns = sections[0].map((_, i) =>
       StrokedChain.createMatching(
         sections.map((chains) => chains[i]),
@@ -204,24 +200,6 @@ export function facetRuledSweep(writer: FacetWriter, sweep: RuledSweep, joinUnli
       writer.endFace();
     }
   }
-}
-
-/** Returns the chains of each contour, those of one part in one list. */
-function listRuledParts(contours: readonly SweepContour[]): CurveChain[][][] {
-  const outlines = contours.every(({ curves }) => curves.isAnyRegion())
-    ? contours.map((contour) => listChains(contour.outlines).flat())
-    : [];
-  // Where only some contours have loops that run along each other, the body has surfaces between these.
-  const areAlike = outlines.length > 0 && outlines.every(({ length }) => length === outlines[0].length);
-  return areAlike ? outlines.map((loops) => [loops]) : contours.map(({ curves }) => listChains(curves));
-}
-
-/** Leaves out the smallest loops, such as a hole that another contour lacks. The others stay in their order. */
-function keepLargest(chains: readonly CurveChain[], count: number): readonly CurveChain[] {
-  if (chains.length === count) return chains;
-  const sizeOf = (chain: CurveChain) => chain.range().diagonal().magnitude();
-  const largest = new Set(chains.toSorted((a, b) => sizeOf(b) - sizeOf(a)).slice(0, count));
-  return chains.filter((chain) => largest.has(chain));
 }
 
 /** Fills the strip between two chains that differ in structure. */

@@ -1,5 +1,4 @@
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
-import type { CurveChain } from "#geometry/curves/chains/CurveChain.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
@@ -10,35 +9,6 @@ import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 const sampleCount = 64;
 /** Starts that are nearly as good stay, in parts of the sum of squares. */
 const leastGain = 0.05;
-
-/** Lists the loops of all sections in the order of the first one: by where they lie in their section, and how large they are. */
-export function matchLoops<Chain extends CurveChain>(sections: readonly (readonly Chain[])[]): (readonly Chain[])[] {
-  if (sections[0].length < 2) return [...sections];
-  const places = sections.map(placeLoops);
-  return sections.map((loops, section) => {
-    const left = new Set(loops.keys());
-    return places[0].map((place) => {
-      const [next] = [...left].sort(
-        (a, b) => distanceBetween(places[section][a], place) - distanceBetween(places[section][b], place),
-      );
-      left.delete(next);
-      return loops[next];
-    });
-  });
-}
-
-/** Returns for each loop its middle and its size, in parts of the size of all and counted from their middle. */
-function placeLoops(loops: readonly CurveChain[]): number[][] {
-  const boxes = loops.map((loop) => loop.range());
-  const all = boxes.reduce((sum, box) => sum.union(box));
-  const size = all.diagonal().magnitude() || 1;
-  return boxes.map((box) =>
-    [...all.center.vectorTo(box.center).toArray(), box.diagonal().magnitude()].map((value) => value / size),
-  );
-}
-
-const distanceBetween = (a: readonly number[], b: readonly number[]) =>
-  Math.hypot(...a.map((value, i) => value - b[i]));
 
 /**
  * Lets closed lists of curves begin and run as the first one does, each where its points lie nearest to those of the one before
@@ -92,7 +62,7 @@ function untangleLoop(
 ): readonly CurvePrimitive[] | undefined {
   const corners = new LoopCorners(before);
   const own = new LoopCorners(list);
-  if (corners.isSameLoop(own, 0)) return list;
+  if (own.count !== corners.count || corners.isSameLoop(own, 0)) return list;
   const thickness = corners.measureThickness(own, 0);
   const edges = list.flatMap(listEdges);
   const isStraight = edges.every((edge) => edge instanceof LineSegment3d);
@@ -130,6 +100,10 @@ class LoopCorners {
     const range = Range3d.createArray(this.points);
     this.center = range.center;
     this.size = range.diagonal().magnitude();
+  }
+
+  get count(): number {
+    return this.points.length;
   }
 
   /** Whether the other loop is the same one elsewhere, larger or smaller, if it begins at one of its points. */

@@ -108,6 +108,19 @@ const path = {
     ],
   })),
 };
+/** @param first the corner that its outline begins with */
+const createPlot = (low: number, high: number, z: number, first = 0) => {
+  const corners = [
+    [low, low, z],
+    [high, low, z],
+    [high, high, z],
+    [low, high, z],
+  ];
+  return { loop: [{ lineString: [0, 1, 2, 3, 4].map((i) => corners[(first + i) % 4]) }] };
+};
+const loft = { ruledSweep: { contour: [createPlot(0, 4, 0), createPlot(1, 3, 2, 2)], capped: true } };
+/** The two have a stretch of an edge in common, where nothing is drawn. */
+const notched = { parityRegion: [createPlot(0, 4, 0), createPlot(0, 2, 0)] };
 const triangle = {
   loop: [
     {
@@ -150,6 +163,8 @@ describe("snaps, seen from above with 100 pixels a metre", () => {
     ["the middle of a spline", [spline], [9.98, 0.01, 0], [MidPoint], [10, 0, 0], MidPoint, true],
     ["half of a spline", [spline], [9.98, 0.01, 0], [NearestKeypoint], [10, 0, 0], NearestKeypoint, true],
     ["the centre of an area", [triangle], [0.1, 1, 0], [Center], [2, 1, 0], Center, false],
+    ["the middle of a loft's edge", [loft], [0.52, 0.5, 1], [MidPoint], [0.5, 0.5, 1], MidPoint, true],
+    ["no edge where an area has none", [notched], [1, 0.03, 0], [Nearest], [1, 0.03, 0], Nearest, true],
     ["the corner of a mesh", [mesh], [0.03, 2.97, 0], [NearestKeypoint], [0, 3, 0], NearestKeypoint, true],
     ["a line of a pattern", hatched(true), [1.3, 1.04, 0], [Nearest], [1.3, 1, 0], Nearest, true],
     ["the end of such a line", hatched(true), [3.96, 1.03, 0], [NearestKeypoint], [4, 1, 0], NearestKeypoint, true],

@@ -2,16 +2,22 @@ import { HitGeomType } from "#common/rpc/model/SnapRequestProps.ts";
 import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { CurveCollection } from "#geometry/curves/chains/CurveCollection.ts";
+import { Loop } from "#geometry/curves/chains/Loop.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { IndexedPolyface } from "#geometry/mesh/IndexedPolyface.ts";
+import { listEdges, untangleLoops } from "#geometry/solids/alignLoops.ts";
 import { Box } from "#geometry/solids/Box.ts";
 import { LinearSweep } from "#geometry/solids/LinearSweep.ts";
+import { listRuledParts } from "#geometry/solids/listRuledParts.ts";
+import { RotationalSweep } from "#geometry/solids/RotationalSweep.ts";
 import { RuledSweep } from "#geometry/solids/RuledSweep.ts";
 import { SolidPrimitive } from "#geometry/solids/SolidPrimitive.ts";
+import { SweepContour } from "#geometry/solids/SweepContour.ts";
 import { measureRegion } from "./measureRegion.ts";
 
 /** A curve that tools can snap to. Line strings come as their segments. */
@@ -48,7 +54,8 @@ function listCollection(curves: CurveCollection): SnapCurve[] {
       return center;
     },
   };
-  return listSegments(curves.collectCurvePrimitives()).map((curve) => ({ ...curve, ...context }));
+  const outlines = SweepContour.createForLinearSweep(curves)?.outlines ?? curves;
+  return listSegments(outlines.collectCurvePrimitives()).map((curve) => ({ ...curve, ...context }));
 }
 
 function listSegments(whole: readonly CurvePrimitive[]): SnapCurve[] {
@@ -63,18 +70,49 @@ function listSegments(whole: readonly CurvePrimitive[]): SnapCurve[] {
   });
 }
 
-/** The first and the last section, and the edges between them where these have corners. */
+/** The sections of a body, and the edges between them where these have corners. */
 function listSolidEdges(solid: SolidPrimitive): SnapCurve[] {
-  const [start, end] = [0, 1].map((v) => solid.constantVSection(v)?.collectCurvePrimitives() ?? []);
-  const edges = [start, end].flatMap(listSegments).filter(({ curve }) => curve.curveLength() > 1e-9);
+  const sections = listSections(solid);
+  const edges = sections.flatMap(listSegments).filter(({ curve }) => curve.curveLength() > 1e-9);
   const hasStraightSides = solid instanceof LinearSweep || solid instanceof Box || solid instanceof RuledSweep;
-  const [from, to] = hasStraightSides ? [start, end].map(listCorners) : [[], []];
-  if (from.length === to.length)
-    for (const [i, point] of from.entries()) {
-      const edge = LineSegment3d.create(point, to[i]);
+  const corners = hasStraightSides ? sections.map(listCorners) : [];
+  for (const [i, from] of corners.slice(0, -1).entries()) {
+    const to = corners[i + 1];
+    if (from.length !== to.length) continue;
+    for (const [k, point] of from.entries()) {
+      const edge = LineSegment3d.create(point, to[k]);
       edges.push({ curve: edge, whole: [edge] });
     }
+  }
   return edges.map((edge) => ({ ...edge, parentGeomType: HitGeomType.Surface }));
+}
+
+/** Returns the curves of sections of a body that follow each other, in an order in which they correspond. */
+function listSections(solid: SolidPrimitive): readonly (readonly CurvePrimitive[])[] {
+  if (solid instanceof RuledSweep) return listRuledSections(solid);
+  if (!(solid instanceof LinearSweep || solid instanceof RotationalSweep))
+    return [0, 1].map((v) => solid.constantVSection(v)?.collectCurvePrimitives() ?? []);
+  const { outlines } = solid.getSweepContourRef();
+  const toEnd =
+    solid instanceof LinearSweep
+      ? Transform.createTranslation(solid.cloneSweepVector())
+      : solid.getFractionalRotationTransform(1);
+  const curves = outlines.collectCurvePrimitives();
+  return [curves, curves.map((curve) => curve.cloneTransformed(toEnd) as CurvePrimitive)];
+}
+
+function listRuledSections(solid: RuledSweep): readonly (readonly CurvePrimitive[])[] {
+  const contours = solid.getSweepContoursRef();
+  const loops = listRuledParts(contours).flatMap((part) =>
+    part[0].map((chain, i) => {
+      const curves = part.map((chains) => chains[i].children);
+      const turned = chain instanceof Loop ? untangleLoops(curves) : curves;
+      const countEdges = (list: readonly CurvePrimitive[]) => list.flatMap(listEdges).length;
+      const isCut = turned.some((list, section) => countEdges(list) > countEdges(curves[section]));
+      return isCut ? curves : turned;
+    }),
+  );
+  return contours.map((_, section) => loops.flatMap((sections) => sections[section]));
 }
 
 /** Where pieces of a closed outline meet. */
