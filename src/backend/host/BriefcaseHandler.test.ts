@@ -1,34 +1,26 @@
 import { cpSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { findPart } from "#backend/sample/testing/openSample.ts";
-import type { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
-import { SharedSample } from "#backend/sync/testing/SharedSample.ts";
+import { provideBriefcase } from "#backend/sync/testing/provideBriefcase.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
 import { BriefcaseHandler } from "./BriefcaseHandler.ts";
 
-let shared: SharedSample;
-let db: BriefcaseDb;
-
-beforeEach(async () => {
-  shared = new SharedSample();
-  await shared.create();
-  db = await shared.openBriefcase("Ann");
-});
-afterEach(() => shared.dispose());
+const sample = provideBriefcase();
 
 test.each([
-  ["locks", () => shared.hub.revokeLocks(db)],
+  ["locks", () => sample.shared.hub.revokeLocks(sample.db)],
   [
     "versions",
     async () => {
-      await db.pushChanges({ description: "First" });
-      const hub = join(shared.folder, "hub");
+      await sample.db.pushChanges({ description: "First" });
+      const hub = join(sample.shared.folder, "hub");
       rmSync(hub, { recursive: true });
       renameSync(`${hub}.copy`, hub);
     },
   ],
 ])("people go on when the hub has lost %s, with nothing newer that they could get", async (_, lose) => {
+  const { shared, db } = sample;
   const walls = ["Wall 0.1", "Wall 0.2"].map((name) => findPart(db, name));
   const rename = (id: Id64String) => new BriefcaseHandler().updateElements(db.key, [{ id, userLabel: "New" }]);
   cpSync(join(shared.folder, "hub"), join(shared.folder, "hub.copy"), { recursive: true });

@@ -1,11 +1,10 @@
 import { setImmediate } from "node:timers/promises";
 import { runInThisContext } from "node:vm";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import { EditTxn } from "#backend/db/txn/EditTxn.ts";
 import { registerCoreClasses } from "#backend/elements/registerCoreClasses.ts";
 import { findPart } from "#backend/sample/testing/openSample.ts";
-import type { BriefcaseDb } from "#backend/sync/BriefcaseDb.ts";
-import { SharedSample } from "#backend/sync/testing/SharedSample.ts";
+import { provideBriefcase } from "#backend/sync/testing/provideBriefcase.ts";
 import { lumaroAppPath } from "#common/host/appFiles.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
 import { BriefcaseHandler } from "./BriefcaseHandler.ts";
@@ -13,17 +12,10 @@ import { waitForEdit, waitForSave } from "./waitForApps.ts";
 
 registerCoreClasses();
 
-let shared: SharedSample;
-let db: BriefcaseDb;
-
-beforeEach(async () => {
-  shared = new SharedSample();
-  await shared.create();
-  db = await shared.openBriefcase("Ann");
-});
-afterEach(() => shared.dispose());
+const sample = provideBriefcase();
 
 test("what people change follows the edit of an app that is under way", async () => {
+  const { db } = sample;
   const [wall, other] = ["Wall 0.1", "Wall 0.2"].map((name) => findPart(db, name));
   await db.locks.acquireLocks({ exclusive: other });
   const edit = new EditTxn(db, "");
@@ -38,6 +30,7 @@ test("what people change follows the edit of an app that is under way", async ()
 });
 
 test("people are told which app never finishes its edit", async () => {
+  const { db } = sample;
   const start = runInThisContext("(edit) => edit.start()", { filename: `${lumaroAppPath}/sample%20app/index.js` });
   const edit = new EditTxn(db, "");
   start(edit);

@@ -465,6 +465,14 @@ describe("a briefcase that was put back from an older copy", () => {
     ann = await shared.openBriefcase("Ann");
     return content;
   };
+  /** Makes one thing, and another one in an older copy of the file. */
+  const insertInBoth = async (kind: string) => {
+    const copy = await replaceFile();
+    await insert(kind, findPart(ann, "Wall 0.1"));
+    await push();
+    await replaceFile(copy);
+    await insert(kind, findPart(ann, "Wall 0.2"));
+  };
   const countNew = () => {
     const sql = `SELECT (SELECT count(*) FROM fundo_Element WHERE CodeValue GLOB 'New *')
       +(SELECT count(*) FROM fundo_ElementAspect)+(SELECT count(*) FROM fundo_ElementLink)`;
@@ -474,11 +482,7 @@ describe("a briefcase that was put back from an older copy", () => {
   test.each(Object.keys(inserts))("gives no new %s an id that it has given to another one", async (kind) => {
     await push();
     const count = countNew();
-    const copy = await replaceFile();
-    await insert(kind, findPart(ann, "Wall 0.1"));
-    await push();
-    await replaceFile(copy);
-    await insert(kind, findPart(ann, "Wall 0.2"));
+    await insertInBoth(kind);
     await push();
     expect(countNew()).toBe(count + 2);
   });
@@ -487,11 +491,7 @@ describe("a briefcase that was put back from an older copy", () => {
     ann.nativeDb.saveLocalValue("lastInstanceId", Id64.fromLocalAndBriefcaseIds(2 ** 39, ann.briefcaseId));
     await push();
     const count = countNew();
-    const copy = await replaceFile();
-    await insert(kind, findPart(ann, "Wall 0.1"));
-    await push();
-    await replaceFile(copy);
-    await insert(kind, findPart(ann, "Wall 0.2"));
+    await insertInBoth(kind);
     await expect(push()).rejects.toThrow(`The new ${kind}`);
     await ann.txns.reverseAll();
     await ann.pullChanges();
