@@ -19,7 +19,7 @@ import { Logger } from "#core/logging/Logger.ts";
 import { type ChangesetConflict, idToInteger, type NativeQvfDb, type TxnDatabase } from "#native/VarnixNative.ts";
 import { LargeChanges } from "./LargeChanges.ts";
 import { removals } from "./localCopies.ts";
-import { type PullChangesArgs, pullAndApplyChangesets } from "./pullChanges.ts";
+import { giveUpLocked, type PullChangesArgs, pullAndApplyChangesets } from "./pullChanges.ts";
 import { type PushChangesArgs, pushChanges } from "./pushChanges.ts";
 import type { RebaseConflict } from "./RebaseManager.ts";
 import { SchemaSyncReservations } from "./SchemaSyncReservations.ts";
@@ -60,6 +60,8 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   readonly transfers = new Turns();
   /** Whether the pull that runs gives up what clashes with others' changes of the same element. */
   keepsTheirs = false;
+  /** The elements of which a merge keeps no local changes. */
+  givenUp: ReadonlySet<Id64String> = new Set();
   /**
    * Whether the hub has just told the locks of this copy, and no copy of the copy has used them. What others have changed under
    * them is older then: the hub had lost it.
@@ -126,9 +128,12 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   async pullChanges(args: PullChangesArgs = {}): Promise<void> {
     const pull = async () => {
       this.keepsTheirs = args.keepsTheirs === true;
-      await pullAndApplyChangesets(this, args).finally(() => {
+      try {
+        await pullAndApplyChangesets(this, args);
+        if (this.keepsTheirs) await giveUpLocked(this);
+      } finally {
         this.keepsTheirs = false;
-      });
+      }
       await SchemaSync.updateDbSchema(this);
       this.initializeVarnixDb();
       this.initializeSharedElementReservations();

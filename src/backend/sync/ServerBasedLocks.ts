@@ -1,5 +1,4 @@
 import { createHash } from "node:crypto";
-import { hostname } from "node:os";
 import { setImmediate } from "node:timers/promises";
 import {
   type LockControl,
@@ -13,6 +12,7 @@ import { openReplaceableDb } from "#backend/sqlite/openReplaceableDb.ts";
 import type { SqlRow, StateDb } from "#backend/sqlite/StateDb.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
 import { hostState } from "#backend/state/hostState.ts";
+import { machine } from "#backend/state/machine.ts";
 import { Turns } from "#backend/state/Turns.ts";
 import { visitInSteps } from "#backend/state/visitInSteps.ts";
 import type { BriefcaseCopy, HubAccess, LockingBriefcase, LockStates } from "#backend/sync/hub/HubAccess.ts";
@@ -50,6 +50,18 @@ const highWaterLocalId = "highWaterLocalId";
 const changesetKey = "changeset:";
 /** Which copy of the briefcase has used the database last, as JSON. */
 const copyKey = "copy";
+
+/** The copy of a briefcase that has sent the last request. */
+interface UsedCopy extends BriefcaseCopy {
+  /** Whether the hub has answered it. */
+  readonly isKnown?: boolean;
+}
+
+/** The hub may have missed all that a copy has asked for, as when people were offline: then it knows the one before. */
+function toOrigin({ id, request, origin, isKnown }: UsedCopy): BriefcaseCopy {
+  return { id, request, origin: isKnown ? undefined : origin };
+}
+
 /** For locks that were acquired for no known transaction. The ids of transactions have eight digits, so texts compare like numbers. */
 const beforeAllTxns = "0x0";
 
@@ -76,6 +88,7 @@ export class ServerBasedLocks implements LockControl {
   private readonly requests = new Turns();
   /** The locks that a change will put back if it fails. Nobody else has asked for them since. */
   private revocable = new Map<Id64String, LockState>();
+  private _lostToOthers: ReadonlySet<Id64String> = new Set();
 
   constructor(briefcase: BriefcaseDb) {
     this.briefcase = briefcase;
@@ -104,22 +117,34 @@ export class ServerBasedLocks implements LockControl {
     return hostState.hubAccess;
   }
 
-  /** For one request: the next one has another number. */
-  private get holder(): LockingBriefcase {
+  /** Asks the hub for something. Each request has a number of its own. */
+  private async ask<T>(request: (briefcase: LockingBriefcase) => Promise<T>): Promise<T> {
     const { varnixId, briefcaseId, changeset } = this.briefcase;
-    return { varnixId, briefcaseId, changeset, copy: this.nextRequest() };
+    const copy = this.nextRequest();
+    const answer = await request({ varnixId, briefcaseId, changeset, copy });
+    const last = this.readCopy();
+    if (last && !last.isKnown && last.id === copy.id)
+      this.saveMetadata(copyKey, JSON.stringify({ ...last, isKnown: true }));
+    return answer;
   }
 
-  /** A briefcase in another place than before has been moved or copied there. The hub finds out which. */
+  /**
+   * A briefcase in another place than before, or on a machine that has started anew, may have been copied there. The hub finds
+   * that out.
+   */
   private nextRequest(): BriefcaseCopy {
-    const id = createHash("sha256").update(`${hostname()} ${this.briefcase.pathName}`).digest("hex");
-    const json = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", copyKey)?.[0];
-    const last: BriefcaseCopy | undefined = json ? JSON.parse(String(json)) : undefined;
-    const origin = last?.id === id ? last.origin : last && { id: last.id, request: last.request };
+    const id = createHash("sha256").update(`${machine.id} ${this.briefcase.pathName}`).digest("hex");
+    const last = this.readCopy();
     // The time goes on where the database is lost.
-    const copy = { id, request: Math.max(Date.now(), (last?.request ?? 0) + 1), origin };
+    const request = Math.max(Date.now(), (last?.request ?? 0) + 1);
+    const copy = last?.id === id ? { ...last, request } : { id, request, origin: last && toOrigin(last) };
     this.saveMetadata(copyKey, JSON.stringify(copy));
     return copy;
+  }
+
+  private readCopy(): UsedCopy | undefined {
+    const json = this.lockDb.readRow("SELECT value FROM metadata WHERE key=?", copyKey)?.[0];
+    return json ? JSON.parse(String(json)) : undefined;
   }
 
   /** Writes to the lock database. `action` says in an error what can't be done. */
@@ -309,7 +334,8 @@ export class ServerBasedLocks implements LockControl {
         .map(([id, held]) => [idFromInteger(id as bigint), Number(held)]),
     );
     try {
-      await this.hub.acquireLocks({ ...this.holder, heldLock: this.findHeldLock() }, locks);
+      const heldLock = this.findHeldLock();
+      await this.ask((briefcase) => this.hub.acquireLocks({ ...briefcase, heldLock }, locks));
     } catch (error) {
       const isHeld = [...locks].every(([id, state]) => state <= (returned.get(id) ?? None));
       if (!isHeld || !VarnixError.isError(error, VarnixHubStatus.NoAnswer)) throw error;
@@ -493,7 +519,7 @@ export class ServerBasedLocks implements LockControl {
     if (rows.length === 0) return true;
     const locks = new Map(rows.map(([id, state]) => [idFromInteger(id as bigint), Number(state) as LockState]));
     try {
-      await this.hub.abandonLocks(this.holder, locks);
+      await this.ask((briefcase) => this.hub.abandonLocks(briefcase, locks));
     } catch (error) {
       Logger.logWarning(BackendLoggerCategory.VarnixDb, "Locks will be given back later: the hub can't be reached", {
         error,
@@ -595,7 +621,7 @@ export class ServerBasedLocks implements LockControl {
         });
       // First here: the hub may give them to others before its answer arrives, or without one.
       this.clearAllLocks();
-      await this.hub.abandonAllLocks(this.holder);
+      await this.ask((briefcase) => this.hub.abandonAllLocks(briefcase));
     });
   }
 
@@ -649,7 +675,7 @@ export class ServerBasedLocks implements LockControl {
       this.updateHighWaterMark(mark === undefined ? undefined : Number(mark));
       this.forgetCreatedChangesets();
     });
-    if (!keepLocks) await this.hub.releaseAllLocks({ ...this.holder, changeset });
+    if (!keepLocks) await this.ask((briefcase) => this.hub.releaseAllLocks({ ...briefcase, changeset }));
   }
 
   /** Notes the elements that were made here as locked, so that they stay so when the high-water mark goes over them. */
@@ -669,6 +695,10 @@ export class ServerBasedLocks implements LockControl {
   private saveMetadata(key: string, value: number | string): void {
     const sql = "INSERT INTO metadata(key,value) VALUES(?,?) ON CONFLICT(key) DO UPDATE SET value=excluded.value";
     this.write("update lock in database", sql, key, value);
+  }
+
+  get lostToOthers(): ReadonlySet<Id64String> {
+    return this._lostToOthers;
   }
 
   /** Replaces the local records by those of the hub. They can differ after an interrupted request. */
@@ -692,14 +722,14 @@ export class ServerBasedLocks implements LockControl {
   }
 
   private async queryHub(): Promise<LockStates> {
-    const { hub } = this;
+    const query = () => this.ask((briefcase) => this.hub.queryAllLocks(briefcase));
     try {
-      return await hub.queryAllLocks(this.holder);
+      return await query();
     } catch (error) {
       if (!VarnixError.isError(error, VarnixStatus.NotFound)) throw error;
       // An older copy of the hub may have been put back.
-      await hub.restoreBriefcase(this.holder);
-      return hub.queryAllLocks(this.holder);
+      await this.ask((briefcase) => this.hub.restoreBriefcase(briefcase));
+      return query();
     }
   }
 
@@ -710,9 +740,11 @@ export class ServerBasedLocks implements LockControl {
   private async regainLocks(locks: LockStates): Promise<boolean> {
     const lost = this.noteLost(locks);
     const free = new Map(lost);
+    const taken = new Set<Id64String>();
+    this._lostToOthers = taken;
     while (free.size > 0)
       try {
-        await this.hub.acquireLocks(this.holder, free);
+        await this.ask((briefcase) => this.hub.acquireLocks(briefcase, free));
         this.lockDb.transact(() => {
           for (const id of free.keys()) this.change("DELETE FROM lost WHERE id=?", idToInteger(id));
         });
@@ -722,7 +754,10 @@ export class ServerBasedLocks implements LockControl {
         if (VarnixError.isError(error, VarnixHubStatus.PullIsRequired)) break;
         const others = ConflictingLocksError.isError(error) ? error.conflictingLocks : undefined;
         if (!others?.length) throw error;
-        for (const { objectId } of others) free.delete(objectId);
+        for (const { objectId } of others) {
+          free.delete(objectId);
+          taken.add(objectId);
+        }
       }
     return false;
   }

@@ -19,6 +19,7 @@ import { Subject } from "#backend/elements/Subject.ts";
 import { copySample, findPart } from "#backend/sample/testing/openSample.ts";
 import { ProgressStatus } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
+import { machine } from "#backend/state/machine.ts";
 import { LockState } from "#common/element/LockState.ts";
 import { DbResult } from "#core/database/DbResult.ts";
 import { ChangeSetStatus } from "#core/errors/ChangeSetStatus.ts";
@@ -51,10 +52,11 @@ beforeEach(async () => {
 });
 afterEach(() => shared.dispose());
 
-async function rename(userLabel: string): Promise<void> {
-  await ann.locks.acquireLocks({ exclusive: id });
-  withEditTxn(ann, (txn) => txn.updateElement({ id, userLabel }));
+async function change(db: BriefcaseDb, element: Id64String, userLabel: string): Promise<void> {
+  await db.locks.acquireLocks({ exclusive: element });
+  withEditTxn(db, (txn) => txn.updateElement({ id: element, userLabel }));
 }
+const rename = (userLabel: string) => change(ann, id, userLabel);
 const push = () => ann.pushChanges({ description: "Work" });
 
 const copyHub = () => cpSync(hubFolder, `${hubFolder}.copy`, { recursive: true });
@@ -104,10 +106,6 @@ test("work that a hub has lost comes again although others have gone on without 
   const cem = await shared.openBriefcase("Cem");
   const ben = await shared.openBriefcase("Ben");
   const [wall, other] = ["Wall 0.1", "Wall 0.2"].map((name) => findPart(ben, name));
-  const change = async (db: BriefcaseDb, element: string, userLabel: string) => {
-    await db.locks.acquireLocks({ exclusive: element });
-    withEditTxn(db, (txn) => txn.updateElement({ id: element, userLabel }));
-  };
   copyHub();
   await push();
   await ben.pullChanges();
@@ -140,10 +138,6 @@ test("people send what the hub has lost although others have locked the same sin
   const ben = await shared.openBriefcase("Ben");
   const cem = await shared.openBriefcase("Cem");
   const walls = ["Wall 0.1", "Wall 0.2", "Wall 0.3"].map((name) => findPart(ann, name));
-  const change = async (db: BriefcaseDb, wall: Id64String, userLabel: string) => {
-    await db.locks.acquireLocks({ exclusive: wall });
-    withEditTxn(db, (txn) => txn.updateElement({ id: wall, userLabel }));
-  };
   copyHub();
   for (const wall of [walls[0], walls[2]]) await change(ann, wall, "Ann's");
   await ann.pushChanges({ description: "Walls" });
@@ -318,6 +312,34 @@ test("whoever has lost a lock doesn't write over what others have done since", a
   expect(aspects, "what is left of the change that was given up").toEqual([]);
   expect(dropped, "which people are told").toEqual([1, 2].map(() => expect.objectContaining({ id })));
   await push();
+});
+
+test("two people who have each locked what the other has changed can send when one gives up", async () => {
+  await push();
+  const [ben, cem] = [await shared.openBriefcase("Ben"), await shared.openBriefcase("Cem")];
+  const [wall, other] = ["Wall 0.1", "Wall 0.2"].map((name) => findPart(ann, name));
+  const aspect = { classFullName: "FundoCore:ChannelRootAspect", element: { id: other }, owner: "app" };
+  await change(ann, wall, "Ann's");
+  await shared.hub.revokeLocks(ann);
+  await cem.locks.acquireLocks({ exclusive: wall });
+  await ann.pullChanges();
+  await change(ben, other, "Ben's");
+  withEditTxn(ben, (txn) => txn.insertAspect(aspect));
+  await shared.hub.revokeLocks(ben);
+  await change(ann, other, "Ann's");
+  await ben.pullChanges();
+  await cem.locks.abandonAllLocks();
+  await change(ben, wall, "Ben's");
+  const send = (db: BriefcaseDb) => db.pushChanges({ description: "Work" });
+  for (const db of [ann, ben]) await expect(send(db)).rejects.toThrow("Locked by");
+  await ben.pullChanges({ keepsTheirs: true });
+  const aspects = ben.nativeDb.connection.readRows("SELECT Id FROM fundo_ElementAspect");
+  expect(aspects, "what is left of the change that was given up").toEqual([]);
+  await send(ben);
+  await ann.pullChanges({ keepsTheirs: true });
+  for (const db of [ann, ben]) await send(db);
+  for (const db of [ann, ben])
+    expect([wall, other].map((id) => db.elements.getElementProps(id).userLabel)).toEqual(["Ben's", "Ann's"]);
 });
 
 test("a download that is damaged on its way is thrown away, and made again", async () => {
@@ -572,6 +594,15 @@ describe("a briefcase whose profile", () => {
     withEditTxn(db, (txn) => txn.updateElement({ id: wall, userLabel: "New" }));
   };
   const refused = { message: "Locked by Ann", areOwn: true };
+  const machineId = machine.id;
+  const startAnew = async (id: string) => {
+    ann.close();
+    machine.id = id;
+    ann = await shared.openBriefcase("Ann");
+  };
+  afterEach(() => {
+    machine.id = machineId;
+  });
 
   beforeEach(async () => {
     await push();
@@ -592,6 +623,27 @@ describe("a briefcase whose profile", () => {
     for (const db of [ann, laptop]) await db.pushChanges({ description: "Work" });
     for (const db of [ann, laptop])
       expect(walls.map((wall) => db.elements.getElementProps(wall).userLabel)).toEqual(["New", "New", "New"]);
+  });
+
+  test("was copied to the same place on a machine of the same name shares no exclusive lock with the copy", async () => {
+    const folder = join(shared.folder, "Ann");
+    cpSync(folder, `${folder}.clone`, { recursive: true });
+    await renameWall(ann, walls[0]);
+    ann.close();
+    renameSync(folder, `${folder}.first`);
+    renameSync(`${folder}.clone`, folder);
+    await startAnew("clone");
+    await expect(renameWall(ann, walls[0])).rejects.toMatchObject(refused);
+  });
+
+  test("was used offline keeps its locks although the machine has started anew several times", async () => {
+    await renameWall(ann, walls[0]);
+    hostState.hubAccess = undefined;
+    for (const id of ["second", "third"]) await startAnew(id);
+    hostState.hubAccess = shared.hub;
+    await startAnew("fourth");
+    await renameWall(ann, walls[0]);
+    await push();
   });
 
   test("was moved keeps its locks", async () => {

@@ -19,8 +19,8 @@ export interface PullChangesArgs {
   /** The last changeset that is wanted; the latest unless given. */
   readonly toIndex?: number;
   /**
-   * Gives up local changes of elements that others have changed too, after their locks got lost here, and codes that others have
-   * used, with the elements that were to have them. Without it, the pull fails then.
+   * Gives up local changes of elements that others have changed too, or have locked, after their locks got lost here, and codes
+   * that others have used, with the elements that were to have them. Without it, the pull fails then, or the next push.
    */
   readonly keepsTheirs?: boolean;
   /** Reports the download, and can cancel it. */
@@ -81,6 +81,21 @@ export async function finishPush(briefcase: BriefcaseDb): Promise<void> {
   const index = (await findIndex(briefcase)) + 1;
   const [next] = await getHub().queryChangesets({ varnixId, range: { first: index, end: index } });
   if (next?.briefcaseId === briefcaseId) await pullAndApplyChangesets(briefcase, { toIndex: index });
+}
+
+/**
+ * Gives up local changes of elements that others have locked since the locks got lost. Where two people have each locked what the
+ * other has changed, neither could send otherwise.
+ */
+export async function giveUpLocked(briefcase: BriefcaseDb): Promise<void> {
+  const { largeChanges, locks } = briefcase;
+  if (!(await locks.refresh()) || locks.lostToOthers.size === 0) return;
+  briefcase.givenUp = locks.lostToOthers;
+  try {
+    await largeChanges.write(() => mergeChangesets(briefcase, []));
+  } finally {
+    briefcase.givenUp = new Set();
+  }
 }
 
 /** Returns the index of the last changeset of a briefcase. When the hub has lost it, see `rejoinHistory`. */

@@ -148,10 +148,11 @@ export class Rebase {
     const { recorder, store } = this.txns;
     const answers = new Map<string, DbConflictResolution | undefined>();
     this.leftOut = new Set();
-    this.givenUp = new Set();
+    this.givenUp = new Set(Array.from(this.txns.database?.givenUp ?? [], idToInteger));
     this.imported = [];
     let wanted = this.readWanted(joined, joined);
     if (!isKept) wanted = { ...wanted, changes: new Uint8Array() };
+    this.leaveOutGivenUp(wanted.changes, txn);
     for (;;) {
       const { type, changes } = wanted;
       // Others may have imported the same schemas.
@@ -338,14 +339,18 @@ export class Rebase {
     }
   }
 
-  /** Leaves out what else a transaction does to elements that are given up, such as their aspects. */
-  private leaveOutGivenUp(changes: Uint8Array): void {
+  /** Leaves out all that a transaction does to elements that are given up, such as their aspects. */
+  private leaveOutGivenUp(changes: Uint8Array, txn: TxnProps): void {
     const { file, references, givenUp, leftOut } = this;
     if (givenUp.size === 0) return;
     const cursor = new ChangesetCursor(changes);
     while (cursor.next()) {
       const element = findLockedElement(file, references, cursor);
-      if (element !== undefined && givenUp.has(element)) leftOut.add(references.nameOf(cursor));
+      if (element === undefined || !givenUp.has(element)) continue;
+      const name = references.nameOf(cursor);
+      // People are told of the elements alone.
+      if (name === `fundo_Element ${element}`) this.leaveOut(name, cursor.opcode, DbConflictCause.Data, txn);
+      else leftOut.add(name);
     }
   }
 
@@ -354,7 +359,7 @@ export class Rebase {
     const { references, leftOut, instances } = this;
     const { recorder } = this.txns;
     if (leftOut.size > countBefore) {
-      this.leaveOutGivenUp(changes);
+      this.leaveOutGivenUp(changes, txn);
       // Rows of these may have been changed in other tables before the conflict came up.
       const cursor = new ChangesetCursor(recorder.read());
       while (cursor.next()) if (leftOut.has(references.nameOf(cursor))) return true;

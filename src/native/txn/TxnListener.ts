@@ -9,6 +9,8 @@ export interface TxnDatabase {
   readonly txns?: TxnListener;
   /** Whether a merge drops all that a local transaction does to an element of which it skips a change. */
   readonly keepsTheirs?: boolean;
+  /** The elements of which a merge keeps no local changes. */
+  readonly givenUp?: ReadonlySet<Id64String>;
 }
 
 /** A relationship by which one element drives another. */

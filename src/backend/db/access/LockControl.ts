@@ -54,6 +54,8 @@ export interface LockControl {
 
   /** Replaces the local lock records by those of the hub. Returns whether that has told them. */
   refresh(): Promise<boolean>;
+  /** Elements with local changes whose locks the last `refresh` has found lost, and in others' hands. */
+  readonly lostToOthers: ReadonlySet<Id64String>;
   /** Runs a push; locks are neither acquired nor abandoned meanwhile. */
   duringPush<T>(push: () => Promise<T>): Promise<T>;
   /** A changeset was created. With `hasNewElements`, it contains all that exist now; else none that others haven't had. */
@@ -117,6 +119,7 @@ export class NoLocks implements LockControl {
   async refresh(): Promise<boolean> {
     return false;
   }
+  readonly lostToOthers: ReadonlySet<Id64String> = new Set();
   noteChangesetCreated(): void {}
   forgetCreatedChangesets(): void {}
   async releaseForChangeset(): Promise<void> {}

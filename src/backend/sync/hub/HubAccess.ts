@@ -21,7 +21,7 @@ export interface BriefcaseCopy {
   /** Rises with each request. One that arrives after a later one counts for nothing. */
   readonly request: number;
   /** The copy that this one was made of, with its last request until then. It is replaced unless it has sent others since. */
-  readonly origin?: { readonly id: string; readonly request: number };
+  readonly origin?: BriefcaseCopy;
 }
 
 /** A briefcase that asks for locks, with where in the model's history it stands. */

@@ -1,5 +1,5 @@
 import type { StateDb } from "#backend/sqlite/StateDb.ts";
-import type { BriefcaseArg } from "./HubAccess.ts";
+import type { BriefcaseArg, BriefcaseCopy } from "./HubAccess.ts";
 
 /** The copies of briefcases that have asked for locks, with the number under which each of them holds locks. */
 export const copyTables = `
@@ -48,12 +48,14 @@ export class HubCopies {
     return row && { holder: Number(row[0]), request: Number(row[1]) };
   }
 
-  private findHolder(briefcaseId: number, { id, origin }: NonNullable<BriefcaseArg["copy"]>): number {
-    const known = this.find(briefcaseId, id);
+  private findHolder(briefcaseId: number, copy: BriefcaseCopy): number {
+    const known = this.find(briefcaseId, copy.id);
     if (known) return known.holder;
-    const replaced = origin && this.find(briefcaseId, origin.id);
-    // Nobody has used that one since: the briefcase has moved.
-    if (replaced && replaced.request <= origin.request) {
+    for (let { origin } = copy; origin; origin = origin.origin) {
+      const replaced = this.find(briefcaseId, origin.id);
+      if (!replaced) continue;
+      if (replaced.request > origin.request) break;
+      // Nobody has used that one since: the briefcase has moved.
       const sql = "DELETE FROM copies WHERE briefcaseId=? AND id=?";
       this.db.write("can't note a copy of a briefcase", sql, briefcaseId, origin.id);
       return replaced.holder;

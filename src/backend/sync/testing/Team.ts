@@ -26,6 +26,9 @@ const undoing = /Undo the local changes/;
 /** What people read when others have changed the same since their lock got lost. */
 const lostLock = /after its lock got lost/;
 
+/** The same when others have locked it since, and may wait themselves. */
+const mutualLock = /Locked by/;
+
 /** What people are told when two things have one name. */
 const usedCode = /used the code "(.+)" meanwhile: give the element (0x\w+) another one/;
 
@@ -60,6 +63,8 @@ export class Team {
   private serial = 0;
   /** Happens before or after one of the next calls of the hub. */
   private accident: { calls: number; readonly isBefore: boolean; readonly happen: () => void } | undefined;
+  /** Whether they have waited for each other for long. */
+  private isStuck = false;
   /** Whether the process that is at work was killed. */
   private isDead = false;
 
@@ -125,6 +130,7 @@ export class Team {
       }
       const indexes = new Set(this.people.map(({ db }) => db.changeset.id));
       if (isQuiet && indexes.size === 1) break;
+      this.isStuck = round >= 10;
       if (round === 20) throw new Error("They can't come together");
     }
     const late = await this.openLate();
@@ -385,7 +391,8 @@ export class Team {
       const message = error instanceof Error ? error.message : String(error);
       this.log.push(`  ${message}`);
       if (undoing.test(message)) await this.run(person, this.makeAgain.bind(this));
-      else if (lostLock.test(message)) await this.run(person, this.keepTheirs);
+      else if (lostLock.test(message) || (this.isStuck && mutualLock.test(message)))
+        await this.run(person, this.keepTheirs);
       else if (usedCode.test(message)) await this.giveOtherCode(person, message);
       else if (!waiting.test(message)) throw error;
       return false;

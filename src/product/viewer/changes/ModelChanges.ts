@@ -46,7 +46,7 @@ export interface ChangesState {
   readonly hasRecovered: boolean;
   /** Why the last sending or getting has ended early. */
   readonly failure?: string;
-  /** Whether that was because others have changed the same elements, after their locks got lost here, or used the same codes. */
+  /** Whether that was because others have changed or locked the same elements, after their locks got lost here, or used the same codes. */
   readonly hasClash?: boolean;
 }
 
@@ -193,7 +193,8 @@ export class ModelChanges implements Disposable {
       if (!VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
         this.store.setState({
           failure: reportFailure(error),
-          hasClash: clashes.some((status) => VarnixError.isError(error, status)),
+          hasClash:
+            ConflictingLocksError.isError(error) || clashes.some((status) => VarnixError.isError(error, status)),
         });
       this.noteLocked(error);
       return false;
