@@ -1,6 +1,6 @@
 import { cpSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { findPart } from "#backend/sample/testing/openSample.ts";
 import { provideBriefcase } from "#backend/sync/testing/provideBriefcase.ts";
 import type { Id64String } from "#core/ids/Id64.ts";
@@ -29,4 +29,17 @@ test.each([
   await rename(walls[1]);
   await db.pushChanges({ description: "Second" });
   expect(walls.map((id) => db.elements.getElementProps(id).userLabel)).toEqual(["New", "New"]);
+});
+
+test("a change gets its lock again when that goes back with changes that people have just sent", async () => {
+  const { db } = sample;
+  const id = findPart(db, "Wall 0.1");
+  const { largeChanges } = db;
+  vi.spyOn(largeChanges, "write").mockImplementationOnce(async (operation) => {
+    await db.locks.abandonAllLocks();
+    return operation();
+  });
+  await new BriefcaseHandler().updateElements(db.key, [{ id, userLabel: "New" }]);
+  expect(db.elements.getElementProps(id).userLabel).toBe("New");
+  await db.pushChanges({ description: "New" });
 });

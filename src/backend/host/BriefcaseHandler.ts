@@ -160,27 +160,44 @@ async function hasNewer(db: BriefcaseDb): Promise<boolean> {
   return (await getHub().getLatestChangeset(db)).index > (db.changeset.index ?? 0);
 }
 
+async function writeElements(
+  db: BriefcaseDb,
+  changes: readonly ElementChange[],
+  activity: ChangeActivity,
+): Promise<void> {
+  const { largeChanges } = db;
+  const description = "Change properties";
+  if (await largeChanges.updateElements(changes, description, activity)) return;
+  await largeChanges.write(() =>
+    withEditTxn(db, description, (txn) => {
+      for (const change of changes) txn.updateElement(change);
+    }),
+  );
+}
+
 async function updateElements(
   db: BriefcaseDb,
   changes: readonly ElementChange[],
   activity: ChangeActivity,
 ): Promise<void> {
-  const { largeChanges, locks } = db;
+  const { locks } = db;
   const before = new Map<Id64String, LockState>();
-  const description = "Change properties";
   let hasLocks = false;
   try {
     await waitForEdit(db);
-    await acquireLocks(db, { exclusive: changes.map(({ id }) => id), before });
-    hasLocks = true;
-    // One may have begun while the hub was asked.
-    await waitForEdit(db);
-    if (await largeChanges.updateElements(changes, description, activity)) return;
-    await largeChanges.write(() =>
-      withEditTxn(db, description, (txn) => {
-        for (const change of changes) txn.updateElement(change);
-      }),
-    );
+    while (true) {
+      await acquireLocks(db, { exclusive: changes.map(({ id }) => id), before });
+      hasLocks = true;
+      // One may have begun while the hub was asked.
+      await waitForEdit(db);
+      try {
+        await writeElements(db, changes, activity);
+        return;
+      } catch (error) {
+        // When people send changes, all locks go back in the end, also those that have just come.
+        if (!db.isOpen || changes.every(({ id }) => locks.holdsExclusiveLock(id))) throw error;
+      }
+    }
   } catch (error) {
     // Others needn't wait for what has come to nothing. The hub may have given the locks while people cancelled the change.
     if (hasLocks || activity.token.isCanceled)
