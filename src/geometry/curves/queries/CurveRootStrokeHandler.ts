@@ -4,6 +4,7 @@ import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import { NewtonRtoRStrokeHandler } from "#geometry/numerics/newton/NewtonRtoRStrokeHandler.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
+import { findLowestBetween } from "./findLowestBetween.ts";
 import { findRootBetween } from "./findRootBetween.ts";
 
 /**
@@ -90,35 +91,18 @@ export abstract class CurveRootStrokeHandler extends NewtonRtoRStrokeHandler<Cur
     }
   }
 
-  /** Narrows down by the golden section where the function is closest to zero, between two values of the same sign. */
+  /** Looks where the function is closest to zero between two values of the same sign. */
   private searchTouch(fractionA: number, valueA: number, fractionB: number, valueB: number): void {
-    const share = 0.5 * (3 - Math.sqrt(5));
     const sign = Math.sign(valueA);
-    let [a, b] = [fractionA, fractionB];
-    let c = a + share * (b - a);
-    let d = b - share * (b - a);
-    let valueC = sign * this.valueAt(c);
-    let valueD = sign * this.valueAt(d);
-    const precision = 1e-7 * Math.abs(b - a);
-    while (Math.abs(b - a) > precision) {
-      const [other, value] = valueC < 0 ? [c, valueC] : [d, valueD];
-      if (value < 0) {
-        // There is a zero on the way there, and one on the way back.
-        this.searchBetween(fractionA, valueA, other, sign * value);
-        this.searchBetween(other, sign * value, fractionB, valueB);
-        return;
-      }
-      if (valueC <= valueD) {
-        [b, d, valueD] = [d, c, valueC];
-        c = a + share * (b - a);
-        valueC = sign * this.valueAt(c);
-      } else {
-        [a, c, valueC] = [c, d, valueD];
-        d = b - share * (b - a);
-        valueD = sign * this.valueAt(d);
-      }
+    const closest = findLowestBetween((fraction) => sign * this.valueAt(fraction), fractionA, fractionB, 0);
+    const value = this.valueAt(closest);
+    if (value * sign < 0) {
+      // There is a zero on the way there, and one on the way back.
+      this.searchBetween(fractionA, valueA, closest, value);
+      this.searchBetween(closest, value, fractionB, valueB);
+    } else {
+      this.announceTouch(closest);
     }
-    this.announceTouch(0.5 * (a + b));
   }
 
   /** Receives where the function comes closest to zero without reaching it between two strokes. */

@@ -16,8 +16,22 @@ import { SineCosinePolynomial } from "#geometry/numerics/roots/SineCosinePolynom
 import { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { CurveRootStrokeHandler } from "./CurveRootStrokeHandler.ts";
+import { findLowest } from "./findLowestBetween.ts";
 
-/** Curves, meshes, packed points or an array of points. */
+/** What solids show of themselves: sections that cover their surface from one end to the other. */
+interface SectionedSolid extends GeometryQuery {
+  constantVSection(vFraction: number): CurveCollection | undefined;
+}
+
+interface SplineSurface extends GeometryQuery {
+  uvFractionToPoint(u: number, v: number, result?: Point3d): Point3d;
+  numPolesUV(select: 0 | 1): number;
+}
+
+/** How many sections are looked at before the extreme one is searched for: round a full turn, one for every 10 degrees. */
+const numSections = 36;
+
+/** Geometry of any kind, packed points or an array of points. */
 export type ExtremeSource = GeometryQuery | IndexedXYZCollection | readonly XYAndZ[];
 
 /** A direction from the origin, or from the origin of a ray. */
@@ -166,6 +180,74 @@ export class PlaneAltitudeRangeContext extends GeometryHandler {
     mesh: GeometryQuery & { readonly data: { readonly point: IndexedXYZCollection } },
   ): void {
     this.announcePoints(mesh.data.point);
+  }
+
+  // Straight lines run from one section to the next.
+
+  override handleBox(box: SectionedSolid): void {
+    this.handleEndSections(box);
+  }
+
+  override handleCone(cone: SectionedSolid): void {
+    this.handleEndSections(cone);
+  }
+
+  override handleLinearSweep(sweep: SectionedSolid): void {
+    this.handleEndSections(sweep);
+  }
+
+  override handleRuledSweep(
+    sweep: GeometryQuery & { getSweepContoursRef(): readonly { readonly curves: CurveCollection }[] },
+  ): void {
+    for (const { curves } of sweep.getSweepContoursRef()) curves.dispatchToGeometryHandler(this);
+  }
+
+  private handleEndSections(solid: SectionedSolid): void {
+    for (const v of [0, 1]) solid.constantVSection(v)?.dispatchToGeometryHandler(this);
+  }
+
+  // Between round sections, others may reach farther.
+
+  override handleSphere(sphere: SectionedSolid): void {
+    this.searchSections(sphere);
+  }
+
+  override handleTorusPipe(torus: SectionedSolid): void {
+    this.searchSections(torus);
+  }
+
+  override handleRotationalSweep(sweep: SectionedSolid): void {
+    this.searchSections(sweep);
+  }
+
+  private searchSections(solid: SectionedSolid): void {
+    const rangeAt = (v: number) => {
+      const section = new PlaneAltitudeRangeContext(this.plane);
+      solid.constantVSection(v)?.dispatchToGeometryHandler(section);
+      return section.range;
+    };
+    const lowest = findLowest((v) => rangeAt(v).low, numSections);
+    const highest = findLowest((v) => -rangeAt(v).high, numSections);
+    for (const v of [lowest, highest]) solid.constantVSection(v)?.dispatchToGeometryHandler(this);
+  }
+
+  override handleBSplineSurface3d(surface: SplineSurface): void {
+    this.searchSurface(surface);
+  }
+
+  override handleBSplineSurface3dH(surface: SplineSurface): void {
+    this.searchSurface(surface);
+  }
+
+  private searchSurface(surface: SplineSurface): void {
+    const [numStepsU, numStepsV] = ([0, 1] as const).map((select) => 4 * surface.numPolesUV(select));
+    for (const sign of [1, -1]) {
+      const altitudeAt = (u: number, v: number) =>
+        sign * this.plane.altitude(surface.uvFractionToPoint(u, v, this._point));
+      const findU = (v: number) => findLowest((u) => altitudeAt(u, v), numStepsU);
+      const v = findLowest((fraction) => altitudeAt(findU(fraction), fraction), numStepsV);
+      this.announcePoint(surface.uvFractionToPoint(findU(v), v, this._point));
+    }
   }
 }
 

@@ -4,11 +4,14 @@ import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import { CurveExtendMode } from "#geometry/curves/CurveExtendOptions.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
+import { PolyfaceBuilder } from "#geometry/faceting/PolyfaceBuilder.ts";
 import { Angle } from "#geometry/foundation/Angle.ts";
 import { AngleSweep } from "#geometry/foundation/AngleSweep.ts";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
+import { createSampleGeometry } from "#geometry/testing/sampleGeometry.ts";
 import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { AnnounceTangentStrokeHandler } from "./AnnounceTangentStrokeHandler.ts";
 import { ClosestPointStrokeHandler } from "./ClosestPointStrokeHandler.ts";
@@ -105,3 +108,25 @@ test("the extent along a direction is that of the curve itself, not of its ends"
   );
   expect(PlaneAltitudeRangeContext.findExtremesInDirection(quarter, Vector3d.createZero())).toBeUndefined();
 });
+
+test.each(createSampleGeometry().filter(([, geometry]) => ["solid", "bsurf"].includes(geometry.geometryCategory)))(
+  "the extent of a %s is that of fine facets",
+  (_, geometry) => {
+    const options = StrokeOptions.createForFacets();
+    options.angleTol = Angle.createDegrees(1);
+    const builder = PolyfaceBuilder.create(options);
+    builder.addGeometryQuery(geometry);
+    const { point: facetPoints } = builder.claimPolyface().data;
+    const random = seededRandom(9);
+    for (let round = 0; round < 20; round++) {
+      const direction = Vector3d.create(random.between(-1, 1), random.between(-1, 1), random.between(-1, 1));
+      const expected = PlaneAltitudeRangeContext.findExtremeAltitudesInDirection(facetPoints, direction);
+      const found = PlaneAltitudeRangeContext.findExtremeAltitudesInDirection(geometry, direction);
+      const size = expected?.length() ?? 0;
+      for (const beyond of [(expected?.low ?? 0) - (found?.low ?? 9), (found?.high ?? -9) - (expected?.high ?? 0)]) {
+        expect(beyond).toBeGreaterThan(-1e-9 * size);
+        expect(beyond).toBeLessThan(6e-4 * size);
+      }
+    }
+  },
+);
