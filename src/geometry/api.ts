@@ -112,7 +112,6 @@ export { PathFragment } from "./curves/chains/PathFragment.ts";
 export { UnionRegion } from "./curves/chains/UnionRegion.ts";
 export {
   EllipticalArcApproximationContext,
-  processQuadrantFractions,
   type QuadrantFractions,
   type QuadrantFractionsProcessor,
 } from "./curves/EllipticalArcApproximationContext.ts";

@@ -23,8 +23,11 @@ export interface QuadrantFractions {
 export interface QuadrantFractionsProcessor {
   /** False to leave the quadrant out. */
   announceQuadrantBegin?(quadrant: number): boolean;
-  /** An arc, and the fractions of the elliptic arc between which it replaces that. */
-  announceArc(arc: Arc3d, fraction0: number, fraction1: number): void;
+  /**
+   * An arc, and the fractions of the elliptic arc between which it replaces that.
+   * @param fractionPrev where the arc before it begins; for the first one of a quadrant, where it begins itself
+   */
+  announceArc(arc: Arc3d, fractionPrev: number, fraction0: number, fraction1: number): void;
   announceQuadrantEnd?(quadrant: number): void;
 }
 
@@ -119,7 +122,11 @@ export class EllipticalArcApproximationContext {
     const radians: number[] = [];
     const subdivide = (fraction0: number, fraction1: number, depth: number) => {
       const error = new ArcChainErrorProcessor(quarter);
-      processQuadrantFractions(quarter, [{ quadrant: 1, fractions: [fraction0, fraction1] }], error);
+      EllipticalArcApproximationContext.processQuadrantFractions(
+        quarter,
+        [{ quadrant: 1, fractions: [fraction0, fraction1] }],
+        error,
+      );
       if (depth === 0 || (error.maxPerpendicular?.detailA.a ?? 0) <= tolerance) return;
       const middle = 0.5 * (fraction0 + fraction1);
       subdivide(fraction0, middle, depth - 1);
@@ -150,12 +157,33 @@ export class EllipticalArcApproximationContext {
     return sweep.isCCW ? pieces : pieces.reverse();
   }
 
+  /** Hands the circular arcs for places on an elliptic arc to a processor. */
+  static processQuadrantFractions(
+    arc: Arc3d,
+    samples: readonly QuadrantFractions[],
+    processor: QuadrantFractionsProcessor,
+  ): void {
+    for (const { quadrant, fractions } of samples) {
+      if (processor.announceQuadrantBegin?.(quadrant) === false) continue;
+      let previous = fractions[0];
+      for (let i = 1; i < fractions.length; i++) {
+        const [start, end] = [fractions[i - 1], fractions[i]];
+        const [first, second] = createTangentArcs(arc, start, end);
+        const middle = arc.closestPoint(first.endPoint()).fraction;
+        processor.announceArc(first, previous, start, middle);
+        processor.announceArc(second, start, middle, end);
+        previous = middle;
+      }
+      processor.announceQuadrantEnd?.(quadrant);
+    }
+  }
+
   /** The longest line between the arc and the circular arcs for these places, perpendicular to both. */
   computeApproximationError(samples: readonly QuadrantFractions[]): CurveLocationDetailPair | undefined {
     const localArc = this.cloneLocalArc();
     if (!localArc) return undefined;
     const processor = new ArcChainErrorProcessor(localArc);
-    processQuadrantFractions(localArc, samples, processor);
+    EllipticalArcApproximationContext.processQuadrantFractions(localArc, samples, processor);
     const { maxPerpendicular } = processor;
     maxPerpendicular?.detailA.tryTransformInPlace(this.localToWorld);
     maxPerpendicular?.detailB.tryTransformInPlace(this.localToWorld);
@@ -169,28 +197,14 @@ export class EllipticalArcApproximationContext {
     if (!this.isValidEllipticalArc) return undefined;
     const isLoop = this.ellipticalArc.sweep.isFullCircle && !options.forcePath;
     const chain = isLoop ? Loop.create() : Path.create();
-    processQuadrantFractions(this.ellipticalArc, this.computeSampleFractions(options, true), {
-      announceArc: (arc) => chain.tryAddChild(arc),
-    });
+    EllipticalArcApproximationContext.processQuadrantFractions(
+      this.ellipticalArc,
+      this.computeSampleFractions(options, true),
+      {
+        announceArc: (arc) => chain.tryAddChild(arc),
+      },
+    );
     return chain;
-  }
-}
-
-/** Hands the circular arcs for places on an elliptic arc to a processor. */
-export function processQuadrantFractions(
-  arc: Arc3d,
-  samples: readonly QuadrantFractions[],
-  processor: QuadrantFractionsProcessor,
-): void {
-  for (const { quadrant, fractions } of samples) {
-    if (processor.announceQuadrantBegin?.(quadrant) === false) continue;
-    for (let i = 1; i < fractions.length; i++) {
-      const [first, second] = createTangentArcs(arc, fractions[i - 1], fractions[i]);
-      const middle = arc.closestPoint(first.endPoint()).fraction;
-      processor.announceArc(first, fractions[i - 1], middle);
-      processor.announceArc(second, middle, fractions[i]);
-    }
-    processor.announceQuadrantEnd?.(quadrant);
   }
 }
 
@@ -203,7 +217,7 @@ class ArcChainErrorProcessor implements QuadrantFractionsProcessor {
     this._ellipticalArc = ellipticalArc;
   }
 
-  announceArc(arc: Arc3d, fraction0: number, fraction1: number): void {
+  announceArc(arc: Arc3d, _fractionPrev: number, fraction0: number, fraction1: number): void {
     const { _ellipticalArc: ellipticalArc } = this;
     // Perpendiculars of a circle go through its center.
     for (const radians of ellipticalArc.allPerpendicularAngles(arc.centerRef)) {
