@@ -321,6 +321,14 @@ describe("masses", () => {
       },
     };
   };
+  const { indexedMesh: cube } = createCubes([1, 2, false]);
+  /** The side to the south has a corner more, in the middle of its lower edge. */
+  const jointed = {
+    indexedMesh: {
+      point: [...cube.point, [1, -1, -1]],
+      pointIndex: cube.pointIndex.flatMap((index, i) => (i === 11 ? [9, index] : [index])),
+    },
+  };
   test.each<[string, GeometryStreamProps, MassPropertiesOperation, object, number[]]>([
     ["the volume of a box", [box], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
     ["the volume of a slab", [slab], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
@@ -345,6 +353,7 @@ describe("masses", () => {
       [5 / 9, 0, 0],
     ],
     ["a hollow cube", [createCubes([0, 2, true], [0.2, 1, false])], AccumulateVolumes, { volume: 7 }, [-0.2 / 7, 0, 0]],
+    ["a cube with a corner within an edge", [jointed], AccumulateVolumes, { volume: 8 }, [1, 0, 0]],
     ["the surface of a box", [box], AccumulateAreas, { area: 52 }, [2, 1.5, 1]],
     ["the surface of a wall with a door down to its edge", [wall], AccumulateAreas, { area: 31 }, [2, 0.25, 69.5 / 31]],
     ["the area of a mesh", [mesh], AccumulateAreas, { area: 12 }, [2, 1.5, 0]],
@@ -357,6 +366,12 @@ describe("masses", () => {
       expect((amounts as Record<string, number>)[name] / Number(value)).toBeCloseTo(1, 4);
     const [ax, ay, az] = [centroid].flat() as number[];
     expect([ax - far, ay, az]).toEqual([x, y, z].map((value) => expect.closeTo(value, 4)));
+  });
+
+  test("a box without a side has no volume", async () => {
+    const open = { ...cube, pointIndex: cube.pointIndex.slice(5) };
+    const request = { operation: AccumulateVolumes, candidates: [insert([{ indexedMesh: open }])] };
+    expect((await db.geometry.measure(request)).status).toBe(CorvaneStatus.ERROR);
   });
 
   test("areas and bodies that splines bound have as much as polygons of thousands of corners", async () => {

@@ -144,9 +144,11 @@ function measureCurvedRegion(region: CurveCollection): Mass | undefined {
 }
 
 function measureVolume(geometry: GeometryQuery): Mass | undefined {
-  const isSolid = geometry instanceof SolidPrimitive && geometry.isClosedVolume;
-  if (!isSolid && !(geometry instanceof IndexedPolyface && isClosed(geometry))) return undefined;
-  if (geometry instanceof IndexedPolyface) return sumBodies(geometry);
+  if (geometry instanceof IndexedPolyface) {
+    if (isClosed(geometry)) return sumBodies(geometry);
+    return hasNoGaps(geometry) ? sumVolumes(geometry) : undefined;
+  }
+  if (!(geometry instanceof SolidPrimitive && geometry.isClosedVolume)) return undefined;
   if (geometry instanceof RuledSweep) return measureTwistedVolume(geometry);
   return (
     measureRoundVolume(geometry) ??
@@ -201,6 +203,46 @@ function isClosed(mesh: IndexedPolyface): boolean {
   compressPolyface(mesh);
   return PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh);
 }
+
+/** The area of gaps that don't matter, in parts of the square of a mesh's size. */
+const largestGap = 1e-6;
+
+/**
+ * Whether facets close a body although their edges don't pair, as where a corner of one lies within an edge of another. By
+ * Stokes' theorem, the integral of a vector field around all facets is the flow of its curl through the gaps: fields that wave
+ * in different directions find all of them.
+ */
+function hasNoGaps(mesh: IndexedPolyface): boolean {
+  const { point, pointIndexToRead: corners } = mesh.data;
+  const xyz = point.float64Data;
+  const size = mesh.range().diagonal().magnitude();
+  return wavingFields.every(([u, v, w, a, b, c]) => {
+    // The phase of the wave at each corner.
+    const phaseOf = (at: number) =>
+      ((xyz[at] - xyz[0]) * u + (xyz[at + 1] - xyz[1]) * v + (xyz[at + 2] - xyz[2]) * w) / size;
+    let sum = 0;
+    for (let facet = 0; facet < mesh.facetCount; facet++) {
+      const end = mesh.facetIndex1(facet);
+      let from = 3 * corners[end - 1];
+      for (let i = mesh.facetIndex0(facet); i < end; i++) {
+        const to = 3 * corners[i];
+        const along = (xyz[to] - xyz[from]) * a + (xyz[to + 1] - xyz[from + 1]) * b + (xyz[to + 2] - xyz[from + 2]) * c;
+        const [start, turn] = [phaseOf(from), phaseOf(to) - phaseOf(from)];
+        // The mean of the sine on the way.
+        sum += along * Math.sin(start + turn / 2) * (Math.abs(turn) > 1e-9 ? Math.sin(turn / 2) / (turn / 2) : 1);
+        from = to;
+      }
+    }
+    return Math.abs(sum) <= largestGap * size;
+  });
+}
+
+/** The direction in which each field waves, as long as its phase turns over the size of a mesh, and where it points. */
+const wavingFields = [
+  [2.1, 0.7, -0.4, 0.1, 0.9, 0.5],
+  [-0.5, 1.9, 0.8, 0.8, -0.1, 0.6],
+  [0.6, -0.9, 2.3, 0.7, 0.6, -0.2],
+];
 
 /**
  * Measures the facets of something. What they miss of curved things shrinks with the square of their size: from two sizes
