@@ -329,6 +329,7 @@ describe("masses", () => {
       pointIndex: cube.pointIndex.flatMap((index, i) => (i === 11 ? [9, index] : [index])),
     },
   };
+  const turned = { indexedMesh: { ...cube, pointIndex: [1, 2, 3, 4, 0, ...cube.pointIndex.slice(5)] } };
   test.each<[string, GeometryStreamProps, MassPropertiesOperation, object, number[]]>([
     ["the volume of a box", [box], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
     ["the volume of a slab", [slab], AccumulateVolumes, { volume: 24 }, [2, 1.5, 1]],
@@ -353,6 +354,7 @@ describe("masses", () => {
       [5 / 9, 0, 0],
     ],
     ["a hollow cube", [createCubes([0, 2, true], [0.2, 1, false])], AccumulateVolumes, { volume: 7 }, [-0.2 / 7, 0, 0]],
+    ["a cube with a side that faces inwards", [turned], AccumulateVolumes, { volume: 8 }, [1, 0, 0]],
     ["a cube with a corner within an edge", [jointed], AccumulateVolumes, { volume: 8 }, [1, 0, 0]],
     ["the surface of a box", [box], AccumulateAreas, { area: 52 }, [2, 1.5, 1]],
     ["the surface of a wall with a door down to its edge", [wall], AccumulateAreas, { area: 31 }, [2, 0.25, 69.5 / 31]],

@@ -197,11 +197,15 @@ function measureTwistedVolume(sweep: RuledSweep): Mass | undefined {
   return { amount, centroid };
 }
 
-/** May merge the points of the mesh: many files give each facet its own, and then no edges seem to meet. */
+/**
+ * Whether the edges of all facets meet. May merge the points of the mesh, since many files give each facet its own, and turn
+ * over facets that face the other way than most of their neighbours.
+ */
 function isClosed(mesh: IndexedPolyface): boolean {
   if (PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh)) return true;
   compressPolyface(mesh);
-  return PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh);
+  if (PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh)) return true;
+  return PolyfaceQuery.fixFacetOrientation(mesh) > 0 && PolyfaceQuery.isPolyfaceClosedByEdgePairing(mesh);
 }
 
 /** The area of gaps that don't matter, in parts of the square of a mesh's size. */
