@@ -27,7 +27,8 @@ const reads = new Set<number>([
   constants.SQLITE_RECURSIVE,
 ]);
 
-const growthStep = 2 ** 29;
+/** In bytes: what is recorded of a transaction at once, so that little is left to do at its end. */
+const growthStep = 2 ** 23;
 /** The bytes of a row without large values, roughly. */
 const smallRow = 200;
 
@@ -35,7 +36,7 @@ const smallRow = 200;
 export interface TransactionListener {
   /** Before the first write. */
   onStarted(): void;
-  /** Between two operations, after some 500 MB have been written since the last time. */
+  /** Between two operations, after some 8 MB have been written since the last time. */
   onGrown(): void;
   /** Before the end, while there can be more writes. Throwing leaves the transaction open. */
   onSaving(): void;

@@ -31,18 +31,24 @@ export function readChangedEntities(file: EntoFile, changes: Uint8Array, kind: E
   const { connection, schemas } = file;
   const rows = readChangedRows(connection, changes, kind);
   if (kind === "Element") addLabelsOfDeleted(connection, changes, rows);
-  const updated = Array.from(rows.keys()).filter((id) => rows.get(id)?.classId === undefined);
-  for (const [id, classId] of connection.readRows(
-    `SELECT Id,EntoClassId FROM ${rootTables[kind]} WHERE Id IN (SELECT value FROM json_each(?))`,
-    `[${updated}]`,
-  )) {
-    const row = rows.get(id as bigint);
-    if (row) row.classId = classId as bigint;
-  }
+  const updated: bigint[] = [];
+  for (const [id, { classId }] of rows) if (classId === undefined) updated.push(id);
+  // In their order: looking for 100,000s of ids takes longer than reading them.
+  const classIds = connection
+    .readRows(
+      `SELECT e.EntoClassId FROM json_each(?) j LEFT JOIN ${rootTables[kind]} e ON e.Id=j.value`,
+      `[${updated}]`,
+    )
+    .values();
+  const names = new Map<unknown, string | undefined>();
   const entities: ChangedEntity[] = [];
-  for (const [id, { opcode, classId, label }] of rows) {
-    const entoClass = classId === undefined ? undefined : schemas.classById(Number(classId));
-    if (entoClass) entities.push({ id: idFromInteger(id), opcode, classFullName: fullNameOf(entoClass), label });
+  for (const [id, { opcode, classId = classIds.next().value?.[0], label }] of rows) {
+    if (!names.has(classId)) {
+      const entoClass = schemas.classById(Number(classId));
+      names.set(classId, entoClass && fullNameOf(entoClass));
+    }
+    const classFullName = names.get(classId);
+    if (classFullName !== undefined) entities.push({ id: idFromInteger(id), opcode, classFullName, label });
   }
   return entities;
 }
