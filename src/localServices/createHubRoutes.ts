@@ -5,6 +5,7 @@ import type { IncomingMessage } from "node:http";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import type { FolderHub } from "#backend/sync/hub/FolderHub.ts";
+import { checksumHeader } from "#backend/sync/hub/HttpHub.ts";
 import type { BriefcaseArg, HubAccess } from "#backend/sync/hub/HubAccess.ts";
 import type { LockState } from "#common/element/LockState.ts";
 import { serializeIpcError } from "#common/ipc/ipcErrors.ts";
@@ -69,9 +70,13 @@ const operations: Operations = {
   queryCheckpoints: async ({ hub }, arg: Arg<"queryCheckpoints">) => hub.queryCheckpoints(arg),
   async downloadCheckpoint({ hub, folder, response }, arg: Arg<"downloadCheckpoint">) {
     const targetFile = join(folder, "checkpoint");
-    await hub.downloadCheckpoint({ ...arg, targetFile });
+    const checksum = await hub.downloadCheckpoint({ ...arg, targetFile });
     const { size } = await stat(targetFile);
-    response.writeHead(200, { "content-type": "application/octet-stream", "content-length": size });
+    response.writeHead(200, {
+      "content-type": "application/octet-stream",
+      "content-length": size,
+      [checksumHeader]: checksum,
+    });
     await pipeline(createReadStream(targetFile), response);
   },
 

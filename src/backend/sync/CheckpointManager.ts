@@ -3,7 +3,7 @@ import { dirname, join } from "node:path";
 import type { VarnixDb } from "#backend/db/VarnixDb.ts";
 import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
-import type { ProgressFunction } from "#backend/state/copyFile.ts";
+import { type ProgressFunction, readChecksum } from "#backend/state/copyFile.ts";
 import { hostState } from "#backend/state/hostState.ts";
 import { BriefcaseIdValue } from "#common/element/BriefcaseIdValue.ts";
 import type { ChangesetFileProps, ChangesetIdWithIndex } from "#common/element/ChangesetProps.ts";
@@ -218,7 +218,12 @@ async function download(request: DownloadRequest): Promise<void> {
     const hub = getHub();
     const fetch = async () => {
       if (hub.queryV2Checkpoint) await V2CheckpointManager.performDownload(request, unfinished);
-      else await hub.downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
+      else {
+        const checksum = await hub.downloadCheckpoint({ varnixId, changeset, targetFile: unfinished, onProgress });
+        // Opening the file would read only some of it.
+        if (checksum !== undefined && (await readChecksum(unfinished)) !== checksum)
+          throw new VarnixError(DbResult.QO_SQLITE_CORRUPT, `${unfinished} isn't what the hub has sent`);
+      }
       return bringToChangeset(hub, { ...checkpoint, fileName: unfinished }, request.onChangesets);
     };
     const downloaded = await fetch().catch((error) => {

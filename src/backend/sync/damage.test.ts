@@ -342,13 +342,23 @@ test("two people who have each locked what the other has changed can send when o
     expect([wall, other].map((id) => db.elements.getElementProps(id).userLabel)).toEqual(["Ben's", "Ann's"]);
 });
 
-test("a download that is damaged on its way is thrown away, and made again", async () => {
+test.each<[string, (file: string) => void]>([
+  ["has lost its end", (file) => truncateSync(file, 2 ** 16)],
+  [
+    "has other bytes where nobody looks at first",
+    (file) => {
+      const bytes = readFileSync(file);
+      writeFileSync(file, bytes.fill(0, bytes.length - 100));
+    },
+  ],
+])("a download that %s is thrown away, and made again", async (_, damage) => {
   await push();
   const { hub } = shared;
   const download = hub.downloadCheckpoint.bind(hub);
   const downloading = vi.spyOn(hub, "downloadCheckpoint").mockImplementationOnce(async (arg) => {
-    await download(arg);
-    truncateSync(arg.targetFile, 2 ** 16);
+    const checksum = await download(arg);
+    damage(arg.targetFile);
+    return checksum;
   });
   const ben = await shared.openBriefcase("Ben");
   expect([ben.elements.getElementProps(id).userLabel, downloading.mock.calls.length]).toEqual(["First", 2]);

@@ -64,19 +64,29 @@ export interface ModelVersion {
   readonly changesetId: string;
 }
 
-export interface ChangesetTrial {
-  readonly changeset: ChangesetFileProps;
-  /** The changesets before it, in order. The file may have some of them already. */
+/** How a copy of a model gets to the place in its history where it is needed. */
+export interface EarlierHistory {
+  /** The changesets that lead there, in order. The file may have some of them already. */
   readonly earlier: readonly ChangesetFileProps[];
   /** Whether the file is a checkpoint on which nothing was tried yet. */
   readonly isNew: boolean;
+}
+
+export interface ChangesetTrial extends EarlierHistory {
+  readonly changeset: ChangesetFileProps;
+}
+
+export interface VersionComparison extends EarlierHistory {
+  /** The file that should have the same content. */
+  readonly other: string;
 }
 
 /** What a hub does with whole files. */
 export type HubTask =
   | { readonly firstVersion: FirstVersionProps }
   | { readonly version: ModelVersion }
-  | { readonly trial: ChangesetTrial };
+  | { readonly trial: ChangesetTrial }
+  | { readonly comparison: VersionComparison };
 
 export type ThreadTask =
   ThreadChange | ThreadMerge | ThreadChangeset | { readonly listsPending: true } | { readonly hubTask: HubTask };

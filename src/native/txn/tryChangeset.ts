@@ -10,31 +10,22 @@ import { InstanceStore } from "#native/qvf/instances/InstanceStore.ts";
 import { readModelProps } from "#native/qvf/modelProps.ts";
 import { checkProfile } from "#native/qvf/profile.ts";
 import { checkSchemaRows } from "#native/schema/checkSchemaRows.ts";
+import type { EntoFile } from "#native/schema/EntoFile.ts";
 import type { SqliteConnection } from "#native/sqlite/SqliteConnection.ts";
 import { Changesets } from "./Changesets.ts";
-import type { ChangesetTrial } from "./changeThreads.ts";
+import type { ChangesetTrial, EarlierHistory } from "./changeThreads.ts";
 import { findTouchedElements, type TouchedElements } from "./findTouchedElements.ts";
+import type { Txns } from "./Txns.ts";
 import { withTxns } from "./withTxns.ts";
 
 /**
  * Throws unless a changeset can be applied to a copy of the model that nobody uses, and the model be opened afterwards. The copy
  * keeps the earlier changesets only. Returns the elements that others must not have locked.
  */
-export function tryChangeset(path: string, { changeset, earlier, isNew }: ChangesetTrial): TouchedElements {
+export function tryChangeset(path: string, { changeset, ...history }: ChangesetTrial): TouchedElements {
   return withTxns(path, 2000, (file, txns) => {
     const { connection } = file;
-    // After a power failure, the copy is made anew.
-    connection.execute("PRAGMA synchronous=OFF");
-    if (isNew) {
-      addLaterTables(connection);
-      renewTriggers(connection);
-    }
-    const changesets = new Changesets(file, txns, new InstanceStore(file));
-    changesets.beginMerge();
-    const { index = 0 } = new FileIds(connection).changeset;
-    for (const each of earlier) if (each.index > index) changesets.applyChangeset(each);
-    changesets.endMerge();
-
+    const changesets = bringForward(file, txns, history);
     changesets.beginMerge();
     const content = readChangesetFile(changeset.pathname);
     const isRegular = changeset.changesType === ChangesetType.Regular;
@@ -49,6 +40,23 @@ export function tryChangeset(path: string, { changeset, earlier, isNew }: Change
     readModelProps(connection);
     return findTouchedElements(file, content.changes);
   });
+}
+
+/** Applies the changesets that a copy of the model lacks. */
+export function bringForward(file: EntoFile, txns: Txns, { earlier, isNew }: EarlierHistory): Changesets {
+  const { connection } = file;
+  // After a power failure, the copy is made anew.
+  connection.execute("PRAGMA synchronous=OFF");
+  if (isNew) {
+    addLaterTables(connection);
+    renewTriggers(connection);
+  }
+  const changesets = new Changesets(file, txns, new InstanceStore(file));
+  changesets.beginMerge();
+  const { index = 0 } = new FileIds(connection).changeset;
+  for (const each of earlier) if (each.index > index) changesets.applyChangeset(each);
+  changesets.endMerge();
+  return changesets;
 }
 
 /** Whoever applies a regular changeset goes on with the schemas that are known. */

@@ -190,8 +190,8 @@ export class FolderHub implements HubAccess {
     return this.run(arg, (hub) => hub.getCheckpoints(arg.range));
   }
 
-  async downloadCheckpoint(arg: Parameters<HubAccess["downloadCheckpoint"]>[0]): Promise<void> {
-    await this.run(arg, (hub) => hub.downloadCheckpoint(arg));
+  async downloadCheckpoint(arg: Parameters<HubAccess["downloadCheckpoint"]>[0]): Promise<number> {
+    return (await this.run(arg, (hub) => hub.downloadCheckpoint(arg))).checksum;
   }
 
   findCheckpointFile(arg: Parameters<HubAccess["findCheckpointFile"]>[0]): Promise<string | undefined> {

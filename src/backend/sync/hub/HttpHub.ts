@@ -42,6 +42,9 @@ const silencePart = 0.4;
 /** How often people may have cancelled a download of which nothing comes. */
 const watchMs = 250;
 
+/** Tells the checksum of a model file. */
+export const checksumHeader = "x-checksum";
+
 /** A hub behind an address: each operation is a request of its name, and files travel as they are. */
 export class HttpHub implements HubAccess {
   private readonly address: string;
@@ -140,15 +143,17 @@ export class HttpHub implements HubAccess {
     return this.call("queryCheckpoints", { ...getIds(arg), range });
   }
 
-  async downloadCheckpoint({ targetFile, onProgress, ...arg }: Arg<"downloadCheckpoint">): Promise<void> {
+  async downloadCheckpoint({ targetFile, onProgress, ...arg }: Arg<"downloadCheckpoint">): Promise<number | undefined> {
     const unfinished = `${targetFile}.part`;
     try {
-      const read = async (pieces: AsyncIterable<Uint8Array>) => {
+      const read = async (pieces: AsyncIterable<Uint8Array>, headers: Headers) => {
         await pipeline(pieces, createWriteStream(unfinished, { flush: true }));
         if (!(await isWholeDatabase(unfinished))) throw new TypeError("The answer broke off");
+        return headers.get(checksumHeader);
       };
-      await this.download("downloadCheckpoint", getIds(arg), read, { onProgress });
+      const checksum = await this.download("downloadCheckpoint", getIds(arg), read, { onProgress });
       await rename(unfinished, targetFile);
+      return checksum === null ? undefined : Number(checksum);
     } finally {
       await rm(unfinished, { force: true });
     }
@@ -203,12 +208,12 @@ export class HttpHub implements HubAccess {
   }
 
   /** `total` is the size in bytes, for answers that don't tell it. */
-  private download(
+  private download<T>(
     operation: keyof HubAccess,
     arg: object,
-    read: (pieces: AsyncIterable<Uint8Array>) => Promise<void>,
+    read: (pieces: AsyncIterable<Uint8Array>, headers: Headers) => Promise<T>,
     { total = 0, onProgress }: { readonly total?: number; readonly onProgress?: ProgressFunction },
-  ): Promise<void> {
+  ): Promise<T> {
     let loaded = 0;
     let size = total;
     const report = () => reportProgress(size, onProgress)(loaded);
@@ -224,7 +229,7 @@ export class HttpHub implements HubAccess {
           yield piece;
         }
       };
-      return read(follow());
+      return read(follow(), headers);
     };
     return this.request(operation, arg, readFile, { silenceMs: firstPieceMs, check: report });
   }

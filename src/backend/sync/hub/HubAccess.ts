@@ -127,14 +127,17 @@ export interface HubAccess {
   /** Keeps a copy of the model as it was after a changeset. */
   uploadCheckpoint(arg: VarnixArg & { readonly changesetIndex: number; readonly localFile: string }): Promise<void>;
   queryCheckpoints(arg: VarnixArg & { readonly range?: ChangesetRange }): Promise<number[]>;
-  /** Copies a checkpoint. When there is none of the changeset itself, it is of an earlier one: the file says which. */
+  /**
+   * Copies a checkpoint. When there is none of the changeset itself, it is of an earlier one: the file says which. Returns the
+   * checksum of the file, as `readChecksum` does, where the hub tells it.
+   */
   downloadCheckpoint(
     arg: VarnixArg & {
       readonly changeset: ChangesetIdWithIndex;
       readonly targetFile: string;
       readonly onProgress?: ProgressFunction;
     },
-  ): Promise<void>;
+  ): Promise<number | undefined>;
 
   /** A file of the hub that is the checkpoint of this very changeset, to be read where it is; `undefined` without one. */
   findCheckpointFile(arg: VarnixArg & { readonly changeset: ChangesetIdWithIndex }): Promise<string | undefined>;

@@ -164,6 +164,16 @@ describe("LocalHub", () => {
       (id) => ({ changesetIndex: 1, localFile: createVersion({ id, index: 1 }, Guid.createValue()) }),
     ],
     [
+      "with changes that no changeset has made",
+      (id) => {
+        const localFile = createVersion({ id, index: 1 });
+        const db = new DatabaseSync(localFile);
+        db.exec("UPDATE fundo_Element SET UserLabel='Other'");
+        db.close();
+        return { changesetIndex: 1, localFile };
+      },
+    ],
+    [
       "that is damaged",
       (id) => {
         const localFile = createVersion({ id, index: 1 });

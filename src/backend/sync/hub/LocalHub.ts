@@ -508,6 +508,7 @@ export class LocalHub {
       const version = { varnixId: this.varnixId, changesetId: id };
       await runHubTask(uploaded, { version }, statSync(uploaded).size);
       if (await this.isIntact(changesetIndex, file)) return file;
+      await this.trialCopy.compare(uploaded, changesetIndex);
       // Another process may upload the same version, in a file with other bytes.
       this.db.transact(() => {
         renameSync(uploaded, file);
@@ -571,10 +572,11 @@ export class LocalHub {
     readonly changeset: Partial<ChangesetIdWithIndex>;
     readonly targetFile: string;
     readonly onProgress?: ProgressFunction;
-  }): Promise<{ readonly index: number; readonly id: string }> {
+  }): Promise<{ readonly index: number; readonly id: string; readonly checksum: number }> {
     const { index, id } = this.getChangesetByIndex(this.resolveChangeset(changeset));
     for (let checkpoint = this.queryPreviousCheckpoint(index); ; ) {
-      if (await this.copyCheckpoint(checkpoint, targetFile, onProgress)) return { index, id };
+      const checksum = await this.copyCheckpoint(checkpoint, targetFile, onProgress);
+      if (checksum !== undefined) return { index, id, checksum };
       const damage = `Checkpoint ${checkpoint} of ${this.varnixName} is damaged`;
       if (checkpoint === 0) throw new VarnixError(DbResult.QO_SQLITE_CORRUPT, damage);
       Logger.logError(BackendLoggerCategory.Checkpoints, damage);
@@ -582,31 +584,37 @@ export class LocalHub {
     }
   }
 
-  /** Returns false, without a copy, when the checkpoint is damaged. The first one is replaced by its copy then. */
-  private async copyCheckpoint(index: number, targetFile: string, onProgress?: ProgressFunction): Promise<boolean> {
+  /** Returns its checksum; nothing, without a copy, when the checkpoint is damaged. The first one is replaced by its copy then. */
+  private async copyCheckpoint(
+    index: number,
+    targetFile: string,
+    onProgress?: ProgressFunction,
+  ): Promise<number | undefined> {
     const file = this.checkpointFile(index);
-    if (await this.copyIntact(index, file, targetFile, onProgress)) return true;
+    const checksum = await this.copyIntact(index, file, targetFile, onProgress);
+    if (checksum !== undefined || index !== 0) return checksum;
     const copy = join(this.rootDir, firstCheckpointCopy);
-    if (index !== 0 || !(await this.copyIntact(index, copy, targetFile, onProgress))) return false;
+    const firstChecksum = await this.copyIntact(index, copy, targetFile, onProgress);
+    if (firstChecksum === undefined) return undefined;
     Logger.logWarning(BackendLoggerCategory.Checkpoints, `${file} was damaged, and is replaced by its copy`);
     await copyFile(copy, file);
-    return true;
+    return firstChecksum;
   }
 
-  /** Copies a file of a checkpoint. Returns false, without a copy, when it isn't what it was when it came. */
+  /** Copies a file of a checkpoint, and returns its checksum; nothing, without a copy, when it isn't what it was when it came. */
   private async copyIntact(
     index: number,
     file: string,
     targetFile: string,
     onProgress?: ProgressFunction,
-  ): Promise<boolean> {
-    if (!existsSync(file)) return false;
+  ): Promise<number | undefined> {
+    if (!existsSync(file)) return undefined;
     const checksum = await copyFile(file, targetFile, reportProgress(statSync(file).size, onProgress));
     const [expected] = this.db.readRow("SELECT checksum FROM checksums WHERE csIndex=?", index) ?? [];
     // Checkpoints of earlier versions have none.
-    if (expected === undefined || Number(expected) === checksum) return true;
+    if (expected === undefined || Number(expected) === checksum) return checksum;
     rmSync(targetFile);
-    return false;
+    return undefined;
   }
 
   private async isIntact(index: number, file: string): Promise<boolean> {

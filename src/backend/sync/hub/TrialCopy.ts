@@ -1,3 +1,4 @@
+import { statSync } from "node:fs";
 import { join } from "node:path";
 import { deleteDbFile } from "#backend/sqlite/deleteDbFile.ts";
 import { BackendLoggerCategory } from "#backend/state/BackendLoggerCategory.ts";
@@ -42,8 +43,12 @@ export class TrialCopy {
    * Throws unless a changeset that follows the latest one can be applied. Returns what it touches; `undefined` when it can't be
    * tried.
    */
-  async try(changeset: ChangesetFileProps): Promise<TouchedElements | undefined> {
-    const trial = (trials.get(this.path) ?? Promise.resolve()).then(() => this.run(changeset));
+  try(changeset: ChangesetFileProps): Promise<TouchedElements | undefined> {
+    return this.takeTurn(() => this.run(changeset));
+  }
+
+  private async takeTurn<T>(operation: () => Promise<T>): Promise<T> {
+    const trial = (trials.get(this.path) ?? Promise.resolve()).then(operation);
     const ended = trial.catch(() => {});
     trials.set(this.path, ended);
     try {
@@ -51,6 +56,28 @@ export class TrialCopy {
     } finally {
       if (trials.get(this.path) === ended) trials.delete(this.path);
     }
+  }
+
+  /**
+   * Throws unless a file has the content that the model had at a place in the history. Does nothing when the hub has lost what it
+   * takes to find out.
+   */
+  compare(other: string, end: number): Promise<void> {
+    const compareFrom = async (start: number, isNew: boolean) => {
+      const earlier = start < end ? await this.hub.queryChangesetFiles({ first: start + 1, end }) : [];
+      await runHubTask(this.path, { comparison: { other, earlier, isNew } }, statSync(other).size);
+    };
+    return this.takeTurn(async () => {
+      const index = this.findIndex();
+      try {
+        if (index !== undefined && index <= end) return await compareFrom(index, false);
+      } catch (error) {
+        if (!isRefusal(error)) throw error;
+        // It can also be the copy that is damaged.
+      }
+      const start = await this.renew(end);
+      if (start !== undefined) await compareFrom(start, true);
+    });
   }
 
   private async run(changeset: ChangesetFileProps): Promise<TouchedElements | undefined> {
@@ -81,14 +108,16 @@ export class TrialCopy {
     }
   }
 
-  /** Returns where the new copy is in the history; `undefined` when the hub has lost what it needs for one. */
-  private async renew(): Promise<number | undefined> {
+  /**
+   * Returns where the new copy is in the history, at most at `end`; `undefined` when the hub has lost what it needs for one.
+   */
+  private async renew(end = this.hub.latestChangesetIndex): Promise<number | undefined> {
     const { hub, path } = this;
     deleteDbFile(path);
     try {
-      await hub.downloadCheckpoint({ changeset: { index: hub.latestChangesetIndex }, targetFile: path });
+      await hub.downloadCheckpoint({ changeset: { index: end }, targetFile: path });
       const index = this.findIndex();
-      await hub.queryChangesetFiles({ first: (index ?? 0) + 1 });
+      await hub.queryChangesetFiles({ first: (index ?? 0) + 1, end });
       return index;
     } catch (error) {
       Logger.logWarning(BackendLoggerCategory.VarnixDb, "The hub can't try changesets before it takes them", { error });
