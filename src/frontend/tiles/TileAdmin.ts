@@ -80,8 +80,11 @@ const megabyte = 1024 * 1024;
 const preloadShare = 0.75;
 /** How long no requests are sent if no frame is drawn, in milliseconds. */
 const maxPause = 1000;
-/** How many tiles the backend is asked for at once: enough for its threads while the page draws a frame. */
-const defaultRpcConcurrency = 24;
+/**
+ * How many tiles the backend is asked for at once: all that a view shows, most often. Its threads go on with them while the
+ * page draws a frame, which takes a second on a busy machine.
+ */
+const defaultRpcConcurrency = 200;
 /** How often the memory of tiles is measured, in milliseconds. */
 const memoryUpdateInterval = 1000;
 
@@ -386,11 +389,8 @@ export class TileAdmin {
     if (this.tileStorage) return undefined;
     this.initializeRpc();
     const client = getClient(varnix);
-    const start = performance.now();
     try {
-      const content = await client.retrieveTileContent(varnix.getRpcProps(), { treeId, contentId, guid: "" });
-      this.channels.varnixChannels.rpc.onAnswer(performance.now() - start);
-      return content;
+      return await client.retrieveTileContent(varnix.getRpcProps(), { treeId, contentId, guid: "" });
     } catch {
       return undefined;
     }

@@ -53,14 +53,6 @@ export class TileRequestChannel {
     return tile.requestContent(isCanceled);
   }
 
-  /** How many requests may wait for an answer at the moment. */
-  protected get maxWaiting(): number {
-    return this.concurrency;
-  }
-
-  /** Called with the milliseconds that an answer has taken. */
-  onAnswer(_duration: number): void {}
-
   /** Called when a request found no content. Returns true to have the tile requested again. */
   onNoContent(_request: TileRequest): boolean {
     return false;
@@ -121,20 +113,16 @@ export class TileRequestChannel {
   dispatch(request: TileRequest): void {
     this.active.add(request);
     this._statistics.totalDispatchedRequests++;
-    const start = performance.now();
-    const onAnswer = () => {
-      // The first tile of a tree was asked for before its turn, see `TileAdmin.requestContentAhead`.
-      if (request.tile.parent) this.onAnswer(performance.now() - start);
-      this.dispatchPending();
-    };
-    void request.dispatch(onAnswer).then(() => {
-      if (this.active.delete(request)) this.recordResult(request);
-      this.dispatchPending();
-    });
+    void request
+      .dispatch(() => this.dispatchPending())
+      .then(() => {
+        if (this.active.delete(request)) this.recordResult(request);
+        this.dispatchPending();
+      });
   }
 
   private dispatchPending(): void {
-    let free = this.maxWaiting;
+    let free = this.concurrency;
     for (const request of this.active) if (request.state === TileRequestState.Dispatched) free--;
     let next = 0;
     for (; free > 0 && next < this.pending.length; next++) {

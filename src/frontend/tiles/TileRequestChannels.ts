@@ -67,28 +67,14 @@ class ModelTileChannel extends TileRequestChannel {
   }
 }
 
-/** Answers that take less, in milliseconds, are tiles that the backend has kept. */
-const keptAnswerDuration = 50;
-/** How many times more of those are asked for at once: waiting for them would take longer than they do. */
-const keptFactor = 8;
-
 /** Tiles that the backend makes. Tells it which ones nobody waits for any longer, once a pass. */
 class VarnixTileChannel extends ModelTileChannel {
-  private areTilesKept = false;
   private readonly cancellations: TileRequestCancellations;
   private readonly canceled = new Map<VarnixConnection, Map<string, Set<string>>>();
 
   constructor(name: string, concurrency: number, cancellations: TileRequestCancellations) {
     super(name, concurrency);
     this.cancellations = cancellations;
-  }
-
-  protected override get maxWaiting(): number {
-    return this.areTilesKept ? keptFactor * this.concurrency : this.concurrency;
-  }
-
-  override onAnswer(duration: number): void {
-    this.areTilesKept = duration < keptAnswerDuration;
   }
 
   override onActiveRequestCanceled({ tile }: TileRequest): void {

@@ -67,8 +67,8 @@ export class VarnixTile extends Tile {
   private missingDetail = 2;
   /** Whether it is loaded for the time until those below it are there, which may take long. */
   private isAwaited = false;
-  /** Whether its content lacks only pictures: those below it can be loaded meanwhile. */
-  private awaitsPictures = false;
+  /** Whether its bytes are there, and its graphics are being made: those below it can be loaded meanwhile. */
+  private isArriving = false;
   /** Its number in the tree's outline. */
   private readonly node: number;
   /** From how far away the crowd around it hides it, in metres. */
@@ -206,17 +206,19 @@ export class VarnixTile extends Tile {
     const tile =
       response instanceof Uint8Array ? decoder.parse({ data: response, system, isFirst: !this.parent }) : response;
     if (!(tile instanceof ParsedVxtl)) throw new Error("The content of a model's tile is bytes");
+    const { isValid, isLeaf, sizeMultiplier } = tile.header;
+    // Others below a first tile wait for it. Those of many trees are hardly ever seen.
+    if (!this.parent && isValid && !isLeaf && sizeMultiplier === undefined && !this.tree.isOneOfMany) {
+      this.takeHeader(tile.header);
+      this.isArriving = true;
+      tileAdmin.sceneUpdates.notify(this.request?.users ?? [], false);
+    }
     return decoder.decode({
       tile,
       options: { tileId: this.contentId },
       system,
       isCanceled,
       isReloaded: true,
-      onPicturesAwaited: () => {
-        this.awaitsPictures = true;
-        // Others below a first tile wait for it.
-        if (!this.parent) tileAdmin.sceneUpdates.notify(this.request?.users ?? [], false);
-      },
       tileData: {
         ecefTransform: varnix.ecefLocation?.getTransform() ?? Transform.createIdentity(),
         range: this.range,
@@ -236,22 +238,31 @@ export class VarnixTile extends Tile {
   }
 
   override disposeContents(): void {
+    this.isArriving = false;
     this._features = undefined;
     super.disposeContents();
   }
 
   override setContent(content: VxtlContent): void {
     super.setContent(content);
-    this.awaitsPictures = false;
+    this.isArriving = false;
     this._features = content.features;
     if (!this.parent) this.tree.samples = content.features;
-    this.emptySubRangeMask = content.emptySubRangeMask;
+    this.takeHeader(content);
+    if (content.graphic && this._maximumSize === 0) this._maximumSize = this.tree.tileScreenSize;
+  }
+
+  /** Takes over what the content says of the tile and of those below it. */
+  private takeHeader({
+    emptySubRangeMask,
+    maximumSize,
+    sizeMultiplier,
+  }: Pick<VxtlContent, "emptySubRangeMask" | "maximumSize" | "sizeMultiplier">): void {
+    this.emptySubRangeMask = emptySubRangeMask;
     // The content knows best for which size it was made.
-    if (content.maximumSize > 0) this._maximumSize = content.maximumSize;
-    else if (content.graphic && this._maximumSize === 0) this._maximumSize = this.tree.tileScreenSize;
+    if (maximumSize > 0) this._maximumSize = maximumSize;
     // Tiles that were loaded before this one show the same, and may be on the screen.
     if (this.hasLoadedChildren) return;
-    const { sizeMultiplier } = content;
     if (sizeMultiplier === undefined && this._sizeMultiplier !== undefined && !this.isLeaf) {
       // Its finer curves have become too many triangles for one tile.
       this._sizeMultiplier = undefined;
@@ -334,7 +345,7 @@ export class VarnixTile extends Tile {
   private selectInstead(selected: Tile[], args: TileDrawArgs): boolean {
     if (this.mayBeSkipped(args)) {
       const isFirst = !this.parent && !this.hasLoadedChildren;
-      if (isFirst && !this.awaitsPictures && !this.isNotFound && !this.isAbandoned) {
+      if (isFirst && !this.isArriving && !this.isNotFound && !this.isAbandoned) {
         // Others would only delay the first picture.
         args.insertMissing(this);
         return false;

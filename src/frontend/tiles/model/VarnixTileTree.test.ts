@@ -239,22 +239,10 @@ describe("the tiles of a model", () => {
     expect(TestTiles.requested).toHaveLength(2);
   });
 
-  test.each([
-    ["at once when the backend has kept them", 5, 8],
-    ["a few at a time when it has to make them", 100, 1],
-  ])("are asked for %s", async (_, duration, expected) => {
-    const cancellations = { cancelTileContentRequests: async () => {}, cancelElementGraphicsRequests: async () => {} };
-    startAdmin({ rpcConcurrency: 1, cancellations });
-    let now = performance.now();
-    using _clock = vi.spyOn(performance, "now").mockImplementation(() => now);
-    // Only the tiles take time, however busy the machine is.
-    TestTiles.isFailing = () => {
-      now += duration;
-      return false;
-    };
+  test("are asked for together, but for no more at a time than is allowed", async () => {
+    startAdmin({ rpcConcurrency: 3 });
     expect(await drawCompletely(createViewport([32, 32, 32], 40), createReference())).toHaveLength(8);
-    // The one above them has told how long they take.
-    expect(TestTiles.maxRunning).toBe(expected);
+    expect(TestTiles.maxRunning).toBe(3);
   });
 
   test("count as near in all of their range while everything in them is too small to be seen", async () => {

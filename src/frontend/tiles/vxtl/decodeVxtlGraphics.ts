@@ -37,8 +37,6 @@ export interface VxtlGraphicsOptions {
   /** The model that the tile shows. */
   readonly modelId: string;
   readonly isCanceled?: () => boolean;
-  /** Called when all is there but pictures, which take a while. */
-  readonly onPicturesAwaited?: () => void;
   /** What the tile belongs to; primary graphics when absent. */
   readonly type?: BatchType;
   /** Handed on to the render system with each mesh. */

@@ -21,7 +21,6 @@ export async function loadNamedTextures(options: VxtlGraphicsOptions): Promise<M
     ...sources.map(({ name, gradient }) => (gradient || json.namedTextures?.[name] ? undefined : name)),
   ];
   const { system, varnix } = options;
-  if (ids.some((id) => id && !system.findTexture(id, varnix))) options.onPicturesAwaited?.();
   const loaded = await Promise.all([
     ...Array.from(new Set(ids), async (id) => [id ?? "", id && (await loadTextureOfElement(id, options))] as const),
     ...entries.map(

@@ -25,8 +25,7 @@ export interface VxtlParseArgs {
   readonly parse: (options: VxtlParseOptions) => Promise<VxtlDocument | TileReadStatus>;
 }
 
-export interface VxtlReadArgs
-  extends Pick<VxtlGraphicsOptions, "schedule" | "tileData" | "isReloaded" | "onPicturesAwaited"> {
+export interface VxtlReadArgs extends Pick<VxtlGraphicsOptions, "schedule" | "tileData" | "isReloaded"> {
   readonly tile: ParsedVxtl;
   readonly options?: BatchOptions;
   readonly system: RenderSystem;
@@ -92,7 +91,6 @@ export async function readVxtlContent(args: VxtlReadArgs): Promise<VxtlContent> 
     tileData: args.tileData,
     isReloaded: args.isReloaded,
     schedule: args.schedule,
-    onPicturesAwaited: args.onPicturesAwaited,
   });
   if (!graphic) return content;
   const features = convertFeatureTable(document.featureTable, modelId, type);
