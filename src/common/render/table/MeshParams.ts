@@ -4,7 +4,7 @@ import type { RenderTexture } from "#common/render/RenderTexture.ts";
 import type { AuxChannelTable } from "./AuxChannelTable.ts";
 import type { EdgeParams } from "./EdgeParams.ts";
 import type { TriangleCells } from "./sortTriangles.ts";
-import type { VertexIndices } from "./VertexIndices.ts";
+import type { IndexArray, VertexIndices } from "./VertexIndices.ts";
 import type { VertexTable } from "./VertexTable.ts";
 
 /** What the vertices of a surface carry. */
@@ -32,7 +32,7 @@ export interface SurfaceTextureMapping {
 export interface SurfaceParams {
   readonly type: SurfaceType;
   /** Three for each triangle, counterclockwise when seen from outside. */
-  readonly indices: VertexIndices;
+  readonly indices: VertexIndices | IndexArray;
   /** Where the triangles lie, if they are sorted already; `null` if they needn't be. */
   readonly cells?: TriangleCells | null;
   readonly fillFlags: FillFlags;

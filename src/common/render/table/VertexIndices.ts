@@ -1,3 +1,6 @@
+/** Indices as graphics cards take them. */
+export type IndexArray = Uint16Array<ArrayBuffer> | Uint32Array<ArrayBuffer>;
+
 /** Indices of vertices in 3 bytes each, the lowest first. */
 export class VertexIndices {
   readonly data: Uint8Array<ArrayBuffer>;
@@ -13,6 +16,11 @@ export class VertexIndices {
     return new VertexIndices(data);
   }
 
+  /** Packs indices unless they are packed. */
+  static pack(indices: Uint8Array<ArrayBuffer> | IndexArray): VertexIndices {
+    return indices instanceof Uint8Array ? new VertexIndices(indices) : VertexIndices.fromArray(indices);
+  }
+
   get length(): number {
     return Math.floor(this.data.length / 3);
   }
@@ -23,14 +31,18 @@ export class VertexIndices {
   }
 
   /** Returns all indices, in 16 bits each where the largest index allows it. */
-  decodeIndices(numVertices: number): Uint16Array<ArrayBuffer> | Uint32Array<ArrayBuffer> {
+  decodeIndices(numVertices: number): IndexArray {
     const { data, length } = this;
-    const indices = numVertices <= 0xffff ? new Uint16Array(length) : new Uint32Array(length);
+    const indices = createIndexArray(length, numVertices);
     for (let i = 0, byte = 0; i < length; i++, byte += 3) {
       indices[i] = data[byte] | (data[byte + 1] << 8) | (data[byte + 2] << 16);
     }
     return indices;
   }
+}
+
+export function createIndexArray(length: number, numVertices: number): IndexArray {
+  return numVertices <= 0xffff ? new Uint16Array(length) : new Uint32Array(length);
 }
 
 /** Writes an index to 3 bytes. */

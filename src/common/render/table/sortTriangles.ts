@@ -26,70 +26,59 @@ export interface TriangleCells {
  */
 export function sortTriangles(
   indices: Uint16Array | Uint32Array,
-  table: Pick<VertexTable, "data" | "numRgbaPerVertex" | "qParams">,
+  table: StoredTable,
   hasFacings = false,
 ): TriangleCells | undefined {
   const numTriangles = Math.floor(indices.length / 3);
   if (numTriangles < minTriangles) return undefined;
   const positions = readPositions(table);
-  const cells = findCells(indices, positions);
+  const { cells, boxes } = findCells(indices, positions);
   const starts = new Uint32Array(numCells + 1);
-  for (const cell of cells) starts[cell + 1]++;
+  for (let i = 0; i < numTriangles; i++) starts[cells[i] + 1]++;
   for (let cell = 0; cell < numCells; cell++) starts[cell + 1] += starts[cell];
   const next = starts.slice();
   const unsorted = indices.slice();
-  for (let i = 0; i < numTriangles; i++) {
+  for (let i = 0, from = 0; i < numTriangles; i++, from += 3) {
     const to = 3 * next[cells[i]]++;
-    indices[to] = unsorted[3 * i];
-    indices[to + 1] = unsorted[3 * i + 1];
-    indices[to + 2] = unsorted[3 * i + 2];
-  }
-  const boxes = new Float32Array(6 * numCells);
-  for (let cell = 0; cell < numCells; cell++) {
-    const { low, high } = findBox(indices, 3 * starts[cell], 3 * starts[cell + 1], positions);
-    boxes.set([...low, ...high], 6 * cell);
+    indices[to] = unsorted[from];
+    indices[to + 1] = unsorted[from + 1];
+    indices[to + 2] = unsorted[from + 2];
   }
   return { starts, boxes, ...(hasFacings && { facings: findFacings(indices, positions) }) };
 }
+
+type StoredTable = Pick<VertexTable, "data" | "numVertices" | "numRgbaPerVertex" | "qParams">;
 
 /** The places of vertices as they are stored: `origin + step * values[stride * vertex + axis]`. */
 interface StoredPositions {
   readonly values: Uint16Array | Float32Array;
   readonly stride: number;
+  readonly count: number;
   readonly origin: readonly number[];
   readonly step: readonly number[];
 }
 
-function readPositions({
-  data,
-  numRgbaPerVertex,
-  qParams,
-}: Pick<VertexTable, "data" | "numRgbaPerVertex" | "qParams">): StoredPositions {
+function readPositions({ data, numVertices, numRgbaPerVertex, qParams }: StoredTable): StoredPositions {
   const { buffer, byteOffset, length } = data.byteOffset % 4 === 0 ? data : data.slice();
   if (!qParams) {
     const values = new Float32Array(buffer, byteOffset, length / 4);
-    return { values, stride: numRgbaPerVertex, origin: [0, 0, 0], step: [1, 1, 1] };
+    return { values, stride: numRgbaPerVertex, count: numVertices, origin: [0, 0, 0], step: [1, 1, 1] };
   }
   const { origin, scale } = qParams;
   return {
     values: new Uint16Array(buffer, byteOffset, length / 2),
     stride: 2 * numRgbaPerVertex,
+    count: numVertices,
     origin: [origin.x, origin.y, origin.z],
     step: [scale.x, scale.y, scale.z].map((size) => (size === 0 ? 0 : 1 / size)),
   };
 }
 
-/** Returns the box around the vertices of some indices. */
-function findBox(
-  indices: Uint16Array | Uint32Array,
-  start: number,
-  end: number,
-  { values, stride, origin, step }: StoredPositions,
-): { low: number[]; high: number[] } {
+/** Returns the box around all vertices, as positions are stored. */
+function findBox({ values, stride, count }: StoredPositions): { low: number[]; high: number[] } {
   let [lowX, lowY, lowZ] = [Infinity, Infinity, Infinity];
   let [highX, highY, highZ] = [-Infinity, -Infinity, -Infinity];
-  for (let i = start; i < end; i++) {
-    const at = stride * indices[i];
+  for (let i = 0, at = 0; i < count; i++, at += stride) {
     const x = values[at];
     const y = values[at + 1];
     const z = values[at + 2];
@@ -100,21 +89,28 @@ function findBox(
     if (z < lowZ) lowZ = z;
     if (z > highZ) highZ = z;
   }
-  const toMesh = (value: number, axis: number) => origin[axis] + step[axis] * value;
-  return { low: [lowX, lowY, lowZ].map(toMesh), high: [highX, highY, highZ].map(toMesh) };
+  return { low: [lowX, lowY, lowZ], high: [highX, highY, highZ] };
 }
 
-/** Returns the cell of each triangle. Cells that lie side by side mostly have numbers that are close, too. */
-function findCells(indices: Uint16Array | Uint32Array, positions: StoredPositions): Uint8Array {
+/**
+ * Returns the cell of each triangle, and the boxes of the cells. Cells that lie side by side mostly have numbers that are close,
+ * too.
+ */
+function findCells(
+  indices: Uint16Array | Uint32Array,
+  positions: StoredPositions,
+): { cells: Uint8Array; boxes: Float32Array<ArrayBuffer> } {
   const { values, stride, origin, step } = positions;
-  const { low, high } = findBox(indices, 0, indices.length, positions);
-  const axes = divideBox(high.map((value, axis) => value - low[axis]));
+  const { low, high } = findBox(positions);
+  const axes = divideBox(high.map((value, axis) => step[axis] * (value - low[axis])));
   // For each axis: where the box begins and how large a cell is, as positions are stored, and the number's bits.
   const [x, y, z] = axes.map(({ bits, size }, axis) => {
     const scale = step[axis] === 0 ? 0 : 1 / step[axis];
-    return { start: (low[axis] - origin[axis]) * scale, size: size * scale || 1, bits, last: bits.length - 1 };
+    return { start: low[axis], size: size * scale || 1, bits, last: bits.length - 1 };
   });
   const cells = new Uint8Array(indices.length / 3);
+  const boxes = new Float32Array(6 * numCells);
+  for (let at = 0; at < boxes.length; at++) boxes[at] = at % 6 < 3 ? Infinity : -Infinity;
   for (let i = 0, corner = 0; i < cells.length; i++, corner += 3) {
     const a = stride * indices[corner];
     const b = stride * indices[corner + 1];
@@ -122,18 +118,27 @@ function findCells(indices: Uint16Array | Uint32Array, positions: StoredPosition
     const lowX = Math.min(values[a], values[b], values[c]);
     const lowY = Math.min(values[a + 1], values[b + 1], values[c + 1]);
     const lowZ = Math.min(values[a + 2], values[b + 2], values[c + 2]);
-    const isLarge =
-      Math.max(values[a], values[b], values[c]) - lowX > x.size ||
-      Math.max(values[a + 1], values[b + 1], values[c + 1]) - lowY > y.size ||
-      Math.max(values[a + 2], values[b + 2], values[c + 2]) - lowZ > z.size;
-    if (isLarge) continue;
-    cells[i] =
-      1 +
-      x.bits[Math.min(((lowX - x.start) / x.size) | 0, x.last)] +
-      y.bits[Math.min(((lowY - y.start) / y.size) | 0, y.last)] +
-      z.bits[Math.min(((lowZ - z.start) / z.size) | 0, z.last)];
+    const highX = Math.max(values[a], values[b], values[c]);
+    const highY = Math.max(values[a + 1], values[b + 1], values[c + 1]);
+    const highZ = Math.max(values[a + 2], values[b + 2], values[c + 2]);
+    const isLarge = highX - lowX > x.size || highY - lowY > y.size || highZ - lowZ > z.size;
+    const cell = isLarge
+      ? 0
+      : 1 +
+        x.bits[Math.min(((lowX - x.start) / x.size) | 0, x.last)] +
+        y.bits[Math.min(((lowY - y.start) / y.size) | 0, y.last)] +
+        z.bits[Math.min(((lowZ - z.start) / z.size) | 0, z.last)];
+    cells[i] = cell;
+    const box = 6 * cell;
+    if (lowX < boxes[box]) boxes[box] = lowX;
+    if (lowY < boxes[box + 1]) boxes[box + 1] = lowY;
+    if (lowZ < boxes[box + 2]) boxes[box + 2] = lowZ;
+    if (highX > boxes[box + 3]) boxes[box + 3] = highX;
+    if (highY > boxes[box + 4]) boxes[box + 4] = highY;
+    if (highZ > boxes[box + 5]) boxes[box + 5] = highZ;
   }
-  return cells;
+  for (let at = 0; at < boxes.length; at++) boxes[at] = origin[at % 3] + step[at % 3] * boxes[at];
+  return { cells, boxes };
 }
 
 function findFacings(

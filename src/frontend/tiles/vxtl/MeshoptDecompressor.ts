@@ -1,3 +1,4 @@
+import { createIndexArray, type IndexArray } from "#common/render/table/VertexIndices.ts";
 import type { Bytes } from "./VxtlDocument.ts";
 
 type Decoder = typeof import("meshoptimizer/decoder")["MeshoptDecoder"];
@@ -41,16 +42,10 @@ export class MeshoptDecompressor {
     this.decoder.decodeVertexBuffer(table.subarray(0, count * bytesPerVertex), count, bytesPerVertex, bytes);
   }
 
-  /** Unpacks so many indices, and returns 3 bytes for each. Throws for damaged data. */
-  decodeIndices(count: number, bytes: Uint8Array): Bytes {
-    const words = new Uint8Array(count * 4);
-    this.decoder.decodeIndexBuffer(words, count, 4, bytes);
-    const indices = new Uint8Array(count * 3);
-    for (let i = 0; i < count; i++) {
-      indices[i * 3] = words[i * 4];
-      indices[i * 3 + 1] = words[i * 4 + 1];
-      indices[i * 3 + 2] = words[i * 4 + 2];
-    }
+  /** Unpacks so many indices of a table's vertices. Throws for damaged data. */
+  decodeIndices(count: number, numVertices: number, bytes: Uint8Array): IndexArray {
+    const indices = createIndexArray(count, numVertices);
+    this.decoder.decodeIndexBuffer(new Uint8Array(indices.buffer), count, indices.BYTES_PER_ELEMENT, bytes);
     return indices;
   }
 }

@@ -187,9 +187,13 @@ export class Parser {
     const { surface } = props;
     const bytes = this.findBuffer(surface?.indices);
     const numCompressed = surface?.compressedIndexCount;
-    const indices = bytes && numCompressed ? this.decompressor?.decodeIndices(numCompressed, bytes) : bytes;
+    const indices =
+      bytes && numCompressed ? this.decompressor?.decodeIndices(numCompressed, vertices.numVertices, bytes) : bytes;
     if (!indices) return undefined;
-    const edges = this.options.loadEdges ? this.parseEdges(props.edges, displayParams, indices) : undefined;
+    const edges =
+      this.options.loadEdges && props.edges
+        ? this.parseEdges(props.edges, displayParams, VertexIndices.pack(indices).data)
+        : undefined;
     const modifier = this.parseModifier(props);
     // The last picture in a plane covers the others.
     const isOrdered = props.isPlanar && displayParams.pictures !== undefined;
@@ -409,13 +413,12 @@ function groupNodes(
 
 /** Sorts the triangles of a mesh here, where the page doesn't wait for it. */
 function sortIndices(
-  bytes: Bytes,
+  stored: VxtlMeshPrimitive["indices"],
   vertices: VxtlVertexTable,
   hasFacings?: boolean,
 ): Pick<VxtlMeshPrimitive, "indices" | "cells"> {
-  const indices = new VertexIndices(bytes).decodeIndices(vertices.numVertices);
-  const cells = sortTriangles(indices, vertices, hasFacings);
-  return cells ? { indices: VertexIndices.fromArray(indices).data, cells } : { indices: bytes };
+  const indices = stored instanceof Uint8Array ? new VertexIndices(stored).decodeIndices(vertices.numVertices) : stored;
+  return { indices, cells: sortTriangles(indices, vertices, hasFacings) ?? null };
 }
 
 function splitLines(indices: VertexIndices): number[][] {

@@ -1,6 +1,7 @@
 import type { AuxChannelTable } from "#common/render/table/AuxChannelTable.ts";
 import type { EdgeTable, LittleBodies } from "#common/render/table/EdgeParams.ts";
 import type { TriangleCells } from "#common/render/table/sortTriangles.ts";
+import type { IndexArray } from "#common/render/table/VertexIndices.ts";
 import type { VertexTable } from "#common/render/table/VertexTable.ts";
 import type { VxtlDisplayParamsProps, VxtlDocumentProps } from "#common/tile/VxtlDocumentProps.ts";
 import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
@@ -82,7 +83,7 @@ export interface VxtlMeshPrimitive extends VxtlPrimitiveBase {
   readonly surfaceType: 0 | 1 | 2 | 3;
   /** Whether the triangles are the outsides of closed bodies. */
   readonly isClosed?: boolean;
-  readonly indices: Bytes;
+  readonly indices: Bytes | IndexArray;
   /** See `sortTriangles`; `null` when the triangles needn't be sorted. */
   readonly cells?: TriangleCells | null;
   readonly edges?: VxtlEdgeParams;

@@ -174,7 +174,7 @@ function createMeshGeometry(
       vertices,
       surface: {
         type: isVolume ? SurfaceType.VolumeClassifier : primitive.surfaceType,
-        indices: new VertexIndices(primitive.indices),
+        indices: primitive.indices instanceof Uint8Array ? new VertexIndices(primitive.indices) : primitive.indices,
         cells: primitive.cells,
         isClosed: primitive.isClosed,
         fillFlags: displayParams.fillFlags ?? 0,

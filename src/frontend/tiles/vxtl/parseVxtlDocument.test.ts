@@ -1,6 +1,7 @@
 import { MeshoptEncoder } from "meshoptimizer";
 import { describe, expect, test } from "vitest";
 import { PackedFeatureTable } from "#common/render/PackedFeatureTable.ts";
+import { VertexIndices } from "#common/render/table/VertexIndices.ts";
 import type { ModelTimelineProps } from "#common/schedule/RenderScheduleProps.ts";
 import { ModelTimeline } from "#common/schedule/timelines.ts";
 import { TileReadStatus } from "#common/tile/TileReadStatus.ts";
@@ -87,7 +88,7 @@ describe("parseVxtlDocument", () => {
         return {
           node: "primitives" in node ? node.animationNodeId : undefined,
           elements: [...findElementRanges({ ...document, nodes: [node] }).keys()].sort(),
-          triangles: mesh?.type === "mesh" ? mesh.indices.length / 9 : 0,
+          triangles: mesh?.type === "mesh" ? VertexIndices.pack(mesh.indices).length / 3 : 0,
           edges: (edges?.numSegments ?? 0) + (edges?.numSilhouettes ?? 0),
         };
       });

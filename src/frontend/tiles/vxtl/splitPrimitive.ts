@@ -2,7 +2,7 @@ import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { type EdgeTable, indexBitsBesideBreadth } from "#common/render/table/EdgeParams.ts";
 import { buildEdgeTable } from "#common/render/table/edgeTable.ts";
-import { encodeIndex } from "#common/render/table/VertexIndices.ts";
+import { encodeIndex, VertexIndices } from "#common/render/table/VertexIndices.ts";
 import type {
   Bytes,
   VxtlEdgeParams,
@@ -104,7 +104,7 @@ function pickGeometry(
 ): VxtlGeometryPrimitive | undefined {
   switch (primitive.type) {
     case "mesh": {
-      const indices = pickIndices(primitive.indices, group);
+      const indices = pickIndices(VertexIndices.pack(primitive.indices).data, group);
       const edges = primitive.edges && pickEdges(primitive.edges, group, maxTableSize);
       // Animated channels of vertices have no place in a table of fewer vertices.
       return indices.length > 0

@@ -1,6 +1,7 @@
 import { FillFlags } from "#common/render/FillFlags.ts";
 import { type SurfaceParams, SurfaceType } from "#common/render/table/MeshParams.ts";
 import { sortTriangles, type TriangleCells } from "#common/render/table/sortTriangles.ts";
+import { VertexIndices } from "#common/render/table/VertexIndices.ts";
 import { RenderMode, type ViewFlags } from "#common/render/ViewFlags.ts";
 import { TextureTransparency } from "#common/symbology/TextureTransparency.ts";
 import type { RenderMemoryStatistics } from "#frontend/render/RenderMemoryStatistics.ts";
@@ -41,7 +42,7 @@ export class SurfaceGeometry extends CachedGeometry {
   constructor(
     context: GlContext,
     vertices: VertexLookup,
-    { indices: packedIndices, cells: sortedCells, ...surface }: SurfaceParams,
+    { indices: storedIndices, cells: sortedCells, ...surface }: SurfaceParams,
     isPlanar: boolean,
     viewIndependentOrigin?: Point3d,
     isThin = false,
@@ -51,7 +52,8 @@ export class SurfaceGeometry extends CachedGeometry {
     this.attributes = vertices.attributes;
     this.surface = surface;
     this.isPlanar = isPlanar;
-    const indices = packedIndices.decodeIndices(vertices.table.numVertices);
+    const indices =
+      storedIndices instanceof VertexIndices ? storedIndices.decodeIndices(vertices.table.numVertices) : storedIndices;
     const hasFacings = surface.isClosed && context.capabilities.isSoftware;
     const cells = sortedCells === undefined ? sortTriangles(indices, vertices.table, hasFacings) : sortedCells;
     if (cells) {
