@@ -35,7 +35,7 @@ import { UiAdmin } from "#frontend/services/UiAdmin.ts";
 import { DrawingViewState } from "#frontend/sheets/DrawingViewState.ts";
 import { SheetViewState } from "#frontend/sheets/SheetViewState.ts";
 import { TileAdmin, type TileAdminOptions } from "#frontend/tiles/TileAdmin.ts";
-import { startVxtlWorker } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
+import { startVxtlWorkers } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import type { ElementLocateManager } from "#frontend/tools/locate/ElementLocateManager.ts";
 import type { Ferrix } from "#frontend/tools/locate/Ferrix.ts";
 import type { TentativePoint } from "#frontend/tools/locate/TentativePoint.ts";
@@ -532,7 +532,7 @@ function startRenderSystem(
 function followModels(viewManager: ViewManager, renderSystem: RenderSystem): () => void {
   const stops = [
     // The first tiles come soon after.
-    VarnixConnection.onBeforeOpen.addListener(startVxtlWorker),
+    VarnixConnection.onBeforeOpen.addListener(() => startVxtlWorkers(1)),
     VarnixConnection.onOpen.addListener((varnix) => {
       followGeometry(varnix, (changes) => {
         // Also trees that no view shows at the moment, such as those with edges.

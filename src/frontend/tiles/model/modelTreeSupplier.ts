@@ -13,7 +13,7 @@ import { Id64 } from "#core/ids/Id64.ts";
 import { AppServices } from "#frontend/AppServices.ts";
 import type { TileTreeOwner, TileTreeSupplier } from "#frontend/connection/TileTreeRegistry.ts";
 import type { VarnixConnection } from "#frontend/connection/VarnixConnection.ts";
-import { startVxtlWorker } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
+import { startVxtlWorkers } from "#frontend/tiles/vxtl/VxtlDecoder.ts";
 import { VarnixTileTree, varnixTileTreeParamsFromJSON } from "./VarnixTileTree.ts";
 
 /** Names a tree of a model: of its graphics, or of what it classifies others with. */
@@ -60,7 +60,7 @@ export const modelTreeSupplier: TileTreeSupplier<ModelTreeId, VarnixTileTree> = 
     // All tiles need the worker, and most views the first tile, unless there are many models.
     const isExpected = tileAdmin.numWaitingTrees <= maxWaitingTrees;
     const firstContent = isExpected ? tileAdmin.requestContentAhead(varnix, id, rootContentId) : undefined;
-    startVxtlWorker();
+    startVxtlWorkers();
     const props = await isLoaded;
     const isSplitHere = treeId.animationId === undefined;
     const edges = treeId.type === BatchType.Primary && treeId.edges !== false;

@@ -5,12 +5,12 @@ import { showBoxes } from "#frontend/tools/testing/showBoxes.ts";
 test("a model appears although the worker fails that reads its first tile", async () => {
   const { Worker } = globalThis;
   const broken = URL.createObjectURL(new Blob(["onmessage = () => { throw new Error('No memory') }"]));
-  let failures = 0;
+  let [starts, failures] = [0, 0];
   vi.stubGlobal(
     "Worker",
     class extends Worker {
       constructor(script: URL, options?: WorkerOptions) {
-        const isFirst = options?.name === "parse-vxtl-worker" && failures === 0;
+        const isFirst = options?.name === "parse-vxtl-worker" && starts++ === 0;
         super(isFirst ? broken : script, options);
         if (!isFirst) return;
         this.addEventListener("error", (event) => {

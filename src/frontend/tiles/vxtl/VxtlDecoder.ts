@@ -45,16 +45,25 @@ interface VxtlParser {
   release(): void;
 }
 
-/** After how long without tiles a worker ends, in milliseconds: it takes as much memory as some tiles. */
+/** After how long without tiles the workers end, in milliseconds: each takes as much memory as some tiles. */
 const idleTime = 5000;
+/** The page, the backend and what draws need processors too. */
+const maxWorkers = (globalThis.navigator?.hardwareConcurrency ?? 1) >= 4 ? 2 : 1;
 
-/** A worker that parses tiles. One that has failed or ended is replaced when the next tile comes. */
+interface ParseWorker {
+  readonly proxy: WorkerProxy<VxtlWorkerOperations>;
+  /** Whether its script has answered. */
+  isReady: boolean;
+  /** How many tiles it was given and hasn't answered. */
+  numRunning: number;
+}
+
+/** Parses tiles in workers. Those that have failed or ended are replaced when they are needed. */
 class WorkerParser implements VxtlParser {
-  /** How many decoders use the worker. */
+  /** How many decoders use the workers. */
   refCount = 0;
   private readonly timeline: ModelTimeline | undefined;
-  private worker: WorkerProxy<VxtlWorkerOperations> | undefined;
-  private numRunning = 0;
+  private workers: ParseWorker[] = [];
   private idleTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(timeline?: ModelTimeline) {
@@ -62,45 +71,57 @@ class WorkerParser implements VxtlParser {
   }
 
   async parse(options: VxtlParseOptions): Promise<VxtlDocument | TileReadStatus> {
-    this.numRunning++;
+    const [first, ...others] = this.start(1);
+    // One that is still starting would hold its tiles up.
+    const worker = others.reduce((a, b) => (b.isReady && b.numRunning < a.numRunning ? b : a), first);
+    worker.numRunning++;
     try {
-      return await this.start().parse(options, [options.data.buffer]);
+      return await worker.proxy.parse(options, [options.data.buffer]);
     } finally {
-      this.numRunning--;
+      worker.numRunning--;
       this.endWhenIdle();
     }
   }
 
-  /** Starts the worker, so that it is there when the first tile comes. */
-  start(): WorkerProxy<VxtlWorkerOperations> {
-    if (!this.worker || this.worker.isTerminated) this.worker = this.startWorker();
+  /** Has at least so many workers, so that they are there when tiles come. Returns all. */
+  start(count: number): readonly ParseWorker[] {
+    this.workers = this.workers.filter(({ proxy }) => !proxy.isTerminated);
+    while (this.workers.length < count) this.workers.push(this.startWorker());
     this.endWhenIdle();
-    return this.worker;
+    return this.workers;
   }
 
   private endWhenIdle(): void {
     clearTimeout(this.idleTimer);
     this.idleTimer = setTimeout(() => {
-      if (this.numRunning === 0) this.worker?.terminate();
+      if (this.workers.every(({ numRunning }) => numRunning === 0)) this.endWorkers();
     }, idleTime);
   }
 
+  private endWorkers(): void {
+    for (const { proxy } of this.workers) proxy.terminate();
+  }
+
   release(): void {
-    // The parser for tiles without a timeline stays. Its worker ends when it is idle.
+    // The parser for tiles without a timeline stays. Its workers end when they are idle.
     if (!this.timeline || --this.refCount > 0) return;
     parsersByTimeline.delete(this.timeline);
     clearTimeout(this.idleTimer);
-    this.worker?.terminate();
+    this.endWorkers();
   }
 
-  private startWorker(): WorkerProxy<VxtlWorkerOperations> {
+  private startWorker(): ParseWorker {
     const script = new Worker(new URL("./parseWorker.ts", import.meta.url), {
       type: "module",
       name: "parse-vxtl-worker",
     });
-    const worker = createWorkerProxy<VxtlWorkerOperations>(script);
+    const proxy = createWorkerProxy<VxtlWorkerOperations>(script);
+    const worker: ParseWorker = { proxy, isReady: false, numRunning: 0 };
+    const markReady = () => {
+      worker.isReady = true;
+    };
     // If this fails, so does the first parse, which reports it.
-    if (this.timeline) worker.setTimeline(this.timeline.toJSON()).catch(() => {});
+    proxy.prepare(this.timeline?.toJSON()).then(markReady, () => {});
     return worker;
   }
 }
@@ -108,11 +129,14 @@ class WorkerParser implements VxtlParser {
 let defaultParser: WorkerParser | undefined;
 const parsersByTimeline = new Map<ModelTimeline, WorkerParser>();
 
-/** Starts the worker that parses most tiles, as some will come soon. */
-export function startVxtlWorker(): void {
+/**
+ * Starts the workers that parse most tiles, as some will come soon.
+ * @param count 1 until it is known that there are many
+ */
+export function startVxtlWorkers(count = maxWorkers): void {
   if (typeof Worker === "undefined") return;
   defaultParser ??= new WorkerParser();
-  defaultParser.start();
+  defaultParser.start(count);
 }
 
 /** Returns what parses the tiles of a tree, in a worker unless that isn't wanted. */
@@ -126,7 +150,6 @@ export function acquireVxtlParser({ noWorker, timeline }: VxtlDecoderArgs): Vxtl
   }
   if (!timeline) {
     defaultParser ??= new WorkerParser();
-    defaultParser.start();
     return defaultParser;
   }
   let parser = parsersByTimeline.get(timeline);

@@ -9,6 +9,6 @@ export interface VxtlWorkerOperations {
   parse(
     options: Omit<VxtlParseOptions, "timeline">,
   ): Promise<{ result: VxtlDocument | TileReadStatus; transfer: Transferable[] }>;
-  /** Splits all later tiles by the animation nodes of a model's timeline. */
-  setTimeline(timeline: ModelTimelineProps): void;
+  /** Called first. With a model's timeline, tiles are split by its animation nodes. */
+  prepare(timeline?: ModelTimelineProps): void;
 }

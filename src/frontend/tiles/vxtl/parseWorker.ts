@@ -14,7 +14,8 @@ const operations: VxtlWorkerOperations = {
     const result = await parseVxtlDocument({ ...options, timeline: await timeline });
     return { result, transfer: typeof result === "object" ? findBuffers(result) : [] };
   },
-  async setTimeline(props) {
+  async prepare(props) {
+    if (!props) return;
     timeline = import("#common/schedule/timelines.ts").then(({ ModelTimeline }) => ModelTimeline.fromJSON(props));
     await timeline;
   },
