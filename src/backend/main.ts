@@ -68,8 +68,8 @@ initializeRpcOverIpc(
 );
 adoptPageSockets();
 
-// The page is about to open a model. Where processors are busy, starting threads now would only hold it up.
-if (loadavg()[0] < availableParallelism()) VarnixNative.startThreads();
+// The page is about to open a model.
+VarnixNative.startThreads(loadavg()[0] >= availableParallelism());
 
 onBackendShutdown(() => NativeHost.shutdown());
 offerToApps(import.meta.url);

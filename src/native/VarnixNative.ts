@@ -44,10 +44,13 @@ export const VarnixNative = {
   CloudPrefetch,
   setMaxTileCacheSize,
   prepareTiles,
-  /** Starts the threads that make tiles and run queries, before a model is opened. */
-  startThreads: (): void => {
-    tileThreads.start();
-    queryThreads.start(2);
+  /**
+   * Starts the threads that make tiles and run queries, before a model is opened.
+   * @param isBusy whether processors are: then only one of each, as others would hold up all that runs
+   */
+  startThreads: (isBusy: boolean): void => {
+    tileThreads.start(isBusy ? 1 : undefined);
+    queryThreads.start(isBusy ? 1 : 2);
   },
   /** Whether every model has a schema of this name by itself. */
   isBuiltInSchema: (name: string): boolean => modelSchemas.some((schema) => schema.name === name),
