@@ -205,6 +205,17 @@ const solids: [string, SolidPrimitive | undefined, number][] = [
     6,
   ],
   [
+    "ruled from a wide rectangle to a high one that begins elsewhere",
+    RuledSweep.create(
+      [
+        rectangle(-2, -1, 2, 1),
+        polygon([1, -2], [1, 2], [-1, 2], [-1, -2]).cloneTransformed(Transform.createTranslationXYZ(0, 0, 3)) as Loop,
+      ],
+      true,
+    ),
+    26,
+  ],
+  [
     "ruled between circles that begin on opposite sides",
     RuledSweep.create(
       [1, -1].map((x) => Loop.create(Arc3d.create(at(0, 0, x), Vector3d.create(x, 0), Vector3d.create(0, x)))),

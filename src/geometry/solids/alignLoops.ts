@@ -2,7 +2,6 @@ import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
-import { Range3d } from "#geometry/foundation/Range3d.ts";
 import { PolygonOps } from "#geometry/polygons/PolygonOps.ts";
 
 /** So many points are compared. Between them, the best start follows from its neighbours. */
@@ -25,17 +24,17 @@ export function alignLoops(lists: readonly (readonly CurvePrimitive[])[]): (read
   return aligned;
 }
 
-/** See `LoopCorners`. Circles that turn by up to 75 degrees against each other stay above: such a twist may be meant. */
+/**
+ * See `LoopCorners.measureThickness`. Circles that turn by up to 75 degrees against each other stay above: such a twist may be
+ * meant.
+ */
 const leastThickness = 0.6;
-/** Loops that begin where they should stay above. */
-const goodThickness = 0.9;
-/** How far corners of loops with the same shape are apart at most, in parts of the size. */
-const shapeTolerance = 0.01;
+/** The same for loops that are turned anyway. */
+const goodThickness = 0.95;
 
 /**
- * Lets loops that consist of as many curves begin and run as the one before if they have the same shape, or if the body between
- * them would be thin or crossed in its middle. Others stay as they are.
- * @returns lists with other numbers of curves if one has to be cut for it
+ * Lets loops that consist of as many curves begin with the curve, and run the way, in which they lie nearest to the one before.
+ * @returns lists with other numbers of curves if a curve has to be cut, since the body would be thin in its middle otherwise
  */
 export function untangleLoops(lists: readonly (readonly CurvePrimitive[])[]): (readonly CurvePrimitive[])[] {
   const untangled = [lists[0]];
@@ -62,67 +61,69 @@ function untangleLoop(
 ): readonly CurvePrimitive[] | undefined {
   const corners = new LoopCorners(before);
   const own = new LoopCorners(list);
-  if (own.count !== corners.count || corners.isSameLoop(own, 0)) return list;
-  const thickness = corners.measureThickness(own, 0);
+  if (own.count !== corners.count || corners.isSimilar(own)) return list;
   const edges = list.flatMap(listEdges);
-  const isStraight = edges.every((edge) => edge instanceof LineSegment3d);
-  let best = thickness < leastThickness && !isStraight ? undefined : list;
-  let bestThickness = isStraight ? thickness : goodThickness;
+  let best = list;
+  let thickness = corners.measureThickness(own, 0);
+  let leastDistance = corners.measureDistance(own, 0) * (1 - leastGain);
   for (const curves of [edges, edges.toReversed().map(reverse)]) {
     const turned = new LoopCorners(curves);
     for (const [i, start] of turned.starts.entries()) {
-      const isSame = corners.isSameLoop(turned, start);
-      const turnedThickness = thickness < leastThickness ? corners.measureThickness(turned, start) : 0;
-      if (!isSame && turnedThickness <= bestThickness) continue;
+      const distance = corners.measureDistance(turned, start, leastDistance);
+      if (distance >= leastDistance) continue;
+      leastDistance = distance;
+      thickness = corners.measureThickness(turned, start);
       best = [...curves.slice(i), ...curves.slice(0, i)];
-      if (isSame) return best;
-      bestThickness = turnedThickness;
     }
   }
-  return best;
+  const isStraight = edges.every((edge) => edge instanceof LineSegment3d);
+  return isStraight || thickness > (best === list ? leastThickness : goodThickness) ? best : undefined;
 }
 
-/** Points of a loop, to be compared with those of one that has as many. */
+/** Points of a loop around their middle, to be compared with those of a loop that has as many. */
 class LoopCorners {
   /** The first point of each curve. */
   readonly starts: number[] = [];
-  private readonly points: Point3d[] = [];
-  private readonly center: Point3d;
-  private readonly size: number;
+  private readonly points: readonly Point3d[];
 
   constructor(curves: readonly CurvePrimitive[]) {
+    const points: Point3d[] = [];
     for (const curve of curves) {
-      this.starts.push(this.points.length);
-      if (curve instanceof LineString3d) this.points.push(...curve.points.slice(0, -1));
-      else if (curve instanceof LineSegment3d) this.points.push(curve.startPoint());
-      else this.points.push(...[0, 1 / 3, 2 / 3].map((fraction) => curve.fractionToPoint(fraction)));
+      this.starts.push(points.length);
+      if (curve instanceof LineString3d) points.push(...curve.points.slice(0, -1));
+      else if (curve instanceof LineSegment3d) points.push(curve.startPoint());
+      else points.push(...[0, 1 / 3, 2 / 3].map((fraction) => curve.fractionToPoint(fraction)));
     }
-    const range = Range3d.createArray(this.points);
-    this.center = range.center;
-    this.size = range.diagonal().magnitude();
+    this.points = aroundMiddle(points);
   }
 
   get count(): number {
     return this.points.length;
   }
 
-  /** Whether the other loop is the same one elsewhere, larger or smaller, if it begins at one of its points. */
-  isSameLoop(other: LoopCorners, start: number): boolean {
+  /** Whether the other loop is nearly the same one, larger or smaller, so that no other start can be better. */
+  isSimilar(other: LoopCorners): boolean {
+    let [own, others, both] = [0, 0, 0];
+    for (const [i, { x, y, z }] of this.points.entries()) {
+      const { x: u, y: v, z: w } = other.points[i];
+      own += x * x + y * y + z * z;
+      others += u * u + v * v + w * w;
+      both += x * u + y * v + z * w;
+    }
     // The corners of narrow loops lie nearly the same also where one of the two runs the other way.
-    return this.hasSameShape(other, start) && this.measureThickness(other, start) > goodThickness;
+    return both >= 0.99 * Math.sqrt(own * others) && this.measureThickness(other, 0) > goodThickness;
   }
 
-  private hasSameShape({ points, center, size }: LoopCorners, start: number): boolean {
-    const scale = size > 0 ? this.size / size : 1;
-    const tolerance = shapeTolerance * this.size;
-    return this.points.every(({ x, y, z }, i) => {
-      const other = points[(start + i) % points.length];
-      return (
-        Math.abs(x - this.center.x - scale * (other.x - center.x)) <= tolerance &&
-        Math.abs(y - this.center.y - scale * (other.y - center.y)) <= tolerance &&
-        Math.abs(z - this.center.z - scale * (other.z - center.z)) <= tolerance
-      );
-    });
+  /**
+   * Adds up the squares of the distances to the points of another loop.
+   * @param start the point of the other loop that belongs to the first one here
+   * @param limit from there on, the sum may be left unfinished
+   */
+  measureDistance({ points }: LoopCorners, start: number, limit = Infinity): number {
+    let sum = 0;
+    for (let i = 0; i < points.length && sum < limit; i++)
+      sum += this.points[i].distanceSquared(points[(start + i) % points.length]);
+    return sum;
   }
 
   /** Measures the section halfway to another loop, in parts of what it is where neither is turned against the other. */
@@ -170,8 +171,12 @@ function samplePoints(curves: readonly CurvePrimitive[]): Point3d[] {
     const [index, fraction] = findPlace(curves, i / sampleCount);
     return curves[index].fractionToPoint(fraction);
   });
+  return aroundMiddle(points);
+}
+
+function aroundMiddle(points: readonly Point3d[]): Point3d[] {
   const middle = Point3d.createZero();
-  for (const point of points) middle.plusScaled(point, 1 / sampleCount, middle);
+  for (const point of points) middle.plusScaled(point, 1 / points.length, middle);
   return points.map((point) => Point3d.create(point.x - middle.x, point.y - middle.y, point.z - middle.z));
 }
 
