@@ -194,6 +194,35 @@ function atEllipse(eighth: number, turned = 1): number {
   return ((radians + 2 * Math.PI) % (2 * Math.PI)) / (2 * Math.PI);
 }
 
+test("a curve of any length is found on a long one", () => {
+  const random = seededRandom(8);
+  const spiral = IntegratedSpiral3d.createRadiusRadiusBearingLength(Segment1d.create(0, 200), 0.3, 100);
+  if (!spiral) throw new Error("no spiral");
+  const longCurves = [spiral, spline(4, [0, 0], [60, 90], [80, -40], [120, 20], [30, 70])];
+  for (const length of [30, 1, 0.01, 1e-3]) {
+    for (let round = 0; round < 80; round++) {
+      const long = longCurves[round % 2];
+      const { x, y } = long.fractionToPoint(random.between(0.1, 0.9));
+      const bearing = random.between(0, 360);
+      const along = Point3d.create(length * Math.cos(bearing), length * Math.sin(bearing));
+      const short =
+        round % 3
+          ? segment(x - 0.4 * along.x, y - 0.4 * along.y, x + 0.6 * along.x, y + 0.6 * along.y)
+          : arc(
+              x - along.x,
+              y - along.y,
+              length,
+              length,
+              (bearing * 180) / Math.PI - 20,
+              (bearing * 180) / Math.PI + 30,
+            );
+      const pairs = CurveCurve.intersectionProjectedXYPairs(undefined, short, false, long, false);
+      const closest = Math.min(...pairs.map(({ detailA }) => detailA.point.distanceXY({ x, y })));
+      expect(closest, `${length} m, round ${round}`).toBeLessThan(1e-4);
+    }
+  }
+});
+
 describe("extension", () => {
   const path = Path.create(segment(0, 0, 1, 0), segment(1, 0, 1, 1), segment(1, 1, 2, 1));
   test.each<[string, AnyCurve, AnyCurve, number[][]]>([
@@ -319,6 +348,19 @@ describe("in space", () => {
     const found = pairs.map(({ detailA, detailB }) => [detailA.fraction, detailB.fraction]);
     expect(found.sort((p, q) => p[0] - q[0])).toEqual(close(expected, 6));
   });
+});
+
+test("curves cross in space from wherever they seem to touch", () => {
+  const random = seededRandom(2);
+  const round = circle(0, 0, 5);
+  for (let i = 0; i < 200; i++) {
+    const { origin, direction } = round.fractionToPointAndUnitTangent(random.next());
+    // Looking along one of a few directions, such a line runs along the circle.
+    const towardsViewer = Vector3d.create(0.3719, 0.5417, 0.7538).scale(random.between(0.2, 1));
+    const along = direction.plus(towardsViewer).plus({ x: random.between(-1e-4, 1e-4), y: 0, z: 0 });
+    const line = LineSegment3d.create(origin.plusScaled(along, -4), origin.plusScaled(along, 1));
+    expect(CurveCurve.intersectionXYZPairs(line, false, round, false).length, `line ${i}`).toBe(1);
+  }
 });
 
 describe("close approach", () => {

@@ -72,7 +72,7 @@ export class CurveCurveIntersectXYZ extends AnyCurveHandler {
       for (const pair of handler.grabPairedResults()) {
         if (this.isInSpace(pair)) {
           if (!this.results.some((known, i) => i >= first && isSame(known, pair))) this.results.push(pair);
-        } else if (pair.detailA.isInterval()) {
+        } else if (pair.detailA.isInterval() || isTouchIn(view, pair)) {
           hidesCurves = true;
         }
       }
@@ -84,6 +84,16 @@ export class CurveCurveIntersectXYZ extends AnyCurveHandler {
     if (detailA.point.distance(detailB.point) > this.tolerance) return false;
     return !detailA.point1 || !detailB.point1 || detailA.point1.distance(detailB.point1) <= this.tolerance;
   }
+}
+
+/** Whether the curves only seem to touch in a view. Of two crossings there, one place between them is found. */
+function isTouchIn(view: Transform, { detailA, detailB }: CurveLocationDetailPair): boolean {
+  const [tangentA, tangentB] = [detailA, detailB].map(({ curve, fraction }) => {
+    const direction = curve?.fractionToPointAndDerivative(fraction).direction ?? Vector3d.createZero();
+    return view.multiplyVector(direction);
+  });
+  const sine = tangentA.crossProductXY(tangentB) / (tangentA.magnitudeXY() * tangentB.magnitudeXY());
+  return !(Math.abs(sine) > 0.01);
 }
 
 function createView(direction: Vector3d): Transform {

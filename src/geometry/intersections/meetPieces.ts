@@ -317,14 +317,17 @@ function crossByStrokes(a: CurvePiece, b: CurvePiece, tolerance: number, add: Ad
   const newton = new Newton2dUnboundedWithDerivative(new CurveCurveIntersectionXYRRToRRD(a, b), 20);
   const tryFrom = (u: number, v: number): boolean => {
     newton.setUV(u, v);
-    if (!newton.runIterations()) return false;
+    const hasSettled = newton.runIterations();
     const found = [newton.getU(), newton.getV()] as const;
     // Far from where it began, it has found what another start finds too.
-    if (Math.abs(found[0] - u) > 0.5 || Math.abs(found[1] - v) > 0.5) return false;
-    if (distanceBetween(a, found[0], b, found[1]) > tolerance) return false;
+    if (!(Math.abs(found[0] - u) <= 0.5 && Math.abs(found[1] - v) <= 0.5)) return false;
+    // Along a short piece, rounding alone can be a large step.
+    if (!(distanceBetween(a, found[0], b, found[1]) <= (hasSettled ? tolerance : 1e-3 * tolerance))) return false;
     add(found[0], found[1]);
     return true;
   };
+  if (a.speed < 4 * b.getStrokes().error) findSideChanges(a, b, tryFrom);
+  if (b.speed < 4 * a.getStrokes().error) findSideChanges(b, a, (v, u) => tryFrom(u, v));
   forCloseStrokes(a, b, tolerance, (u0, u1, v0, v1, s, t, isNearlyParallel) => {
     tryFrom(Geometry.interpolate(u0, s, u1), Geometry.interpolate(v0, t, v1));
     // Two crossings may be behind nearly parallel strokes.
@@ -332,6 +335,27 @@ function crossByStrokes(a: CurvePiece, b: CurvePiece, tolerance: number, add: Ad
     tryFrom(u0, t < 0.5 ? v0 : v1);
     tryFrom(u1, t < 0.5 ? v1 : v0);
   });
+}
+
+/**
+ * Announces about where a short piece changes the side of a long one. The strokes of that are too far from it to tell, so
+ * each end of a stroke is compared with the long piece itself.
+ */
+function findSideChanges(
+  short: CurvePiece,
+  long: CurvePiece,
+  announce: (onShort: number, onLong: number) => void,
+): void {
+  const { points, count } = short.getStrokes();
+  let sideBefore = 0;
+  for (let i = 0; i < 3 * count; i += 3) {
+    const [parameter, x, y] = [points[i], points[i + 1], points[i + 2]];
+    long.project(x, y, foot);
+    const { x: footX, y: footY, dx, dy } = long.evaluate(foot.parameter, placeB);
+    const side = dx * (y - footY) - dy * (x - footX);
+    if (side * sideBefore < 0) announce(0.5 * (points[i - 3] + parameter), foot.parameter);
+    sideBefore = side;
+  }
 }
 
 /**
@@ -359,7 +383,8 @@ function forCloseStrokes(
 ): void {
   const strokesA = a.getStrokes();
   const strokesB = b.getStrokes();
-  const margin = limit + strokesA.error + strokesB.error;
+  const error = strokesA.error + strokesB.error;
+  const margin = limit + error;
   const p = strokesA.points;
   const q = strokesB.points;
   for (let i = 0; i < 3 * (strokesA.count - 1); i += 3) {
@@ -383,8 +408,14 @@ function forCloseStrokes(
       const isNearlyParallel = cross * cross < 0.25 * uu * vv;
       let s = (cx * vy - cy * vx) / cross;
       let t = (cx * uy - cy * ux) / cross;
-      if (!(s > -0.5 && s < 1.5 && t > -0.5 && t < 1.5)) {
-        if (!isNearlyParallel) continue;
+      if (!isNearlyParallel) {
+        // A curve can cross that far from where its stroke does. Beside a long stroke, a short one has long ended there.
+        const slackS = 0.5 + (2 * error) / Math.sqrt(uu);
+        const slackT = 0.5 + (2 * error) / Math.sqrt(vv);
+        if (!(s > -slackS && s < 1 + slackS && t > -slackT && t < 1 + slackT)) continue;
+        s = Geometry.clamp(s, -0.5, 1.5);
+        t = Geometry.clamp(t, -0.5, 1.5);
+      } else if (!(s > -0.5 && s < 1.5 && t > -0.5 && t < 1.5)) {
         // The middle of what lies side by side. The perpendicular turns with the curve, the more so the longer it is.
         const from = (cx * ux + cy * uy) / uu;
         const to = from + (vx * ux + vy * uy) / uu;
