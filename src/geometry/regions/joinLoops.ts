@@ -18,8 +18,8 @@ const largestCoordinate = 1e16;
 export const largestJoinTolerance = 1e-5;
 
 /**
- * Returns the outlines of what a region covers when its loops run along each other or cross, or its parts may overlap: a
- * door that reaches down to the edge of its wall has no sill. Other regions come back as they are, and so do those that can't be cut.
+ * Returns the outlines of what a region covers when its loops run along each other or cross, or its parts may overlap: a door
+ * that reaches down to the edge of its wall has no sill. Other regions come back as they are, and so do those that can't be cut.
  * @param region in the xy plane
  */
 export function joinLoops(region: AnyRegion): AnyRegion {

@@ -37,9 +37,11 @@ function matchLoops(sections: readonly (readonly CurveChain[])[]): (readonly Cur
   return sections.map((loops, section) => {
     const left = new Set(loops.keys());
     return places[0].map((place) => {
-      const [next] = [...left].sort(
-        (a, b) => distanceBetween(places[section][a], place) - distanceBetween(places[section][b], place),
-      );
+      let [next, least] = [0, Infinity];
+      for (const loop of left) {
+        const distance = measureDistance(places[section][loop], place);
+        if (distance < least) [next, least] = [loop, distance];
+      }
       left.delete(next);
       return loops[next];
     });
@@ -56,5 +58,6 @@ function placeLoops(loops: readonly CurveChain[]): number[][] {
   );
 }
 
-const distanceBetween = (a: readonly number[], b: readonly number[]) =>
-  Math.hypot(...a.map((value, i) => value - b[i]));
+function measureDistance(a: readonly number[], b: readonly number[]): number {
+  return a.reduce((sum, value, i) => sum + (value - b[i]) ** 2, 0);
+}
