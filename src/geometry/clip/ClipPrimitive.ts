@@ -377,11 +377,15 @@ export class ClipShape extends ClipPrimitive {
   override classifyPointContainment(points: readonly XYAndZ[], ignoreMasks: boolean): ClipPlaneContainment {
     if (!this._isMask) return super.classifyPointContainment(points, ignoreMasks);
     // The hole has fewer sets than its outside, and so tells more.
-    const containment = this.fetchHole().classifyPointContainment(points, !ignoreMasks);
-    if (ignoreMasks || containment === ClipPlaneContainment.Ambiguous) return containment;
+    const hole = this.fetchHole();
+    const containment = hole.classifyPointContainment(points, false);
+    if (ignoreMasks) return containment;
+    // What only touches the hole is kept.
+    if (hole.classifyPointContainment(points, true) === ClipPlaneContainment.StronglyOutside)
+      return ClipPlaneContainment.StronglyInside;
     return containment === ClipPlaneContainment.StronglyInside
       ? ClipPlaneContainment.StronglyOutside
-      : ClipPlaneContainment.StronglyInside;
+      : ClipPlaneContainment.Ambiguous;
   }
 
   private fetchHole(): UnionOfConvexClipPlaneSets {

@@ -125,6 +125,12 @@ describe("ClipShape", () => {
     }
   });
 
+  test("a mask removes what fills it", () => {
+    const range = Range3d.create(Point3d.create(0, 0, 1), Point3d.create(10, 5, 3));
+    const mask = ClipShape.createBlock(range, ClipMaskXYZRangePlanes.All, true);
+    expect(mask.classifyPointContainment(range.corners(), false)).toBe(StronglyOutside);
+  });
+
   test("moves with space and leaves the caller's objects alone", () => {
     const random = seededRandom(9);
     const placement = Transform.createRowValues(1, 0, 0, 5, 0, 0, -1, 6, 0, 1, 0, 7);
