@@ -16,6 +16,9 @@ export function computeDimensions(
 ): TableDimensions {
   const texels = Math.ceil(nEntries * nRgbaPerEntry) + nExtraRgba;
   if (texels <= maxSize) return { width: texels, height: 1 };
-  const width = Math.ceil(Math.ceil(Math.sqrt(texels)) / nRgbaPerEntry) * nRgbaPerEntry;
+  const width = Math.min(
+    Math.ceil(Math.ceil(Math.sqrt(texels)) / nRgbaPerEntry) * nRgbaPerEntry,
+    maxSize - (maxSize % nRgbaPerEntry),
+  );
   return { width, height: Math.ceil(texels / width) };
 }

@@ -32,7 +32,8 @@ export function calculateEdgeTableParams(
   let numTexels = Math.ceil((silhouetteStartByteIndex + numSilhouettes * bytesPerSilhouette) / 4);
   if (numTexels < maxSize) return { width: numTexels, height: 1, silhouettePadding: 0, silhouetteStartByteIndex };
 
-  const width = Math.ceil(Math.ceil(Math.sqrt(numTexels)) / texelsPerBlock) * texelsPerBlock;
+  const square = Math.ceil(Math.ceil(Math.sqrt(numTexels)) / texelsPerBlock) * texelsPerBlock;
+  const width = Math.min(square, maxSize - (maxSize % texelsPerBlock));
   const blockBytes = texelsPerBlock * 4;
   const hasBoth = numSegmentEdges > 0 && numSilhouettes > 0;
   const silhouettePadding = hasBoth ? (blockBytes - (silhouetteStartByteIndex % blockBytes)) % bytesPerSilhouette : 0;

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { ColorIndex } from "#common/render/ColorIndex.ts";
+import { computeDimensions } from "#common/render/computeDimensions.ts";
 import { FeatureIndex, FeatureIndexType } from "#common/render/FeatureIndex.ts";
 import { QPoint3dList } from "#common/render/QPoint3d.ts";
 import { expectDefined } from "#core/expectDefined.ts";
@@ -19,7 +20,21 @@ import {
 import { PolylineVertex } from "./PolylineVertex.ts";
 import { tessellatePolylines } from "./tessellatePolylines.ts";
 import { VertexIndices } from "./VertexIndices.ts";
-import { buildVertexTable } from "./VertexTable.ts";
+import { buildVertexTable, maxVerticesOfTable } from "./VertexTable.ts";
+
+test("tables use all the room of a texture, and no more", () => {
+  for (const maxSize of [16, 40, 61]) {
+    for (let perEntry = 1; perEntry <= 7; perEntry++) {
+      const maxEntries = maxVerticesOfTable(maxSize, perEntry, 0);
+      for (let count = 1; count <= maxEntries; count++) {
+        const { width, height } = computeDimensions(count, perEntry, 0, maxSize);
+        const name = `${count} entries of ${perEntry} texels: ${width} x ${height}`;
+        expect(Math.max(width, height), name).toBeLessThanOrEqual(maxSize);
+        expect(Math.floor(width / perEntry) * height, name).toBeGreaterThanOrEqual(count);
+      }
+    }
+  }
+});
 
 describe("vertex tables", () => {
   const points = Array.from({ length: 100 }, (_, i) => Point3d.create(i, i * 2, -i));
