@@ -1344,6 +1344,11 @@ describe("System", () => {
     const clips = [{ fetchClipPlanesRef: () => ({ convexSets: [] }) }];
     scene.changePlan({ clip: { isValid: true, clips }, clipStyle: {} });
     expect(look().map(([color]) => color)).toEqual([white, white, white]);
+    // A set without planes keeps everything, whatever the others of its shape do.
+    const [shape] = createClip(-1).clips;
+    const convexSets = [...(shape.fetchClipPlanesRef()?.convexSets ?? []), { planes: [] }];
+    scene.changePlan({ clip: { isValid: true, clips: [{ fetchClipPlanesRef: () => ({ convexSets }) }] } });
+    expect(look()[2]).toEqual([red, "0x21"]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 

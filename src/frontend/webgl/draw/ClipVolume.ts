@@ -34,10 +34,12 @@ export class ClipVolume implements RenderClipVolume {
       if (!convexSets) return [];
       // A union of no sets holds nothing. A set without planes holds everything.
       if (convexSets.length === 0) return [[[keepNothing]]];
-      const sets = convexSets
-        .map((set) => set.planes.map((plane) => ({ normal: plane.inwardNormalRef, distance: plane.distance })))
-        .filter((planes) => planes.length > 0);
-      return sets.length > 0 ? [sets] : [];
+      if (convexSets.some(({ planes }) => planes.length === 0)) return [];
+      return [
+        convexSets.map(({ planes }) =>
+          planes.map((plane) => ({ normal: plane.inwardNormalRef, distance: plane.distance })),
+        ),
+      ];
     });
     return unions.length > 0 ? new ClipVolume(clip, unions) : undefined;
   }
