@@ -128,10 +128,16 @@ export class BriefcaseDb extends VarnixDb implements TxnDatabase {
   async pullChanges(args: PullChangesArgs = {}): Promise<void> {
     const pull = async () => {
       this.keepsTheirs = args.keepsTheirs === true;
+      let hasDropped = false;
+      const stopListening = this.txns.rebaser.onPullMergeEnd.addListener(({ unkeptChanges = [] }) => {
+        hasDropped ||= unkeptChanges.length > 0;
+      });
       try {
         await pullAndApplyChangesets(this, args);
-        if (this.keepsTheirs) await giveUpLocked(this);
+        // Others may send or free what is only locked.
+        if (this.keepsTheirs && !hasDropped) await giveUpLocked(this);
       } finally {
+        stopListening();
         this.keepsTheirs = false;
       }
       await SchemaSync.updateDbSchema(this);

@@ -19,8 +19,9 @@ export interface PullChangesArgs {
   /** The last changeset that is wanted; the latest unless given. */
   readonly toIndex?: number;
   /**
-   * Gives up local changes of elements that others have changed too, or have locked, after their locks got lost here, and codes
-   * that others have used, with the elements that were to have them. Without it, the pull fails then, or the next push.
+   * Gives up local changes of elements that others have changed too, after their locks got lost here, and codes that others have
+   * used, with the elements that were to have them. Without it, the pull fails then. Where nothing of that kind comes, it gives up
+   * changes of elements that others have locked since, which keep the next push from working.
    */
   readonly keepsTheirs?: boolean;
   /** Reports the download, and can cancel it. */

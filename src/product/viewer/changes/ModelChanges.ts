@@ -46,11 +46,20 @@ export interface ChangesState {
   readonly hasRecovered: boolean;
   /** Why the last sending or getting has ended early. */
   readonly failure?: string;
-  /** Whether that was because others have changed or locked the same elements, after their locks got lost here, or used the same codes. */
-  readonly hasClash?: boolean;
+  /**
+   * Set where people can go on without some of their changes: others have changed the same elements, or locked them, after their
+   * locks got lost here, or used the same codes.
+   */
+  readonly clash?: "changed" | "locked";
 }
 
 const clashes = [VarnixHubStatus.LockNotHeld, DbResult.QO_SQLITE_CONSTRAINT];
+
+function findClash(error: unknown): ChangesState["clash"] {
+  if (ConflictingLocksError.isError(error)) return "locked";
+  return clashes.some((status) => VarnixError.isError(error, status)) ? "changed" : undefined;
+}
+
 const changeKinds = { inserted: "added", updated: "changed", deleted: "deleted" } as const;
 const maxNamed = 100;
 /** At most so many versions are listed. */
@@ -183,7 +192,7 @@ export class ModelChanges implements Disposable {
   ): Promise<boolean> {
     if (this.store.getState().activity) return false;
     this.abortController = new AbortController();
-    this.store.setState({ activity: { kind }, failure: undefined, hasClash: false, received: [], dropped: [] });
+    this.store.setState({ activity: { kind }, failure: undefined, clash: undefined, received: [], dropped: [] });
     try {
       const downloadProgressCallback = (progress: DownloadProgress) =>
         this.store.setState({ activity: { kind, progress } });
@@ -193,8 +202,7 @@ export class ModelChanges implements Disposable {
       if (!VarnixError.isError(error, ChangeSetStatus.DownloadCancelled))
         this.store.setState({
           failure: reportFailure(error),
-          hasClash:
-            ConflictingLocksError.isError(error) || clashes.some((status) => VarnixError.isError(error, status)),
+          clash: findClash(error),
         });
       this.noteLocked(error);
       return false;
