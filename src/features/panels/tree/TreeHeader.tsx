@@ -35,6 +35,8 @@ export interface HeaderFilteringProps {
   readonly resultCount?: number;
   /** Counted from 1. */
   readonly selectedIndex?: number;
+  /** Whether the results are still those of an earlier text. */
+  readonly isSearching?: boolean;
   readonly isDisabled?: boolean;
 }
 
@@ -71,6 +73,7 @@ export function TreeHeader({ filteringProps, buttons = [], menu = [], density }:
             className="tw-search"
             resultCount={filteringProps.resultCount}
             resultIndex={filteringProps.selectedIndex}
+            isSearching={filteringProps.isSearching}
             onResultIndexChange={filteringProps.onSelectedChanged}
             onGoToResult={filteringProps.onGoToResult}
             hidesResults

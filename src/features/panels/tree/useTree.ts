@@ -25,6 +25,8 @@ export interface TreeState {
 export interface FilterableTreeState extends TreeState {
   /** Whether only some nodes are shown. */
   readonly isFiltered: boolean;
+  /** Whether what is shown is still what was wanted before. */
+  readonly isOutdated: boolean;
 }
 
 /** Holds the state of a tree. A search has a state of its own. */
@@ -44,14 +46,15 @@ export function useTree(props: UseTreeProps): FilterableTreeState {
   const found = useTreeState(getFilteredProvider, listener, "discard");
   // Until the hits are there, the tree stays as it was.
   const isFiltered = filtering !== undefined && found.rows !== undefined;
-  return { ...(isFiltered ? found : all), isFiltered };
+  const isOutdated = isFiltered && found.source !== getFilteredProvider;
+  return { ...(isFiltered ? found : all), isFiltered, isOutdated };
 }
 
 function useTreeState(
   getProvider: (() => HierarchyProvider) | undefined,
   listener: TreeLoadListener,
   state: "keep" | "discard",
-): TreeState {
+): TreeState & { readonly source: unknown } {
   const latest = useLatestRef(listener);
   const [actions] = useState(
     () =>
@@ -62,20 +65,24 @@ function useTreeState(
       }),
   );
   const [tree, setTree] = useState<Omit<TreeState, "actions">>({ rows: undefined, isLoading: false });
+  /** What made the provider of the rows. */
+  const [source, setSource] = useState<unknown>();
   useEffect(() => {
     if (!getProvider) {
       actions.clear();
       return;
     }
+    let isWanted = true;
     const provider = getProvider();
     const stopListening = provider.hierarchyChanged.addListener(() => void actions.reloadTree());
     actions.setHierarchyProvider(provider);
-    void actions.reloadTree({ state });
+    void actions.reloadTree({ state }).then(() => isWanted && setSource(() => getProvider));
     return () => {
+      isWanted = false;
       stopListening();
       actions.setHierarchyProvider(undefined);
       provider[Symbol.dispose]();
     };
   }, [actions, getProvider, state]);
-  return useMemo(() => ({ ...tree, actions }), [tree, actions]);
+  return useMemo(() => ({ ...tree, actions, source }), [tree, actions, source]);
 }

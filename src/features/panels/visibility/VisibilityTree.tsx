@@ -90,7 +90,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
     search,
     onFilterChanged,
   } = props;
-  const { filtering, error } = useHierarchyFilter(getHierarchyProvider && props.getFilteredPaths);
+  const { filtering, error, isOutdated } = useHierarchyFilter(getHierarchyProvider && props.getFilteredPaths);
   useEffect(() => onFilterChanged?.(filtering), [filtering, onFilterChanged]);
   const telemetry = useTelemetryContext();
   const { translate } = useTreeWidgetTranslation();
@@ -183,6 +183,7 @@ export function VisibilityTree(props: VisibilityTreeProps) {
                 onFilterClear: search.clearFilter,
                 onSelectedChanged: (index) => search.setActiveMatchIndex(index - 1),
                 resultCount: isSearching ? matches.length : undefined,
+                isSearching: isOutdated || tree.isOutdated,
                 selectedIndex: search.activeMatchIndex + 1,
                 onGoToResult: () => scroller.current?.focusRow(Math.max(activeRow, 0)),
                 isDisabled: props.isSearchDisabled,

@@ -4,6 +4,7 @@ import { parseLatLong } from "#features/provisioning/geo/parseLatLong.ts";
 import { getProvisioningLocale, text } from "#features/provisioning/provisioningTexts.ts";
 import { usePlaces, useProvisioning } from "#features/provisioning/queries/useQueries.ts";
 import { useLatestRef } from "#ui/kit/foundation/lifecycleHooks.ts";
+import { matchesWords } from "#ui/kit/foundation/matchesWords.ts";
 import { useDebounced } from "#ui/kit/foundation/useDebounced.ts";
 import { ComboBox } from "#ui/kit/input/ComboBox.tsx";
 import { InputGrid, Label } from "#ui/kit/input/InputGrid.tsx";
@@ -116,6 +117,9 @@ export interface PlaceComboBoxProps {
 /** A field for a place, with those that a service has found. */
 export function PlaceComboBox({ name, searched, state, disabled, onSearch, onChoose, ...found }: PlaceComboBoxProps) {
   const known = name && !searched ? [{ value: name, label: name }] : [];
+  const keep = (options: readonly SelectOption<string>[], typed: string) =>
+    // The service has filtered them. Until it has answered, Enter must not choose what was found for another text.
+    state === "searching" ? options.filter(({ label }) => matchesWords(typed.trim(), label)) : options;
   return (
     <InputGrid>
       <Label disabled={disabled}>{text("daxelForm.location")}</Label>
@@ -153,9 +157,4 @@ function toOption(place: PlaceRecord): PlaceOption {
 
 function formatPosition(location: CoordinateDto | undefined): string {
   return location ? [location.latitude, location.longitude].map((angle) => String(+angle.toFixed(6))).join(", ") : "";
-}
-
-/** The service has filtered them. */
-function keep<T>(options: T): T {
-  return options;
 }

@@ -49,6 +49,8 @@ export interface DebouncedSearchBoxProps {
   /** How many results there are, and which of them is shown, counted from 1. */
   readonly resultCount?: number;
   readonly resultIndex?: number;
+  /** Whether the results are still those of an earlier text. */
+  readonly isSearching?: boolean;
   readonly onResultIndexChange?: (index: number) => void;
   /** Gives the keyboard to the result that is shown, for arrow down, and for Enter where there is no other one. */
   readonly onGoToResult?: () => void;
@@ -71,6 +73,7 @@ export function DebouncedSearchBox({
   onClose,
   resultCount,
   resultIndex = 1,
+  isSearching = false,
   onResultIndexChange,
   onGoToResult,
   hidesResults,
@@ -79,6 +82,7 @@ export function DebouncedSearchBox({
   const { translate } = useTranslation();
   const [value, setValue] = useState(initialText);
   const input = useRef<HTMLInputElement>(null);
+  /** Runs while what was typed isn't looked for yet. */
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
   useEffect(() => {
@@ -92,21 +96,26 @@ export function DebouncedSearchBox({
     wasOpened.current = isOpened;
   }, [isOpened]);
 
-  /** Whether Enter was pressed before there were results. */
+  /** Whether Enter was pressed before there were results of the typed text. */
   const isResultAwaited = useRef(false);
   useEffect(() => {
-    if (!isResultAwaited.current || !resultCount) return;
+    if (!isResultAwaited.current || isSearching || timer.current || !resultCount) return;
     isResultAwaited.current = false;
     // Of several, the first one is shown already.
     if (resultCount === 1) onGoToResult?.();
-  }, [resultCount, onGoToResult]);
+  }, [resultCount, isSearching, onGoToResult]);
 
   const search = (next: string, wait: number) => {
     clearTimeout(timer.current);
     isResultAwaited.current = false;
+    timer.current = undefined;
     setValue(next);
-    if (wait > 0) timer.current = setTimeout(() => onSearch(next), wait);
-    else onSearch(next);
+    const start = () => {
+      timer.current = undefined;
+      onSearch(next);
+    };
+    if (wait > 0) timer.current = setTimeout(start, wait);
+    else start();
   };
   const shownCount = hidesResults || value === "" ? undefined : resultCount;
   const step = (by: number) => {
@@ -144,6 +153,11 @@ export function DebouncedSearchBox({
           isResultAwaited.current = false;
         }}
         onKeyDown={(event) => {
+          if (event.key === "Enter" && (timer.current || isSearching)) {
+            if (timer.current) search(value, 0);
+            isResultAwaited.current = value !== "";
+            return;
+          }
           const isOnlyResult = resultCount === 1 && event.key === "Enter";
           if (onGoToResult && (event.key === "ArrowDown" || isOnlyResult)) {
             event.preventDefault();

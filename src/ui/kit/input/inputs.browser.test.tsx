@@ -297,6 +297,27 @@ test("Enter before the results are there goes to the only one as soon as it come
   expect(onGoToResult, "people type on").toHaveBeenCalledOnce();
 });
 
+test("Enter while the results are those of an earlier text waits for the right ones", async () => {
+  const [onGoToResult, onSearch] = [vi.fn(), vi.fn()];
+  const search = (isSearching: boolean) => (
+    <DebouncedSearchBox
+      label="Find"
+      delay={60_000}
+      onSearch={onSearch}
+      onGoToResult={onGoToResult}
+      resultCount={1}
+      isSearching={isSearching}
+    />
+  );
+  const screen = await render(search(false));
+  await userEvent.keyboard("{Tab}wall{Enter}");
+  expect(onSearch).toHaveBeenCalledExactlyOnceWith("wall");
+  await screen.rerender(search(true));
+  expect(onGoToResult).not.toHaveBeenCalled();
+  await screen.rerender(search(false));
+  expect(onGoToResult).toHaveBeenCalledOnce();
+});
+
 test("a search that waits ends with its field", async () => {
   const onSearch = vi.fn();
   const screen = await render(<DebouncedSearchBox label="Find" delay={1000} onSearch={onSearch} />);
