@@ -58,9 +58,11 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
   const [failure, setFailure] = useState<string>();
   const [found, setFound] = useState<AddressLocation>();
   const site = useProjectSite(daxel.daxelId);
+  /** What the map began with. Later news of the project don't move it under people's hands. */
+  const [keptPlaces, setKeptPlaces] = useState<readonly CoordinateDto[]>();
   const places = useMemo(
-    () => (found ? getPlaces(found) : (chosenPlaces ?? site?.places ?? [])),
-    [found, chosenPlaces, site],
+    () => (found ? getPlaces(found) : (keptPlaces ?? chosenPlaces ?? site?.places ?? [])),
+    [found, keptPlaces, chosenPlaces, site],
   );
   const isSaving = state.status === "SAVING";
   const create = async (event: FormEvent) => {
@@ -174,6 +176,7 @@ function CreateVarnix({ daxel, onCreated, onClose }: NewModelScreenProps & { rea
           boundary={site.boundary}
           loadImagery={loadImagery}
           onExtentChange={(range) => state.setRange(range, toExtent(range))}
+          onUse={() => setKeptPlaces(places)}
         >
           <div className="mapls-top-left">
             <div className="mapls-float place-search">
@@ -217,13 +220,13 @@ function VarnixForm({ title, onSubmit, children }: VarnixFormProps) {
 function useProjectSite(daxelId: string) {
   const { data: boundary, isPending: isBoundaryPending } = useProjectBoundary(daxelId);
   const { data: project, isPending } = useDaxel(daxelId);
+  const { latitude, longitude } = project ?? {};
   return useMemo(() => {
     if (isPending || isBoundaryPending) return undefined;
-    const { latitude, longitude } = project ?? {};
     const hasPlace = typeof latitude === "number" && typeof longitude === "number";
     const places = boundary?.coordinates ?? (hasPlace ? [{ latitude, longitude }] : []);
     return { boundary: boundary ?? undefined, places };
-  }, [boundary, project, isPending, isBoundaryPending]);
+  }, [boundary, latitude, longitude, isPending, isBoundaryPending]);
 }
 
 /** Returns the corners of the place that people have chosen on the map before. */

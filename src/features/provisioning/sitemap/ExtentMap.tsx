@@ -33,12 +33,14 @@ export interface ExtentMapProps {
   readonly loadImagery?: () => Promise<ImagerySource>;
   /** Called with what lies in the frame, in degrees, whenever the map has moved. */
   readonly onExtentChange: (range: LowAndHighXY) => void;
+  /** Called when people begin to move the map. */
+  readonly onUse?: () => void;
   /** Lies over the map. */
   readonly children?: ReactNode;
 }
 
 /** Lets people choose a rectangle on the earth: they move the map below a frame that stays. */
-export function ExtentMap({ label, places, boundary, loadImagery, onExtentChange, children }: ExtentMapProps) {
+export function ExtentMap({ label, places, boundary, loadImagery, onExtentChange, onUse, children }: ExtentMapProps) {
   const container = useRef<HTMLDivElement>(null);
   const frame = useRef<HTMLCanvasElement>(null);
   const [{ map, outline, setColors }, setDrawn] = useState<Partial<DrawnMap>>({});
@@ -88,7 +90,13 @@ export function ExtentMap({ label, places, boundary, loadImagery, onExtentChange
     map.showPlaces(places, { animate: false, padding: { left: x, right: x, top: y, bottom: y } });
   }, [map, places]);
   return (
-    <section className="mapls-map-wrapper mapls-extent-map" aria-label={label}>
+    <section
+      className="mapls-map-wrapper mapls-extent-map"
+      aria-label={label}
+      onPointerDownCapture={onUse}
+      onWheelCapture={onUse}
+      onKeyDownCapture={onUse}
+    >
       <div ref={container} className="mapls-canvas" data-ready={map !== undefined || undefined} />
       <canvas ref={frame} />
       {map && (
