@@ -59,11 +59,9 @@ function MapsPanel() {
   return <MapPanel onSignIn={isSignedOut && getCloudClients() ? signIn : undefined} />;
 }
 
-/** Below and beside the tools of the view, in a window of the usual size. */
-const defaultPosition = { x: 360, y: 96 };
 /** Lists as long as the model have no size of their own. */
-const canFloat = { defaultSize: { width: 340, height: 480 }, defaultPosition };
-const canFloatWide = { defaultSize: { width: 640, height: 320 }, defaultPosition };
+const canFloat = { defaultSize: { width: 300, height: 340 } };
+const canFloatWide = { defaultSize: { width: 640, height: 300 } };
 
 /** The panels of the workspace. */
 export const workspacePanels: UiItemsProvider = {
@@ -99,7 +97,6 @@ export const workspacePanels: UiItemsProvider = {
       iconNode: <SvgCamera />,
       content: <ViewsPanel />,
       preferredPanelSize: "fit-content",
-      canFloat: { defaultPosition },
       defaultState: Open,
       layouts: { standard: { location: Left, section: End } },
     },
@@ -108,7 +105,7 @@ export const workspacePanels: UiItemsProvider = {
       label: text("properties.title"),
       iconNode: <SvgInfo />,
       content: <PropertiesPanel />,
-      canFloat: { ...canFloat, defaultPosition: { x: 880, y: 96 } },
+      canFloat,
       defaultState: Open,
       layouts: { standard: { location: Right, section: Start } },
     },

@@ -13,10 +13,18 @@ import {
 } from "#ui/kit/icons/icons.tsx";
 import { MenuItem } from "#ui/kit/overlay/MenuItem.tsx";
 import { getDockIcon } from "#ui/layout/floating/getDockIcon.tsx";
-import { useLayout, useLayoutDispatch, usePanelSide, useWidgetId, useWidgetRecord } from "#ui/layout/LayoutContext.ts";
+import {
+  useLayout,
+  useLayoutContext,
+  useLayoutDispatch,
+  usePanelSide,
+  useWidgetId,
+  useWidgetRecord,
+} from "#ui/layout/LayoutContext.ts";
 import { useMaximizedWidgetStore } from "#ui/layout/maximizedWidget.ts";
 import { useTranslation } from "#ui/stage/frameworkTexts.ts";
 import { getActiveFrontstageDef } from "#ui/stage/frontstage/activeFrontstage.ts";
+import { findFloatingPosition } from "#ui/stage/nineZone/findFloatingPosition.ts";
 import { panelSides } from "#ui/stage/nineZone/NineZoneState.ts";
 import { focusTab } from "./focusTab.ts";
 import { useUserControlledHiddenTabs } from "./useWidgetActions.ts";
@@ -71,7 +79,8 @@ export function PopoutToggle() {
 
 /** Makes the active tab float over the content. */
 export function FloatButton() {
-  const dispatch = useLayoutDispatch();
+  const { dispatch, layout } = useLayoutContext();
+  const side = usePanelSide();
   const id = useWidgetRecord()?.activeTabId;
   const { translate } = useTranslation();
   return (
@@ -80,7 +89,9 @@ export function FloatButton() {
       icon={<SvgWindowArea />}
       onClick={() => {
         if (!id) return;
-        const position = getActiveFrontstageDef()?.findWidgetDef(id)?.defaultFloatingPosition;
+        const position =
+          getActiveFrontstageDef()?.findWidgetDef(id)?.defaultFloatingPosition ??
+          findFloatingPosition(layout.getState(), id, side);
         dispatch({ type: "WIDGET_TAB_FLOAT", id, position });
         focusTab(id);
       }}
