@@ -6,7 +6,7 @@ import { LumaroIpcApp } from "#product/ipc/LumaroIpcApp.ts";
 import { reportFailure } from "#product/logging/reportFailure.ts";
 import { createPlannedUpdatesStore } from "#product/state/createPlannedUpdatesStore.ts";
 import { type ToasterActions, type ToastHandle, useToaster } from "#ui/kit/overlay/Toaster.tsx";
-import { tellOfMissingRoom } from "./askForUpdates.tsx";
+import { forgetFailure, tellOfMissingRoom } from "./askForUpdates.tsx";
 import { LiveLumaroUpdateToaster } from "./LumaroUpdateToaster.tsx";
 import { announceWhatIsNew } from "./showWhatIsNew.tsx";
 import { offerDowngrade } from "./UpdateReady.tsx";
@@ -66,6 +66,7 @@ function followDownloads(toaster: ToasterActions): () => void {
     });
   const stopListening = rootProcessEvents.onUpdate((state) => {
     if (state === "update-available" || state === "update-downloaded") refresh().catch(reportFailure);
+    if (state === "update-available") forgetFailure();
     if (state === "update-without-room") tellOfMissingRoom().catch(reportFailure);
   });
   const stopDowngrades = rootProcessEvents.onAppDowngrade(() => {

@@ -19,7 +19,7 @@ let failure: ReturnType<typeof MessageManager.displayMessage>;
 /** Looks for updates because somebody wants to know, and says what came of it. Never rejects. */
 export async function askForUpdates(updateToBlacklisted = false): Promise<void> {
   trackInternalAnalyticsEvent({ event_name: "Update check" });
-  failure?.close();
+  forgetFailure();
   try {
     if (await offerReadyUpdates()) return;
     const state = await callRoot.checkForUpdates({ updateToBlacklisted });
@@ -40,8 +40,13 @@ export async function tellOfMissingRoom(): Promise<void> {
   if (framework.missingRoom) showFailure(OutputMessagePriority.Warning, framework.missingRoom);
 }
 
-function showFailure(priority: OutputMessagePriority, reason: string): void {
+/** Takes the reason of the last failure away: the next attempt has begun. */
+export function forgetFailure(): void {
   failure?.close();
+}
+
+function showFailure(priority: OutputMessagePriority, reason: string): void {
+  forgetFailure();
   failure = MessageManager.displayMessage(new NotifyMessageDetails(priority, translate("failed"), reason));
 }
 
