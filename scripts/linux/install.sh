@@ -61,6 +61,9 @@ MimeType=x-scheme-handler/daxel-lumaro;
 ENTRY
 if command -v update-desktop-database >/dev/null; then
   update-desktop-database -q "$share/applications" || true
+elif command -v xdg-mime >/dev/null; then
+  # Without the list of all entries, nobody would find the one that opens links.
+  xdg-mime default lumaro.desktop x-scheme-handler/daxel-lumaro || true
 fi
 
 echo "Daxel Lumaro $version is installed. Start it from the menu, or with: $commands/lumaro"
