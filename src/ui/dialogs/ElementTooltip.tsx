@@ -68,18 +68,19 @@ export function ElementTooltipComponent() {
   const position = getPopupPosition(el, pt ?? middle, { x: 20, y: 20 }, size);
   return (
     <OverlayPortal zIndex={zIndex} target={el}>
-      <Tooltip position={makeWay(position, size, el.ownerDocument)} style={{ zIndex }} onSizeChanged={setSize}>
+      <Tooltip position={makeWay(position, size, el)} style={{ zIndex }} onSizeChanged={setSize}>
         <MessageRenderer message={message} />
       </Tooltip>
     </OverlayPortal>
   );
 }
 
-/** Moves a tooltip below the boxes that follow the pointer, or above them where there is no room. */
-function makeWay({ x, y }: Place, { width, height }: PopupSize, targetDocument: Document): Place {
+/** Moves a tooltip below the boxes and fields that follow the pointer, or above them where there is no room. */
+function makeWay({ x, y }: Place, { width, height }: PopupSize, target: HTMLElement): Place {
+  const { ownerDocument: targetDocument } = target;
   const gap = 4;
   let top = y;
-  for (const popup of targetDocument.querySelectorAll(".uifw-cursor-popup")) {
+  for (const popup of [...targetDocument.querySelectorAll(".uifw-cursor-popup"), ...target.querySelectorAll("input")]) {
     const box = popup.getBoundingClientRect();
     if (x > box.right || x + width < box.left || top > box.bottom || top + height < box.top) continue;
     const hasRoom = box.bottom + gap + height <= getWindow(targetDocument).innerHeight;
