@@ -42,8 +42,8 @@ function useDescription(viewport: ScreenViewport | undefined): string {
       const description = viewport.hasView ? await describeEmphasis(viewport) : "";
       if (run === lastRun) setText(description);
     };
-    const { varnix } = viewport;
-    const report = (error: unknown) => varnix.isOpen && UnexpectedErrors.handle(error);
+    // A model that closes meanwhile answers no questions.
+    const report = (error: unknown) => viewport.hasView && viewport.varnix.isOpen && UnexpectedErrors.handle(error);
     const start = () => void update().catch(report);
     start();
     const removals = [
