@@ -97,10 +97,9 @@ export class ProductUpdater {
       }
       if (!getInstalledVersions().includes(version)) {
         this.totalBytes = latest.size;
-        this.downloadedBytes = 0;
-        this.enter("update-available");
         await installVersion(this.props.feed.url, latest, (bytes) => {
           this.downloadedBytes = bytes;
+          if (this.state !== "update-available") this.enter("update-available");
         });
       }
       this.downloadedLumaroVersion = version;

@@ -40,6 +40,7 @@ export async function installVersion(
       if (name !== archiveName) await rm(join(staging, name), { recursive: true, force: true });
     const archive = join(staging, archiveName);
     await expectFreeSpace(staging, latest);
+    onProgress(0);
     await download(`${feedUrl}/${latest.file}`, archive, latest, onProgress);
     try {
       const unpacked = join(staging, latest.version);

@@ -43,9 +43,11 @@ test("links to it have a command without quotes, which some desktops can't read"
   expect(readFileSync(entry, "utf8")).toMatch(/^Exec=[^" ]+ %u$/m);
 });
 
-test("it opens the sample, with the texts of its panels", async () => {
+test("it opens the sample, with the texts of its panels, and says that there is no room for a new version", async () => {
+  feed.offer({ ...latest, size: 1e15 });
   host.run();
   page = await host.findPage();
+  expect(await getNotice()).toContain("MB are free");
   await openSample();
 });
 
