@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useCallback, useMemo } from "react";
+import { type MouseEvent, memo, type ReactNode, useCallback, useLayoutEffect, useMemo, useRef } from "react";
 import { StandardTypeNames } from "#frontend/property/PropertyDescription.ts";
 import type { PropertyRecord } from "#frontend/property/PropertyRecord.ts";
 import { isPrimitiveValue } from "#frontend/property/PropertyValue.ts";
@@ -157,7 +157,17 @@ function PrimitiveNode({ item, height, settings, edit, isSelected, isTextExpande
     }),
     [orientation, isTextExpanded, settings, item, onHeightChanged, highlight, derivedRecord],
   );
-  const value = settings.valueRenderers.render(record, context);
+  const rendered = settings.valueRenderers.render(record, context);
+  const value = isPoint(derivedRecord) ? (
+    <WrappedValue
+      columns={`${settings.width} ${settings.columnRatio}`}
+      onHeightChanged={(height) => settings.onHeightChanged(item, height)}
+    >
+      {rendered}
+    </WrappedValue>
+  ) : (
+    rendered
+  );
   return (
     <CustomizablePropertyRenderer
       {...getRowProps(item, settings, isSelected)}
@@ -184,6 +194,29 @@ function PrimitiveNode({ item, height, settings, edit, isSelected, isTextExpande
         )
       }
     />
+  );
+}
+
+const isPoint = ({ property }: PropertyRecord) => /^point[23]d$/i.test(property.typename);
+
+interface WrappedValueProps {
+  /** Another text when the value may have another width. */
+  readonly columns: string;
+  readonly onHeightChanged: (height: number) => void;
+  readonly children: ReactNode;
+}
+
+/** Shows a value on as many lines as it needs: without its last coordinate, a point is of no use. */
+function WrappedValue({ columns, onHeightChanged, children }: WrappedValueProps) {
+  const element = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another value or width may need another height
+  useLayoutEffect(() => {
+    if (element.current) onHeightChanged(element.current.offsetHeight);
+  }, [children, columns]);
+  return (
+    <div ref={element} className="components-wrapped-value">
+      {children}
+    </div>
   );
 }
 

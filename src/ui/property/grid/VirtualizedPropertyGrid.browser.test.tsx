@@ -163,6 +163,19 @@ test("narrow grids have values below their labels", async () => {
   await vi.waitFor(() => expect(getHeight()).toBe(28));
 });
 
+test("points are shown whole, on more lines where they need them", async () => {
+  const points = { Near: { x: 1, y: 2, z: 3 }, Far: { x: 1234567.8, y: 2345678.9, z: 3456789.1 } };
+  await show({
+    Places: Object.entries(points).map(([name, point]) => createRecord(name, point, { typename: "point3d" })),
+  });
+  await expect.element(page.getByRole("treeitem", { name: /^Far/ })).toBeVisible();
+  const listPoints = () => page.getByRole("treeitem").elements().slice(1);
+  await vi.waitFor(() => {
+    expect(listPoints().filter((row) => row.scrollHeight > row.clientHeight)).toEqual([]);
+    expect(listPoints().map((row) => row.clientHeight)).toEqual([28, 44]);
+  });
+});
+
 test("an app draws a category, which is as high as its content", async () => {
   const manager = new PropertyCategoryRendererManager();
   manager.addRenderer("map", () => MapContent);
