@@ -89,6 +89,9 @@ test("a day with a model: find, change, measure, cut, mark up and send, and some
   await ann.type("Wall 2.2");
   await ann.click("Wall 2.2", "90 minutes");
   await ann.click("30 minutes");
+  await ann.click("Isolate the selected", "The selected elements");
+  await ann.see("Wall 2.2 isolated");
+  await ann.click("Show all");
   await ann.see("1 change to send");
 
   await ann.click("Measure", "Measure distance");
