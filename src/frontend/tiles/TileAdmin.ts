@@ -81,10 +81,10 @@ const preloadShare = 0.75;
 /** How long no requests are sent if no frame is drawn, in milliseconds. */
 const maxPause = 1000;
 /**
- * How many tiles the backend is asked for at once: all that a view shows, most often. Its threads go on with them while the
- * page draws a frame, which takes a second on a busy machine.
+ * How many tiles the backend is asked for at once: most of what a view shows, as the page may be busy drawing when its threads
+ * have made them. With more, those that a new view needs first would wait long for others.
  */
-const defaultRpcConcurrency = 200;
+const defaultRpcConcurrency = 100;
 /** How often the memory of tiles is measured, in milliseconds. */
 const memoryUpdateInterval = 1000;
 
