@@ -71,7 +71,8 @@ class WorkerParser implements VxtlParser {
   }
 
   async parse(options: VxtlParseOptions): Promise<VxtlDocument | TileReadStatus> {
-    const [first, ...others] = this.start(1);
+    // Many others follow a first tile that isn't enough.
+    const [first, ...others] = this.start(options.isPassing ? maxWorkers : 1);
     // One that is still starting would hold its tiles up.
     const worker = others.reduce((a, b) => (b.isReady && b.numRunning < a.numRunning ? b : a), first);
     worker.numRunning++;
