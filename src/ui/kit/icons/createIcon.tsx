@@ -17,7 +17,7 @@ export function createIcon(glyph: ReactNode): IconComponent {
       width="1rem"
       height="1rem"
       fill={fill}
-      stroke={fill}
+      stroke={props.style?.fill ?? fill}
       strokeWidth="0"
       aria-hidden={props["aria-label"] || props["aria-labelledby"] ? undefined : true}
       {...props}

@@ -25,8 +25,8 @@ import {
   Layers,
   List,
   ListTree,
-  Lock,
-  LockOpen,
+  LockKeyhole,
+  LockKeyholeOpen,
   MapPin,
   Maximize,
   Maximize2,
@@ -72,7 +72,13 @@ export const SvgAdd = createLineIcon(Plus);
 export const SvgArrowLeft = createLineIcon(ArrowLeft);
 export const SvgArrowUp = createLineIcon(ArrowUp);
 export const SvgBackCircular = createLineIcon(CircleArrowLeft);
-export const SvgCalendar = createLineIcon(Calendar);
+/** A page with a square for the day. */
+export const SvgCalendar = createIcon(
+  <>
+    <Calendar size={16} color="inherit" strokeWidth={1.75} />
+    <path d="M8.7 9.2h2.8V12H8.7Z" />
+  </>,
+);
 export const SvgCamera = createLineIcon(Camera);
 export const SvgCheckmark = createLineIcon(Check);
 export const SvgChevronDown = createLineIcon(ChevronDown);
@@ -111,8 +117,8 @@ export const SvgItem = createLineIcon(Box);
 export const SvgLayers = createLineIcon(Layers);
 export const SvgList = createLineIcon(List);
 export const SvgLocation = createLineIcon(MapPin);
-export const SvgLock = createLineIcon(Lock);
-export const SvgLockUnlocked = createLineIcon(LockOpen);
+export const SvgLock = createLineIcon(LockKeyhole);
+export const SvgLockUnlocked = createLineIcon(LockKeyholeOpen);
 export const SvgLoop = createLineIcon(Repeat);
 export const SvgMeasure = createLineIcon(Ruler);
 export const SvgMarkup = createLineIcon(SquarePen);
