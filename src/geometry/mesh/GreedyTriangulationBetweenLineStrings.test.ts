@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
-import { pointsFromText } from "#geometry/testing/pointsFromText.ts";
+import { pointsFromText, pointsToText } from "#geometry/testing/pointsFromText.ts";
+import { seededRandom } from "#geometry/testing/seededRandom.ts";
 import { PolyfaceBuilderBase } from "./PolyfaceBuilderBase.ts";
 import { PolyfaceQuery } from "./PolyfaceQuery.ts";
 
@@ -36,4 +37,26 @@ test("fills the strip between two rings, and closes it", () => {
   expect(PolyfaceQuery.isPolyfaceManifold(strip, true)).toBe(true);
   expect(PolyfaceQuery.boundaryEdges(strip)?.children.length).toBe(65);
   expect(PolyfaceQuery.sumFacetAreas(strip) / (2 * Math.PI * 5 * 2)).toBeCloseTo(1, 1);
+});
+
+test("fills flat strips without folds wherever that is possible", () => {
+  const random = seededRandom(1);
+  const createLine = (y: number) => {
+    const inner = Array.from({ length: random.integer(0, 4) }, () => random.between(0, 10));
+    return [0, ...inner.sort((a, b) => a - b), 10].map((x) => Point3d.create(x, y + random.between(-0.9, 0.9)));
+  };
+  /** The least area of all triangles of a strip between what is left of the lines. */
+  const findArea = ([a, ...restA]: Point3d[], [b, ...restB]: Point3d[]): number => {
+    if (restA.length + restB.length === 0) return 0;
+    const byA =
+      restA.length > 0 && a.crossProductToPoints(restA[0], b).magnitude() / 2 + findArea(restA, [b, ...restB]);
+    const byB =
+      restB.length > 0 && a.crossProductToPoints(restB[0], b).magnitude() / 2 + findArea([a, ...restA], restB);
+    return Math.min(byA || Infinity, byB || Infinity);
+  };
+  for (let i = 0; i < 300; i++) {
+    const lines = [createLine(0), createLine(2)] as const;
+    const area = PolyfaceQuery.sumFacetAreas(createStrip(...lines));
+    expect(area, lines.map(pointsToText).join(" and ")).toBeCloseTo(findArea(...lines), 8);
+  }
 });

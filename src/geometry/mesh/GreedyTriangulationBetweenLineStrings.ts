@@ -60,18 +60,21 @@ export class GreedyTriangulationBetweenLineStrings {
     pointsB: IndexedXYZCollection,
     announce: (triangle: BarycentricTriangle) => void,
   ): void {
-    const a = IndexedCollectionInterval.createComplete(resolveToNoDuplicates(pointsA));
-    const b = IndexedCollectionInterval.createComplete(resolveToNoDuplicates(pointsB));
-    if (a.end === 0 || b.end === 0) return;
-    const triangle = new BarycentricTriangle(new Point3d(), new Point3d(), new Point3d());
-    const corner = new Point3d();
+    const a = resolveToNoDuplicates(pointsA);
+    const b = resolveToNoDuplicates(pointsB);
+    if (a.length === 0 || b.length === 0) return;
+    const steps = this.chooseSteps(a, b);
+    announceTriangles(a, b, (isFlatAndFolded(a, b, steps) && findSmallestStrip(a, b)) || steps, announce);
+  }
+
+  /** For each triangle, whether its new point is one of A. */
+  private chooseSteps(pointsA: IndexedXYZCollection, pointsB: IndexedXYZCollection): boolean[] {
+    const a = IndexedCollectionInterval.createComplete(pointsA);
+    const b = IndexedCollectionInterval.createComplete(pointsB);
+    const steps: boolean[] = [];
     const advance = (isA: boolean) => {
-      const pointA = a.points.getPoint3dAtUncheckedPointIndex(a.begin, this._xyzA);
-      const pointB = b.points.getPoint3dAtUncheckedPointIndex(b.begin, this._xyzB);
-      const next = isA ? a : b;
-      next.points.getPoint3dAtUncheckedPointIndex(++next.begin, corner);
-      triangle.set(pointA, corner, pointB);
-      announce(triangle);
+      (isA ? a : b).begin++;
+      steps.push(isA);
     };
     const planarA = IndexedCollectionInterval.createComplete(a.points);
     const planarB = IndexedCollectionInterval.createComplete(b.points);
@@ -106,6 +109,7 @@ export class GreedyTriangulationBetweenLineStrings {
     }
     while (a.begin + 1 < a.end) advance(true);
     while (b.begin + 1 < b.end) advance(false);
+    return steps;
   }
 
   /**
@@ -191,6 +195,86 @@ export function resolveToNoDuplicates(
     result.moveIndexToIndex(0, result.length - 1);
   }
   return result;
+}
+
+function announceTriangles(
+  a: IndexedXYZCollection,
+  b: IndexedXYZCollection,
+  steps: readonly boolean[],
+  announce: (triangle: BarycentricTriangle) => void,
+): void {
+  const triangle = new BarycentricTriangle(new Point3d(), new Point3d(), new Point3d());
+  const [pointA, corner, pointB] = [new Point3d(), new Point3d(), new Point3d()];
+  let [i, j] = [0, 0];
+  for (const isA of steps) {
+    a.getPoint3dAtUncheckedPointIndex(i, pointA);
+    b.getPoint3dAtUncheckedPointIndex(j, pointB);
+    if (isA) a.getPoint3dAtUncheckedPointIndex(++i, corner);
+    else b.getPoint3dAtUncheckedPointIndex(++j, corner);
+    triangle.set(pointA, corner, pointB);
+    announce(triangle);
+  }
+}
+
+/** Whether triangles lie in one plane, but some of them over others. */
+function isFlatAndFolded(a: IndexedXYZCollection, b: IndexedXYZCollection, steps: readonly boolean[]): boolean {
+  const normals: Vector3d[] = [];
+  const sum = new Vector3d();
+  announceTriangles(a, b, steps, ({ points: [p, q, r] }) => {
+    const normal = p.crossProductToPoints(q, r);
+    normals.push(normal);
+    sum.addInPlace(normal);
+  });
+  const size = sum.magnitude();
+  let area = 0;
+  let upwards = 0;
+  let downwards = 0;
+  for (const normal of normals) {
+    const height = normal.dotProduct(sum) / size;
+    area += normal.magnitude();
+    if (height > 0) upwards += height;
+    else downwards -= height;
+  }
+  return downwards > 1e-9 * area && upwards + downwards > (1 - 1e-6) * area;
+}
+
+/** Above this number of possible edges, the search for the smallest strip takes too long. */
+const maxEdges = 1e6;
+
+/**
+ * The strip with the least area, and of several the one with the shortest edges. In a plane it has no folds, if there is one
+ * without. `undefined` for too many points.
+ */
+function findSmallestStrip(pointsA: IndexedXYZCollection, pointsB: IndexedXYZCollection): boolean[] | undefined {
+  const [countA, countB] = [pointsA.length, pointsB.length];
+  if (countA * countB > maxEdges) return undefined;
+  const a = Array.from(pointsA);
+  const b = Array.from(pointsB);
+  // Of the strips up to each point of B and the present one of A.
+  const areas = new Float64Array(countB);
+  const lengths = new Float64Array(countB);
+  const comesFromA = new Uint8Array(countA * countB);
+  const normal = new Vector3d();
+  for (let i = 0; i < countA; i++) {
+    for (let j = 0; j < countB; j++) {
+      if (i + j === 0) continue;
+      const areaByA = i > 0 ? areas[j] + a[i - 1].crossProductToPoints(a[i], b[j], normal).magnitude() : Infinity;
+      const areaByB = j > 0 ? areas[j - 1] + b[j - 1].crossProductToPoints(b[j], a[i], normal).magnitude() : Infinity;
+      const isSame = Math.abs(areaByA - areaByB) <= 1e-12 * Math.min(areaByA, areaByB);
+      const isByA = isSame ? lengths[j] < lengths[j - 1] : areaByA < areaByB;
+      areas[j] = isByA ? areaByA : areaByB;
+      lengths[j] = a[i].distance(b[j]) + (isByA ? lengths[j] : lengths[j - 1]);
+      comesFromA[i * countB + j] = isByA ? 1 : 0;
+    }
+  }
+  const steps: boolean[] = [];
+  for (let i = countA - 1, j = countB - 1; i + j > 0; ) {
+    const isA = comesFromA[i * countB + j] === 1;
+    steps.push(isA);
+    if (isA) i--;
+    else j--;
+  }
+  return steps.reverse();
 }
 
 /** Whether the edge to the next point of A is shorter than that to the next point of B. */
