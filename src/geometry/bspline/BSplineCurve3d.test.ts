@@ -197,6 +197,19 @@ test.each<[string, number[][], number[], number]>([
   expect(BSplineCurve3d.create(poles, knots, order)).toBeUndefined();
 });
 
+test("the closest point of a Bezier curve is right in a hairpin bend", () => {
+  const curve = BezierCurve3d.create([
+    Point3d.create(1.785, 0.026),
+    Point3d.create(3.887, 5.803),
+    Point3d.create(2.495, 2.282),
+  ]);
+  const spacePoint = Point3d.create(3.049, 3.6);
+  const samples = Array.from({ length: 1001 }, (_, i) => curve?.fractionToPoint(i / 1000).distance(spacePoint) ?? 0);
+  const closest = curve?.closestPoint(spacePoint);
+  expect(closest?.a).toBeLessThanOrEqual(Math.min(...samples));
+  expect(closest?.curve).toBe(curve);
+});
+
 test("Bezier curves keep their points through transforms and changes of weight", () => {
   const poles = [at(0, 0), at(1, 2, 3), at(4, 0, 1), at(5, 5)];
   const curve = BezierCurve3d.create(poles) as BezierCurve3d;

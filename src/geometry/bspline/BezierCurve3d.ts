@@ -1,14 +1,17 @@
+import type { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import type { GeometryHandler } from "#geometry/curves/GeometryHandler.ts";
 import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
 import type { Point2d } from "#geometry/foundation/Point2d.ts";
 import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { Range3d } from "#geometry/foundation/Range3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Transform } from "#geometry/matrices/Transform.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import { Plane3dByOriginAndVectors } from "#geometry/planes/Plane3dByOriginAndVectors.ts";
 import { Ray3d } from "#geometry/planes/Ray3d.ts";
 import { Bezier1dNd } from "./Bezier1dNd.ts";
+import { BezierCurve3dH } from "./BezierCurve3dH.ts";
 import { BezierCurveBase } from "./BezierCurveBase.ts";
 
 /** A Bezier curve by the x, y and z of its poles. */
@@ -107,6 +110,12 @@ export class BezierCurve3d extends BezierCurveBase {
       if (transform) range.extendTransformedXYZ(transform, data[i], data[i + 1], data[i + 2]);
       else range.extendXYZ(data[i], data[i + 1], data[i + 2]);
     }
+  }
+
+  protected improveClosestPoint(spacePoint: XYAndZ, detail: CurveLocationDetail, xyOnly: boolean): void {
+    const weighted = BezierCurve3dH.createOrder(this.order);
+    weighted.loadSpan3dPolesWithWeight(this.packedPoles, 0, 1);
+    if (weighted.updateClosestPointByTruePerpendicular(spacePoint, detail, false, false, xyOnly)) detail.setCurve(this);
   }
 
   protected poleAltitudes(plane: Plane3d): Float64Array {

@@ -196,6 +196,10 @@ export class BezierCurve3dH extends BezierCurveBase {
     return isImproved;
   }
 
+  protected improveClosestPoint(spacePoint: XYAndZ, detail: CurveLocationDetail, xyOnly: boolean): void {
+    this.updateClosestPointByTruePerpendicular(spacePoint, detail, false, false, xyOnly);
+  }
+
   /** Zero where the line from the point to the curve is perpendicular to it. */
   private perpendicularPolynomial({ x, y, z }: XYAndZ, dimension: 2 | 3): Float64Array {
     const { order, packedPoles: data } = this;

@@ -1,3 +1,4 @@
+import type { VariantCurveExtendParameter } from "#geometry/curves/CurveExtendOptions.ts";
 import { CurveLocationDetail } from "#geometry/curves/CurveLocationDetail.ts";
 import { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import type { LineString3d } from "#geometry/curves/LineString3d.ts";
@@ -6,6 +7,7 @@ import { CurveOffsetXYHandler } from "#geometry/curves/queries/CurveOffsetXYHand
 import type { StrokeOptions } from "#geometry/curves/strokes/StrokeOptions.ts";
 import { Geometry } from "#geometry/foundation/Geometry.ts";
 import { type Point3d, Vector3d } from "#geometry/foundation/Point3d.ts";
+import type { XYAndZ } from "#geometry/foundation/XYZProps.ts";
 import type { Plane3d } from "#geometry/planes/Plane3d.ts";
 import type { Plane3dByOriginAndUnitNormal } from "#geometry/planes/Plane3dByOriginAndUnitNormal.ts";
 import { Bezier1dNd } from "./Bezier1dNd.ts";
@@ -93,6 +95,29 @@ export abstract class BezierCurveBase extends CurvePrimitive {
   }
 
   // Queries
+
+  override closestPoint(
+    spacePoint: XYAndZ,
+    extend: VariantCurveExtendParameter = false,
+    result?: CurveLocationDetail,
+  ): CurveLocationDetail | undefined {
+    const detail = super.closestPoint(spacePoint, extend, result);
+    if (detail) this.improveClosestPoint(spacePoint, detail, false);
+    return detail;
+  }
+
+  override closestPointXY(
+    spacePoint: XYAndZ,
+    extend: VariantCurveExtendParameter = false,
+    result?: CurveLocationDetail,
+  ): CurveLocationDetail | undefined {
+    const detail = super.closestPointXY(spacePoint, extend, result);
+    if (detail) this.improveClosestPoint(spacePoint, detail, true);
+    return detail;
+  }
+
+  /** Of several close places in a hairpin bend, strokes may show the wrong one. */
+  protected abstract improveClosestPoint(spacePoint: XYAndZ, detail: CurveLocationDetail, xyOnly: boolean): void;
 
   isInPlane(plane: Plane3dByOriginAndUnitNormal): boolean {
     for (let i = 0; i < this.order; i++) {
