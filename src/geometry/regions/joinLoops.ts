@@ -2,8 +2,11 @@ import { Arc3d } from "#geometry/curves/Arc3d.ts";
 import type { CurvePrimitive } from "#geometry/curves/CurvePrimitive.ts";
 import { Loop } from "#geometry/curves/chains/Loop.ts";
 import { UnionRegion } from "#geometry/curves/chains/UnionRegion.ts";
+import type { GeometryQuery } from "#geometry/curves/GeometryQuery.ts";
 import { LineSegment3d } from "#geometry/curves/LineSegment3d.ts";
 import { LineString3d } from "#geometry/curves/LineString3d.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
+import { Transform } from "#geometry/matrices/Transform.ts";
 import { consolidateAdjacentPrimitives } from "./consolidateAdjacentPrimitives.ts";
 import { extractRegions } from "./extractRegions.ts";
 import { LoopEdges } from "./LoopEdges.ts";
@@ -20,31 +23,37 @@ export const largestJoinTolerance = 1e-5;
 /**
  * Returns the outlines of what a region covers when its loops run along each other or cross, or its parts may overlap: a door
  * that reaches down to the edge of its wall has no sill. Other regions come back as they are, and so do those that can't be cut.
- * @param region in the xy plane
+ * @param localToWorld a frame in whose xy plane the region lies
  */
-export function joinLoops(region: AnyRegion): AnyRegion {
+export function joinLoops(region: AnyRegion, localToWorld: Transform = Transform.createIdentity()): AnyRegion {
   const { low, high } = region.range();
-  const size = Math.max(high.x - low.x, high.y - low.y);
-  const isCloseBy = [low.x, low.y, high.x, high.y].every((value) => Math.abs(value) < largestCoordinate);
-  if (!isCloseBy || !(size > 0)) return region;
+  const size = low.distance(high);
+  const isCloseBy = [low, high].every(({ x, y, z }) => Math.abs(x) + Math.abs(y) + Math.abs(z) < largestCoordinate);
+  const worldToLocal = localToWorld.inverse();
+  if (!isCloseBy || !(size > 0) || !worldToLocal) return region;
   const tolerance = largestJoinTolerance * Math.min(size, 1);
   const mayOverlap = region instanceof UnionRegion && region.children.length > 1;
-  if (!mayOverlap && !doEdgesMeet(region, tolerance)) return region;
+  if (!mayOverlap && !doEdgesMeet(region, worldToLocal, tolerance)) return region;
+  const joined = uniteLoops(region.cloneTransformed(worldToLocal), tolerance);
+  return joined?.tryTransformInPlace(localToWorld) ? joined : region;
+}
+
+function uniteLoops(region: GeometryQuery | undefined, tolerance: number): AnyRegion | undefined {
+  if (!region) return undefined;
   const context = new RegionBooleanContext(RegionGroupOpType.Union, RegionGroupOpType.Union);
   for (const member of region instanceof UnionRegion ? region.children : [region]) context.groupA.addMember(member);
   context.annotateAndMergeCurvesInGraph(tolerance);
   const joined = extractRegions(context.graph, context.runClassificationSweep(RegionBinaryOpType.Union));
-  if (!joined) return region;
-  consolidateAdjacentPrimitives(joined, { consolidateLoopSeam: true });
+  if (joined) consolidateAdjacentPrimitives(joined, { consolidateLoopSeam: true });
   return joined;
 }
 
-function doEdgesMeet(region: AnyRegion, tolerance: number): boolean {
+function doEdgesMeet(region: AnyRegion, worldToLocal: Transform, tolerance: number): boolean {
   const edges = new LoopEdges();
   /** Splines and the like, for each loop that has any. */
   const others: CurvePrimitive[][] = [];
   for (const loop of listLoops(region)) {
-    const own = loop.children.filter((curve) => !addCurve(edges, curve));
+    const own = loop.children.filter((curve) => !addCurve(edges, curve, worldToLocal));
     edges.closeLoop();
     if (own.length > 0) others.push(own);
   }
@@ -59,19 +68,26 @@ function listLoops(region: AnyRegion): readonly Loop[] {
 }
 
 /** Returns whether the curve is compared with the others. */
-function addCurve(edges: LoopEdges, curve: CurvePrimitive): boolean {
+function addCurve(edges: LoopEdges, curve: CurvePrimitive, worldToLocal: Transform): boolean {
+  const point = new Point3d();
+  const lineTo = (x: number, y: number, z: number) => {
+    worldToLocal.multiplyXYZ(x, y, z, point);
+    edges.lineTo(point.x, point.y);
+  };
   if (curve instanceof LineString3d) {
     const { float64Data: xyz, float64Length: length } = curve.packedPoints;
-    for (let i = 0; i < length; i += 3) edges.lineTo(xyz[i], xyz[i + 1]);
+    for (let i = 0; i < length; i += 3) lineTo(xyz[i], xyz[i + 1], xyz[i + 2]);
   } else if (curve instanceof LineSegment3d) {
-    edges.lineTo(curve.point0Ref.x, curve.point0Ref.y);
-    edges.lineTo(curve.point1Ref.x, curve.point1Ref.y);
+    for (const { x, y, z } of [curve.point0Ref, curve.point1Ref]) lineTo(x, y, z);
   } else if (curve instanceof Arc3d) {
-    const { centerRef: center, vector0: u, vector90: v, sweep } = curve;
+    const { sweep } = curve;
+    const center = worldToLocal.multiplyPoint3d(curve.centerRef);
+    const [u, v] = [curve.vector0, curve.vector90].map((vector) => worldToLocal.multiplyVector(vector));
     edges.arcAlong([center.x, center.y], [u.x, u.y], [v.x, v.y], sweep.startRadians, sweep.endRadians);
   } else {
-    const [start, end] = [curve.startPoint(), curve.endPoint()];
-    edges.lineTo(start.x, start.y);
+    const { x, y, z } = curve.startPoint();
+    lineTo(x, y, z);
+    const end = worldToLocal.multiplyPoint3d(curve.endPoint());
     edges.moveTo(end.x, end.y);
     return false;
   }
@@ -82,6 +98,6 @@ function addCurve(edges: LoopEdges, curve: CurvePrimitive): boolean {
 function doTouch(curves: readonly CurvePrimitive[], others: readonly CurvePrimitive[], tolerance: number): boolean {
   return curves.some((curve) => {
     const start = curve.startPoint();
-    return others.some((other) => (other.closestPointXY(start)?.a ?? Infinity) <= tolerance);
+    return others.some((other) => (other.closestPoint(start)?.a ?? Infinity) <= tolerance);
   });
 }

@@ -95,16 +95,9 @@ export class SweepContour {
 
   /** The curves, or the outlines of what they cover if they run along each other or may overlap, see `joinLoops`. */
   get outlines(): CurveCollection {
-    this._outlines ??= this.joinCurves() ?? this.curves;
-    return this._outlines;
-  }
-
-  private joinCurves(): CurveCollection | undefined {
     const { curves, localToWorld } = this;
-    const worldToLocal = curves.isAnyRegion() ? localToWorld.inverse() : undefined;
-    const local = worldToLocal && curves.cloneTransformed(worldToLocal);
-    const joined = isAnyRegion(local) ? joinLoops(local) : undefined;
-    return joined !== local && joined?.tryTransformInPlace(localToWorld) ? joined : undefined;
+    this._outlines ??= isAnyRegion(curves) ? joinLoops(curves, localToWorld) : curves;
+    return this._outlines;
   }
 
   /** The contour as line strings in the coordinates of its frame, as they were last computed. */
