@@ -34,6 +34,8 @@ export class SurfaceGeometry extends CachedGeometry {
   override readonly isPlanar: boolean;
   /** Whether edges stand for the whole bodies where surfaces have no colours. They would hide half of these lines. */
   private readonly isThin: boolean;
+  /** Whether the triangles below its texture are lit all over alike. Known only where software draws. */
+  readonly hasFacets: boolean;
   private readonly numIndices: number;
   private readonly hasWideIndices: boolean;
   private readonly cells: Omit<TriangleCells, "facings"> | undefined;
@@ -71,6 +73,8 @@ export class SurfaceGeometry extends CachedGeometry {
     this.hasConstantLod = mapping?.params.useConstantLod === true;
     const hasPlace = this.isTextureProjected || vertices.table.uvParams || this.hasConstantLod;
     this.texture = hasPlace && texture instanceof Texture ? texture : undefined;
+    const mayHaveFacets = context.capabilities.isSoftware && this.texture !== undefined && this.isLit;
+    this.hasFacets = mayHaveFacets && vertices.hasFacets(indices);
     const normalMap = mapping?.normalMapParams && (mapping.normalMapParams.normalMap ?? mapping.texture);
     this.normalMap = hasPlace && normalMap instanceof Texture ? normalMap : undefined;
     this.isTextureAlwaysDisplayed = surface.textureMapping?.alwaysDisplayed === true;

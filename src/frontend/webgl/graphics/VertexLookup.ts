@@ -43,6 +43,21 @@ export class VertexLookup {
     this.table = { ...this.table, data: new Uint8Array() };
   }
 
+  /** Whether the corners of each triangle have the same normal. Ask before `forgetSources`. */
+  hasFacets(indices: Uint16Array | Uint32Array): boolean {
+    const { data, numRgbaPerVertex, qParams, uniformColor } = this.table;
+    const { buffer, byteOffset, length } = data.byteOffset % 4 === 0 ? data : data.slice();
+    const values = new Uint16Array(buffer, byteOffset, length >> 1);
+    const stride = 2 * numRgbaPerVertex;
+    const normalAt = getNormalOffset(qParams !== undefined, uniformColor !== undefined) / 2;
+    for (let i = 0; i < indices.length; i += 3) {
+      const normal = values[stride * indices[i] + normalAt];
+      if (values[stride * indices[i + 1] + normalAt] !== normal) return false;
+      if (values[stride * indices[i + 2] + normalAt] !== normal) return false;
+    }
+    return true;
+  }
+
   /** What is on the graphics card. */
   get bytesUsed(): number {
     return [this.buffer, this.texture].reduce(
@@ -77,6 +92,12 @@ export class VertexLookup {
   }
 }
 
+/** Returns where the normal of a vertex is among its bytes, if it has one. */
+function getNormalOffset(isQuantized: boolean, hasOneColor: boolean): number {
+  if (isQuantized) return 6;
+  return hasOneColor ? 20 : 16;
+}
+
 /** Returns the attributes of surfaces: the places of `VertexTable`, as the numbers that they are. */
 function getAttributes(
   gl: WebGL2RenderingContext,
@@ -84,7 +105,7 @@ function getAttributes(
   buffer: GpuBuffer,
 ): BufferAttribute[] {
   const shared = { buffer, stride: numRgbaPerVertex * 4 };
-  const normalAt = qParams ? 6 : uniformColor ? 20 : 16;
+  const normalAt = getNormalOffset(qParams !== undefined, uniformColor !== undefined);
   const { UNSIGNED_BYTE, UNSIGNED_SHORT, UNSIGNED_INT, FLOAT } = gl;
   const attributes: BufferAttribute[] = [
     {

@@ -12,7 +12,7 @@ import { layers } from "./layers.ts";
 import { edge, lineSymbology, pointString, polyline } from "./lines.ts";
 import { pointCloud } from "./pointCloud.ts";
 import { ShaderProgram } from "./ShaderProgram.ts";
-import { isPlain, isShiny, surface, viewColors } from "./surface.ts";
+import { isFaceted, isPlain, isShiny, surface, viewColors } from "./surface.ts";
 import { thematic } from "./thematic.ts";
 import { clips, type DrawSnippet, features, instances, outputs, vertexTable, view } from "./vertices.ts";
 
@@ -75,8 +75,10 @@ const ProgramSwitch = {
   Pictures: 131072,
   /** Closed bodies that a clip may have opened, see `FrameParams.openings`. */
   Opened: 262144,
+  /** Plain surfaces with a picture on triangles that are lit all over alike, see `isFaceted`. */
+  Faceted: 524288,
 } as const;
-const allSwitches = 524287;
+const allSwitches = 1048575;
 /** Normal maps are read as textures are, and the others say how. */
 const picturedSwitches =
   ProgramSwitch.NormalMapped | ProgramSwitch.Projected | ProgramSwitch.ConstantLod | ProgramSwitch.Pictures;
@@ -95,7 +97,11 @@ const bodyVariant: Variant = ["surface", ProgramOutput.Color, ProgramSwitch.Cull
 /** What draws pictures on signs, and those of materials on walls. */
 const texturedVariants: readonly Variant[] = [
   ["surface", ProgramOutput.Color, ProgramSwitch.Textured | ProgramSwitch.Pictures],
-  ["surface", ProgramOutput.Color, ProgramSwitch.Textured | ProgramSwitch.Projected | ProgramSwitch.Plain],
+  [
+    "surface",
+    ProgramOutput.Color,
+    ProgramSwitch.Textured | ProgramSwitch.Projected | ProgramSwitch.Plain | ProgramSwitch.Faceted,
+  ],
 ];
 
 /** The programs that draw graphics. Each variant is made when it is first needed. */
@@ -132,6 +138,7 @@ export class Techniques implements IDisposable {
     const surface = geometry instanceof SurfaceGeometry && !thematic ? geometry : undefined;
     const isNormalMapped = frame.displayNormalMaps && surface?.wantNormalMap(branch.viewFlags);
     const isTextured = isNormalMapped || surface?.wantTextures(branch.viewFlags);
+    const isPlainSurface = isPlain(draw);
     const switches =
       (primitive.instances ? ProgramSwitch.Instanced : 0) |
       (lookup ? ProgramSwitch.Features : 0) |
@@ -150,7 +157,8 @@ export class Techniques implements IDisposable {
       // Instances and what is cut take no program of their own.
       (isCulled && !clip && !primitive.instances && !this.drawsBodiesAsOpen ? ProgramSwitch.Culled : 0) |
       (isOpened ? ProgramSwitch.Opened : 0) |
-      (isPlain(draw) ? ProgramSwitch.Plain : 0) |
+      (isPlainSurface ? ProgramSwitch.Plain : 0) |
+      (isPlainSurface && isTextured && !isNormalMapped && isFaceted(draw) ? ProgramSwitch.Faceted : 0) |
       (frame.sceneDepth ? ProgramSwitch.Held : 0) |
       // Until the first picture is there, it takes no program of its own either.
       (!isNormalMapped && !this.drawsBodiesAsOpen && isShiny(draw) ? ProgramSwitch.Shiny : 0);
@@ -249,6 +257,7 @@ export class Techniques implements IDisposable {
         CONSTANT_LOD: isOn(ProgramSwitch.ConstantLod),
         PICTURES: isOn(ProgramSwitch.Pictures),
         OPENED: isOn(ProgramSwitch.Opened),
+        FACETED: isOn(ProgramSwitch.Faceted),
         SUBPIXELS: 2 ** this.context.capabilities.subpixelBits,
       };
       program = new ShaderProgram(this.context, technique, snippetsOf[technique], defines, vertexAttributes);
@@ -280,6 +289,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     ConstantLod,
     Pictures,
     Opened,
+    Faceted,
   } = ProgramSwitch;
   if (technique === "grid") return Clip;
   const mayBeClassified = output <= ProgramOutput.Emphasis;
@@ -291,7 +301,7 @@ function getPossibleSwitches(technique: TechniqueId, output: ProgramOutput): num
     Features |
     Clip |
     Animated |
-    (technique === "surface" && output === ProgramOutput.Color ? Plain : 0) |
+    (technique === "surface" && output === ProgramOutput.Color ? Plain | Faceted : 0) |
     (technique === "surface" && output === ProgramOutput.Translucent ? Opened : 0) |
     (technique === "surface" && isColor ? Textured | Projected | ConstantLod | Pictures : 0) |
     (technique === "surface" && isColor ? Culled | Thematic | Contoured | NormalMapped | Shiny : 0) |

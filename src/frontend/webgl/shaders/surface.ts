@@ -103,6 +103,20 @@ function hasPictureOnly({ diffuseColor, diffuseWeight, specularWeight, alpha }: 
   return !diffuseColor && diffuseWeight === 1 && specularWeight === 0 && alpha === 1;
 }
 
+/**
+ * Whether a plain surface shows nothing but its picture, on triangles that are lit all over alike: then `FACETED` programs,
+ * which do far less for each pixel, draw the same.
+ */
+export function isFaceted(draw: DrawParams): boolean {
+  const geometry = getSurface(draw);
+  if (!geometry?.hasFacets || !geometry.texture) return false;
+  const { texture, material, surface } = geometry;
+  // Features may have colours of their own in place of the picture.
+  if (draw.lookup || draw.animation || texture.hasLayers || texture.type === RenderTextureType.Glyph) return false;
+  if (surface.textureMapping) return surface.textureMapping.isTinted !== true;
+  return material?.textureMapping?.params.weight === 1;
+}
+
 /** Surfaces that shine less have highlights at the corners of their triangles alone, which takes less time. */
 const leastShine = 0.25;
 
@@ -313,6 +327,13 @@ export const surface: DrawSnippet = {
     ],
   },
   common: /* glsl */ `
+    /* Before what is the same all over a triangle: that needn't be worked out for each pixel. */
+    #if FACETED
+      #define FACET flat
+    #else
+      #define FACET
+    #endif
+
     /* The light on a side that faces these lights so much: the sun, the viewer, the sky. Never quite black. */
     vec3 getLight(vec3 facing) {
       float direct = max(facing.x, 0.0) * u_lights[0].w + max(facing.y, 0.0) * u_lights[1].w;
@@ -339,9 +360,13 @@ export const surface: DrawSnippet = {
       return vec2(dot(u_projection2d[0].xyz, at), dot(u_projection2d[1].xyz, at)) + fract(before);
     }`,
   vertex: /* glsl */ `
-    out vec3 v_color;
+    FACET out vec3 v_color;
     #if !PLAIN
       out float v_alpha;
+    #endif
+    #if FACETED
+      /* What v_viewerLight is multiplied with at the front and at the back. */
+      flat out vec2 v_viewerWeights;
     #endif
     #if OUTPUT <= 1 && !NORMAL_MAPPED
       /*
@@ -350,8 +375,10 @@ export const surface: DrawSnippet = {
        */
       out float v_viewerLight;
       #if !CULLED
-        out vec3 v_backColor;
-        out float v_backViewerLight;
+        FACET out vec3 v_backColor;
+        #if !FACETED
+          out float v_backViewerLight;
+        #endif
       #endif
     #endif
     #if TEXTURED || LAYERED
@@ -368,7 +395,7 @@ export const surface: DrawSnippet = {
     #if PROJECTED
       out vec3 v_facing;
     #endif
-    #if TEXTURED
+    #if TEXTURED && !FACETED
       /* The colour below the texture, and how much of the texture is seen; -1 to colour the texture. */
       out vec4 v_ground;
     #endif
@@ -472,7 +499,9 @@ export const surface: DrawSnippet = {
           v_facing = turnInstance(unfoldNormal(a_normal));
           v_uv = projectCorner();
         #endif
-        #if TEXTURED
+        #if TEXTURED && FACETED
+          color.rgb = vec3(1.0);
+        #elif TEXTURED
           bool isBare = u_textureWeight.y == 1.0 && (feature.flags & kIgnoreMaterial) != 0u;
           bool isTinted = u_textureWeight.x > 0.0 && (feature.flags & kRgb) != 0u;
           v_ground = vec4(color.rgb, isBare ? 0.0 : isTinted ? -1.0 : u_textureWeight.x);
@@ -510,7 +539,12 @@ export const surface: DrawSnippet = {
           /* From the eye to the plane of the surface. */
           float distance = abs(dot(normal, u_projection[3].w == 0.0 ? eyePosition : toEye));
           float viewerLight = u_lighting == 0 ? 0.0 : distance * u_lights[1].w * u_material.x * u_meanCosine;
-          v_viewerLight = viewerLight / getStrongest(frontLight);
+          #if FACETED
+            v_viewerLight = viewerLight;
+            v_viewerWeights = 1.0 / vec2(getStrongest(frontLight), getStrongest(backLight));
+          #else
+            v_viewerLight = viewerLight / getStrongest(frontLight);
+          #endif
           #if SHINY
             v_normal = normal;
           #else
@@ -520,7 +554,9 @@ export const surface: DrawSnippet = {
             }
           #endif
           #if !CULLED
-            v_backViewerLight = viewerLight / getStrongest(backLight);
+            #if !FACETED
+              v_backViewerLight = viewerLight / getStrongest(backLight);
+            #endif
             v_backColor = u_lighting == 0 ? color.rgb : back;
           #endif
           color.rgb = u_lighting == 0 ? color.rgb : front;
@@ -536,24 +572,36 @@ export const surface: DrawSnippet = {
       #endif
     }`,
   fragment: /* glsl */ `
-    in vec3 v_color;
+    FACET in vec3 v_color;
     #if !PLAIN
       in float v_alpha;
+    #endif
+    #if FACETED
+      flat in vec2 v_viewerWeights;
     #endif
     #if OUTPUT <= 1 && !NORMAL_MAPPED
       in float v_viewerLight;
       #if !CULLED
-        in vec3 v_backColor;
-        in float v_backViewerLight;
+        FACET in vec3 v_backColor;
+        #if !FACETED
+          in float v_backViewerLight;
+        #endif
       #endif
 
       vec3 addViewerLight(vec3 rgb) {
-        float part = v_viewerLight;
-        #if !CULLED
-          if (!gl_FrontFacing) {
-            rgb = v_backColor;
-            part = v_backViewerLight;
-          }
+        #if FACETED && CULLED
+          float part = v_viewerLight * v_viewerWeights.x;
+        #elif FACETED
+          rgb = gl_FrontFacing ? rgb : v_backColor;
+          float part = v_viewerLight * (gl_FrontFacing ? v_viewerWeights.x : v_viewerWeights.y);
+        #else
+          float part = v_viewerLight;
+          #if !CULLED
+            if (!gl_FrontFacing) {
+              rgb = v_backColor;
+              part = v_backViewerLight;
+            }
+          #endif
         #endif
         return min(rgb + rgb * (part * gl_FragCoord.w), 1.0);
       }
@@ -564,13 +612,13 @@ export const surface: DrawSnippet = {
     #if PICTURES
       flat in float v_layer;
     #endif
-    #if TEXTURED
+    #if TEXTURED && !FACETED
       in vec4 v_ground;
     #endif
     #if PROJECTED || CONSTANT_LOD
       in vec3 v_place;
     #endif
-    #if PROJECTED
+    #if PROJECTED && !FACETED
       in vec3 v_facing;
 
       /* On curved surfaces by the nearest of the axes, else as the corners say. */
@@ -648,7 +696,7 @@ export const surface: DrawSnippet = {
         if (pictures.a < 0.004) discard;
       #endif
       #if OUTPUT <= 1
-        #if PROJECTED
+        #if PROJECTED && !FACETED
           vec2 uv = projectPicture();
         #elif TEXTURED
           vec2 uv = v_uv;
@@ -670,7 +718,9 @@ export const surface: DrawSnippet = {
           color.rgb *= theme.rgb;
           if (!u_isOpaque) color.a *= theme.a;
         #endif
-        #if TEXTURED
+        #if TEXTURED && FACETED
+          color.rgb *= readPicture(u_texture, uv).rgb;
+        #elif TEXTURED
           #if PICTURES
             vec4 texel = texture(u_pictures, vec3(uv.x, 1.0 - uv.y, v_layer));
           #else
@@ -685,7 +735,7 @@ export const surface: DrawSnippet = {
         #if SHINY
           color.rgb = addHighlight(color.rgb);
         #endif
-        #if TEXTURED || THEMATIC && !LAYERED
+        #if TEXTURED && !FACETED || THEMATIC && !LAYERED
           bool isOpaque = color.a >= 0.99;
           if (u_alphaTest == 1 && !isOpaque) discard;
           if (u_alphaTest == 2 && isOpaque) discard;
