@@ -1,9 +1,13 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { Frustum } from "#common/frustum/Frustum.ts";
+import { ColorIndex } from "#common/render/ColorIndex.ts";
+import { FeatureIndex } from "#common/render/FeatureIndex.ts";
+import { createMeshParams } from "#common/render/table/createMeshParams.ts";
 import { ViewFlags } from "#common/render/ViewFlags.ts";
 import { ColorDef } from "#common/symbology/ColorDef.ts";
 import { Decorations } from "#frontend/render/Decorations.ts";
 import { Scene } from "#frontend/render/Scene.ts";
+import { Point3d } from "#geometry/foundation/Point3d.ts";
 import type { OnScreenTarget } from "./OnScreenTarget.ts";
 import { TestScene } from "./testing/TestScene.ts";
 
@@ -106,6 +110,52 @@ test("draws nothing while nothing changes, and asks for a better frame once a vi
   target.drawFrame();
   expect(draw).toHaveBeenCalledTimes(3);
   draw.mockRestore();
+});
+
+test("shows images roughly while the view moves, and as before once it has come to rest", async () => {
+  const { canvas, target } = createTarget(1);
+  const stripes = Array.from({ length: 64 * 64 }, (_, i) => (i % 2 === 0 ? [0, 0, 0, 255] : [255, 255, 255, 255]));
+  const source = { width: 64, height: 64, data: Uint8Array.from(stripes.flat()) };
+  const texture = scene.system.createTexture({ image: { source, transparency: 0 } });
+  // 64 texels on 50 pixels: between the image itself and the next smaller one.
+  const corners = [
+    [0, 0],
+    [1, 0],
+    [1, 1],
+    [0, 1],
+  ];
+  const colors = new ColorIndex();
+  colors.initUniform(ColorDef.white);
+  const params = createMeshParams(
+    {
+      points: corners.map(([x, y]) => Point3d.create(5 * x, 5 * y, 0)),
+      vertIndices: [0, 1, 2, 0, 2, 3],
+      colors,
+      features: new FeatureIndex(),
+      textureMapping: { texture, uvParams: corners.map(([x, y]) => ({ x, y })) },
+    },
+    scene.system.maxTextureSize,
+  );
+  const mesh = params && scene.system.createMesh(params);
+  if (!mesh) throw new Error("The corners make no mesh");
+  const drawn = new Scene();
+  drawn.foreground.push(mesh);
+  target.changeScene(drawn);
+  const look = () => Array.from({ length: 20 }, (_, x) => getColor(canvas, 12 + x, 60, 1)[0]);
+  target.drawFrame();
+  const before = look();
+
+  const wanted = vi.fn();
+  target.onRefinementWanted.addListener(wanted);
+  for (const x of [1, 0]) {
+    showPlan(target, x);
+    target.drawFrame();
+  }
+  expect(look()).not.toEqual(before);
+  await vi.waitUntil(() => wanted.mock.calls.length > 0, { timeout: 20_000 });
+  target.drawFrame();
+  expect(look()).toEqual(before);
+  mesh.dispose();
 });
 
 test("draws in haste as long as frames take, however long that is", async () => {

@@ -1,3 +1,4 @@
+import type { Frustum } from "#common/frustum/Frustum.ts";
 import type { CanvasDecoration, Decorations } from "#frontend/render/Decorations.ts";
 import type { Scene } from "#frontend/render/Scene.ts";
 import { drawPart } from "#frontend/services/drawPart.ts";
@@ -5,6 +6,7 @@ import type { XAndY } from "#geometry/foundation/XYZProps.ts";
 import type { SceneCompositor } from "./frame/SceneCompositor.ts";
 import { waitUntilDrawn } from "./gl/waitUntilDrawn.ts";
 import { findGraphic } from "./graphics/Graphic.ts";
+import type { RenderCommands } from "./graphics/RenderCommands.ts";
 import { Sky } from "./graphics/Sky.ts";
 import type { System } from "./System.ts";
 import { Target } from "./Target.ts";
@@ -36,6 +38,8 @@ export class OnScreenTarget extends Target {
   /** Whether it takes long to draw the scene, even in haste. */
   private isSceneSlow = false;
   private isSceneComplete = false;
+  /** What the last scene was drawn from. */
+  private drawnFrustum: Frustum | undefined;
   private isSceneEmpty = true;
   /** Whether the first frame has been drawn, or waits no longer. */
   private hasBegun = false;
@@ -130,9 +134,12 @@ export class OnScreenTarget extends Target {
   }
 
   /** Whether the scene is drawn in haste. Without a graphics card it is, and drawn again once the view is at rest. */
-  protected override isHasty(): boolean {
-    const { ambientOcclusion, shadows } = this.plan.viewFlags;
-    const mayBeBetter = this.antialiasSamples > 1 || ambientOcclusion || shadows;
+  protected override isHasty({ hasImages }: RenderCommands): boolean {
+    const { frustum, viewFlags } = this.plan;
+    const isMoving = this.drawnFrustum?.isSame(frustum) === false;
+    this.drawnFrustum = frustum;
+    const mayBeBetter =
+      this.antialiasSamples > 1 || viewFlags.ambientOcclusion || viewFlags.shadows || (hasImages && isMoving);
     this.isSceneHasty = mayBeBetter && this.system.isSoftware && !this.isAtRest;
     this.isAtRest = false;
     this.isSceneNew = true;

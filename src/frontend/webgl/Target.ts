@@ -297,7 +297,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
     const compositor = this.getCompositor();
     const frame = this.getFrame();
     if (this.staleness === Staleness.Scene) {
-      const isHasty = this.isHasty();
+      const isHasty = this.isHasty(scene);
       compositor.drawScene(scene, frame, isHasty ? 1 : this.antialiasSamples, isHasty);
     }
     compositor.drawOutput(scene, decorations, frame, this.flashIntensity);
@@ -335,7 +335,7 @@ export abstract class Target extends RenderTarget implements FeatureSource {
   }
 
   /** Whether the scene has to be drawn fast rather than well. */
-  protected isHasty(): boolean {
+  protected isHasty(_scene: RenderCommands): boolean {
     return false;
   }
 

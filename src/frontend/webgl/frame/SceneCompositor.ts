@@ -91,7 +91,7 @@ export class SceneCompositor implements IDisposable {
     const { is3d, viewFlags } = base.plan;
     const frame = this.toFrame(base, ProgramOutput.Color);
     // Where the processor draws, a frame of textured walls takes a fifth longer with sharp ones.
-    this.context.sharpensImages = !capabilities.isSoftware || samples > 1;
+    this.context.imageQuality = !capabilities.isSoftware || samples > 1 ? "sharp" : isHasty ? "rough" : "smooth";
     this.drawer.updateClassifiers(commands, frame);
     const target = samples > 1 ? this.buffers.getMultisampledScene(samples) : this.buffers.scene;
     target.bind();

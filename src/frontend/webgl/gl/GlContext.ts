@@ -7,6 +7,12 @@ import { findAttribute, integerAttributes } from "./attributes.ts";
 import { Capabilities } from "./Capabilities.ts";
 
 /**
+ * "sharp": also where they are seen at a flat angle. "rough": between two of their smaller versions, the nearer one alone
+ * is read.
+ */
+export type ImageQuality = "sharp" | "smooth" | "rough";
+
+/**
  * A canvas with its WebGL 2 context. Everything on the graphics card goes when the context is lost, as happens when a
  * driver restarts. Once it is back `generation` is higher, and whatever holds GPU objects makes them anew when it is next
  * used: see `GpuResource`.
@@ -17,8 +23,8 @@ export class GlContext implements IDisposable {
   readonly capabilities: Capabilities;
   /** The formats of frame buffers that have been drawn into, see `FrameBuffer`. */
   readonly drawableFormats = new Set<string>();
-  /** Whether images are sharp where they are seen at a flat angle. */
-  sharpensImages = true;
+  /** How well images on surfaces are drawn. */
+  imageQuality: ImageQuality = "sharp";
   readonly onLost = new QoEvent<() => void>();
   /** Raised when the context can be used again. */
   readonly onRestored = new QoEvent<() => void>();

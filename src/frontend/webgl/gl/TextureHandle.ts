@@ -1,5 +1,5 @@
 import type { PixelImage } from "#frontend/render/RenderSystem.ts";
-import { type GlContext, GpuResource } from "./GlContext.ts";
+import { type GlContext, GpuResource, type ImageQuality } from "./GlContext.ts";
 
 /** A format of texels: what the graphics card keeps, and what it is given. */
 export interface TexelFormat {
@@ -163,7 +163,7 @@ export class ImageTexture extends TextureHandle {
   readonly height: number;
   readonly source: ImageTextureSource;
   readonly repeats: boolean;
-  private isSharpened = false;
+  private quality: ImageQuality = "smooth";
 
   constructor(context: GlContext, source: ImageTextureSource, repeats: boolean) {
     super(context);
@@ -180,10 +180,8 @@ export class ImageTexture extends TextureHandle {
 
   override bind(unit: number): void {
     super.bind(unit);
-    const { gl, capabilities, sharpensImages } = this.context;
-    if (this.isSharpened === sharpensImages) return;
-    capabilities.setMaxAnisotropy(sharpensImages ? undefined : 1, gl, gl.TEXTURE_2D);
-    this.isSharpened = sharpensImages;
+    const { gl } = this.context;
+    this.quality = changeQuality(this.context, gl.TEXTURE_2D, this.quality);
   }
 
   protected override create(gl: WebGL2RenderingContext): WebGLTexture {
@@ -200,7 +198,7 @@ export class ImageTexture extends TextureHandle {
     setSampling(gl, gl.LINEAR, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE);
     gl.generateMipmap(gl.TEXTURE_2D);
     gl.texParameteri(gl.TEXTURE_2D, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
-    this.isSharpened = false;
+    this.quality = "smooth";
     return texture;
   }
 }
@@ -215,7 +213,7 @@ export class ImageArray extends TextureHandle {
   private numSent = 0;
   /** How many layers there is room for on the graphics card. */
   private capacity = 0;
-  private isSharpened = false;
+  private quality: ImageQuality = "smooth";
 
   constructor(context: GlContext, width: number, height: number, repeats: boolean, maxLayers: number) {
     super(context);
@@ -241,13 +239,11 @@ export class ImageArray extends TextureHandle {
   override bind(unit: number): void {
     if (this.images.length > this.capacity) this.release();
     const texture = this.get();
-    const { gl, capabilities, sharpensImages } = this.context;
+    const { gl } = this.context;
     gl.activeTexture(gl.TEXTURE0 + unit);
     gl.bindTexture(gl.TEXTURE_2D_ARRAY, texture);
     if (this.numSent < this.images.length) this.sendImages(gl);
-    if (this.isSharpened === sharpensImages) return;
-    capabilities.setMaxAnisotropy(sharpensImages ? undefined : 1, gl, gl.TEXTURE_2D_ARRAY);
-    this.isSharpened = sharpensImages;
+    this.quality = changeQuality(this.context, gl.TEXTURE_2D_ARRAY, this.quality);
   }
 
   protected override create(gl: WebGL2RenderingContext): WebGLTexture {
@@ -262,7 +258,7 @@ export class ImageArray extends TextureHandle {
     setSampling(gl, gl.LINEAR, this.repeats ? gl.REPEAT : gl.CLAMP_TO_EDGE, target);
     gl.texParameteri(target, gl.TEXTURE_MIN_FILTER, gl.LINEAR_MIPMAP_LINEAR);
     this.numSent = 0;
-    this.isSharpened = false;
+    this.quality = "smooth";
     return texture;
   }
 
@@ -284,6 +280,19 @@ export class ImageArray extends TextureHandle {
     }
     gl.generateMipmap(target);
   }
+}
+
+/** Has the texture that is bound to a target drawn as well as the context says, which is returned. */
+function changeQuality(
+  { gl, capabilities, imageQuality }: GlContext,
+  target: number,
+  current: ImageQuality,
+): ImageQuality {
+  if (imageQuality === current) return current;
+  capabilities.setMaxAnisotropy(imageQuality === "sharp" ? undefined : 1, gl, target);
+  const filter = imageQuality === "rough" ? gl.LINEAR_MIPMAP_NEAREST : gl.LINEAR_MIPMAP_LINEAR;
+  gl.texParameteri(target, gl.TEXTURE_MIN_FILTER, filter);
+  return imageQuality;
 }
 
 /** What WebGL does by itself with the bytes of 2D textures only. */

@@ -9,6 +9,7 @@ import { Graphic } from "./Graphic.ts";
 import type { InstanceBuffers } from "./InstanceBuffers.ts";
 import { MeshGeometry } from "./MeshGeometry.ts";
 import type { RenderCommands } from "./RenderCommands.ts";
+import { SurfaceGeometry } from "./SurfaceGeometry.ts";
 
 /** The pictures that lie over each other on a surface, in place of its own colour and texture. */
 export class SurfaceLayers {
@@ -42,6 +43,12 @@ export class Primitive {
     this.instances = instances;
     const attributes = [...geometry.attributes, ...(instances?.attributes ?? [])];
     this.vertexArray = new VertexArray(geometry.context, attributes, geometry.indices);
+  }
+
+  /** Whether it may show images on its surface. */
+  get hasImages(): boolean {
+    const { geometry, layers } = this;
+    return layers !== undefined || (geometry instanceof SurfaceGeometry && geometry.texture !== undefined);
   }
 
   /** How it takes part in a frame under certain view flags. */

@@ -81,6 +81,8 @@ export class RenderCommands {
   readonly batches = new Set<BatchUse>();
   /** Also those of the classifiers' own commands, so that no two looks have one number. */
   private readonly uses: Map<Batch, BatchUse[]>;
+  /** Whether any surface shows images. */
+  hasImages = false;
   /** What is laid over surfaces from above. */
   readonly classifiers = new Map<PlanarClassifier, ClassifierCommands>();
 
@@ -258,6 +260,7 @@ export class RenderCommands {
     )
       return;
     const command = this.createCommand(primitive);
+    if (primitive.hasImages) this.hasImages = true;
     if (this.forcedPass !== undefined) {
       this.lists[this.forcedPass].push(command);
       return;
