@@ -39,7 +39,7 @@ export function useCornerOfActiveView(): RefObject<HTMLDivElement | null> {
 }
 
 /** Returns how far the corner moves from where it stands in the whole content. */
-function findPlace(corner: HTMLElement, view: DOMRect, content: DOMRect, note: Element | null): XAndY {
+export function findPlace(corner: HTMLElement, view: DOMRect, content: DOMRect, note: Element | null): XAndY {
   const x = view.right - content.right;
   const y = view.top - content.top;
   if (view.width < roomyWidth || view.height < roomyHeight || (x > -1 && y < 1)) return { x: 0, y: 0 };
