@@ -19,7 +19,7 @@ import { PixelGeometryType } from "#frontend/render/Pixel.ts";
 import type { RenderGraphic } from "#frontend/render/RenderGraphic.ts";
 import { readPntsContent } from "#frontend/tiles/gltf/readPntsContent.ts";
 import { Transform } from "#geometry/matrices/Transform.ts";
-import { box, createScene, lime, shownColors, type TestBox } from "./testing/TestScene.ts";
+import { box, createBoxMesh, createScene, lime, shownColors, type TestBox } from "./testing/TestScene.ts";
 
 const { red, green, blue, white } = shownColors;
 
@@ -227,6 +227,21 @@ describe("tells the parts of a ground apart", () => {
     ]);
     classifierOrDrape.update({ graphics: [], mask: { ...mask, settings: mask.settings.clone({ invert: true }) } });
     expect(look().map(([color]) => color)).toEqual([white, white, green]);
+    expect(scene.disposeAndCount()).toBe(0);
+  });
+
+  test("by the colours of elements, not by those of their materials", () => {
+    const { scene, showGround, look } = createGround();
+    scene.changeFlags({ materials: true });
+    const material = scene.system.createRenderMaterial({ diffuse: { color: ColorDef.blue } });
+    const mesh = scene.system.createTriMesh({ ...createBoxMesh([box("0x31", [1, 1, 10], [2, 7, 11])]), material });
+    if (!mesh) throw new Error("The box makes no mesh");
+    const classifierOrDrape = scene.system.createPlanarClassifier();
+    const classifier = new SpatialClassifier("0x1", "", { inside: ElementColor, outside: Dimmed });
+    classifierOrDrape.update({ graphics: [scene.createBatch(mesh, ["0x31"])], classifier });
+    showGround({ classifierOrDrape });
+    const [[[r, , b]]] = look();
+    expect([r > 190, b]).toEqual([true, 0]);
     expect(scene.disposeAndCount()).toBe(0);
   });
 

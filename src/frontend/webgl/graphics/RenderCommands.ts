@@ -172,6 +172,8 @@ export class RenderCommands {
       visibleEdges: false,
       clipVolume: false,
       whiteOnWhiteReversal: false,
+      // Elements tell parts apart by their own colours.
+      materials: classifier.isDrape && base.viewFlags.materials,
     });
     const state = new BranchState({ viewFlags, transform: identityTransform, overrides: base.overrides, clips: [] });
     const { content, version } = classifier;
